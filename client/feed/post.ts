@@ -1,0 +1,133 @@
+import type { Badge } from '../shell/state';
+
+/** One publication, as the server sends it wherever posts are listed. */
+export interface Post {
+  id: number;
+  author_sub: string;
+  author_name: string;
+  author_username: string;
+  author_picture: string | null;
+  badge: Badge | null;
+  /** The partner channel that published it. */
+  source_name: string | null;
+  city: string;
+  created_at: number;
+  /** "post" for a plain one, else a key of the city board or of the content kinds. */
+  kind: string;
+  neighborhood: string;
+  resolved_at: number | null;
+  best_comment_id: number | null;
+  body: string;
+  media_type: 'image' | 'video' | 'audio' | null;
+  /** Media key of the only photo, the video or the recording. */
+  image_r2_key: string | null;
+  /** Addresses of the photos. */
+  images: string[];
+  video_poster: string | null;
+  recado_tema: string | null;
+  audio_duracao: number | null;
+  sensitive: string[];
+  views: number;
+  likes: number;
+  comments: number;
+  my_reaction: 'like' | null;
+  repost_of: number | null;
+  original: SharedPost | null;
+  poll: Poll | null;
+  // At most one of these: the thing that the post announces.
+  market: MarketCard | null;
+  professional: ProfessionalCard | null;
+  event: EventCard | null;
+  trazi_store: StoreCard | null;
+  blg_creator: CreatorCard | null;
+}
+
+/** The post inside a repost. */
+export type SharedPost = Pick<
+  Post,
+  | 'id'
+  | 'author_name'
+  | 'author_username'
+  | 'author_picture'
+  | 'city'
+  | 'created_at'
+  | 'body'
+  | 'media_type'
+  | 'image_r2_key'
+  | 'video_poster'
+>;
+
+export interface Poll {
+  id: number;
+  question: string;
+  options: { id: number; text: string; votes: number }[];
+  total: number;
+  my_option: number | null;
+}
+
+export interface MarketCard {
+  id: number;
+  title: string;
+  price_cents: number;
+  status: string;
+  ativo: boolean;
+  vencido: boolean;
+  boosted: boolean;
+  canal: { nome: string; username: string } | null;
+}
+
+export interface ProfessionalCard {
+  id: number;
+  name: string;
+  title: string;
+  services_tags: string;
+  city: string;
+}
+
+export interface EventCard {
+  id: number;
+  title: string;
+  starts_at: number;
+  place: string;
+}
+
+export interface StoreCard {
+  name: string;
+  category: string;
+  city: string;
+  /** 0 while it is closed. */
+  active: number;
+}
+
+export interface CreatorCard {
+  name: string;
+  handle: string;
+  categories: string;
+  /** The city's name, not its slug. */
+  city: string;
+  uf: string;
+}
+
+/** A page of the feed. */
+export interface FeedPage {
+  posts: Post[];
+  nextCursor: string | null;
+  coldStart?: string;
+  requiresLogin?: boolean;
+}
+
+export interface Comment {
+  id: number;
+  /** The comment that this one answers; none for one on the post itself. */
+  parent_id: number | null;
+  author_sub: string;
+  author_name: string;
+  author_picture: string | null;
+  created_at: number;
+  body: string;
+  sticker_key: string | null;
+  my_comment_reaction: 'like' | null;
+  comment_likes: number;
+  comment_views: number;
+  comment_shares: number;
+}

@@ -1,0 +1,19 @@
+/**
+ * Runs inside the page's head, before anything else has arrived: the first frame has the right theme, and the server is
+ * already working on what the first screen shows.
+ */
+let chosen: string | null = null;
+try {
+  chosen = localStorage.getItem('vorale-theme');
+} catch {
+  // this browser keeps nothing for us; the device's theme does
+}
+document.documentElement.dataset.theme = chosen ?? (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
+
+const ask = ['/api/session', '/api/cities'];
+if (location.pathname === '/') ask.unshift('/api/feed?city=todas&limit=20');
+window.asked = {};
+for (const path of ask) {
+  window.asked[path] = fetch(path);
+  window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
+}

@@ -1,0 +1,124 @@
+import { showFeed, startFeed } from './feed';
+import { renderCityList } from './feed/cities';
+import { startComposer } from './publish';
+import { startGuestDock } from './shell/guest-dock';
+import { loadIcons } from './shell/icons';
+import { linkEntrar } from './shell/return';
+import { guard, navigateTo, startRouter, type View } from './shell/router';
+import { loadCities, loadSession, startMenu } from './shell/session';
+import { soon, startSoon } from './shell/soon';
+import { state } from './shell/state';
+import { startTheme } from './shell/theme';
+
+/** Every view: the first whose path fits an address opens it, and the last is the one for all others. */
+const later = (name: string, title: string, path: RegExp, nav: string, sentence: string, mode?: string): View => {
+  const section = `view-${name}`;
+  return { name, title, path, section, nav, mode, open: soon(section, title, sentence) };
+};
+
+const views: View[] = [
+  later('feira', 'Viviz od Evoz', /^\/feira$/, '/feira', 'A feira de usados da sua cidade abre em breve.'),
+  later('anuncio', 'Anúncio', /^\/anuncio\/(\d+)/, '/feira', 'Os anúncios da feira chegam em breve.'),
+  { ...later('loja', 'Loja', /^\/loja\/(.+)/, '/feira', 'As lojas de quem vende chegam em breve.'), section: 'view-loja-publica' },
+  { ...later('minhaloja', 'Minha Loja', /^\/minha-loja$/, '/feira', 'O painel de quem vende chega em breve.'), section: 'view-minha-loja' },
+  later(
+    'profissionais',
+    'Profissionais & Empresas',
+    /^\/profissionais$/,
+    '/profissionais',
+    'Quem resolve na sua cidade aparece aqui em breve.',
+  ),
+  later('flash', 'Rivir', /^\/(flash|reels)$/, '/flash', 'Os vídeos curtos chegam em breve.', 'flash-aberto'),
+  later('duelo', 'Duelo', /^\/(duelos?|debates)$/, '/flash', 'Os duelos de vídeos chegam em breve.', 'flash-aberto'),
+  later('debate', 'Debate', /^\/(debate|flash-debate)$/, '/flash', 'Os debates ao vivo chegam em breve.', 'flash-aberto'),
+  later('perfil', 'Perfil', /^\/perfil$/, '/perfil', 'Os perfis chegam em breve.'),
+  later('grupos', 'Grupos', /^\/grupos$/, '/grupos', 'As salas abertas e os grupos chegam em breve.'),
+  later('grupo', 'Grupo', /^\/grupos\/(\d+)/, '/grupos', 'As conversas em grupo chegam em breve.'),
+  later('mensagens', 'Devu Vave', /^\/(devu-vave|mensagens)$/, '/devu-vave', 'Suas conversas aparecem aqui em breve.'),
+  later('conversa', 'Conversa', /^\/(?:devu-vave|mensagens)\/(\d+)/, '/devu-vave', 'As conversas chegam em breve.'),
+  later('selo', 'Rove Divi Pro', /^\/(selo|verificado|selo-azul)$/, '/selo', 'O selo de verificação chega em breve.'),
+  {
+    name: 'entrar',
+    title: 'Entrar',
+    path: /^\/(entrar|cadastro)$/,
+    section: 'entrar-page',
+    nav: '/entrar',
+    mode: 'entrar-mode',
+    open: async () => (await import('./shell/signin')).showEntrarView(),
+  },
+  later('pedidos', 'Seus pedidos', /^\/(trazi\/)?pedidos$/, '/trazi', 'Suas corridas e entregas aparecem aqui em breve.', 'trazi-page'),
+  later('trazi', 'Trazi', /^\/trazi$/, '/trazi', 'Corridas e entregas na sua cidade começam em breve.', 'trazi-page'),
+  {
+    name: 'post',
+    title: 'Publicação',
+    path: /^\/post\/(\d+)$/,
+    section: 'view-post',
+    nav: '/',
+    open: async ({ found }) => (await import('./feed/thread')).abrirPublicacao(Number(found[0])),
+  },
+  later('motorista', 'Motorista', /^\/(trazi\/)?motorista$/, '/motorista', 'O painel de quem dirige chega em breve.'),
+  later('parceiro', 'Parceiro', /^\/(trazi\/)?parceiro$/, '/parceiro', 'O painel das lojas parceiras chega em breve.'),
+  later('eventos', 'Eventos', /^\/eventos$/, '/eventos', 'A agenda da sua cidade chega em breve.'),
+  later('radio', 'Dirar Ovovuz', /^\/radio$/, '/radio', 'Os canais de rádio da cidade entram no ar em breve.'),
+  later('config', 'Configurações', /^\/config(uracoes)?$/, '/configuracoes', 'Seus ajustes chegam em breve.'),
+  later(
+    'transpor',
+    'Transposição de Conteúdos',
+    /^\/(transposicao|transpor)$/,
+    '/transposicao',
+    'Publicar em outras redes daqui mesmo: em breve.',
+  ),
+  later('estudio', 'Estúdio', /^\/estudio$/, '/estudio', 'A gravação com várias câmeras chega em breve.'),
+  later('vovovo', 'Vovovo', /^\/vovovo$/, '/vovovo', 'Gente para conhecer na sua cidade: em breve.'),
+  later(
+    'vezoruvaveru',
+    'Vezoruvaveru',
+    /^\/vezoruvaveru$/,
+    '/vezoruvaveru',
+    'Criadores e quem procura por eles se encontram aqui em breve.',
+  ),
+  later('corrida', 'Corrida', /^\/(trazi\/corrida|corrida$)/, '/trazi', 'Pedir um carro pela Voralê: em breve.', 'trazi-page'),
+  later('pedido', 'Pedido', /^\/((trazi\/)?pedido$|pedido\/)/, '/trazi', 'Acompanhar uma entrega pela Voralê: em breve.', 'trazi-page'),
+  later('cidade', 'Cidade', /^\/cidade\/([a-z0-9-]+)$/, '/', 'As páginas das cidades chegam em breve.'),
+  later('checkin', 'Check-in', /^\/checkin\/([\w-]{6,64})$/, '/eventos', 'Confirmar presença em eventos: em breve.'),
+  later('ticket', 'Ingresso', /^\/ingresso\/([\w-]{6,20})$/, '/eventos', 'Os ingressos chegam em breve.'),
+  later('portaria', 'Portaria', /^\/portaria\/(\d+)$/, '/eventos', 'A leitura de ingressos na porta chega em breve.'),
+  later(
+    'organizador',
+    'Organizador',
+    /^\/organizador\/([\w.-]{2,32})$/,
+    '/eventos',
+    'As páginas de quem organiza eventos chegam em breve.',
+  ),
+  { name: 'plaza', title: 'Vedaz Idezave', path: /^/, section: 'view-plaza', nav: '/', open: showFeed },
+];
+
+/** Pages that are documents of their own. */
+const documents = /^\/(admin|viagem|baixar|redefinir|privacidade)(\/|$)/;
+
+/** What each feature wires once the session and the cities are known. One that fails does not stop the others. */
+const features = [renderCityList];
+
+startTheme();
+startMenu();
+startSoon();
+startFeed();
+startComposer();
+startGuestDock();
+startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, screen)));
+
+const here = () => location.pathname + location.search + location.hash;
+
+async function boot() {
+  guard(() => navigateTo(here(), false)); // draws what needs no account; the server knows whose cookie asks
+  await loadSession();
+  if (!state.user && sessionStorage.getItem('vorale_troca_de') !== null && location.pathname !== '/entrar') {
+    history.replaceState(history.state, '', '/entrar'); // somebody is changing accounts
+  }
+  guard(() => navigateTo(here(), false)); // again, now that views know who looks
+  await Promise.race([loadCities().catch(() => {}), new Promise((resolve) => setTimeout(resolve, 5000))]);
+  for (const start of features) guard(start);
+  loadIcons();
+}
+
+void boot();

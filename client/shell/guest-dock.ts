@@ -1,0 +1,37 @@
+import { $ } from './helpers';
+import { element, html } from './html';
+import { linkEntrar, rotaAtualParaRetorno } from './return';
+import { onNavigation } from './router';
+import { onSession } from './session';
+import { state } from './state';
+
+const CLOSED = 'vorale_gd_closed';
+
+/** The bar that invites guests, on wide screens, until they close it. */
+export function startGuestDock() {
+  const dock = element(html`
+    <aside class="guest-dock" id="guest-dock" aria-label="Convite" hidden>
+      <p class="grow"><b class="name">Voralê</b><span class="meta">Zazur, Rivir, Feira, Profissionais e Devu Vave grátis</span></p>
+      <a class="btn quiet small" id="gd-entrar" href="/entrar">Entrar</a>
+      <a class="btn small" id="gd-criar" href="/cadastro">Criar conta</a>
+      <button class="icon-btn" id="gd-close" aria-label="Fechar barra">✕</button>
+    </aside>`);
+  document.body.append(dock);
+
+  let known = false;
+  const draw = () => {
+    dock.hidden = !known || !!state.user || sessionStorage.getItem(CLOSED) === '1' || ['entrar', 'flash'].includes(state.view);
+    const route = rotaAtualParaRetorno();
+    $('#gd-entrar', dock)?.setAttribute('href', linkEntrar(route));
+    $('#gd-criar', dock)?.setAttribute('href', linkEntrar(route, '/cadastro'));
+  };
+  onNavigation(draw);
+  onSession(() => {
+    known = true; // until the session has answered, nobody is a guest
+    draw();
+  });
+  $('#gd-close', dock)?.addEventListener('click', () => {
+    sessionStorage.setItem(CLOSED, '1');
+    draw();
+  });
+}

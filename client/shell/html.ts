@@ -1,0 +1,78 @@
+import { adaptarImagens } from './pictures';
+
+/** Markup made by `html`: the only thing that enters the page whole. */
+export class Markup {
+  constructor(readonly text: string) {}
+  toString() {
+    return this.text;
+  }
+}
+
+export type Value = Markup | string | number | boolean | null | undefined | readonly Value[];
+
+const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+/** Text as it stands in markup, also inside quoted attributes. */
+export const esc = (value: unknown) => String(value ?? '').replace(/[&<>"']/g, (mark) => ESCAPES[mark] as string);
+
+/**
+ * An address for a link or a picture: the web, a phone number, a mail, or a path of our own. Whatever else somebody
+ * typed or sent (a script, say) leads nowhere.
+ */
+export const safeAddress = (address: string) =>
+  /^(https?:|mailto:|tel:|blob:|data:image\/|[/#?]|$)/i.test(address.trim()) ? address.trim() : '#';
+
+type Slot = 'text' | 'attribute' | 'address';
+const slots = new WeakMap<TemplateStringsArray, Slot[]>();
+
+const slotAfter = (before: string): Slot =>
+  /\b(href|src|poster|action)="$/.test(before) ? 'address' : /="[^"<>]*$/.test(before) ? 'attribute' : 'text';
+
+/**
+ * The one way to make markup. Every value is escaped; in an attribute that is nothing but the value, `true` and `false`
+ * are written out, and elsewhere a missing or false one draws nothing. Addresses pass `safeAddress`.
+ */
+export function html(parts: TemplateStringsArray, ...values: Value[]): Markup {
+  let kinds = slots.get(parts);
+  if (!kinds) {
+    kinds = parts.map((_, i) => slotAfter(parts.slice(0, i + 1).join('')));
+    slots.set(parts, kinds);
+  }
+  let text = parts[0] as string;
+  for (const [i, value] of values.entries()) {
+    if (kinds[i] === 'address') text += esc(safeAddress(String(value ?? '')));
+    else if (kinds[i] === 'attribute' && (typeof value !== 'boolean' || parts[i]?.endsWith('="'))) text += esc(value);
+    else text += draw(value);
+    text += parts[i + 1];
+  }
+  return new Markup(text);
+}
+
+function draw(value: Value): string {
+  if (value instanceof Markup) return value.text;
+  if (Array.isArray(value)) return value.map(draw).join('');
+  return typeof value === 'boolean' ? '' : esc(value);
+}
+
+/** Markup of our own files, as the build packs it. Nothing that a person or the server sent comes here. */
+export const ownMarkup = (text: string) => new Markup(text);
+
+let policy: { createHTML(text: string): unknown } | undefined;
+
+/** The one place where text becomes part of the page. */
+function grow(markup: Markup): DocumentFragment {
+  policy ??= window.trustedTypes?.createPolicy('vorale', { createHTML: (text: string) => text }) ?? { createHTML: (text) => text };
+  const template = document.createElement('template');
+  template.innerHTML = policy.createHTML(markup.text) as string;
+  adaptarImagens(template.content);
+  return template.content;
+}
+
+/** Fills an element with markup, in place of what it held. */
+export const put = (place: Element, markup: Markup) => place.replaceChildren(grow(markup));
+
+/** Adds markup at the end of an element. */
+export const add = (place: Element, markup: Markup) => place.append(grow(markup));
+
+/** Makes the element that the markup describes. */
+export const element = <E extends HTMLElement = HTMLElement>(markup: Markup) => grow(markup).firstElementChild as E;

@@ -1,0 +1,8 @@
+import { ownMarkup, put } from './html';
+
+/** The page brings the icons of its first screen; all the others come once that screen stands. */
+export async function loadIcons() {
+  const sprite = document.querySelector('.sprite');
+  const file = await fetch('/icons.svg').then((reply) => (reply.ok ? reply.text() : ''));
+  if (sprite && file) put(sprite, ownMarkup(file));
+}

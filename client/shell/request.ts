@@ -1,0 +1,121 @@
+import { avisoRapido } from './toast';
+
+/** What `api` gives a guest where only members get an answer. */
+interface Unauthorized {
+  unauthorized: true;
+}
+
+/** A refusal of the server; `message` is its text for the person, `data` the whole reply. */
+export class RequestFailure extends Error {
+  constructor(
+    message: string,
+    readonly data: Record<string, unknown> | null,
+  ) {
+    super(message);
+  }
+}
+
+interface Options {
+  method?: string;
+  /** JSON text. */
+  body?: string;
+  /** In place of the usual ones. */
+  headers?: Record<string, string>;
+  /** Names this write: repeated under the same name it has no second effect. Without one, `api` chooses. */
+  key?: string;
+}
+
+/**
+ * Sends a request to the server and gives its parsed reply: a marker for a guest where only members get an answer, null
+ * where the reply has no JSON. Any other failure is thrown, with the server's text.
+ */
+// biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
+export async function api<Reply = any>(path: string, options: Options = {}): Promise<Reply & Partial<Unauthorized>> {
+  const { method = 'GET', key, body, headers = { 'Content-Type': 'application/json' } } = options;
+  const response = method === 'GET' ? await (takeAsked(path) ?? fetch(path, { headers })) : await write(method, path, headers, body, key);
+  if (response.status === 401) return { unauthorized: true } as Reply & Unauthorized;
+  const data = await response.json().catch(() => null);
+  if (!response.ok) throw new RequestFailure(data?.error || `Erro ${response.status}`, data);
+  return data;
+}
+
+function takeAsked(path: string) {
+  const asked = window.asked?.[path];
+  if (asked) delete window.asked?.[path];
+  return asked;
+}
+
+/** Writes that were sent and never answered: who sends the same again within minutes means the same write. */
+const unanswered = new Map<string, string>();
+const MINUTES = 600_000;
+
+async function write(method: string, path: string, headers: Record<string, string>, body?: string, key?: string) {
+  const { name, header } = nameWrite(`${method} ${path} ${body}`, key);
+  const response = await fetch(path, { method, body, headers: { ...headers, ...header } });
+  unanswered.delete(name);
+  return response;
+}
+
+function nameWrite(name: string, key = unanswered.get(name) ?? crypto.randomUUID()) {
+  unanswered.set(name, key);
+  window.setTimeout(() => unanswered.delete(name), MINUTES);
+  return { name, header: { 'Idempotency-Key': key } };
+}
+
+export interface UploadAnswer {
+  ok: boolean;
+  status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
+  data: any;
+}
+
+/**
+ * Sends a form with files and tells how much of it has gone up, from 0 to 1. Every answer resolves; only a broken line
+ * ("rede") and an aborted transfer ("cancelado") are errors.
+ */
+export function enviarArquivoComProgresso(
+  url: string,
+  form: FormData | Blob,
+  onProgress?: (fraction: number) => void,
+): Promise<UploadAnswer> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    const { name, header } = nameWrite(`POST ${url} ${describe(form)}`);
+    request.open('POST', url);
+    request.setRequestHeader('Idempotency-Key', header['Idempotency-Key']);
+    if (onProgress) {
+      request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+        if (lengthComputable && total) onProgress(Math.min(1, loaded / total));
+      };
+    }
+    request.onload = () => {
+      unanswered.delete(name);
+      resolve({ ok: request.status >= 200 && request.status < 300, status: request.status, data: parse(request.responseText) });
+    };
+    request.onerror = () => reject(new Error('rede'));
+    request.onabort = () => reject(new Error('cancelado'));
+    request.send(form);
+  });
+}
+
+const describeFile = (file: Blob) => `${file instanceof File ? `${file.name} ${file.lastModified}` : ''} ${file.type} ${file.size}`;
+
+const describe = (form: FormData | Blob) =>
+  form instanceof Blob
+    ? describeFile(form)
+    : [...form].map(([field, value]) => `${field}=${typeof value === 'string' ? value : describeFile(value)}`).join();
+
+function parse(text: string) {
+  try {
+    return JSON.parse(text || '{}') ?? {};
+  } catch {
+    return {}; // an error page of something between us and the server; `status` tells enough
+  }
+}
+
+/** What the person reads about a failure: the server's own words, or that the line is down. */
+export const failureText = (error: unknown) =>
+  error instanceof TypeError || !(error instanceof Error) ? 'Sem conexão com a Voralê. Tente de novo.' : error.message;
+
+/** Tells a failure where there is no better place for it. */
+export const explain = (error: unknown) => avisoRapido(failureText(error));

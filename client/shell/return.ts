@@ -1,0 +1,16 @@
+import { ownRoute } from './own-route';
+import { navigateTo } from './router';
+
+/** The way to the sign-in screen and back to where somebody was. */
+
+/** Where to go after signing in, as the sign-in screen's address says. */
+export const returnToDoFormulario = () => ownRoute(new URLSearchParams(location.search).get('returnTo') ?? '/');
+
+/** The route that invitations put into their links. */
+export const rotaAtualParaRetorno = () => ownRoute(location.pathname + location.search);
+
+const rotaParaVoltar = () => ownRoute(location.pathname + location.search + location.hash);
+
+export const linkEntrar = (route?: string, screen = '/entrar') => `${screen}?returnTo=${encodeURIComponent(route || rotaParaVoltar())}`;
+
+export const irParaEntrar = (route?: string) => navigateTo(linkEntrar(route));

@@ -1,0 +1,111 @@
+import { $, fmtCount, gerarAvatar } from './helpers';
+import { forgetDrafts } from './draft';
+import { html, put } from './html';
+import { seal } from './icon';
+import { openLayer } from './layers';
+import { api } from './request';
+import { guard } from './router';
+import { type City, state, type User } from './state';
+
+const listeners: ((user: User | null) => unknown)[] = [];
+
+/** Called whenever the page learns who is signed in. */
+export const onSession = (listener: (user: User | null) => unknown) => listeners.push(listener);
+
+/** Asks who is signed in and draws the frame for them. Without an answer the person is a guest. */
+export async function loadSession() {
+  const reply = await api<{ user: User | null }>('/api/session').catch(() => null);
+  state.user = reply?.user ?? null;
+  state.seloAtivo = null;
+  if (state.user) {
+    sessionStorage.removeItem('vorale_troca_de'); // the change of account has done its work
+    guard(carregarSalvos);
+  }
+  drawFrame(state.user);
+  for (const listener of listeners) guard(() => listener(state.user));
+}
+
+/** What is there for members only, or for guests only, carries that word as its class; the rest is filled here. */
+function drawFrame(user: User | null) {
+  document.body.classList.toggle('signed-in', !!user);
+  document.body.classList.toggle('guest', !user);
+  const face = user?.picture || gerarAvatar(user?.name);
+  for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) place.src = face;
+  drawNames(user?.name, user?.username, user?.badge);
+}
+
+function drawNames(name = '', username = '', badge?: User['badge']) {
+  const handle = username && `@${username}`;
+  put($('#nav-perfil .name') as HTMLElement, html`${name || 'Meu perfil'} ${badge === 'azul' && seal}`);
+  put($('#nav-perfil .meta') as HTMLElement, html`${handle}`);
+  put($('#user-name') as HTMLElement, html`${name || 'Você'}`);
+}
+
+/** The posts that the person saved. */
+export async function carregarSalvos() {
+  const reply = await api<{ ids?: (number | string)[] }>('/api/saved/ids').catch(() => null);
+  state.savedIds = new Set((reply?.ids ?? []).map(Number));
+  for (const card of document.querySelectorAll<HTMLElement>('[data-post-id]')) {
+    const button = $('[data-save]', card);
+    if (button) markSaved(button, state.savedIds.has(Number(card.dataset.postId)));
+  }
+}
+
+export function markSaved(button: HTMLElement, saved: boolean) {
+  button.ariaPressed = String(saved);
+  button.ariaLabel = saved ? 'Salvo' : 'Salvar';
+}
+
+/** Fills the menu's profile block with what the person's profile says now. */
+async function carregarNavPerfil() {
+  if (!state.user || localStorage.getItem('vorale.presenca.visivel') === '0') return;
+  const reply = await api('/api/profile').catch(() => null);
+  if (!reply || reply.error) return;
+  const { profile = {}, counts = {} } = reply;
+  drawNames(profile.name || state.user.name, profile.username, profile.badge);
+  put($('#nav-following') as HTMLElement, html`<b>${fmtCount(counts.following || 0)}</b> Seguindo`);
+  put($('#nav-followers') as HTMLElement, html`<b>${fmtCount(counts.followers || 0)}</b> Seguidores`);
+}
+
+/** Opens or closes the side menu, a drawer on small screens. */
+export function menuLateralAbrir(abrir: boolean) {
+  $('#menu')?.togglePopover(abrir);
+}
+
+/** The drawer: its own button, its items, Escape, a tap beside it and the browser's back close it. */
+export function startMenu() {
+  const menu = $('#menu');
+  let closed = () => {};
+  menu?.addEventListener('toggle', (event) => {
+    const open = (event as ToggleEvent).newState === 'open';
+    $('#btn-menu')?.setAttribute('aria-expanded', String(open));
+    document.body.classList.toggle('menu-aberto', open);
+    if (!open) return closed();
+    closed = openLayer(() => menuLateralAbrir(false));
+    guard(carregarNavPerfil);
+  });
+  menu?.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('a, button') && menu.matches(':popover-open')) menuLateralAbrir(false);
+  });
+  $('#btn-signout')?.addEventListener('click', submitSignOut);
+  $('#btn-signout-nav')?.addEventListener('click', submitSignOut);
+}
+
+/** Ends the session of this device: the server answers with a fresh page. */
+export function submitSignOut() {
+  forgetDrafts();
+  const form = document.createElement('form');
+  form.method = 'post';
+  form.action = '/sair';
+  document.body.append(form);
+  form.submit();
+}
+
+export async function loadCities() {
+  const { cities } = await api<{ cities?: City[] }>('/api/cities');
+  state.cities = cities ?? [];
+}
+
+/** A city's name for people. */
+export const cidadeLabel = (slug: string) =>
+  !slug || slug === 'todas' ? 'Brasil inteiro' : (state.cities.find((city) => city.slug === slug)?.name ?? 'Cidade');

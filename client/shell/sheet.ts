@@ -1,0 +1,55 @@
+import { element, html } from './html';
+import { icon } from './icon';
+import { openLayer } from './layers';
+
+interface Option {
+  id: string;
+  rotulo: string;
+  desc?: string;
+  /** Drawn as dangerous: it deletes, blocks or leaves. */
+  perigo?: boolean;
+}
+
+let current: HTMLDialogElement | undefined;
+
+/** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
+export function abrirSheetAcoes(title: string, options: Option[]): Promise<string | null> {
+  current?.close(); // whoever asked before gets null as the answer
+  const sheet = element<HTMLDialogElement>(html`
+    <dialog class="sheet" aria-label="${title}">
+      <div class="sheet-head"><h2>${title}</h2><button class="icon-btn" value="" aria-label="Fechar">${icon('x')}</button></div>
+      ${options.map(
+        ({ id, rotulo, desc, perigo }) => html`
+          <button class="row ${perigo && 'danger'}" value="${id}"><span class="grow"><span class="name">${rotulo}</span>${desc && html`<span class="meta">${desc}</span>`}</span></button>`,
+      )}
+    </dialog>`);
+  current = sheet;
+  document.body.append(sheet);
+  sheet.showModal();
+  const closed = openLayer(() => sheet.close());
+
+  return new Promise((resolve) => {
+    sheet.addEventListener('click', ({ target }) => {
+      const button = (target as Element).closest('button');
+      if (button) sheet.close(button.value);
+      else if (target === sheet) sheet.close(); // the veil around it belongs to the dialog
+    });
+    sheet.addEventListener('close', () => {
+      if (current === sheet) current = undefined;
+      closed();
+      resolve(sheet.returnValue || null);
+      // It slides away first. A timer, because frames and transitions stand still in a background tab.
+      window.setTimeout(() => sheet.remove(), 300);
+    });
+  });
+}
+
+/** Asks before something that cannot be taken back. */
+export async function confirmarAcao(title: string, label: string, options: { desc?: string; perigo?: boolean; cancelar?: string } = {}) {
+  const { desc, perigo = true, cancelar = 'Voltar' } = options;
+  const answer = await abrirSheetAcoes(title, [
+    { id: 'sim', rotulo: label, desc, perigo },
+    { id: 'nao', rotulo: cancelar },
+  ]);
+  return answer === 'sim';
+}

@@ -1,0 +1,28 @@
+import { Hono } from 'hono';
+import { compress } from 'hono/compress';
+import { authRoutes } from './auth';
+import { cityRoutes } from './cities';
+import { feedRoutes } from './feed';
+import { mediaRoutes } from './media';
+import { pages } from './pages';
+import { profileRoutes } from './profile';
+import { publishRoutes } from './publish';
+import { explainFailure, onceOnly, ownPagesOnly } from './requests';
+
+/** Every family of calls, and after them the pages. */
+export const app = new Hono();
+
+app.onError(explainFailure);
+app.use(ownPagesOnly);
+app.use('/api/*', compress());
+app.use(onceOnly);
+
+app.route('/', authRoutes);
+app.route('/', cityRoutes);
+app.route('/', profileRoutes);
+app.route('/', mediaRoutes);
+app.route('/', feedRoutes);
+app.route('/', publishRoutes);
+
+app.all('/api/*', (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
+app.route('/', pages);

@@ -1,0 +1,22 @@
+import { Hono } from 'hono';
+import type { City } from '../client/shell/state';
+
+/** The cities of the network, in the order in which people see them. */
+export const cities: City[] = [
+  { slug: 'recife-pe', name: 'Recife', uf: 'PE' },
+  { slug: 'olinda-pe', name: 'Olinda', uf: 'PE' },
+  { slug: 'caruaru-pe', name: 'Caruaru', uf: 'PE' },
+  { slug: 'salvador-ba', name: 'Salvador', uf: 'BA' },
+  { slug: 'fortaleza-ce', name: 'Fortaleza', uf: 'CE' },
+  { slug: 'sao-paulo-sp', name: 'São Paulo', uf: 'SP' },
+  { slug: 'campinas-sp', name: 'Campinas', uf: 'SP' },
+  { slug: 'rio-de-janeiro-rj', name: 'Rio de Janeiro', uf: 'RJ' },
+  { slug: 'belo-horizonte-mg', name: 'Belo Horizonte', uf: 'MG' },
+  { slug: 'curitiba-pr', name: 'Curitiba', uf: 'PR' },
+  { slug: 'porto-alegre-rs', name: 'Porto Alegre', uf: 'RS' },
+  { slug: 'belem-pa', name: 'Belém', uf: 'PA' },
+];
+
+export const cityOf = (slug: string) => cities.find((city) => city.slug === slug);
+
+export const cityRoutes = new Hono().get('/api/cities', (c) => c.json({ cities }));

@@ -1,0 +1,64 @@
+import { createReadStream, existsSync, statSync } from 'node:fs';
+import { extname, join, normalize } from 'node:path';
+import { Readable } from 'node:stream';
+import { type Context, Hono } from 'hono';
+
+const folder = 'dist/public';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.json': 'application/json',
+  '.webmanifest': 'application/manifest+json',
+  '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.map': 'application/json',
+};
+
+/** The built files, and the main page for every other address: its router decides what to show. */
+export const pages = new Hono().get('*', (c) => {
+  const path = decode(c.req.path);
+  const file = path && join(folder, normalize(path));
+  const served = file && TYPES[extname(file)] && existsSync(file) ? file : undefined;
+  if (!served && extname(path ?? '') in TYPES) return c.text('Este arquivo não existe.', 404);
+  return send(c, served ?? join(folder, 'index.html'));
+});
+
+/** A path inside the folder, or none for one that cannot be read or leads out of it. */
+function decode(path: string) {
+  try {
+    const plain = decodeURIComponent(path);
+    return plain.includes('\0') || plain.split(/[\\/]/).includes('..') ? undefined : plain;
+  } catch {
+    return undefined;
+  }
+}
+
+function send(c: Context, file: string) {
+  const type = TYPES[extname(file)] as string;
+  const { mtimeMs, size } = statSync(file);
+  const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
+  // What carries a stamp in its address never changes under it.
+  const stamped = c.req.query('v') || /\/(chunks|fonts)\//.test(file);
+  const headers: Record<string, string> = {
+    etag,
+    vary: 'accept-encoding',
+    'content-type': type,
+    'cache-control': stamped ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'x-content-type-options': 'nosniff',
+    'referrer-policy': 'strict-origin-when-cross-origin',
+  };
+  // A policy inside the page cannot say who may frame it. The studio is shown in a frame of our own.
+  if (type.startsWith('text/html')) headers['content-security-policy'] = "frame-ancestors 'self'";
+  if (c.req.header('if-none-match') === etag) return c.body(null, 304, headers);
+
+  const accepted = c.req.header('accept-encoding') ?? '';
+  const encoding = (['br', 'gz'] as const).find((end) => accepted.includes(end === 'gz' ? 'gzip' : end) && existsSync(`${file}.${end}`));
+  if (encoding) headers['content-encoding'] = encoding === 'gz' ? 'gzip' : encoding;
+  return c.body(Readable.toWeb(createReadStream(encoding ? `${file}.${encoding}` : file)) as ReadableStream, 200, headers);
+}

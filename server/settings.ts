@@ -1,0 +1,27 @@
+/** Settings are environment variables; each has a value that works. Times are there so that a test need not wait. */
+const number = (name: string, fallback: number) => Number(process.env[name] || fallback);
+
+const port = number('PORT', 4000);
+
+export const settings = {
+  port,
+  /** Where people reach the town. Links in messages begin with it; what a request calls the server could be anybody's. */
+  address: process.env.PUBLIC_URL || `http://localhost:${port}`,
+  dataDir: process.env.DATA_DIR || 'data',
+  /** Wrong passwords that one account takes from one address in a window, before it is told to wait. */
+  wrongPasswords: number('WRONG_PASSWORDS', 10),
+  wrongPasswordWindow: number('WRONG_PASSWORD_WINDOW_S', 60) * 1000,
+  /** How long a link that sets a new password works. */
+  resetLinkLife: number('RESET_LINK_MINUTES', 30) * 60_000,
+  /** How long the answer to a write is kept for somebody who never received it. */
+  answerLife: number('ANSWER_HOURS', 24) * 3_600_000,
+  /** Accounts that stay signed in side by side on one device. */
+  accountsPerDevice: 3,
+  /** The largest file that goes up, in megabytes. */
+  uploadLimit: number('UPLOAD_MB', 200) * 1024 * 1024,
+  /** Where people write to, shown under the sign-in screen. */
+  contactMail: process.env.CONTACT_MAIL || 'contato@vorale.example',
+  supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',
+  /** The demo town is built into an empty store unless this is "0". */
+  demo: process.env.DEMO !== '0',
+};

@@ -1,0 +1,74 @@
+import { cpSync, rmSync } from 'node:fs';
+import { type Browser, type BrowserContext, type BrowserContextOptions, test as base, expect, type Page } from '@playwright/test';
+import type { User } from '../client/shell/state';
+import { demoTown } from './demo-town';
+import { type Server, startServer } from './server';
+
+/** A browser of somebody, with one page open. */
+export interface Visitor {
+  page: Page;
+  context: BrowserContext;
+}
+
+export interface Person extends Visitor {
+  user: User;
+}
+
+interface Town {
+  /** Somebody with an account of their own, signed in, in a browser of their own. */
+  someone(name: string, options?: BrowserContextOptions & { city?: string }): Promise<Person>;
+  /** Somebody without an account. */
+  guest(options?: BrowserContextOptions): Promise<Visitor>;
+}
+
+export const test = base.extend<Town, { town: Server; demo: boolean }>({
+  /** `test.use({ demo: true })` gives a file the filled demo town; without it the town is empty. */
+  demo: [false, { option: true, scope: 'worker' }],
+
+  town: [
+    async ({ demo }, use, { workerIndex }) => {
+      const folder = `test-results/town-${workerIndex}`;
+      rmSync(folder, { recursive: true, force: true });
+      if (demo) cpSync(demoTown, folder, { recursive: true });
+      const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0' });
+      await use(server);
+      await server.stop();
+      rmSync(folder, { recursive: true, force: true });
+    },
+    { scope: 'worker' },
+  ],
+
+  baseURL: async ({ town }, use) => use(town.url),
+
+  guest: async ({ browser, town }, use) => {
+    const troubles: string[] = [];
+    await use((options) => visit(browser, town, troubles, options));
+    expect(troubles, 'what pages complained about').toEqual([]);
+  },
+
+  someone: async ({ guest }, use) => {
+    await use(async (name, { city = 'recife-pe', ...options } = {}) => {
+      const visitor = await guest(options);
+      const email = `${crypto.randomUUID()}@exemplo.com.br`;
+      const data = { nome: name, cidade: city, estado: city.slice(-2), username: '', email, senha: 'segredo123' };
+      const reply = await visitor.context.request.post('/api/auth/register', { data });
+      expect(reply.ok(), await reply.text()).toBe(true);
+      return { ...visitor, user: (await reply.json()).user };
+    });
+  },
+});
+
+/** Opens a browser whose pages may neither throw nor break the content policy. */
+async function visit(browser: Browser, town: Server, troubles: string[], options?: BrowserContextOptions): Promise<Visitor> {
+  const context = await browser.newContext({ baseURL: town.url, ...options });
+  // The welcome tour would lie over the page on a first visit.
+  await context.addInitScript(() => localStorage.setItem('vorale.tour.v1.plaza', '1'));
+  const page = await context.newPage();
+  page.on('pageerror', (error) => troubles.push(String(error)));
+  page.on('console', (message) => {
+    if (/Content Security Policy|Trusted/i.test(message.text())) troubles.push(message.text());
+  });
+  return { page, context };
+}
+
+export { expect };

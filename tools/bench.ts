@@ -1,0 +1,123 @@
+import { rmSync } from 'node:fs';
+import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test';
+import { startServer } from '../tests/server';
+import { ensureBrowser } from './browser';
+import { buildClient } from './build';
+
+/**
+ * What the first screen costs, and how the feed carries a long read. Targets: at most 60 kB until the first card; on the
+ * slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, no frame over 50 ms.
+ */
+const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
+const slowLine = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8 };
+
+async function slowDown(cdp: CDPSession, line = true) {
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  if (line) await cdp.send('Network.emulateNetworkConditions', slowLine);
+}
+
+/** Opens the feed and waits for its first card: bytes without pictures, and seconds. */
+async function visit(context: BrowserContext, slow: boolean) {
+  const page = await context.newPage();
+  const cdp = await context.newCDPSession(page);
+  await cdp.send('Network.enable');
+  if (slow) await slowDown(cdp);
+
+  const pictures = new Set<string>();
+  let bytes = 0;
+  cdp.on('Network.responseReceived', ({ requestId, type, response }) => {
+    if (type === 'Image' || type === 'Media') pictures.add(requestId);
+    else if (!response.fromDiskCache) bytes += response.encodedDataLength;
+  });
+  cdp.on('Network.dataReceived', ({ requestId, encodedDataLength }) => {
+    if (!pictures.has(requestId)) bytes += encodedDataLength;
+  });
+
+  await page.addInitScript(() => {
+    const look = () => {
+      const card = document.querySelector('[data-post-id]');
+      if (card?.getBoundingClientRect().height) requestAnimationFrame((now) => Object.assign(window, { firstCard: now }));
+      else requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  });
+  await page.goto('/', { waitUntil: 'commit' });
+  const seconds = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard);
+  const result = { kB: Math.round(bytes / 100) / 10, s: Math.round(((await seconds.jsonValue()) ?? 0) / 10) / 100 };
+  await page.waitForLoadState('networkidle');
+  await page.close();
+  return result;
+}
+
+async function firstCard(browser: Browser, baseURL: string, slow: boolean) {
+  const runs = [];
+  for (let i = 0; i < 5; i++) {
+    const context = await browser.newContext({ baseURL, ...phone });
+    runs.push({ cold: await visit(context, slow), warm: await visit(context, slow) });
+    await context.close();
+  }
+  for (const kind of ['cold', 'warm'] as const) {
+    const median = runs.map((run) => run[kind]).sort((a, b) => a.s - b.s)[2];
+    console.log(`${slow ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${median?.s} s, ${median?.kB} kB`);
+  }
+}
+
+/** Reads 400 posts, then scrolls through them on the slow processor. */
+async function longRead(browser: Browser, baseURL: string) {
+  const context = await browser.newContext({ baseURL, ...phone });
+  const page = await context.newPage();
+  const cdp = await context.newCDPSession(page);
+  await page.goto('/');
+  const cards = page.locator('[data-post-id]');
+  while ((await cards.count()) < 400) await page.evaluate(() => scrollTo(0, document.documentElement.scrollHeight));
+  await page.waitForLoadState('networkidle');
+
+  await cdp.send('HeapProfiler.collectGarbage');
+  await cdp.send('Performance.enable');
+  const { metrics } = await cdp.send('Performance.getMetrics');
+  const heap = metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value ?? 0;
+  const elements = await page.evaluate(() => document.querySelectorAll('*').length);
+  console.log(`${await cards.count()} posts: ${(heap / 1e6).toFixed(1)} MB of heap, ${elements} elements`);
+
+  await page.evaluate(() => scrollTo(0, 0));
+  await slowDown(cdp, false);
+  const frames = await scrollThrough(page, cdp);
+  const at = (share: number) => Math.round(frames[Math.floor(share * (frames.length - 1))] ?? 0);
+  console.log(`scrolling on the slow processor: frames of ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms`);
+  await context.close();
+}
+
+async function scrollThrough(page: Page, cdp: CDPSession) {
+  await page.evaluate(() => {
+    const frames: number[] = [];
+    let last = performance.now();
+    const count = (now: number) => {
+      frames.push(now - last);
+      last = now;
+      requestAnimationFrame(count);
+    };
+    requestAnimationFrame(count);
+    Object.assign(window, { frames });
+  });
+  await cdp.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -20_000, speed: 2500, gestureSourceType: 'touch' });
+  const frames = await page.evaluate(() => (window as unknown as { frames: number[] }).frames);
+  return frames.slice(2).sort((a, b) => a - b);
+}
+
+await buildClient();
+const folder = 'test-results/bench';
+const server = await startServer({ DATA_DIR: folder });
+const browser = await chromium.launch({ executablePath: ensureBrowser(), args: ['--disable-background-networking'] });
+try {
+  // The town has 300 posts; the long read wants 400.
+  const marina = await browser.newContext({ baseURL: server.url });
+  await marina.request.post('/api/auth/login', { data: { login: 'marina', senha: 'vorale123' } });
+  for (let i = 1; i <= 110; i++) await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
+  await firstCard(browser, server.url, false);
+  await firstCard(browser, server.url, true);
+  await longRead(browser, server.url);
+} finally {
+  await browser.close();
+  await server.stop();
+  rmSync(folder, { recursive: true, force: true });
+}

@@ -1,0 +1,35 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { chromium } from '@playwright/test';
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+
+/** The Chromium that tests drive: the one named in CHROMIUM, one on the PATH, or the one that Playwright keeps. */
+export function findBrowser(): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const places = [
+    process.env.CHROMIUM ?? '',
+    ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
+    chromium.executablePath(),
+  ];
+  return places.find((place) => place && existsSync(place));
+}
+
+/** Finds a browser or fetches one: from Playwright, else from the system's own packages. */
+export function ensureBrowser(): string {
+  const run = (command: string, ...args: string[]) =>
+    spawnSync(command, args, { stdio: ['ignore', 'ignore', 'ignore'], shell: process.platform === 'win32' });
+  const ways = [
+    () => run('npx', 'playwright', 'install', '--with-deps', 'chromium'),
+    () => run('apt-get', 'update') && run('apt-get', 'install', '-y', 'chromium'),
+  ];
+  for (const way of [() => {}, ...ways]) {
+    way();
+    const found = findBrowser();
+    if (found) return found;
+    console.log('Buscando um navegador para os testes…');
+  }
+  console.error('Os testes precisam do Chromium. Instale-o e tente de novo, ou diga onde ele está: CHROMIUM=/caminho npm test');
+  process.exit(1);
+}

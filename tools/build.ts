@@ -1,0 +1,173 @@
+import { createHash } from 'node:crypto';
+import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
+import { build, type Metafile, type Plugin, transform } from 'esbuild';
+
+const client = 'client';
+const out = 'dist/public';
+const require = (file: string) => fileURLToPath(import.meta.resolve(file));
+
+/** Modules that a page loads by a fixed address when it needs them, with the stamp that the page's root carries for each. */
+const onDemand = { radio: 'radio', trazi: 'trazi', vezoruvaveru: 'vezoruvaveru', voice: 'voz', vovovo: 'vovovo', sons: 'sons' };
+
+/** Every view has a section; a feature fills its own. */
+const sections =
+  'perfil feira anuncio minha-loja grupos grupo mensagens conversa flash trazi corrida pedido pedidos eventos profissionais motorista parceiro radio selo config vovovo vezoruvaveru estudio post loja-publica cidade transpor checkin ticket portaria organizador duelo debate'
+    .split(' ')
+    .map((name) => `<section id="view-${name}" hidden></section>`)
+    .join('\n  ');
+
+/** Views and styles travel with a feature's code: a view is markup to import, styles apply when they are imported. */
+const travelling: Plugin = {
+  name: 'travelling views and styles',
+  setup({ onLoad }) {
+    onLoad({ filter: /\.html$/ }, ({ path }) => ({
+      contents: `import { ownMarkup } from 'shell/html'; export default ownMarkup(${JSON.stringify(readFileSync(path, 'utf8'))});`,
+      resolveDir: client,
+    }));
+    onLoad({ filter: /\.css$/ }, async ({ path }) => {
+      const { code } = await transform(readFileSync(path, 'utf8'), { loader: 'css', minify: true });
+      return {
+        contents: `const sheet = new CSSStyleSheet(); sheet.replaceSync(${JSON.stringify(code)}); document.adoptedStyleSheets.push(sheet);`,
+      };
+    });
+  },
+};
+
+const digest = (content: string | Uint8Array, length = 10) => createHash('sha256').update(content).digest('hex').slice(0, length);
+const policyHash = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
+
+/** Builds all that a browser gets into `dist/public`. */
+export async function buildClient({ dev = false } = {}) {
+  mkdirSync(join(out, 'chunks'), { recursive: true });
+  const common = {
+    bundle: true,
+    minify: !dev,
+    sourcemap: dev,
+    target: 'chrome120',
+    define: { DEV: String(dev) },
+    logLevel: 'warning',
+  } as const;
+
+  const modules = Object.keys(onDemand).flatMap((file) => ['ts', 'tsx'].map((end) => join(client, `${file}.${end}`)).filter(existsSync));
+  const { metafile } = await build({
+    ...common,
+    entryPoints: [join(client, 'main.ts'), ...modules],
+    outdir: out,
+    entryNames: '[name]',
+    chunkNames: 'chunks/[name]-[hash]',
+    format: 'esm',
+    splitting: true,
+    metafile: true,
+    alias: { shell: './client/shell' },
+    plugins: [travelling],
+  });
+  await build({ ...common, entryPoints: [join(client, 'main.css')], outdir: out, external: ['/fonts/*'] });
+  const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
+
+  copyAssets();
+  writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
+  compressAll(out);
+  forgetOldChunks();
+}
+
+function copyAssets() {
+  cpSync(join(client, 'assets'), out, { recursive: true });
+  mkdirSync(join(out, 'fonts'), { recursive: true });
+  const font = (name: string) => require(`@fontsource-variable/${name}/files/${name}-latin-wght-normal.woff2`);
+  copyFileSync(font('plus-jakarta-sans'), join(out, 'fonts/pjs-latin.woff2'));
+  copyFileSync(font('fraunces'), join(out, 'fonts/fraunces-latin.woff2'));
+
+  const flags = join(out, 'emoji/bandeiras');
+  if (existsSync(flags)) return;
+  mkdirSync(flags, { recursive: true });
+  const drawings = dirname(require('@twemoji/svg/1f1e7-1f1f7.svg'));
+  for (const name of readdirSync(drawings)) if (/^(1f1[ef].-1f1[ef].|1f3f4-e00)/.test(name)) copyFileSync(join(drawings, name), join(flags, name));
+}
+
+/** All scripts that a file needs before it can run. */
+function needs(metafile: Metafile, file: string, found = new Set<string>()) {
+  for (const { path, kind } of metafile.outputs[file]?.imports ?? []) {
+    if (kind !== 'import-statement' || found.has(path)) continue;
+    found.add(path);
+    needs(metafile, path, found);
+  }
+  return found;
+}
+
+function writePage(metafile: Metafile, head: string) {
+  const main = `${out}/main.js`;
+  const scripts = [main, ...needs(metafile, main)];
+  const read = (file: string) => readFileSync(join(client, file), 'utf8');
+  const stamp = (file: string) => digest(readFileSync(file));
+  const address = (file: string) => `${file.slice(out.length)}${file.includes('/chunks/') ? '' : `?v=${stamp(file)}`}`;
+
+  // The page brings the icons that its own markup and the first scripts draw; shell/icons fetches the others later.
+  const sources = scripts.flatMap((file) => Object.keys(metafile.outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
+  const drawn = [read('index.html'), read('feed/feed.html'), ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
+  const used = new Set(Array.from(drawn.matchAll(/#i-([\w-]+)|icon\('([\w-]+)'/g), ([, a, b]) => `i-${a ?? b}`).concat('voral'));
+  const sprite = read('assets/icons.svg')
+    .split('\n')
+    .filter((line) => used.has(line.match(/id="([^"]+)"/)?.[1] ?? ''))
+    .join('');
+
+  // Another address than "/" opens another view: its first frame must not show the feed.
+  const first = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
+  const policy = [
+    "default-src 'self'",
+    `script-src 'self' ${policyHash(head)} ${policyHash(first)}`,
+    "style-src 'self'",
+    "img-src 'self' data: blob: https://*.tile.openstreetmap.org https://api.mapbox.com",
+    "media-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'self'",
+    "require-trusted-types-for 'script'",
+    'trusted-types vorale default',
+  ].join('; ');
+
+  const stamps = Object.entries(onDemand)
+    .filter(([file]) => existsSync(join(out, `${file}.js`)))
+    .map(([file, name]) => ` data-v-${name}="${stamp(join(out, `${file}.js`))}"`);
+  const body = read('index.html')
+    .replace('<!-- build: feed/feed.html -->', () => read('feed/feed.html'))
+    .replace('<!-- build: first -->', () => `<script>${first}</script>`)
+    .replace('<!-- build: views -->', sections)
+    .replace('<!-- build: icons -->', () => `<div class="sprite"><svg>${sprite}</svg></div>`)
+    .replace('<!-- build: head -->', () =>
+      [
+        `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+        `<script>${head}</script>`,
+        `<link rel="stylesheet" href="${address(join(out, 'main.css'))}">`,
+        ...scripts.slice(1).map((file) => `<link rel="modulepreload" href="${address(file)}">`),
+        `<script type="module" src="${address(main)}"></script>`,
+      ].join('\n'),
+    );
+  const page = body.replace('<html ', `<html data-build="${digest(body)}"${stamps.join('')} `);
+  writeFileSync(join(out, 'index.html'), page);
+}
+
+/** Text files are kept compressed beside themselves, so that serving one costs nothing. */
+function compressAll(folder: string) {
+  for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    const file = join(folder, name);
+    if (!/\.(js|css|html|svg|json|webmanifest)$/.test(name) || !statSync(file).isFile()) continue;
+    if (existsSync(`${file}.br`) && statSync(`${file}.br`).mtimeMs > statSync(file).mtimeMs) continue;
+    const content = readFileSync(file);
+    writeFileSync(`${file}.br`, brotliCompressSync(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }));
+    writeFileSync(`${file}.gz`, gzipSync(content));
+  }
+}
+
+/** A page that is open since yesterday still finds its scripts; after two weeks they go. */
+function forgetOldChunks() {
+  const old = Date.now() - 14 * 24 * 3_600_000;
+  for (const name of readdirSync(join(out, 'chunks'))) {
+    const file = join(out, 'chunks', name);
+    if (statSync(file).mtimeMs < old) rmSync(file);
+  }
+}
+
+if (basename(dirname(process.argv[1] ?? '')) === 'tools' && basename(process.argv[1] ?? '') === 'build.ts') await buildClient();

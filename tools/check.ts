@@ -1,0 +1,12 @@
+import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+
+const bin = (name: string) => join('node_modules', '.bin', name);
+const run = (name: string, ...args: string[]) =>
+  spawnSync(bin(name), args, { stdio: 'inherit', shell: process.platform === 'win32' }).status === 0;
+
+/** Types, style and import circles; `--fix` mends what can be mended by itself. */
+export const check = (fix = false) =>
+  [run('biome', 'check', ...(fix ? ['--write'] : []), '.'), run('tsc', '-p', 'client'), run('tsc', '-p', '.')].every(Boolean);
+
+if (process.argv[1]?.endsWith('check.ts') && !check(process.argv.includes('--fix'))) process.exit(1);

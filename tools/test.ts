@@ -1,0 +1,16 @@
+import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+import { ensureBrowser } from './browser';
+import { buildClient } from './build';
+import { check } from './check';
+
+// `npm test -- feed` runs the tests of one file, without the checks.
+const only = process.argv.slice(2);
+process.env.CHROMIUM = ensureBrowser();
+if (!only.length && !check()) process.exit(1);
+await buildClient();
+const run = spawnSync(join('node_modules', '.bin', 'playwright'), ['test', ...only], {
+  stdio: 'inherit',
+  shell: process.platform === 'win32',
+});
+process.exit(run.status ?? 1);
