@@ -5,6 +5,7 @@
 let chosen: string | null = null;
 try {
   chosen = localStorage.getItem('vorale-theme');
+  if (localStorage.getItem('vorale.fontes')) document.documentElement.dataset.fonts = '';
 } catch {
   // this browser keeps nothing for us; the device's theme does
 }

@@ -10,5 +10,14 @@ declare module '*.css' {}
 interface Window {
   /** What the page's head asked for before any script had arrived, by address. Each answer is used once. */
   asked?: Record<string, Promise<Response>>;
-  trustedTypes?: { createPolicy(name: string, rules: { createHTML(text: string): string }): { createHTML(text: string): unknown } };
+  /** Set by the first `shell/state`. */
+  hasState?: true;
+  /** The map library, once `garantirBibliotecaMapa` has loaded it. */
+  L?: typeof import('leaflet');
+  /** Voice calls, once their module has run. */
+  Voz?: { ligar?(sub: string, name: string, picture: string | null): unknown };
+  trustedTypes?: {
+    createPolicy(name: string, rules: { createHTML(text: string): string }): { createHTML(text: string): unknown };
+    defaultPolicy: unknown;
+  };
 }

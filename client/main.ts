@@ -1,6 +1,7 @@
 import { showFeed, startFeed } from './feed';
 import { renderCityList } from './feed/cities';
 import { startComposer } from './publish';
+import { loadFonts } from './shell/fonts';
 import { startGuestDock } from './shell/guest-dock';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
@@ -11,16 +12,29 @@ import { state } from './shell/state';
 import { startTheme } from './shell/theme';
 
 /** Every view: the first whose path fits an address opens it, and the last is the one for all others. */
-const later = (name: string, title: string, path: RegExp, nav: string, sentence: string, mode?: string): View => {
-  const section = `view-${name}`;
-  return { name, title, path, section, nav, mode, open: soon(section, title, sentence) };
-};
+const later = (
+  name: string,
+  title: string,
+  path: RegExp,
+  nav: string,
+  sentence: string,
+  mode?: string,
+  section = `view-${name}`,
+): View => ({
+  name,
+  title,
+  path,
+  section,
+  nav,
+  mode,
+  open: soon(section, title, sentence),
+});
 
 const views: View[] = [
   later('feira', 'Viviz od Evoz', /^\/feira$/, '/feira', 'A feira de usados da sua cidade abre em breve.'),
   later('anuncio', 'Anúncio', /^\/anuncio\/(\d+)/, '/feira', 'Os anúncios da feira chegam em breve.'),
-  { ...later('loja', 'Loja', /^\/loja\/(.+)/, '/feira', 'As lojas de quem vende chegam em breve.'), section: 'view-loja-publica' },
-  { ...later('minhaloja', 'Minha Loja', /^\/minha-loja$/, '/feira', 'O painel de quem vende chega em breve.'), section: 'view-minha-loja' },
+  later('loja', 'Loja', /^\/loja\/(.+)/, '/feira', 'As lojas de quem vende chegam em breve.', undefined, 'view-loja-publica'),
+  later('minhaloja', 'Minha Loja', /^\/minha-loja$/, '/feira', 'O painel de quem vende chega em breve.', undefined, 'view-minha-loja'),
   later(
     'profissionais',
     'Profissionais & Empresas',
@@ -110,15 +124,21 @@ startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, scree
 const here = () => location.pathname + location.search + location.hash;
 
 async function boot() {
-  guard(() => navigateTo(here(), false)); // draws what needs no account; the server knows whose cookie asks
+  // Draws what needs no account, without waiting for anybody: the server knows whose cookie asks.
+  const firstScreen = navigateTo(here(), false).catch(() => {});
+  const cities = loadCities().catch(() => {});
   await loadSession();
   if (!state.user && sessionStorage.getItem('vorale_troca_de') !== null && location.pathname !== '/entrar') {
     history.replaceState(history.state, '', '/entrar'); // somebody is changing accounts
   }
   guard(() => navigateTo(here(), false)); // again, now that views know who looks
-  await Promise.race([loadCities().catch(() => {}), new Promise((resolve) => setTimeout(resolve, 5000))]);
+  await Promise.race([cities, new Promise((resolve) => setTimeout(resolve, 5000))]);
   for (const start of features) guard(start);
-  loadIcons();
+
+  // The rest comes when the first screen stands.
+  await firstScreen;
+  guard(loadIcons);
+  guard(loadFonts);
 }
 
 void boot();

@@ -175,6 +175,8 @@ export const authRoutes = new Hono()
 
   .post('/sair', (c) => {
     closeDevice(c);
+    // Messages and pictures that were read would stay in the browser's cache for whoever has the device next.
+    c.header('clear-site-data', '"cache"');
     return c.redirect('/', 303);
   });
 

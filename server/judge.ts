@@ -27,7 +27,7 @@ export interface Judged {
 const readers: [begins: RegExp, read: (file: Uint8Array) => Judged | Promise<Judged>][] = [
   [/^(\xff\xd8\xff|\x89PNG|GIF8|RIFF....WEBP)/s, readPhoto],
   [/^.E\xdf\xa3/s, (file) => readRecording(file, 'matroska')],
-  [/^....ftyp/s, (file) => readRecording(file, 'mov')],
+  [/^....ftyp(?!heic|heix|mif1|avif)/s, (file) => readRecording(file, 'mov')], // some photos begin almost like a film
   [/^OggS/, (file) => readRecording(file, 'ogg')],
   [/^%PDF-/, readDocument],
 ];

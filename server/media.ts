@@ -2,10 +2,11 @@ import { randomBytes } from 'node:crypto';
 import { createReadStream, existsSync } from 'node:fs';
 import { mkdir, rename, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { ReadableStream } from 'node:stream/web';
+import { ReadableStream as Pieces } from 'node:stream/web';
 import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import sharp from 'sharp';
+import type { UploadResult } from '../client/shell/request';
 import { type Account, member, whoAsks } from './accounts';
 import { cleanText, Refusal } from './fields';
 import { type Judged, judge, type Kind } from './judge';
@@ -87,7 +88,7 @@ export const mediaRoutes = new Hono()
     bodyLimit({
       maxSize: settings.uploadLimit,
       onError: () => {
-        throw tooLarge(settings.uploadLimit / 1024 / 1024);
+        throw new Refusal(413, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
       },
     }),
     async (c) => {
@@ -102,7 +103,8 @@ export const mediaRoutes = new Hono()
       const { key, mime, size, width, height, duration } = await keep(judged, folder, sender.id);
       const url = mediaAddress(key);
       const posterUrl = judged.poster && `${url}?poster=1`;
-      return c.json({ key, url, posterUrl, mime, name: cleanText(file.name.slice(0, 200)), size, width, height, duration });
+      const name = cleanText(file.name.slice(-200)); // the end says what to open it with
+      return c.json<UploadResult>({ key, url, posterUrl, mime, name, size, width, height, duration });
     },
   )
 
@@ -114,7 +116,7 @@ export const mediaRoutes = new Hono()
     if (!open) throw new Refusal(404, 'Este arquivo não está na Voralê. Ele pode ter sido apagado.');
     c.header('Cache-Control', closed.test(stored.key) ? 'private, no-store' : 'public, max-age=31536000, immutable');
     if (stored.mime === 'application/pdf') c.header('Content-Disposition', 'attachment');
-    if (stored.mime.startsWith('video/') && c.req.query('poster')) return sendFile(c, posterOf(stored.key), 'image/webp');
+    if (stored.mime.startsWith('video/') && c.req.query('poster') === '1') return sendFile(c, posterOf(stored.key), 'image/webp');
     const width = stored.mime.startsWith('image/') && widths.find((one) => String(one) === c.req.query('w'));
     if (width && width < (stored.width ?? 0)) return sendFile(c, await variantOf(stored.key, width), 'image/webp');
     return sendFile(c, placeOf(stored.key), stored.mime);
@@ -138,12 +140,9 @@ const underWay = new Map<string, Promise<string>>();
 /** A picture in a smaller width, made when it is first asked for. */
 function variantOf(key: string, width: number) {
   const place = `${placeOf(key)}.w${width}`;
-  if (!underWay.has(place))
-    underWay.set(
-      place,
-      makeVariant(key, width, place).finally(() => underWay.delete(place)),
-    );
-  return underWay.get(place) as Promise<string>;
+  const making = underWay.get(place) ?? makeVariant(key, width, place).finally(() => underWay.delete(place));
+  underWay.set(place, making);
+  return making;
 }
 
 async function makeVariant(key: string, width: number, place: string) {
@@ -171,6 +170,10 @@ async function sendFile(c: Context, place: string, mime: string) {
     c.header('Content-Range', `bytes ${start}-${end}/${size}`);
   }
   c.header('Content-Length', String(end - start + 1));
-  const body = c.req.method === 'HEAD' ? null : ReadableStream.from(createReadStream(place, { start, end }));
-  return c.body(body as Parameters<typeof c.body>[0], part ? 206 : 200);
+  return c.body(Pieces.from(readPieces(place, start, end)) as ReadableStream, part ? 206 : 200);
+}
+
+/** Opens the file with the first piece: many requests are given up before that, and nobody would close it. */
+async function* readPieces(place: string, start: number, end: number) {
+  yield* createReadStream(place, { start, end });
 }

@@ -20,11 +20,11 @@ const TYPES: Record<string, string> = {
   '.map': 'application/json',
 };
 
-/** The built files, and the main page for every other address: its router decides what to show. */
+/** The built files, pages of their own among them, and the main page for every other address: its router decides what to show. */
 export const pages = new Hono().get('*', (c) => {
   const path = decode(c.req.path);
   const file = path && join(folder, normalize(path));
-  const served = file && TYPES[extname(file)] && existsSync(file) ? file : undefined;
+  const served = file && [file, `${file}.html`].find((one) => TYPES[extname(one)] && existsSync(one));
   if (!served && extname(path ?? '') in TYPES) return c.text('Este arquivo não existe.', 404);
   return send(c, served ?? join(folder, 'index.html'));
 });
@@ -49,7 +49,8 @@ function send(c: Context, file: string) {
     etag,
     vary: 'accept-encoding',
     'content-type': type,
-    'cache-control': stamped ? 'public, max-age=31536000, immutable' : 'no-cache',
+    // A code in the address is somebody's key, and must not lie in a cache.
+    'cache-control': c.req.query('token') ? 'no-store' : stamped ? 'public, max-age=31536000, immutable' : 'no-cache',
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'strict-origin-when-cross-origin',
   };

@@ -43,12 +43,12 @@ export const onceOnly: MiddlewareHandler = async (c, next) => {
 
   // The account belongs to the name: nobody gets somebody else's answer. So does the body: another text is another write.
   // A file would be spoilt by reading it as text; its length tells enough.
-  const body = c.req.header('content-type')?.includes('json') ? await c.req.text() : (c.req.header('content-length') ?? '');
+  const body = /json|text/.test(c.req.header('content-type') ?? '') ? await c.req.text() : (c.req.header('content-length') ?? '');
   const id = createHash('sha256')
     .update(JSON.stringify([key, c.req.method, c.req.path, whoAsks(c)?.id, body]))
     .digest('base64url');
 
-  await underWay.get(id);
+  while (underWay.has(id)) await underWay.get(id);
   const first = answers.get(id);
   if (first) {
     if (first.signedIn) openSession(c, first.signedIn);

@@ -11,10 +11,11 @@ import { settings } from './settings';
 mkdirSync(settings.dataDir, { recursive: true });
 const file = new Database(join(settings.dataDir, 'vorale.db'));
 file.pragma('journal_mode = WAL');
-file.exec('CREATE TABLE IF NOT EXISTS records (collection TEXT, id TEXT, record TEXT, PRIMARY KEY (collection, id)) WITHOUT ROWID');
+file.exec('CREATE TABLE IF NOT EXISTS records (collection TEXT, id TEXT, record TEXT, UNIQUE (collection, id))');
 
-const readRows = file.prepare('SELECT record FROM records WHERE collection = ?');
-const writeRow = file.prepare('INSERT OR REPLACE INTO records VALUES (?, ?, ?)');
+const readRows = file.prepare('SELECT record FROM records WHERE collection = ? ORDER BY rowid');
+// A record that changes keeps its row, and with it its place among the others.
+const writeRow = file.prepare('INSERT INTO records VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record');
 const dropRow = file.prepare('DELETE FROM records WHERE collection = ? AND id = ?');
 
 type Id = number | string;
@@ -53,7 +54,9 @@ export class Collection<T extends { id: Id }> {
   private last = 0;
 
   constructor(readonly name: string) {
-    for (const row of readRows.all(name) as { record: string }[]) this.keep(JSON.parse(row.record) as T);
+    const kept = (readRows.all(name) as { record: string }[]).map(({ record }) => JSON.parse(record) as T);
+    // Two requests at once may have been written down in the other order.
+    for (const record of kept.sort((a, b) => Number(a.id) - Number(b.id) || 0)) this.keep(record);
   }
 
   get size() {

@@ -14,11 +14,17 @@ test('what people write becomes text, links, mentions, tags and flags', () => {
   const cases: [string | null, string][] = [
     [null, ''],
     [`<b>"oi"</b> & 'tchau'`, '&lt;b&gt;&quot;oi&quot;&lt;/b&gt; &amp; &#39;tchau&#39;'],
-    ['veja https://a.br/x?y=1&z=<2>#fim agora', 'veja [https://a.br/x?y=1&amp;z=&lt;2&gt;#fim|https://a.br/x?y=1&amp;z=&lt;2&gt;#fim] agora'],
+    [
+      'veja https://a.br/x?y=1&z=<2>#fim agora',
+      'veja [https://a.br/x?y=1&amp;z=&lt;2&gt;#fim|https://a.br/x?y=1&amp;z=&lt;2&gt;#fim] agora',
+    ],
     [`http://a.br/${'b'.repeat(60)}`, `[http://a.br/${'b'.repeat(36)}…|http://a.br/${'b'.repeat(60)}]`],
     ['oi,@ana.lima! ana@lima.br', 'oi,[@ana.lima|/perfil?u=%40ana.lima]! ana@lima.br'],
     ['(#SãoJoão) é#não ##nem', '([#SãoJoão|SãoJoão]) é#não ##nem'],
-    ['🇧🇷🇵🇹 🏴󠁧󠁢󠁳󠁣󠁴󠁿', '{/emoji/bandeiras/1f1e7-1f1f7.svg}{/emoji/bandeiras/1f1f5-1f1f9.svg} {/emoji/bandeiras/1f3f4-e0067-e0062-e0073-e0063-e0074-e007f.svg}'],
+    [
+      '🇧🇷🇵🇹 🏴󠁧󠁢󠁳󠁣󠁴󠁿',
+      '{/emoji/bandeiras/1f1e7-1f1f7.svg}{/emoji/bandeiras/1f1f5-1f1f9.svg} {/emoji/bandeiras/1f3f4-e0067-e0062-e0073-e0063-e0074-e007f.svg}',
+    ],
   ];
   for (const [text, expected] of cases) expect(shown(textoRico(text))).toBe(expected);
   expect(emojiBandeiras(new Markup('sem bandeira')).text).toBe('sem bandeira');
@@ -48,7 +54,14 @@ test('times, counts, lengths and letters are short and right', () => {
   expect([ago(-5), ago(0.9), ago(59.9), ago(60), ago(1439)]).toEqual(['agora', 'agora', '59 min', '1 h', '23 h']);
   expect(ago(1441)).toMatch(/^\d\d de \p{L}{3}\.?$/u);
   expect([999, 1000, 1049, 1500, 2_000_000].map(fmtCount)).toEqual(['999', '1,0 mil', '1,0 mil', '1,5 mil', '2000,0 mil']);
-  expect([undefined, Number.NaN, null, 59.6, 125, -3].map(fmtDuracao)).toEqual(['tempo indeterminado', 'tempo indeterminado', '0s', '1 min', '2 min 5s', '0s']);
+  expect([undefined, Number.NaN, null, 59.6, 125, -3].map(fmtDuracao)).toEqual([
+    'tempo indeterminado',
+    'tempo indeterminado',
+    '0s',
+    '1 min',
+    '2 min 5s',
+    '0s',
+  ]);
 
   const letter = (name: string | null) => decodeURIComponent(gerarAvatar(name)).match(/>([^<]*)<\/text>/)?.[1];
   expect(['ana', '', null, '🦜 Zé', '<b>', '&', '\ud83e'].map(letter)).toEqual(['A', '?', '?', '🦜', '&lt;', '&amp;', '\ufffd']);
@@ -63,7 +76,9 @@ test('pictures of the media store are offered in the widths that the screen may 
   expect(offered('/media/a', '44')).toBe('/media/a?w=480 1x');
   expect(offered('/media/a')).toBe('/media/a?w=480 1x, /media/a?w=840 2x, /media/a?w=1080 3x');
   expect(offered('/media/a.jpg?poster=1', '200')).toBe('/media/a.jpg?poster=1&w=480 1x');
-  expect([offered('/media/a.MP4'), offered('/media/a.pdf?x'), offered('https://a/media/b'), offered('/media/a', '', 'galeria-img')].join('')).toBe('');
+  expect(
+    [offered('/media/a.MP4'), offered('/media/a.pdf?x'), offered('https://a/media/b'), offered('/media/a', '', 'galeria-img')].join(''),
+  ).toBe('');
 });
 
 test('what nobody can see is not kept as text', () => {

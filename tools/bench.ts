@@ -33,17 +33,14 @@ async function visit(context: BrowserContext, slow: boolean) {
     if (!pictures.has(requestId)) bytes += encodedDataLength;
   });
 
-  await page.addInitScript(() => {
-    const look = () => {
+  await page.addInitScript(`
+    requestAnimationFrame(function look() {
       const card = document.querySelector('[data-post-id]');
-      if (card?.getBoundingClientRect().height) requestAnimationFrame((now) => Object.assign(window, { firstCard: now }));
-      else requestAnimationFrame(look);
-    };
-    requestAnimationFrame(look);
-  });
+      requestAnimationFrame(card?.getBoundingClientRect().height ? (now) => (window.firstCard = now) : look);
+    })`);
   await page.goto('/', { waitUntil: 'commit' });
-  const seconds = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard);
-  const result = { kB: Math.round(bytes / 100) / 10, s: Math.round(((await seconds.jsonValue()) ?? 0) / 10) / 100 };
+  const time = Number(await (await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)).jsonValue());
+  const result = { kB: Math.round(bytes / 100) / 10, s: Math.round(time / 10) / 100 };
   await page.waitForLoadState('networkidle');
   await page.close();
   return result;
@@ -88,19 +85,16 @@ async function longRead(browser: Browser, baseURL: string) {
 }
 
 async function scrollThrough(page: Page, cdp: CDPSession) {
-  await page.evaluate(() => {
-    const frames: number[] = [];
+  await page.evaluate(`
+    window.frameTimes = [];
     let last = performance.now();
-    const count = (now: number) => {
-      frames.push(now - last);
+    requestAnimationFrame(function count(now) {
+      frameTimes.push(now - last);
       last = now;
       requestAnimationFrame(count);
-    };
-    requestAnimationFrame(count);
-    Object.assign(window, { frames });
-  });
+    })`);
   await cdp.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -20_000, speed: 2500, gestureSourceType: 'touch' });
-  const frames = await page.evaluate(() => (window as unknown as { frames: number[] }).frames);
+  const frames = await page.evaluate<number[]>('frameTimes');
   return frames.slice(2).sort((a, b) => a - b);
 }
 
@@ -112,7 +106,8 @@ try {
   // The town has 300 posts; the long read wants 400.
   const marina = await browser.newContext({ baseURL: server.url });
   await marina.request.post('/api/auth/login', { data: { login: 'marina', senha: 'vorale123' } });
-  for (let i = 1; i <= 110; i++) await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
+  for (let i = 1; i <= 110; i++)
+    await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
   await firstCard(browser, server.url, false);
   await firstCard(browser, server.url, true);
   await longRead(browser, server.url);

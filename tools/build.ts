@@ -12,6 +12,9 @@ const require = (file: string) => fileURLToPath(import.meta.resolve(file));
 /** Modules that a page loads by a fixed address when it needs them, with the stamp that the page's root carries for each. */
 const onDemand = { radio: 'radio', trazi: 'trazi', vezoruvaveru: 'vezoruvaveru', voice: 'voz', vovovo: 'vovovo', sons: 'sons' };
 
+/** Pages of their own by their address, each with a folder that holds its `page.html`, its script and its styles. */
+const documents = { redefinir: 'shell/reset' };
+
 /** Every view has a section; a feature fills its own. */
 const sections =
   'perfil feira anuncio minha-loja grupos grupo mensagens conversa flash trazi corrida pedido pedidos eventos profissionais motorista parceiro radio selo config vovovo vezoruvaveru estudio post loja-publica cidade transpor checkin ticket portaria organizador duelo debate'
@@ -65,10 +68,13 @@ export async function buildClient({ dev = false } = {}) {
     plugins: [travelling],
   });
   await build({ ...common, entryPoints: [join(client, 'main.css')], outdir: out, external: ['/fonts/*'] });
+  const pages = Object.entries(documents).map(([name, folder]) => ({ in: join(client, folder, 'page.ts'), out: name }));
+  await build({ ...common, entryPoints: pages, outdir: out, external: ['/fonts/*'] });
   const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
 
   copyAssets();
   writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
+  writeDocuments();
   compressAll(out);
   forgetOldChunks();
 }
@@ -80,11 +86,16 @@ function copyAssets() {
   copyFileSync(font('plus-jakarta-sans'), join(out, 'fonts/pjs-latin.woff2'));
   copyFileSync(font('fraunces'), join(out, 'fonts/fraunces-latin.woff2'));
 
+  const leaflet = dirname(require('leaflet/dist/leaflet.js'));
+  for (const file of ['leaflet.js', 'leaflet.css'])
+    cpSync(join(leaflet, file), join(out, 'vendor/leaflet', file), { preserveTimestamps: true });
+
   const flags = join(out, 'emoji/bandeiras');
   if (existsSync(flags)) return;
   mkdirSync(flags, { recursive: true });
   const drawings = dirname(require('@twemoji/svg/1f1e7-1f1f7.svg'));
-  for (const name of readdirSync(drawings)) if (/^(1f1[ef].-1f1[ef].|1f3f4-e00)/.test(name)) copyFileSync(join(drawings, name), join(flags, name));
+  for (const name of readdirSync(drawings))
+    if (/^(1f1[ef].-1f1[ef].|1f3f4-e00)/.test(name)) copyFileSync(join(drawings, name), join(flags, name));
 }
 
 /** All scripts that a file needs before it can run. */
@@ -97,12 +108,29 @@ function needs(metafile: Metafile, file: string, found = new Set<string>()) {
   return found;
 }
 
+const read = (file: string) => readFileSync(join(client, file), 'utf8');
+const stamp = (file: string) => digest(readFileSync(file));
+/** Where a browser finds a built file; its stamp changes with it. */
+const address = (file: string) => `${file.slice(out.length)}${file.includes('/chunks/') ? '' : `?v=${stamp(file)}`}`;
+
+/** What a page may load and run: files of its own origin, and those scripts inside it that are named. */
+const contentPolicy = (...scripts: string[]) =>
+  [
+    "default-src 'self'",
+    ["script-src 'self'", ...scripts.map(policyHash)].join(' '),
+    "style-src 'self'",
+    "img-src 'self' data: blob: https://*.tile.openstreetmap.org https://api.mapbox.com",
+    "media-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'self'",
+    "require-trusted-types-for 'script'",
+    'trusted-types vorale default',
+  ].join('; ');
+
 function writePage(metafile: Metafile, head: string) {
   const main = `${out}/main.js`;
   const scripts = [main, ...needs(metafile, main)];
-  const read = (file: string) => readFileSync(join(client, file), 'utf8');
-  const stamp = (file: string) => digest(readFileSync(file));
-  const address = (file: string) => `${file.slice(out.length)}${file.includes('/chunks/') ? '' : `?v=${stamp(file)}`}`;
 
   // The page brings the icons that its own markup and the first scripts draw; shell/icons fetches the others later.
   const sources = scripts.flatMap((file) => Object.keys(metafile.outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
@@ -115,18 +143,6 @@ function writePage(metafile: Metafile, head: string) {
 
   // Another address than "/" opens another view: its first frame must not show the feed.
   const first = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
-  const policy = [
-    "default-src 'self'",
-    `script-src 'self' ${policyHash(head)} ${policyHash(first)}`,
-    "style-src 'self'",
-    "img-src 'self' data: blob: https://*.tile.openstreetmap.org https://api.mapbox.com",
-    "media-src 'self' blob:",
-    "object-src 'none'",
-    "base-uri 'none'",
-    "form-action 'self'",
-    "require-trusted-types-for 'script'",
-    'trusted-types vorale default',
-  ].join('; ');
 
   const stamps = Object.entries(onDemand)
     .filter(([file]) => existsSync(join(out, `${file}.js`)))
@@ -138,7 +154,7 @@ function writePage(metafile: Metafile, head: string) {
     .replace('<!-- build: icons -->', () => `<div class="sprite"><svg>${sprite}</svg></div>`)
     .replace('<!-- build: head -->', () =>
       [
-        `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(head, first)}">`,
         `<script>${head}</script>`,
         `<link rel="stylesheet" href="${address(join(out, 'main.css'))}">`,
         ...scripts.slice(1).map((file) => `<link rel="modulepreload" href="${address(file)}">`),
@@ -147,6 +163,21 @@ function writePage(metafile: Metafile, head: string) {
     );
   const page = body.replace('<html ', `<html data-build="${digest(body)}"${stamps.join('')} `);
   writeFileSync(join(out, 'index.html'), page);
+}
+
+function writeDocuments() {
+  for (const [name, folder] of Object.entries(documents)) {
+    const page = read(join(folder, 'page.html'))
+      .replace(/<!-- build: (.+\.html) -->/g, (_, file) => read(file))
+      .replace('<!-- build: head -->', () =>
+        [
+          `<meta http-equiv="Content-Security-Policy" content="${contentPolicy()}">`,
+          `<link rel="stylesheet" href="${address(join(out, `${name}.css`))}">`,
+          `<script type="module" src="${address(join(out, `${name}.js`))}"></script>`,
+        ].join('\n'),
+      );
+    writeFileSync(join(out, `${name}.html`), page);
+  }
 }
 
 /** Text files are kept compressed beside themselves, so that serving one costs nothing. */

@@ -16,14 +16,38 @@ export const postCard = (post: Post) => html`
         <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}</p>
       </div>
     </header>
-    ${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}
-    ${media(post)}
+    ${announced(post) ?? html`${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}${media(post)}`}
     ${post.poll && pollResult(post.poll)}
     <footer class="post-actions">
       <span class="act" title="Visualizações">${icon('eye')}${fmtCount(post.views)}</span>
       <a class="act" href="/post/${post.id}" aria-label="Comentar">${icon('message-circle')}${post.comments > 0 && fmtCount(post.comments)}</a>
     </footer>
   </article>`;
+
+const money = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
+const when = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+
+/** The thing that a post announces: for sale, a professional, an event, a store or a creator. */
+function announced({ market, professional, event, trazi_store: store, blg_creator: creator, body, image_r2_key }: Post) {
+  if (market)
+    return thing('market', 'shopping-bag', 'Viviz od Evoz', market.title, money.format(market.price_cents / 100), body, image_r2_key);
+  if (professional)
+    return thing('pros', 'briefcase', 'Profissional', professional.name, professional.title, professional.services_tags, image_r2_key);
+  if (event) return thing('events', 'calendar-days', 'Evento', event.title, when.format(event.starts_at), event.place, null);
+  if (store) return thing('rides', 'car', 'Trazi', store.name, store.category, body, image_r2_key);
+  if (creator) return thing('videos', 'sparkles', 'Vezoruvaveru', creator.name, `@${creator.handle}`, creator.categories, null);
+  return null;
+}
+
+const thing = (area: string, symbol: string, place: string, title: string, detail: string, more: string, picture: string | null) => html`
+  <div class="card listing" data-area="${area}">
+    ${picture && html`<img class="picture" src="${midiaUrl(picture)}" alt="" width="840" height="525" loading="lazy" decoding="async">`}
+    <div class="about">
+      <p class="meta"><span class="tag">${icon(symbol)}${place}</span></p>
+      <h2>${title}</h2><p class="name">${detail}</p>
+      ${more && more !== title && html`<p class="meta">${more}</p>`}
+    </div>
+  </div>`;
 
 function media({ media_type, image_r2_key, images, video_poster }: Post): Markup | null {
   const key = midiaUrl(image_r2_key);

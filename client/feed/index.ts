@@ -16,8 +16,8 @@ const feed = {
 };
 
 /** Opens the feed. What is there stays there, so whoever comes back finds the old place. */
-export function showFeed() {
-  if (feed.city !== state.city) void loadFeed(true);
+export async function showFeed() {
+  if (feed.city !== state.city) await loadFeed(true);
 }
 
 /** Loads a page of the chosen city's feed: the next one, or with `reset` the first. */

@@ -69,6 +69,21 @@ export interface UploadAnswer {
   data: any;
 }
 
+/** The reply of "/api/upload": the file as the server keeps it. */
+export interface UploadResult {
+  key: string;
+  url: string;
+  /** A video's still picture. */
+  posterUrl?: string;
+  mime: string;
+  name: string;
+  size: number;
+  width: number | null;
+  height: number | null;
+  /** Seconds, for what plays. */
+  duration: number | null;
+}
+
 /**
  * Sends a form with files and tells how much of it has gone up, from 0 to 1. Every answer resolves; only a broken line
  * ("rede") and an aborted transfer ("cancelado") are errors.

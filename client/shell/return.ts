@@ -1,8 +1,6 @@
 import { ownRoute } from './own-route';
 import { navigateTo } from './router';
 
-/** The way to the sign-in screen and back to where somebody was. */
-
 /** Where to go after signing in, as the sign-in screen's address says. */
 export const returnToDoFormulario = () => ownRoute(new URLSearchParams(location.search).get('returnTo') ?? '/');
 
@@ -11,6 +9,7 @@ export const rotaAtualParaRetorno = () => ownRoute(location.pathname + location.
 
 const rotaParaVoltar = () => ownRoute(location.pathname + location.search + location.hash);
 
+/** The way to the sign-in screen, and from there back to `route` or to where the person is now. */
 export const linkEntrar = (route?: string, screen = '/entrar') => `${screen}?returnTo=${encodeURIComponent(route || rotaParaVoltar())}`;
 
 export const irParaEntrar = (route?: string) => navigateTo(linkEntrar(route));

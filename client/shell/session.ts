@@ -1,11 +1,12 @@
-import { $, fmtCount, gerarAvatar } from './helpers';
 import { forgetDrafts } from './draft';
+import { $, fmtCount, gerarAvatar } from './helpers';
 import { html, put } from './html';
 import { seal } from './icon';
 import { openLayer } from './layers';
 import { api } from './request';
 import { guard } from './router';
 import { type City, state, type User } from './state';
+import { tellTabs } from './tabs';
 
 const listeners: ((user: User | null) => unknown)[] = [];
 
@@ -17,6 +18,7 @@ export async function loadSession() {
   const reply = await api<{ user: User | null }>('/api/session').catch(() => null);
   state.user = reply?.user ?? null;
   state.seloAtivo = null;
+  if (reply) tellTabs(state.user?.sub ?? '');
   if (state.user) {
     sessionStorage.removeItem('vorale_troca_de'); // the change of account has done its work
     guard(carregarSalvos);

@@ -15,8 +15,9 @@ let current: HTMLDialogElement | undefined;
 /** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
 export function abrirSheetAcoes(title: string, options: Option[]): Promise<string | null> {
   current?.close(); // whoever asked before gets null as the answer
+  current?.remove();
   const sheet = element<HTMLDialogElement>(html`
-    <dialog class="sheet" aria-label="${title}">
+    <dialog class="sheet" closedby="any" aria-label="${title}">
       <div class="sheet-head"><h2>${title}</h2><button class="icon-btn" value="" aria-label="Fechar">${icon('x')}</button></div>
       ${options.map(
         ({ id, rotulo, desc, perigo }) => html`
@@ -32,10 +33,8 @@ export function abrirSheetAcoes(title: string, options: Option[]): Promise<strin
     sheet.addEventListener('click', ({ target }) => {
       const button = (target as Element).closest('button');
       if (button) sheet.close(button.value);
-      else if (target === sheet) sheet.close(); // the veil around it belongs to the dialog
     });
     sheet.addEventListener('close', () => {
-      if (current === sheet) current = undefined;
       closed();
       resolve(sheet.returnValue || null);
       // It slides away first. A timer, because frames and transitions stand still in a background tab.

@@ -34,6 +34,18 @@ export interface City {
   uf?: string;
 }
 
+// A script that comes on demand may belong to a newer build than the page, and then brings a second state. The two would
+// disagree about who is signed in and what is on screen, so the page starts afresh; but once for each build, not for ever.
+if (globalThis.window?.hasState) {
+  const build = document.documentElement.dataset.build ?? '';
+  if (sessionStorage.getItem('vorale.recomecou') !== build) {
+    sessionStorage.setItem('vorale.recomecou', build);
+    location.reload();
+  }
+  throw new Error('This script belongs to another build than the page.');
+}
+if (globalThis.window) window.hasState = true;
+
 /** What every screen of the main page reads. It lives as long as the page. */
 export const state = {
   user: null as User | null,

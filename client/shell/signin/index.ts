@@ -1,1 +1,185 @@
-export async function showEntrarView() {}
+import { $ } from '../helpers';
+import { html, put } from '../html';
+import { api, failureText, RequestFailure } from '../request';
+import { returnToDoFormulario } from '../return';
+import { guard, navigateTo } from '../router';
+import { loadSession } from '../session';
+import { state, type User } from '../state';
+import { avisoRapido } from '../toast';
+import { drawProviders } from './providers';
+import './signin.css';
+import view from './signin.html';
+import { filtrarCidadesPorEstado, popularEstadosCadastro } from './states';
+import street from './street.html';
+
+/** What the server could not do for somebody who came back from a provider. */
+const ERRO_LOGIN = new Map([
+  ['sessao-expirada', 'O tempo para concluir o login acabou. Tente de novo — é rápido.'],
+  ['provedor', 'O provedor não liberou seu perfil. Tente outra conta ou outro provedor.'],
+  ['access_denied', 'Você cancelou a autorização no provedor. Pode escolher outra conta quando quiser.'],
+  [
+    'google-nao-configurado',
+    "O login com Google ainda não está configurado nesta instalação. Entre com usuário e senha ou use a aba 'Fazer cadastro' para criar sua conta agora mesmo.",
+  ],
+]);
+
+const page = $('#entrar-page') as HTMLElement;
+const find = <E extends HTMLElement = HTMLElement>(selector: string) => $<E>(selector, page) as E;
+
+type Tab = 'login' | 'cadastro';
+
+/** Opens the screen where people sign in or make an account. */
+export function showEntrarView(tab: Tab = location.pathname.toLowerCase() === '/cadastro' ? 'cadastro' : 'login') {
+  const query = new URLSearchParams(location.search);
+  if (state.user && query.get('adicionar') !== '1') return location.replace(returnToDoFormulario());
+
+  if (!page.firstElementChild) put(page, html`${street}${view}`);
+  alternarAbaEntrar(tab);
+
+  const left = sessionStorage.getItem('vorale_troca_de');
+  find('#signin-switched').hidden = !left;
+  find('#signin-switched').textContent = `Você saiu de ${left}. Entre com a outra conta.`;
+
+  const error = query.get('erro');
+  tell(error === null ? '' : (ERRO_LOGIN.get(error) ?? 'Não foi possível concluir o login. Tente novamente.'));
+
+  guard(() => popularEstadosCadastro(find('#cad-estado')));
+  return drawProviders(page);
+}
+
+function alternarAbaEntrar(tab: Tab) {
+  for (const name of ['login', 'cadastro']) {
+    find(`#tab-${name}`).ariaSelected = String(name === tab);
+    find(`#panel-${name}`).hidden = name !== tab;
+  }
+}
+
+/** The one line that speaks for both forms. */
+function tell(text: string, look: 'danger' | 'success' = 'danger') {
+  const message = find('#signin-message');
+  message.className = `notice ${look}`;
+  message.hidden = !text;
+  message.textContent = text;
+}
+
+/** Says what is wrong with a field and leads there. */
+function blame(form: HTMLFormElement, name: string, text: string) {
+  tell(text);
+  const field = form.elements.namedItem(name) as HTMLInputElement;
+  field.closest('details')?.setAttribute('open', '');
+  field.ariaInvalid = 'true';
+  field.focus();
+}
+
+/** What was typed into a form: a password as it is, everything else without blanks around it. */
+const typed = (form: HTMLFormElement) =>
+  Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, name === 'senha' ? value : String(value).trim()])) as Record<
+    string,
+    string
+  >;
+
+/** Sends a form while its button says so. Whatever goes wrong is told, and all that was typed stays. */
+async function send(form: HTMLFormElement, waiting: string, work: () => Promise<unknown>, done?: string) {
+  const button = $<HTMLButtonElement>('.btn', form) as HTMLButtonElement;
+  const label = button.textContent;
+  tell('');
+  button.disabled = true;
+  button.textContent = waiting;
+  try {
+    await work();
+    button.textContent = done ?? label;
+  } catch (error) {
+    button.textContent = label;
+    const field = error instanceof RequestFailure && error.data?.campo;
+    if (field) blame(form, String(field), failureText(error));
+    else tell(failureText(error));
+  }
+  button.disabled = false;
+}
+
+const post = (path: string, body: object) => api(path, { method: 'POST', body: JSON.stringify(body) });
+
+/** Signs somebody in and goes back to where they came from. */
+async function enter(path: string, body: object, failure: string): Promise<User> {
+  const reply = await post(path, body);
+  if (!reply?.ok || !reply.user) throw new Error(reply?.error || failure);
+  const back = returnToDoFormulario();
+  if (state.user) {
+    location.assign(back); // what runs for the account before (calls, radio) has asked only once who it is
+  } else {
+    await loadSession();
+    page.replaceChildren(); // with the password that was typed
+    guard(() => navigateTo(back));
+  }
+  return reply.user;
+}
+
+const forms: Record<string, (form: HTMLFormElement) => unknown> = {
+  'form-login'(form) {
+    const { login, senha } = typed(form);
+    if (!login || !senha) return tell('Informe seu usuário (ou e-mail) e sua senha.');
+    return send(form, 'Entrando…', () => enter('/api/auth/login', { login, senha }, 'Não foi possível entrar.'));
+  },
+
+  'form-forgot'(form) {
+    const { login } = typed(form);
+    if (!login) return;
+    const ask = async () => {
+      const reply = await post('/api/auth/forgot', { login });
+      tell(reply?.mensagem || 'Se este usuário existir, o link chega em instantes.', 'success');
+    };
+    return send(form, 'Enviando…', ask, 'Link pedido');
+  },
+
+  'form-cadastro'(form) {
+    const data = typed(form);
+    const { nome = '', celular = '', email, senha = '' } = data;
+    const digits = celular.replace(/\D/g, '').length;
+    if (nome.length < 2) return blame(form, 'nome', 'Por favor, digite seu nome ou apelido (mínimo 2 letras).');
+    if (!email && digits < 10) return blame(form, 'celular', 'Informe seu celular com DDD ou um e-mail válido.');
+    if (celular && digits < 10) return blame(form, 'celular', 'Informe seu celular completo com DDD.');
+    if (senha.length < 6) return blame(form, 'senha', 'Escolha uma senha com pelo menos 6 caracteres.');
+    return send(form, 'Criando sua conta…', async () => {
+      const body = { ...data, condominio: data.condominio === 'sim' };
+      const user = await enter('/api/auth/register', body, 'Não foi possível concluir o cadastro.');
+      avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`);
+    });
+  },
+};
+
+function showForgot(asked: boolean) {
+  find('#form-login').hidden = asked;
+  find('#form-forgot').hidden = !asked;
+  tell('');
+  if (asked) find('#forgot-name').focus();
+  else find('[data-forgot="true"]').focus();
+}
+
+// Everything is heard on the section, which is there before the forms are: none of them can send itself.
+page.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const form = event.target as HTMLFormElement;
+  forms[form.id]?.(form);
+});
+
+page.addEventListener('click', ({ target }) => {
+  const { tab, forgot } = (target as Element).closest('button')?.dataset ?? {};
+  if (forgot) showForgot(forgot === 'true');
+  if (!tab) return;
+  history.replaceState(history.state, '', (tab === 'cadastro' ? '/cadastro' : '/entrar') + location.search); // `returnTo` stays
+  tell('');
+  alternarAbaEntrar(tab as Tab);
+  find(`#tab-${tab}`).focus();
+});
+
+page.addEventListener('keydown', ({ key, target }) => {
+  if ((target as Element).role === 'tab' && /^Arrow(Left|Right)$/.test(key)) find('[role="tab"][aria-selected="false"]').click();
+});
+
+page.addEventListener('input', () => {
+  for (const field of page.querySelectorAll('[aria-invalid]')) field.ariaInvalid = null;
+});
+
+page.addEventListener('change', ({ target }) => {
+  if ((target as Element).id === 'cad-estado') filtrarCidadesPorEstado(find('#cad-estado'), find('#cad-cidade'));
+});

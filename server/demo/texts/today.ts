@@ -1,17 +1,17 @@
 import { catPortrait } from '../scenes/animals';
 import { rafts } from '../scenes/beach';
-import { busStop, carnival, foodStall, hill, mural, rainyStreet, river, skyline, storefront, umbrellas } from '../scenes/city';
+import { flipped } from '../scenes/brushes';
 import { baskets, bowl, coffee } from '../scenes/food';
-import { concert, garden, library, musician, workshop } from '../scenes/life';
+import { garden, library, musician, workshop } from '../scenes/life';
+import { busStop, carnival, foodStall, rainyStreet, storefront, umbrellas } from '../scenes/streets';
 import { bicycle } from '../scenes/things';
-import type { Entry } from './entry';
-import { sale } from './records';
+import { hill, river, skyline } from '../scenes/views';
+import { type Entry, sale } from './entry';
 
 /** What the town has been talking about in the last hours, the newest first. */
 export const today: Entry[] = [
   {
     by: 'marina',
-    name: 'aurora',
     body: 'A maré parou e deu pra ver a #RuadaAurora de cabeça pra baixo. Depois teve ensaio de frevo e caju na feira. Tem dia que a cidade se arruma pra foto.',
     photos: [river({}), umbrellas({}), baskets({})],
     loved: 38,
@@ -39,7 +39,7 @@ export const today: Entry[] = [
   },
   {
     by: 'gabi',
-    body: 'A associação liberou o muro da pracinha da Várzea e a tinta já chegou. Falta decidir o desenho.',
+    body: 'A associação liberou o muro da pracinha da Várzea e a tinta já chegou. Falta decidir o desenho. #MuralDaVárzea',
     poll: ['O que pintar no muro da pracinha?', ['Capivaras do Capibaribe', 46], ['Passistas de frevo', 31], ['Jangadas e pescadores', 23]],
     loved: 27,
     talk: [
@@ -49,12 +49,17 @@ export const today: Entry[] = [
       '> davi: MEU VOTO MUDOU',
     ],
   },
-  { by: 'luana', body: 'Saí de um plantão de doze horas e a moça da padaria já tinha separado meu pão. Não pedi. Ela só sabia. Chorei no balcão, foi bonito e um pouco estranho.', loved: 34, talk: ['socorro: Minha filha, dorme. Amanhã passa aqui que eu faço a de coco.', 'silvia: Isso é morar num lugar.'] },
+  {
+    by: 'luana',
+    body: 'Saí de um plantão de doze horas e a moça da padaria já tinha separado meu pão. Não pedi. Ela só sabia. Chorei no balcão, foi bonito e um pouco estranho.',
+    loved: 34,
+    talk: ['socorro: Minha filha, dorme. Amanhã passa aqui que eu faço a de coco.', 'silvia: Isso é morar num lugar.'],
+  },
   {
     by: 'zeca',
     kind: 'alerta',
     neighborhood: 'Afogados',
-    body: 'Água subindo no viaduto de Afogados. Carro baixo não passa. Quem vai pra Imbiribeira, pega por dentro e vai com calma.',
+    body: 'Água subindo no viaduto de Afogados. Carro baixo não passa. Quem vai pra Imbiribeira, pega por dentro e vai com calma. #ChuvaNoRecife',
     photos: [rainyStreet({})],
     loved: 22,
     talk: [
@@ -68,7 +73,11 @@ export const today: Entry[] = [
     body: 'Massa batida, dendê no fogo. Quem chegar primeiro escolhe o camarão.',
     photos: [foodStall({ name: 'ACARAJÉ', color: '#c0492f', baiana: true })],
     loved: 31,
-    talk: ['dandara: Guarda dois! Um com pimenta e um com juízo.', '> edite: Minha filha, você nunca levou o com juízo.', 'bruno: Tô saindo do mar e indo direto.'],
+    talk: [
+      'dandara: Guarda dois! Um com pimenta e um com juízo.',
+      '> edite: Minha filha, você nunca levou o com juízo.',
+      'bruno: Tô saindo do mar e indo direto.',
+    ],
   },
   {
     by: 'davi',
@@ -77,6 +86,7 @@ export const today: Entry[] = [
     loved: 37,
     talk: ['renata: Isso é extensão universitária.', 'joao: E o professor?', '> davi: Pediu repetição. De matéria e de feijão.'],
   },
+  { by: 'lucas', shares: 'tartaruga', body: 'Assunto do almoço inteiro aqui na firma. Ninguém trabalhou depois.', loved: 20 },
   {
     by: 'yumi',
     body: 'Desenhei o caldinho que a @marina jurou que existia. Agora preciso ir a Recife conferir as proporções. É pesquisa.',
@@ -84,16 +94,32 @@ export const today: Entry[] = [
     loved: 24,
     talk: ['marina: A colher é menor e a conversa é maior. De resto, perfeito.', 'leandro: Venha que eu mostro o modelo vivo.'],
   },
-  { by: 'tita', shares: 'aurora', body: 'Salvem esta foto. Quando alguém perguntar por que a gente não vai embora daqui, mandem sem legenda.', loved: 18 },
+  {
+    by: 'tita',
+    shares: 'azuis',
+    body: 'Salvem esta foto. Quando alguém perguntar por que a gente não vai embora daqui, mandem sem legenda.',
+    loved: 18,
+  },
   {
     by: 'joao',
     kind: 'pergunta',
     neighborhood: 'Bairro Novo',
     body: 'Alguém sabe que horas passa o caminhão da coleta seletiva na orla? A placa diz terça, o vizinho diz quinta e o caminhão não diz nada.',
-    talk: ['★ ceica: Quinta, depois das oito. Ele buzina duas vezes, mas fraquinho.', '> joao: Então não era sonho.', 'tiago: Aqui no Varadouro é terça. Cada ladeira com seu calendário.'],
+    loved: 13,
+    talk: [
+      '★ ceica: Quinta, depois das oito. Ele buzina duas vezes, mas fraquinho.',
+      '> joao: Então não era sonho.',
+      'tiago: Aqui no Varadouro é terça. Cada ladeira com seu calendário.',
+    ],
     resolved: true,
   },
-  { by: 'dandara', clip: 'concert', body: 'Quinze segundos do ensaio de ontem. O tambor maior é emprestado e eu já avisei que não devolvo. #SantoAntônio', loved: 29, talk: ['jorge: Esse surdo tem nome?', '> dandara: Tem. Se chama Seu Vizinho Desculpa.'] },
+  {
+    by: 'dandara',
+    clip: 'concert',
+    body: 'Seis segundos do ensaio de ontem. O tambor maior é emprestado e eu já avisei que não devolvo. #SantoAntônio',
+    loved: 29,
+    talk: ['jorge: Esse surdo tem nome?', '> dandara: Tem. Se chama Seu Vizinho Desculpa.'],
+  },
   {
     by: 'leandro',
     body: 'Peixe do dia: cavala. Feijão de ontem: sim. Fofoca de hoje: só pessoalmente.',
@@ -106,31 +132,230 @@ export const today: Entry[] = [
     body: 'Minha neta disse que agora tudo se resolve com três batidinhas na tela. Fui martelar um banco e contei: trinta e duas. Ainda tem coisa que demora, e sai melhor.',
     photos: [workshop({ mends: 'chair' })],
     loved: 35,
-    talk: ['kenji: Seu Antônio, isso é filosofia de bancada. Vou copiar na parede da oficina.', '> antonio: Copie, mas meça duas vezes.', 'bia: Esse banco já tem dono?', '> antonio: Tem. É a neta.'],
+    talk: [
+      'kenji: Seu Antônio, isso é filosofia de bancada. Vou copiar na parede da oficina.',
+      '> antonio: Copie, mas meça duas vezes.',
+      'bia: Esse banco já tem dono?',
+      '> antonio: Tem. É a neta.',
+    ],
   },
-  { by: 'emerson', body: 'sinal fechado na Consolação,\ndois minutos é quase um palco.\nrimei "troco" com "sufoco"\ne a senhora do Gol bateu palma no volante.', loved: 33, talk: ['jurema: Isso é teatro de rua. Bravo!', 'yumi: Quero ilustrar esse. Posso?', '> emerson: Pode. Desenha a senhora do Gol bem bonita.'] },
-  { by: 'thais', kind: 'noticia', body: 'Nasceram 83 tartaruguinhas na areia esta madrugada, e todas acharam o mar sozinhas. Se você encontrar um cercadinho com plaquinha na praia, é um ninho: passe longe, apague a lanterna e recolha o lixo. Elas agradecem do jeito delas, que é não olhando pra trás.', photos: [rafts({ light: 'dawn', sails: ['#2f7f86', '#fbf4e8', '#e8833a'] })], loved: 36, talk: ['nina: Chorei com "todas acharam o mar".', 'igor: Vou avisar o grupo da trilha pra descer sem lanterna branca.', '> thais: Luz vermelha fraquinha pode. Obrigada por perguntar!'] },
-  { by: 'raissa', kind: 'humor', body: 'Minha mãe me ligou por vídeo, ficou 14 minutos mostrando o teto e no fim disse: "Tá mais magra." Mãe, isso é o ventilador.', loved: 35, talk: ['lucas: O teto aqui de casa recebeu a mesma ligação.', 'martim: O meu é sempre a orelha.'] },
-  { by: 'socorro', body: 'Amanhã tem tapioca a partir das cinco e meia. Coco, queijo, e a nova de banana com canela que a minha vizinha inventou e agora diz que é sócia.', photos: [coffee({})], loved: 30, talk: ['luana: Guarda uma! Saio do plantão às seis.', '> socorro: A sua já tem nome, filha.', 'zeca: Passageiro hoje mudou o destino quando eu contei da de banana.'] },
-  { by: 'bia', kind: 'procura', neighborhood: 'Graças', body: 'Procuro azulejo azul e branco de 15 cm, padrão estrela, mesmo lascado. Faltam seis pra completar a parede de uma casa de 1910. Pago em dinheiro ou em bolo de rolo.', talk: ['tiago: Tenho dois no ateliê. Um tem uma lasca em forma de Pernambuco, juro.', '> bia: Esse vai no centro da parede.', 'antonio: Olhe na demolição da Rua do Sol. Vi uma caixa ontem.'], loved: 14 },
-  { by: 'wilson', note: 'waltz', recado_tema: 'data', body: 'Recado pra quem faz anos hoje e não contou pra ninguém: eu sei, a rádio sabe. Esta é pra você.', loved: 21, talk: ['luana: Seu Wilson, como o senhor soube?', '> wilson: Você pediu a mesma música no ano passado.'] },
-  { by: 'anelise', body: 'Fez 6 graus e meu vizinho saiu de bermuda "porque tem sol". Curitiba não é uma cidade, é um estado de negação.', photos: [busStop({ light: 'dawn', seed: 3, people: 3 })], loved: 26, talk: ['martim: Aqui a gente chama isso de verão.', 'bruno: Fez 27 em Itapuã e eu botei meia.'] },
-  { by: 'nina', shares: 'semaforo', body: 'Alguém dá um curta pra esse homem. Eu seguro a câmera.', loved: 11 },
-  { by: 'caio', body: 'Turma nova de frevo pra quem "não leva jeito". Spoiler: ninguém leva, o joelho é que aprende. Marco Zero, terça, 19h, de graça. Traga água e deixe a vergonha no ônibus.', photos: [carnival({ seed: 1, light: 'dusk' })], loved: 28, talk: ['anelise: Aceita aluna a três mil quilômetros?', '> caio: Aceito. Comece subindo e descendo a escada do prédio com um guarda-chuva.', '> anelise: O porteiro já está preocupado.', 'renata: Levo minha turma do nono ano. Reze por mim.'] },
-  { by: 'jaciara', kind: 'educativo', body: 'Febre em criança: mais importante que o número no termômetro é como ela está. Brinca, bebe água e faz xixi? Observe em casa. Molinha, sem querer líquido, com manchas ou respirando rápido? Posto de saúde agora, sem esperar amanhecer. E nada de banho gelado: só assusta.', loved: 32, talk: ['luana: Assino embaixo. E anotem o horário do remédio, na madrugada ninguém lembra.', 'layla: E a dose é pelo peso, não pela idade. Perguntem na farmácia, a gente gosta de responder.'] },
-  { by: 'kenji', kind: 'curiosidade', body: 'Violão guardado no armário racha mais do que violão tocado. A madeira sente falta da umidade das mãos e do ar da sala. Ou seja: tocar mal faz bem ao instrumento.', photos: [musician({ plays: 'violao', wall: '#8fb9c9', figure: 1, top: '#e2483d' })], loved: 27, talk: ['joao: Vou mostrar isso pros vizinhos. O pífano conta?', '> kenji: Conta. Pros vizinhos, não sei.'] },
-  { by: 'silvia', body: 'Lembrete gentil da equipe: ninguém da Voralê pede senha, código ou Pix por mensagem. Se pedirem, é golpe. Toque nos três pontinhos, denuncie e vá tomar seu café em paz.', city: 'todas', loved: 25 },
-  { by: 'jurema', body: 'Ontem fiz uma bruxa para dezenove crianças e um senhor dormindo. Ele acordou na hora da maldição e gritou "Amém". Melhor público do ano.', photos: [hill({ light: 'dusk', first: 2 })], loved: 30, talk: ['raissa: Esse senhor tem que fazer turnê.', 'nina: Quando é a próxima?', '> jurema: Sábado, cinco da tarde, no largo. Leve almofada e um senhor.'] },
-  { by: 'otavio', kind: 'descoberta', body: 'Há um sabiá que canta todos os dias às 5h12 no estacionamento da feira de Barão Geraldo. Estudei partículas por trinta anos e nenhuma foi tão pontual.', photos: [garden({ wall: '#b9cfa8', seed: 2 })], loved: 29, talk: ['thais: Sabiá-laranjeira? Eles imitam até alarme de carro.', '> otavio: Este imita o alarme e depois parece rir.'] },
-  { by: 'helena', kind: 'indicacao', neighborhood: 'Espinheiro', body: 'Me indiquem um livro que vocês emprestaram e nunca voltou. Quero montar uma estante só deles. O meu foi um de contos, em 2014. Ainda sei com quem está.', photos: [library({ seed: 1 })], loved: 33, talk: ['bruna: O meu era de direito civil. Torço para que esteja fazendo sofrer.', 'renata: História do Brasil em quadrinhos. Emprestei ao diretor.', '★ yumi: Um de receitas com molho de soja na página 40. Se alguém achar, a mancha é minha.', 'kenji: Levaram o manual do torno. Cortaram caminho e o dedo, soube depois.'] },
-  { by: 'biu', clip: 'accordion', body: 'Toquei na fila do banco. O gerente dançou, a fila andou e uma senhora me pagou em milho cozido. #forró é serviço público.', loved: 34, talk: ['rosa: A senhora era minha avó!', '> biu: Diga a ela que o milho estava uma beleza.'] },
-  { by: 'emerson', name: 'semaforo', body: 'O poema do sinal agora tem vídeo? Não tem. Mas tem a foto do semáforo, que é coautor.', photos: [skyline({ light: 'dusk', seed: 4 })], loved: 17 },
-  { by: 'walmir', body: 'Domingo é aniversário da minha senhora. Cinquenta e um anos casados. Pedi conselho aos netos e disseram "faz um story". Vou fazer é feijoada.', photos: [bowl({ of: 'feijoada', cloth: 'checks' })], loved: 38, talk: ['jurema: Qual o segredo, Seu Walmir?', '> walmir: Ela tem razão e eu tenho cavaquinho.', 'thais: Se sobrar lugar, eu lavo a louça.', '> walmir: Sempre sobra lugar. E louça.'] },
-  { by: 'tiago', body: 'Saiu do rolo agora: série nova de gravuras da ladeira, quarenta cópias. A tinta azul manchou o gato, então ele também está numerado. Ateliê aberto no sábado.', photos: [catPortrait({ coat: '#8fa9c4', stripes: '#5f7fa6', chest: '#eef3f2', wall: '#f2d7a0', shutter: '#c9754b' }), hill({ first: 6 })], loved: 25, talk: ['tita: Quero a 12/40 e um afago no 1/1.', 'bia: O gato aceita moldura?'] },
-  { by: 'layla', kind: 'pergunta', neighborhood: 'Brás', body: 'Qual a melhor saída do metrô pra quem vai à feira com carrinho de bebê? A escada rolante da saída norte está parada desde terça.', talk: ['★ emerson: Saída sul, tem elevador. Fica escondido atrás da banca de chaveiro.', '> layla: Achei! Nunca tinha visto esse elevador em dez anos.'], resolved: true },
-  { by: 'lucas', body: 'Troquei o café da tarde por chá, a pedido do médico. Já são quatro dias. Estou sereno, hidratado e ninguém me suporta.', loved: 22, talk: ['raissa: Volta pro café, pelo bem da firma.', 'anelise: Chá de quê?', '> lucas: De paciência, aparentemente.'] },
-  { by: 'renata', body: 'Levei 34 alunos pra ver a fachada mais antiga da rua. Um deles perguntou se "antigamente as pessoas já eram adultas". Suspendi a aula pra pensar.', photos: [river({ light: 'day', first: 5, boat: 120 })], loved: 32, talk: ['helena: Essa pergunta vale um doutorado.', 'otavio: A física ainda não respondeu.'] },
-  { by: 'bruno', body: 'Mar liso, vento terral e só nós seis na água. Aluna de 67 anos ficou de pé na primeira onda e gritou o nome do ex-marido. Não perguntei.', photos: [rafts({ light: 'dawn', tall: true })], loved: 31, talk: ['naiara: Essa mulher é minha meta.', 'edite: Eu conheço ela. O ex-marido tinha medo de água.'] },
-  { by: 'rosa', body: 'Abri o forno depois de dois dias e nenhuma peça rachou. Nenhuma! Minha avó disse "sorte". Minha mãe disse "técnica". Eu disse "ufa".', photos: [storefront({ name: 'BARRO', sells: 'flowers', color: '#b5533a', wall: '#f0e6d2' })], loved: 28 },
-  { by: 'martim', body: 'Pôr do sol no Guaíba não se fotografa, se aplaude. Hoje éramos uns duzentos batendo palma pro horizonte. Fotografei mesmo assim.', photos: [river({ light: 'dusk', first: 7, boat: 40 })], loved: 26, talk: ['lucas: Aqui a gente aplaude o pão de queijo saindo do forno.'] },
+  {
+    by: 'emerson',
+    body: 'sinal fechado na Consolação,\ndois minutos é quase um palco.\nrimei "troco" com "sufoco"\ne a senhora do Gol bateu palma no volante. #slam',
+    loved: 33,
+    talk: [
+      'jurema: Isso é teatro de rua. Bravo!',
+      'yumi: Quero ilustrar esse. Posso?',
+      '> emerson: Pode. Desenha a senhora do Gol bem bonita.',
+    ],
+  },
+  {
+    by: 'thais',
+    name: 'tartaruga',
+    kind: 'noticia',
+    body: 'Nasceram 83 tartaruguinhas na areia esta madrugada, e todas acharam o mar sozinhas. Se você encontrar um cercadinho com plaquinha na praia, é um ninho: passe longe, apague a lanterna e recolha o lixo. Elas agradecem do jeito delas, que é não olhando pra trás.',
+    photos: [rafts({ light: 'dawn', sails: ['#2f7f86', '#fbf4e8', '#e8833a'] })],
+    loved: 36,
+    talk: [
+      'nina: Chorei com "todas acharam o mar".',
+      'igor: Vou avisar o grupo da trilha pra descer sem lanterna branca.',
+      '> thais: Luz vermelha fraquinha pode. Obrigada por perguntar!',
+    ],
+  },
+  {
+    by: 'raissa',
+    kind: 'humor',
+    body: 'Minha mãe me ligou por vídeo, ficou 14 minutos mostrando o teto e no fim disse: "Tá mais magra." Mãe, isso é o ventilador.',
+    loved: 35,
+    talk: ['lucas: O teto aqui de casa recebeu a mesma ligação.', 'martim: O meu é sempre a orelha.'],
+  },
+  {
+    by: 'socorro',
+    body: 'Amanhã tem tapioca a partir das cinco e meia. Coco, queijo, e a nova de banana com canela que a minha vizinha inventou e agora diz que é sócia.',
+    photos: [coffee({})],
+    loved: 30,
+    talk: [
+      'luana: Guarda uma! Saio do plantão às seis.',
+      '> socorro: A sua já tem nome, filha.',
+      'zeca: Passageiro hoje mudou o destino quando eu contei da de banana.',
+    ],
+  },
+  {
+    by: 'bia',
+    kind: 'procura',
+    neighborhood: 'Graças',
+    body: 'Procuro azulejo azul e branco de 15 cm, padrão estrela, mesmo lascado. Faltam seis pra completar a parede de uma casa de 1910. Pago em dinheiro ou em bolo de rolo.',
+    talk: [
+      'tiago: Tenho dois no ateliê. Um tem uma lasca em forma de Pernambuco, juro.',
+      '> bia: Esse vai no centro da parede.',
+      'antonio: Olhe na demolição da Rua do Sol. Vi uma caixa ontem.',
+    ],
+    loved: 14,
+  },
+  {
+    by: 'wilson',
+    note: 'waltz',
+    recado_tema: 'data',
+    body: 'Recado pra quem faz anos hoje e não contou pra ninguém: eu sei, a rádio sabe. Esta é pra você.',
+    loved: 21,
+    talk: ['luana: Seu Wilson, como o senhor soube?', '> wilson: Você pediu a mesma música no ano passado.'],
+  },
+  {
+    by: 'anelise',
+    body: 'Fez 12 graus e meu vizinho saiu de bermuda "porque tem sol". Curitiba não é uma cidade, é um estado de negação.',
+    photos: [busStop({ light: 'dawn', seed: 3, people: 3 })],
+    loved: 26,
+    talk: ['martim: Aqui a gente chama isso de verão.', 'bruno: Fez 27 em Itapuã e eu botei meia.'],
+  },
+  { by: 'nina', shares: 'semaforo', body: 'Alguém dá um curta pro @emerson. Eu seguro a câmera.', loved: 11 },
+  {
+    by: 'caio',
+    body: 'Turma nova de frevo pra quem "não leva jeito". Spoiler: ninguém leva, o joelho é que aprende. Marco Zero, terça, 19h, de graça. Traga água e deixe a vergonha no ônibus. #frevo',
+    photos: [carnival({ seed: 1, light: 'dusk' })],
+    loved: 28,
+    talk: [
+      'anelise: Aceita aluna a três mil quilômetros?',
+      '> caio: Aceito. Comece subindo e descendo a escada do prédio com um guarda-chuva.',
+      '> anelise: O porteiro já está preocupado.',
+      'renata: Levo minha turma do nono ano. Reze por mim.',
+    ],
+  },
+  {
+    by: 'jaciara',
+    kind: 'educativo',
+    body: 'Febre em criança: mais importante que o número no termômetro é como ela está. Brinca, bebe água e faz xixi? Observe em casa. Molinha, sem querer líquido, com manchas ou respirando rápido? Posto de saúde agora, sem esperar amanhecer. E nada de banho gelado: só assusta.',
+    loved: 32,
+    talk: [
+      'luana: Assino embaixo. E anotem o horário do remédio, na madrugada ninguém lembra.',
+      'layla: E a dose é pelo peso, não pela idade. Perguntem na farmácia, a gente gosta de responder.',
+    ],
+  },
+  {
+    by: 'kenji',
+    kind: 'curiosidade',
+    body: 'Violão guardado no armário racha mais do que violão tocado. A madeira sente falta da umidade das mãos e do ar da sala. Ou seja: tocar mal faz bem ao instrumento.',
+    photos: [musician({ plays: 'violao', wall: '#8fb9c9', figure: 1, top: '#e2483d' })],
+    loved: 27,
+    talk: ['joao: Vou mostrar isso pros vizinhos. O pífano conta?', '> kenji: Conta. Pros vizinhos, não sei.'],
+  },
+  {
+    by: 'silvia',
+    body: 'Lembrete gentil da equipe: ninguém da Voralê pede senha, código ou Pix por mensagem. Se pedirem, é golpe. Toque nos três pontinhos, denuncie e vá tomar seu café em paz.',
+    city: 'todas',
+    loved: 25,
+  },
+  {
+    by: 'jurema',
+    body: 'Ontem fiz uma bruxa para dezenove crianças e um senhor dormindo. Ele acordou na hora da maldição e gritou "Amém". Melhor público do ano.',
+    photos: [flipped(hill({ light: 'dusk', first: 2 }))],
+    loved: 30,
+    talk: [
+      'raissa: Esse senhor tem que fazer turnê.',
+      'nina: Quando é a próxima?',
+      '> jurema: Sábado, cinco da tarde, no largo. Leve almofada e um senhor.',
+    ],
+  },
+  {
+    by: 'otavio',
+    kind: 'descoberta',
+    body: 'Há um sabiá que canta todos os dias às 5h12 no estacionamento da feira de Barão Geraldo. Estudei partículas por trinta anos e nenhuma foi tão pontual.',
+    photos: [garden({ wall: '#b9cfa8', seed: 2 })],
+    loved: 29,
+    talk: ['thais: Sabiá-laranjeira? Eles imitam até alarme de carro.', '> otavio: Este imita o alarme e depois parece rir.'],
+  },
+  {
+    by: 'helena',
+    kind: 'indicacao',
+    neighborhood: 'Espinheiro',
+    body: 'Me indiquem um livro que vocês emprestaram e nunca voltou. Quero montar uma estante só deles. O meu foi um de contos, em 2014. Ainda sei com quem está.',
+    photos: [library({ seed: 1 })],
+    loved: 33,
+    talk: [
+      'bruna: O meu era de direito civil. Torço para que esteja fazendo sofrer.',
+      'renata: História do Brasil em quadrinhos. Emprestei ao diretor.',
+      '★ yumi: Um de receitas com molho de soja na página 40. Se alguém achar, a mancha é minha.',
+      'kenji: Levaram o manual do torno. Cortaram caminho e o dedo, soube depois.',
+    ],
+  },
+  {
+    by: 'biu',
+    clip: 'accordion',
+    body: 'Toquei na fila do banco. O gerente dançou, a fila andou e uma senhora me pagou em milho cozido. #forró é serviço público.',
+    loved: 34,
+    talk: ['rosa: A senhora era minha avó!', '> biu: Diga a ela que o milho estava uma beleza.'],
+  },
+  {
+    by: 'emerson',
+    name: 'semaforo',
+    body: 'O poema do sinal agora tem vídeo? Não tem. Mas tem a foto do semáforo, que é coautor.',
+    photos: [skyline({ light: 'dusk', seed: 4 })],
+    loved: 17,
+  },
+  {
+    by: 'walmir',
+    body: 'Domingo é aniversário da minha senhora. Cinquenta e um anos casados. Pedi conselho aos netos e disseram "faz um story". Vou fazer é feijoada.',
+    photos: [bowl({ of: 'feijoada', cloth: 'checks' })],
+    loved: 38,
+    talk: [
+      'jurema: Qual o segredo, Seu Walmir?',
+      '> walmir: Ela tem razão e eu tenho cavaquinho.',
+      'thais: Se sobrar lugar, eu lavo a louça.',
+      '> walmir: Sempre sobra lugar. E louça.',
+    ],
+  },
+  {
+    by: 'tiago',
+    body: 'Saiu do rolo agora: série nova de gravuras da ladeira, quarenta cópias. A tinta azul manchou o gato, então ele também está numerado. Ateliê aberto no sábado.',
+    photos: [
+      catPortrait({ coat: '#8fa9c4', stripes: '#5f7fa6', chest: '#eef3f2', wall: '#f2d7a0', shutter: '#c9754b' }),
+      hill({ first: 6 }),
+    ],
+    loved: 25,
+    talk: ['tita: Quero a 12/40 e um afago no 1/1.', 'bia: O gato aceita moldura?'],
+  },
+  {
+    by: 'layla',
+    kind: 'pergunta',
+    neighborhood: 'Brás',
+    body: 'Qual a melhor saída do metrô pra quem vai à feira com carrinho de bebê? A escada rolante da saída norte está parada desde terça.',
+    loved: 12,
+    talk: [
+      '★ emerson: Saída sul, tem elevador. Fica escondido atrás da banca de chaveiro.',
+      '> layla: Achei! Nunca tinha visto esse elevador em dez anos.',
+    ],
+    resolved: true,
+  },
+  {
+    by: 'lucas',
+    body: 'Troquei o café da tarde por chá, a pedido do médico. Já são quatro dias. Estou sereno, hidratado e ninguém me suporta.',
+    loved: 22,
+    talk: ['raissa: Volta pro café, pelo bem da firma.', 'anelise: Chá de quê?', '> lucas: De paciência, aparentemente.'],
+  },
+  {
+    by: 'renata',
+    body: 'Levei 34 alunos pra ver a fachada mais antiga da rua. Um deles perguntou se "antigamente as pessoas já eram adultas". Suspendi a aula pra pensar.',
+    photos: [river({ light: 'day', first: 5, boat: 120 })],
+    loved: 32,
+    talk: ['helena: Essa pergunta vale um doutorado.', 'otavio: A física ainda não respondeu.'],
+  },
+  {
+    by: 'bruno',
+    body: 'Mar liso, vento terral e só nós seis na água. Aluna de 67 anos ficou de pé na primeira onda e gritou o nome do ex-marido. Não perguntei.',
+    photos: [rafts({ light: 'dawn', tall: true })],
+    loved: 31,
+    talk: ['naiara: Essa mulher é minha meta.', 'edite: Eu conheço ela. O ex-marido tinha medo de água.'],
+  },
+  {
+    by: 'rosa',
+    body: 'Abri o forno depois de dois dias e nenhuma peça rachou. Nenhuma! Minha avó disse "sorte". Minha mãe disse "técnica". Eu disse "ufa".',
+    photos: [storefront({ name: 'BARRO', sells: 'vases', color: '#b5533a', wall: '#f0e6d2' })],
+    loved: 28,
+  },
+  {
+    by: 'martim',
+    body: 'Pôr do sol no Guaíba não se fotografa, se aplaude. Hoje éramos uns duzentos batendo palma pro horizonte. Fotografei mesmo assim.',
+    photos: [flipped(river({ light: 'dusk', first: 7, boat: 40 }))],
+    loved: 26,
+    talk: ['lucas: Aqui a gente aplaude o pão de queijo saindo do forno.'],
+  },
 ];

@@ -1,0 +1,135 @@
+import { execFile } from 'node:child_process';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
+import { keepMedia } from '../media';
+import { render } from './scenes';
+import { rafts } from './scenes/beach';
+import { bright, chance, type Drawing, oneOf, rainfall, times } from './scenes/brushes';
+import { gulls } from './scenes/figures';
+import { concert, musician, note } from './scenes/life';
+import { carnival, nightMarket, rainyStreet } from './scenes/streets';
+import { canoe, river } from './scenes/views';
+import { play, rawSound, type Tune } from './tunes';
+
+interface Film {
+  /** "flash" for the short videos, "clipes" for those that only live in a post. */
+  folder: 'flash' | 'clipes';
+  scene: () => Drawing;
+  /** What moves over the scene, with its place as ffmpeg's expressions of the time t, in the scene's own measure. */
+  moves?: [art: Drawing, x: string, y: string];
+  tune: Tune;
+}
+
+const sheet = (width: number, height: number, ...art: string[]): Drawing => ({ width, height, art: art.join('') });
+
+/** Falls from above the picture to below it, again and again: it is two pictures high and the same in both halves. */
+const falling = (art: string, speed: number): Film['moves'] => [
+  sheet(600, 1000, art, `<g transform="translate(0 500)">${art}</g>`),
+  '0',
+  `mod(${speed}*t,500)-500`,
+];
+
+const confetti = times(
+  60,
+  (i) =>
+    `<rect x="${600 * chance(i, 3)}" y="${500 * chance(i, 6)}" width="9" height="5" rx="1.5"
+        transform="rotate(${i * 47} ${600 * chance(i, 3)} ${500 * chance(i, 6)})" fill="${oneOf(bright, i)}"/>`,
+);
+
+const films = {
+  boat: {
+    folder: 'clipes',
+    scene: () => river({ boat: -200 }),
+    moves: [sheet(110, 50, `<g transform="translate(12 36)">${canoe}</g>`), '90+46*t', '282+3*sin(2*t)'],
+    tune: 'waltz',
+  },
+  rafts: {
+    folder: 'flash',
+    scene: () => rafts({ tall: true }),
+    moves: [sheet(110, 50, gulls(4, 24)), '360-44*t', '120+14*sin(t)'],
+    tune: 'sea',
+  },
+  concert: { folder: 'flash', scene: () => concert({ tall: true, seed: 2 }), moves: falling(confetti, 90), tune: 'drums' },
+  accordion: {
+    folder: 'flash',
+    scene: () => musician({ figure: 3 }),
+    moves: [
+      sheet(140, 240, note(20, 60, '#e2483d', 1.4), note(70, 130, '#fbf4e8', 1.2), note(30, 210, '#2f6fc0', 1.3)),
+      '250+10*sin(3*t)',
+      '300-60*t',
+    ],
+    tune: 'baiao',
+  },
+  carnival: { folder: 'flash', scene: () => carnival({ seed: 2 }), moves: falling(confetti, 120), tune: 'drums' },
+  rain: { folder: 'clipes', scene: () => rainyStreet({ first: 5, umbrellas: 1 }), moves: falling(rainfall(), 700), tune: 'rain' },
+  market: { folder: 'clipes', scene: () => nightMarket({ seed: 9, colors: ['#f7c531', '#e2483d', '#2f9e6b'] }), tune: 'xote' },
+} satisfies Record<string, Film>;
+
+export type Clip = keyof typeof films;
+
+const SECONDS = 6;
+const RATE = 20;
+
+/** Films a scene: the camera travels from one side of it to the other. Gives the clip's key. */
+export async function keepClip(clip: Clip) {
+  const { folder, scene: draw, moves, tune }: Film = films[clip];
+  const scene = draw();
+  const upright = scene.height > scene.width || folder === 'flash';
+  const [width, height] = upright ? [480, 854] : [854, 480];
+  // A little larger than the frame, so that there is somewhere to travel to.
+  const size = Math.max((height * 1.03) / scene.height, (width * 1.15) / scene.width);
+  const across = `(iw-ow)*(0.5-0.5*cos(PI*t/${SECONDS}))`;
+  const still = (input: number, format: string) => `[${input}]format=${format},loop=-1:1:0,setpts=N/(${RATE}*TB)`;
+  const camera = `crop=${width}:${height}:x='${across}':y='(ih-oh)*0.7'`;
+  const [art, x, y] = moves ?? [];
+  const place = (move = '') => `'${size}*(${move})'`;
+
+  return inFolder(async (desk) => {
+    await Promise.all([
+      render(scene, Math.round(scene.width * size))
+        .flatten()
+        .png({ compressionLevel: 1 })
+        .toFile(join(desk, 'scene.png')),
+      art &&
+        render(art, Math.round(art.width * size))
+          .png({ compressionLevel: 1 })
+          .toFile(join(desk, 'moves.png')),
+      writeFile(join(desk, 'sound'), play(tune)),
+    ]);
+    await run(desk, [
+      ...['-framerate', String(RATE), '-i', 'scene.png', ...rawSound, '-i', 'sound'],
+      ...(art ? ['-framerate', String(RATE), '-i', 'moves.png'] : []),
+      '-filter_complex',
+      art
+        ? `${still(0, 'yuv420p')}[scene];${still(2, 'yuva420p')}[art];[scene][art]overlay=x=${place(x)}:y=${place(y)},${camera}[film]`
+        : `${still(0, 'yuv420p')},${camera}[film]`,
+      ...['-map', '[film]', '-map', '1:a', '-t', String(SECONDS)],
+      ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '27', '-threads', '2', '-c:a', 'aac', '-b:a', '64k', 'film.mp4'],
+    ]);
+    return (await keepMedia(await readFile(join(desk, 'film.mp4')), folder)).key;
+  });
+}
+
+/** Records a tune as a voice note on the radio. Gives its key and its length in whole seconds. */
+export const keepNote = (tune: Tune) =>
+  inFolder(async (desk) => {
+    await writeFile(join(desk, 'sound'), play(tune));
+    await run(desk, [...rawSound, '-i', 'sound', '-c:a', 'aac', '-b:a', '64k', 'note.m4a']);
+    const { key, duration } = await keepMedia(await readFile(join(desk, 'note.m4a')), 'radio');
+    return { key, seconds: Math.round(duration ?? 0) };
+  });
+
+const execute = promisify(execFile);
+const run = (cwd: string, options: string[]) => execute(ffmpeg, ['-v', 'error', '-nostdin', ...options], { cwd });
+
+async function inFolder<T>(work: (desk: string) => Promise<T>) {
+  const desk = await mkdtemp(join(tmpdir(), 'vorale-'));
+  try {
+    return await work(desk);
+  } finally {
+    await rm(desk, { recursive: true });
+  }
+}

@@ -1,0 +1,210 @@
+import type { Entry } from './entry';
+
+/** Plain conversation, without a picture; the newest first. */
+export const words: Entry[] = [
+  {
+    by: 'socorro',
+    body: 'Vocês já repararam que quem diz "só uma provinha" sempre volta com um prato?',
+    loved: 29,
+    talk: ['leandro: Eu me sinto pessoalmente citado.', '> socorro: E está.'],
+  },
+  {
+    by: 'joao',
+    body: 'Mudei a senha do wifi para "perguntaaovizinho". Já bateram em três portas erradas e nasceu uma amizade.',
+    loved: 31,
+  },
+  {
+    by: 'bruna',
+    body: 'Dica que eu dou de graça porque cansei de ver gente sofrer: print não substitui contrato, mas combinado por escrito, mesmo em mensagem, vale muito mais do que "a gente se acerta". Escreva o valor, o prazo e o que acontece se atrasar. Três linhas. Três.',
+    loved: 33,
+    talk: [
+      'antonio: E se o freguês for compadre?',
+      '> bruna: Aí são quatro linhas, Seu Antônio.',
+      'rafael: Comecei a fazer isso na oficina. Acabou a novela.',
+    ],
+  },
+  { by: 'raissa', body: 'Terapeuta: como foi a semana?\nEu: engraçada.\nTerapeuta: pra quem?', loved: 35 },
+  {
+    by: 'zeca',
+    body: 'Passageiro entrou, disse "segue aquele carro" e caiu na gargalhada. Disse que sonhava com isso desde os sete anos. O carro era o da esposa, eles iam pro mesmo almoço.',
+    loved: 37,
+    talk: ['jurema: Eu pagava pra ver esse filme.', 'nina: Eu filmo.'],
+  },
+  {
+    by: 'luana',
+    body: 'Escutei hoje: "doutora, eu não sou doente, eu só tô aqui esperando passar". Passou. Ele saiu andando e deixou uma flor de papel feita com a receita.',
+    loved: 38,
+  },
+  {
+    by: 'otavio',
+    body: 'Depois dos setenta descobri que dá para aumentar a letra do celular. Já li tudo o que meus filhos escreveram nos últimos cinco anos. Tenho perguntas.',
+    loved: 36,
+    talk: [
+      'layla: Pai? Não, pera, esse não é o meu. Mas podia.',
+      'silvia: Aproveite e veja as configurações de privacidade também, Seu Otávio!',
+    ],
+  },
+  { by: 'caio', body: 'Quem dança não erra, só improvisa com cara de quem planejou. #frevo', loved: 23 },
+  {
+    by: 'helena',
+    body: 'Cliente: "Queria aquele livro, a capa é azul, tem um barco."\nEu, onze minutos depois: "É verde e é um trem."\nCliente: "Esse mesmo!"',
+    loved: 34,
+    talk: ['yumi: Preciso desenhar essa estante: livros que os clientes lembram.', '> helena: Faça. Eu vendo só ela.'],
+  },
+  { by: 'lucas', body: 'Minha vizinha bate na parede quando o som tá alto. Hoje ela bateu no ritmo. Estamos ensaiando, acho.', loved: 32 },
+  {
+    by: 'tita',
+    body: 'Resumo do fim de semana, pra quem me pergunta sempre: sexta tem coco no Alto da Sé, sábado tem choro no Carmo às 16h e domingo eu durmo. Bom proveito.',
+    loved: 28,
+    talk: ['caio: Domingo tem frevo.', '> tita: Domingo eu DURMO, Caio.'],
+  },
+  {
+    by: 'davi',
+    body: 'Prova de cálculo às 8h. Fui dormir às 4h com um beat chamado "Limite no Infinito". O beat tende a ficar bom. A nota, não.',
+    loved: 26,
+  },
+  {
+    by: 'ceica',
+    body: 'Perguntaram se não cansa fazer boneco o ano todo. Cansa. Aí eu boto a cabeça no lugar e ele olha pra mim. Passa.',
+    loved: 31,
+  },
+  { by: 'emerson', body: 'o GPS disse "recalculando"\ne eu pensei: parceiro, eu também.', loved: 35 },
+  {
+    by: 'layla',
+    body: 'Senhora na farmácia: "Tem remédio pra saudade?" Eu: "Tem, mas é de uso contínuo." Ela comprou pastilha de menta e me contou da neta em Manaus por vinte minutos. Tratamento concluído.',
+    loved: 36,
+  },
+  { by: 'antonio', name: 'parafuso', body: 'Quem aperta parafuso com raiva espana a rosca. Vale pra quase tudo.', loved: 37 },
+  {
+    by: 'naiara',
+    body: 'Meu talento oculto é chegar no ponto na hora exata em que o ônibus fecha a porta. Aceito convites para eventos.',
+    loved: 25,
+    talk: ['zeca: Semana que vem passo por aí e te espero cinco minutos.', '> naiara: Vou chegar no sexto.'],
+  },
+  {
+    by: 'igor',
+    body: 'Regras da trilha de domingo: 1) tênis fechado; 2) um litro e meio de água; 3) caixinha de som fica em casa, que o sabiá tem contrato de exclusividade. 6h no coreto. Quem atrasar encontra a gente na descida. Mapa: https://trilhas-do-igor.example/mapa',
+    loved: 22,
+    talk: ['thais: Posso levar luneta?', '> igor: Pode. Você carrega.'],
+  },
+  {
+    by: 'martim',
+    name: 'cuia',
+    body: 'Emprestei a cuia pra um paulista e ele mexeu a bomba. Estou bem. Estou bem. Só preciso de um tempo.',
+    loved: 33,
+    talk: ['emerson: Foi sem querer, mano!', '> martim: ERA TU?', '> emerson: Eu achei que era canudo.'],
+  },
+  { by: 'walmir', body: 'No dominó, quem fala muito está com a carroça de seis. No resto da vida também.', loved: 34 },
+  {
+    by: 'jaciara',
+    body: 'Me perguntaram no plantão se eu era "a menina que ajuda". Sou. E também a médica, daqui a dois anos. Mas a menina que ajuda ficou bonito, guardei.',
+    loved: 37,
+  },
+  {
+    by: 'wilson',
+    body: 'A agulha do toca-discos custa caro, o silêncio custa mais. Domingo às nove tem maracatu, do primeiro ao último sulco. Quem quiser pedir música, escreva aqui embaixo.',
+    loved: 24,
+    talk: [
+      'tita: Aquela do baque virado que o senhor tocou em abril!',
+      'joao: Qualquer uma com gonguê.',
+      '> wilson: Anotado. E anotado com gosto.',
+    ],
+  },
+  {
+    by: 'gabi',
+    body: 'Colei um sticker de capivara num poste há dois anos. Hoje um desconhecido me contou que marca encontro "no poste da capivara". Virei ponto de referência.',
+    loved: 33,
+  },
+  {
+    by: 'rafael',
+    body: 'Ranking do que já achei dentro de quadro de bicicleta: 3º, uma chave de casa. 2º, um bilhete de loteria (não premiado, conferi). 1º, uma lagartixa chamada Gilberto. O nome fui eu que dei, mas ele atende.',
+    loved: 35,
+  },
+  { by: 'anelise', body: 'Previsão para amanhã em Curitiba: as quatro estações, em ordem alfabética.', loved: 30 },
+  {
+    by: 'yumi',
+    body: 'Cliente pediu "um desenho simples, rapidinho, só uma cidade inteira vista de cima com todas as pessoas felizes". Entreguei um pastel. Ele amou.',
+    loved: 32,
+    talk: ['kenji: De quê?', '> yumi: De feira. Com caldo de cana ao fundo, olha o detalhe.'],
+  },
+  {
+    by: 'renata',
+    body: 'Corrigindo prova. "A Revolução Praieira foi quando o povo quis ir à praia e não deixaram." Dei meio ponto. No fundo, no fundo...',
+    loved: 38,
+    talk: ['marina: Ponto inteiro, professora!', 'thais: Historicamente impreciso, emocionalmente perfeito.'],
+  },
+  { by: 'bruno', body: 'A onda que você perde reclamando da onda que você perdeu.', loved: 27 },
+  {
+    by: 'dandara',
+    body: 'Vizinha de baixo reclamou do tambor. Desci pra pedir desculpa, ela me serviu bolo, contei a história do toque, ela bateu na mesa certinho. Temos uma nova integrante.',
+    loved: 36,
+  },
+  {
+    by: 'leandro',
+    body: 'Receita de pirão: caldo de peixe fervendo, farinha caindo feito chuva fina e a mão que não para. Parou, embolou. Perdoe-se e comece de novo, que a vida também embola.',
+    loved: 29,
+  },
+  {
+    by: 'silvia',
+    body: 'Hoje li 214 denúncias e uma delas era só "oi, tudo bem? bom trabalho". Não violava nenhuma regra. Arquivei com carinho.',
+    loved: 37,
+    talk: ['raissa: Fui eu.', '> silvia: Eu sei, Raíssa. Obrigada.'],
+  },
+  { by: 'nina', body: 'Professor de cinema: "Mostre, não conte." Minha mãe, por telefone: "Então mostra que comeu."', loved: 31 },
+  {
+    by: 'biu',
+    body: 'Me chamaram pra tocar "uma música só". Já são duas da manhã, mandaram buscar mais milho e o noivo dorme na rede. Casamento bom é assim.',
+    loved: 33,
+  },
+  {
+    by: 'thais',
+    body: 'Criança na praia me perguntou se tartaruga tem saudade. Respondi que elas voltam pra mesma areia onde nasceram, trinta anos depois. Ela: "Então tem."',
+    loved: 39,
+  },
+  { by: 'jorge', body: 'Aluno de 71 anos: "Mestre, ainda dá tempo?" Respondi com a ginga. Ele respondeu com a dele.', loved: 34 },
+  {
+    by: 'kenji',
+    body: 'Hoje afinei um violão para uma moça que não sabe tocar. Ela disse que gosta de saber que ele está pronto.',
+    loved: 35,
+  },
+  {
+    by: 'marina',
+    body: 'Três regras pra fotografar desconhecido na rua: sorria antes, mostre depois, mande sempre. A minha geladeira é cheia de gente que virou amiga assim.',
+    loved: 30,
+  },
+  {
+    by: 'bia',
+    body: 'Obra, dia 43. O pedreiro me chamou pra mostrar uma coisa "que não está no projeto". Era um ninho de rolinha na janela do banheiro. Paramos o banheiro. O projeto agora inclui as rolinhas.',
+    loved: 36,
+    talk: ['otavio: Leva uns quinze dias até voarem. Parabéns pela engenharia.', 'antonio: Pedreiro assim não se solta mais.'],
+  },
+  {
+    by: 'jurema',
+    body: 'Setenta pessoas na plateia, uma tosse. Sempre a mesma. Ontem, na última apresentação, ela não veio. Senti falta na segunda cena.',
+    loved: 32,
+  },
+  {
+    by: 'rosa',
+    name: 'duasHoras',
+    body: 'Turista: "Quanto tempo leva pra fazer um desses?" Minha avó: "Setenta e um anos e duas horas."',
+    loved: 39,
+  },
+  {
+    by: 'edite',
+    body: 'Pergunta séria: por que quem pede "sem pimenta" fica olhando pro vidro da pimenta?',
+    loved: 28,
+    talk: ['jorge: É amor proibido.'],
+  },
+  { by: 'tiago', body: 'Subi a ladeira três vezes hoje porque esqueci a chave, depois o óculos, depois por que tinha subido.', loved: 29 },
+  {
+    by: 'silvia',
+    city: 'todas',
+    body: 'Novidade boa: a partir desta semana dá pra marcar a melhor resposta nas perguntas do mural. Quem ajuda merece aparecer primeiro. Testem e me contem aqui embaixo o que não ficou bom.',
+    loved: 21,
+    talk: [
+      'joao: Testei e funcionou. Fiquei até sem assunto.',
+      'layla: Dá pra marcar duas? Tem gente que empata.',
+      '> silvia: Por enquanto uma só, mas anotei.',
+    ],
+  },
+];

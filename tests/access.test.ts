@@ -1,0 +1,26 @@
+import AxeBuilder from '@axe-core/playwright';
+import { expect, test } from './town';
+
+test.use({ demo: true });
+
+/** Screens as they are for everybody; each feature adds its own. */
+const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira'];
+const tags = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
+
+for (const colorScheme of ['light', 'dark'] as const) {
+  test(`everybody can read and reach everything (${colorScheme})`, async ({ guest, someone }) => {
+    const found: string[] = [];
+    for (const { page } of [await guest({ colorScheme }), await someone('Ana', { colorScheme, viewport: { width: 390, height: 844 } })]) {
+      for (const screen of screens) {
+        await page.goto(screen);
+        await page.waitForLoadState('networkidle');
+        const { violations } = await new AxeBuilder({ page })
+          .withTags(tags)
+          .options({ rules: { 'target-size': { enabled: true } } })
+          .analyze();
+        found.push(...violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map(({ target }) => `${screen} ${id}: ${target}`)));
+      }
+    }
+    expect(found).toEqual([]);
+  });
+}
