@@ -1,3 +1,5 @@
+import { readReply } from './shell/reply';
+
 /**
  * Runs inside the page's head, before anything else has arrived: the first frame has the right theme, and the server is
  * already working on what the first screen shows.
@@ -5,7 +7,7 @@
 let chosen: string | null = null;
 try {
   chosen = localStorage.getItem('vorale-theme');
-  if (localStorage.getItem('vorale.fontes')) document.documentElement.dataset.fonts = '';
+  if (localStorage.getItem('vorale.fontes')) useFonts();
 } catch {
   // this browser keeps nothing for us; the device's theme does
 }
@@ -15,6 +17,16 @@ const ask = ['/api/session', '/api/cities'];
 if (location.pathname === '/') ask.unshift('/api/feed?city=todas&limit=20');
 window.asked = {};
 for (const path of ask) {
-  window.asked[path] = fetch(path);
+  window.asked[path] = readReply(fetch(path));
   window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
+}
+
+/** The typefaces are kept from an earlier visit: asked for now, they are there when the first line is set. */
+function useFonts() {
+  document.documentElement.dataset.fonts = '';
+  for (const name of ['pjs', 'fraunces']) {
+    const link = document.createElement('link');
+    Object.assign(link, { rel: 'preload', as: 'font', type: 'font/woff2', crossOrigin: '', href: `/fonts/${name}-latin.woff2` });
+    document.head.append(link);
+  }
 }

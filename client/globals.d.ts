@@ -9,7 +9,7 @@ declare module '*.css' {}
 
 interface Window {
   /** What the page's head asked for before any script had arrived, by address. Each answer is used once. */
-  asked?: Record<string, Promise<Response>>;
+  asked?: Record<string, Promise<import('./shell/reply').Reply>>;
   /** Set by the first `shell/state`. */
   hasState?: true;
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */

@@ -23,8 +23,8 @@ function poison(value: unknown, field = ''): unknown {
   return value;
 }
 
-test('no text that somebody typed ever runs', async ({ browser }, { outputPath }) => {
-  const folder = outputPath('town');
+test('no text that somebody typed ever runs', async ({ browser }) => {
+  const folder = test.info().outputPath('town');
   cpSync(demoTown, folder, { recursive: true });
   const store = new Database(`${folder}/vorale.db`);
   const rows = store.prepare("SELECT * FROM records WHERE collection NOT IN ('demo', 'media')").all() as {

@@ -16,34 +16,28 @@ async function slowDown(cdp: CDPSession, line = true) {
   if (line) await cdp.send('Network.emulateNetworkConditions', slowLine);
 }
 
+/** The page itself notes when its first card is painted and what had arrived by then: asking it earlier would slow it down. */
+const noteFirstCard = `
+  requestAnimationFrame(function look() {
+    const card = document.querySelector('[data-post-id]');
+    requestAnimationFrame(card?.getBoundingClientRect().height ? note : look);
+  });
+  function note(now) {
+    const arrived = performance.getEntries().filter(({ responseEnd, initiatorType }) => responseEnd && responseEnd < now && initiatorType !== 'img');
+    console.log('first card', now, arrived.reduce((sum, { transferSize }) => sum + transferSize, 0));
+  }`;
+
 /** Opens the feed and waits for its first card: bytes without pictures, and seconds. */
 async function visit(context: BrowserContext, slow: boolean) {
   const page = await context.newPage();
-  const cdp = await context.newCDPSession(page);
-  await cdp.send('Network.enable');
-  if (slow) await slowDown(cdp);
-
-  const pictures = new Set<string>();
-  let bytes = 0;
-  cdp.on('Network.responseReceived', ({ requestId, type, response }) => {
-    if (type === 'Image' || type === 'Media') pictures.add(requestId);
-    else if (!response.fromDiskCache) bytes += response.encodedDataLength;
-  });
-  cdp.on('Network.dataReceived', ({ requestId, encodedDataLength }) => {
-    if (!pictures.has(requestId)) bytes += encodedDataLength;
-  });
-
-  await page.addInitScript(`
-    requestAnimationFrame(function look() {
-      const card = document.querySelector('[data-post-id]');
-      requestAnimationFrame(card?.getBoundingClientRect().height ? (now) => (window.firstCard = now) : look);
-    })`);
+  if (slow) await slowDown(await context.newCDPSession(page));
+  await page.addInitScript(noteFirstCard);
+  const noted = page.waitForEvent('console', (message) => message.text().startsWith('first card'));
   await page.goto('/', { waitUntil: 'commit' });
-  const time = Number(await (await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)).jsonValue());
-  const result = { kB: Math.round(bytes / 100) / 10, s: Math.round(time / 10) / 100 };
-  await page.waitForLoadState('networkidle');
+  const [ms, bytes] = (await noted).text().split(' ').slice(2).map(Number) as [number, number];
+  await page.waitForSelector('html[data-fonts]'); // the last thing that the next visit finds in the cache
   await page.close();
-  return result;
+  return { kB: Math.round(bytes / 100) / 10, s: Math.round(ms / 10) / 100 };
 }
 
 async function firstCard(browser: Browser, baseURL: string, slow: boolean) {

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
-import { build, type Metafile, type Plugin, transform } from 'esbuild';
+import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
 
 const client = 'client';
 const out = 'dist/public';
@@ -39,6 +39,28 @@ const travelling: Plugin = {
   },
 };
 
+/**
+ * Keeps all that the first screen needs in one chunk. Without this, each feature that shares some of it would split it
+ * further, and a browser asks for six files at a time. `files` is what main.ts imports; a feature that comes later
+ * imports all of it, which costs nothing: it is there already.
+ */
+const oneGround = (files: string[]): Plugin => ({
+  name: 'one ground',
+  setup({ onResolve, onLoad, resolve: find }) {
+    const later = new Set<string>();
+    const imports = files.map((file) => `import ${JSON.stringify(resolve(file))};`);
+    onResolve({ filter: /^\./ }, async ({ path, kind, importer, resolveDir }) => {
+      if (kind !== 'dynamic-import') return null;
+      const found = await find(path, { kind: 'import-statement', importer, resolveDir });
+      later.add(found.path);
+      return found;
+    });
+    onLoad({ filter: /\.ts$/ }, ({ path }) =>
+      later.has(path) ? { contents: [readFileSync(path, 'utf8'), ...imports].join('\n'), loader: 'ts' } : null,
+    );
+  },
+});
+
 const digest = (content: string | Uint8Array, length = 10) => createHash('sha256').update(content).digest('hex').slice(0, length);
 const policyHash = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
 
@@ -55,7 +77,7 @@ export async function buildClient({ dev = false } = {}) {
   } as const;
 
   const modules = Object.keys(onDemand).flatMap((file) => ['ts', 'tsx'].map((end) => join(client, `${file}.${end}`)).filter(existsSync));
-  const { metafile } = await build({
+  const main: BuildOptions & { metafile: true } = {
     ...common,
     entryPoints: [join(client, 'main.ts'), ...modules],
     outdir: out,
@@ -65,8 +87,9 @@ export async function buildClient({ dev = false } = {}) {
     splitting: true,
     metafile: true,
     alias: { shell: './client/shell' },
-    plugins: [travelling],
-  });
+  };
+  const first = await build({ ...main, plugins: [travelling], write: false });
+  const { metafile } = await build({ ...main, plugins: [travelling, oneGround(importsOf(first.metafile, join(client, 'main.ts')))] });
   await build({ ...common, entryPoints: [join(client, 'main.css')], outdir: out, external: ['/fonts/*'] });
   const pages = Object.entries(documents).map(([name, folder]) => ({ in: join(client, folder, 'page.ts'), out: name }));
   await build({ ...common, entryPoints: pages, outdir: out, external: ['/fonts/*'] });
@@ -98,7 +121,17 @@ function copyAssets() {
     if (/^(1f1[ef].-1f1[ef].|1f3f4-e00)/.test(name)) copyFileSync(join(drawings, name), join(flags, name));
 }
 
-/** All scripts that a file needs before it can run. */
+/** Every source file that one imports, directly or not, without what it loads later. */
+function importsOf({ inputs }: Metafile, file: string, found = new Set<string>()) {
+  for (const { path, kind } of inputs[file]?.imports ?? []) {
+    if (kind !== 'import-statement' || found.has(path)) continue;
+    found.add(path);
+    importsOf({ inputs, outputs: {} }, path, found);
+  }
+  return [...found];
+}
+
+/** All scripts that a built file needs before it can run. */
 function needs(metafile: Metafile, file: string, found = new Set<string>()) {
   for (const { path, kind } of metafile.outputs[file]?.imports ?? []) {
     if (kind !== 'import-statement' || found.has(path)) continue;
@@ -151,7 +184,7 @@ function writePage(metafile: Metafile, head: string) {
     .replace('<!-- build: feed/feed.html -->', () => read('feed/feed.html'))
     .replace('<!-- build: first -->', () => `<script>${first}</script>`)
     .replace('<!-- build: views -->', sections)
-    .replace('<!-- build: icons -->', () => `<div class="sprite"><svg>${sprite}</svg></div>`)
+    .replace('<!-- build: icons -->', () => `<div class="sprite" hidden><svg>${sprite}</svg></div>`)
     .replace('<!-- build: head -->', () =>
       [
         `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(head, first)}">`,

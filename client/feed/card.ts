@@ -1,4 +1,4 @@
-import { fmtCount, fmtTime, gerarAvatar, midiaUrl, textoRico } from '../shell/helpers';
+import { fmtCount, fmtPrice, fmtTime, gerarAvatar, midiaUrl, textoRico } from '../shell/helpers';
 import { html, type Markup } from '../shell/html';
 import { icon, seal } from '../shell/icon';
 import { cityName } from './cities';
@@ -24,20 +24,19 @@ export const postCard = (post: Post) => html`
     </footer>
   </article>`;
 
-const money = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
-const when = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
-
 /** The thing that a post announces: for sale, a professional, an event, a store or a creator. */
 function announced({ market, professional, event, trazi_store: store, blg_creator: creator, body, image_r2_key }: Post) {
-  if (market)
-    return thing('market', 'shopping-bag', 'Viviz od Evoz', market.title, money.format(market.price_cents / 100), body, image_r2_key);
+  if (market) return thing('market', 'shopping-bag', 'Viviz od Evoz', market.title, fmtPrice(market.price_cents), body, image_r2_key);
   if (professional)
     return thing('pros', 'briefcase', 'Profissional', professional.name, professional.title, professional.services_tags, image_r2_key);
-  if (event) return thing('events', 'calendar-days', 'Evento', event.title, when.format(event.starts_at), event.place, null);
+  if (event) return thing('events', 'calendar-days', 'Evento', event.title, startTime(event.starts_at), event.place, null);
   if (store) return thing('rides', 'car', 'Trazi', store.name, store.category, body, image_r2_key);
   if (creator) return thing('videos', 'sparkles', 'Vezoruvaveru', creator.name, `@${creator.handle}`, creator.categories, null);
   return null;
 }
+
+const startTime = (ts: number) =>
+  new Date(ts).toLocaleString('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
 
 const thing = (area: string, symbol: string, place: string, title: string, detail: string, more: string, picture: string | null) => html`
   <div class="card listing" data-area="${area}">

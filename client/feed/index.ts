@@ -38,7 +38,7 @@ export async function loadFeed(reset = false) {
     const page = await api<FeedPage>(`/api/feed?city=${encodeURIComponent(state.city)}&limit=20${cursor}`);
     if (mine !== feed.asked) return;
     if (reset) list.replaceChildren();
-    drawPage(list, page);
+    await drawPage(list, page);
   } catch (error) {
     if (mine !== feed.asked) return;
     if (!state.seenPosts.size) feed.city = ''; // the next visit tries again
@@ -53,11 +53,17 @@ export async function loadFeed(reset = false) {
   }
 }
 
-function drawPage(list: HTMLElement, { posts, nextCursor }: FeedPage) {
+async function drawPage(list: HTMLElement, { posts, nextCursor }: FeedPage) {
+  const mine = feed.asked;
   const fresh = posts.filter((post) => !state.seenPosts.has(post.id));
   for (const post of fresh) remember(post);
-  if (state.seenPosts.size) add(list, html`${fresh.map(postCard)}`);
-  else put(list, html`<p class="empty">Nada por aqui ainda. Seja a primeira pessoa a publicar! 🎉</p>`);
+  if (state.seenPosts.size) {
+    // What fits on a screen is shown before the rest is drawn.
+    add(list, html`${fresh.slice(0, 3).map(postCard)}`);
+    await new Promise((resolve) => setTimeout(resolve));
+    if (mine !== feed.asked) return;
+    add(list, html`${fresh.slice(3).map(postCard)}`);
+  } else put(list, html`<p class="empty">Nada por aqui ainda. Seja a primeira pessoa a publicar! 🎉</p>`);
   state.cursor = nextCursor;
   const more = $('#btn-more') as HTMLElement;
   more.hidden = !nextCursor;
@@ -66,7 +72,7 @@ function drawPage(list: HTMLElement, { posts, nextCursor }: FeedPage) {
 }
 
 /** Loads the next page before the reader gets to the end of this one. */
-const nearEnd = new IntersectionObserver(([entry]) => entry?.isIntersecting && loadFeed(), { rootMargin: '900px' });
+const nearEnd = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && loadFeed(), { rootMargin: '900px' });
 
 function remember(post: Post) {
   state.seenPosts.add(post.id);

@@ -48,7 +48,8 @@ export function textoRico(text: string | null | undefined): Markup {
 
 const plain = (text: string) => emojiBandeiras(new Markup(esc(text)));
 
-const day = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });
+// Made when the first date is written: it takes a slow phone longer than drawing a card.
+let day: Intl.DateTimeFormat | undefined;
 
 /** How long ago, in a few letters. */
 export function fmtTime(ts: number) {
@@ -56,7 +57,18 @@ export function fmtTime(ts: number) {
   if (minutes < 1) return 'agora';
   if (minutes < 60) return `${Math.floor(minutes)} min`;
   if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
+  day ??= new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });
   return day.format(ts);
+}
+
+/** A price; cents are shown when there are any. */
+export function fmtPrice(cents: number | null | undefined) {
+  if (!cents) return 'Grátis';
+  const reais = (cents / 100)
+    .toFixed(2)
+    .replace('.', ',')
+    .replace(/\B(?=(\d{3})+,)/g, '.');
+  return `R$ ${reais.replace(',00', '')}`;
 }
 
 export const fmtCount = (count: number) => (count >= 1000 ? `${(count / 1000).toFixed(1).replace('.', ',')} mil` : String(count));

@@ -20,13 +20,13 @@ export const esc = (value: unknown) => String(value ?? '').replace(/[&<>"']/g, (
  * typed or sent (a script, say) leads nowhere.
  */
 export const safeAddress = (address: string) =>
-  /^(https?:|mailto:|tel:|blob:|data:image\/|[/#?]|$)/i.test(address.trim()) ? address.trim() : '#';
+  /^(https?:|mailto:|tel:|blob:|data:image\/|[/#?])/i.test(address.trim()) ? address.trim() : '';
 
-type Slot = 'text' | 'attribute' | 'address';
+type Slot = 'text' | 'attribute' | 'link' | 'source';
 const slots = new WeakMap<TemplateStringsArray, Slot[]>();
 
 const slotAfter = (before: string): Slot =>
-  /\b(href|src|poster|action)="$/.test(before) ? 'address' : /="[^"<>]*$/.test(before) ? 'attribute' : 'text';
+  /\bhref="$/.test(before) ? 'link' : /\b(src|poster|action)="$/.test(before) ? 'source' : /="[^"<>]*$/.test(before) ? 'attribute' : 'text';
 
 /**
  * The one way to make markup. Every value is escaped; in an attribute that is nothing but the value, `true` and `false`
@@ -40,7 +40,8 @@ export function html(parts: TemplateStringsArray, ...values: Value[]): Markup {
   }
   let text = parts[0] as string;
   for (const [i, value] of values.entries()) {
-    if (kinds[i] === 'address') text += esc(safeAddress(String(value ?? '')));
+    if (kinds[i] === 'link') text += esc(safeAddress(String(value ?? '')) || '#');
+    else if (kinds[i] === 'source') text += esc(safeAddress(String(value ?? '')));
     else if (kinds[i] === 'attribute' && (typeof value !== 'boolean' || parts[i]?.endsWith('="'))) text += esc(value);
     else text += draw(value);
     text += parts[i + 1];

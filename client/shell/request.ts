@@ -1,3 +1,4 @@
+import { readReply } from './reply';
 import { avisoRapido } from './toast';
 
 /** What `api` gives a guest where only members get an answer. */
@@ -32,17 +33,16 @@ interface Options {
 // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
 export async function api<Reply = any>(path: string, options: Options = {}): Promise<Reply & Partial<Unauthorized>> {
   const { method = 'GET', key, body, headers = { 'Content-Type': 'application/json' } } = options;
-  const response = method === 'GET' ? await (takeAsked(path) ?? fetch(path, { headers })) : await write(method, path, headers, body, key);
-  if (response.status === 401) return { unauthorized: true } as Reply & Unauthorized;
-  const data = await response.json().catch(() => null);
-  if (!response.ok) throw new RequestFailure(data?.error || `Erro ${response.status}`, data);
+  const { status, data } = method === 'GET' ? await ask(path, headers) : await write(method, path, headers, body, key);
+  if (status === 401) return { unauthorized: true } as Reply & Unauthorized;
+  if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data);
   return data;
 }
 
-function takeAsked(path: string) {
+function ask(path: string, headers: Record<string, string>) {
   const asked = window.asked?.[path];
   if (asked) delete window.asked?.[path];
-  return asked;
+  return asked ?? readReply(fetch(path, { headers }));
 }
 
 /** Writes that were sent and never answered: who sends the same again within minutes means the same write. */
@@ -51,9 +51,9 @@ const MINUTES = 600_000;
 
 async function write(method: string, path: string, headers: Record<string, string>, body?: string, key?: string) {
   const { name, header } = nameWrite(`${method} ${path} ${body}`, key);
-  const response = await fetch(path, { method, body, headers: { ...headers, ...header } });
+  const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header } }));
   unanswered.delete(name);
-  return response;
+  return reply;
 }
 
 function nameWrite(name: string, key = unanswered.get(name) ?? crypto.randomUUID()) {

@@ -73,7 +73,8 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   if (push && documents.test(url.pathname)) return location.assign(url);
 
   const mine = ++newest;
-  heights.set(entry, scrollY);
+  const arrives = push || (history.state && history.state.entry !== entry); // else the place on screen is drawn again
+  if (arrives) heights.set(entry, scrollY);
   const overLayer = await leaveLayers();
   if (mine !== newest) return;
   const target = url.pathname + url.search + url.hash;
@@ -90,13 +91,15 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   const view = viewOf(url.pathname);
   show(view);
   setActiveNav(view.nav);
-  scrollTo(0, height);
-  document.querySelector('.right-col')?.scrollTo(0, 0);
+  if (arrives) {
+    scrollTo(0, height);
+    document.querySelector('.right-col')?.scrollTo(0, 0);
+  }
   for (const listener of listeners) guard(() => listener(url.pathname, view.name));
   await view.open({ path: url.pathname, query: url.searchParams, found: view.path.exec(url.pathname)?.slice(1) ?? [] });
   if (mine !== newest) return; // somebody has gone on while this view was loading
   // What the view has loaded makes room for the old place.
-  if (height) scrollTo(0, height);
+  if (arrives && height) scrollTo(0, height);
   else if (url.hash) document.getElementById(url.hash.slice(1))?.scrollIntoView();
 }
 

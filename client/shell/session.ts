@@ -1,6 +1,6 @@
 import { forgetDrafts } from './draft';
 import { $, fmtCount, gerarAvatar } from './helpers';
-import { html, put } from './html';
+import { html, put, safeAddress } from './html';
 import { seal } from './icon';
 import { openLayer } from './layers';
 import { api } from './request';
@@ -32,7 +32,7 @@ function drawFrame(user: User | null) {
   document.body.classList.toggle('signed-in', !!user);
   document.body.classList.toggle('guest', !user);
   const face = user?.picture || gerarAvatar(user?.name);
-  for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) place.src = face;
+  for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) place.src = safeAddress(face);
   drawNames(user?.name, user?.username, user?.badge);
 }
 
