@@ -7,6 +7,9 @@ declare module '*.html' {
 /** Styles that travel with a feature's code: importing them is enough. */
 declare module '*.css' {}
 
+/** Whether this is a build of `npm run dev`. */
+declare const DEV: boolean;
+
 interface Window {
   /** What the page's head asked for before any script had arrived, by address. Each answer is used once. */
   asked?: Record<string, Promise<import('./shell/reply').Reply>>;

@@ -82,7 +82,15 @@ const views: View[] = [
     '/transposicao',
     'Publicar em outras redes daqui mesmo: em breve.',
   ),
-  later('estudio', 'Estúdio', /^\/estudio$/, '/estudio', 'A gravação com várias câmeras chega em breve.'),
+  {
+    name: 'estudio',
+    title: 'Estúdio',
+    path: /^\/estudio$/,
+    section: 'view-estudio',
+    nav: '/estudio',
+    open: async () => (await import('./estudio')).showStudio(),
+    leave: () => document.body.classList.remove('estudio-cheio'),
+  },
   later('vovovo', 'Vovovo', /^\/vovovo$/, '/vovovo', 'Gente para conhecer na sua cidade: em breve.'),
   later(
     'vezoruvaveru',
@@ -123,6 +131,9 @@ startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, scree
 
 const here = () => location.pathname + location.search + location.hash;
 
+/** Waits for something that may hang, but not for ever. */
+const atMost = (ms: number, wait: Promise<unknown>) => Promise.race([wait, new Promise((resolve) => setTimeout(resolve, ms))]);
+
 async function boot() {
   // Draws what needs no account, without waiting for anybody: the server knows whose cookie asks.
   const firstScreen = navigateTo(here(), false).catch(() => {});
@@ -132,13 +143,14 @@ async function boot() {
     history.replaceState(history.state, '', '/entrar'); // somebody is changing accounts
   }
   guard(() => navigateTo(here(), false)); // again, now that views know who looks
-  await Promise.race([cities, new Promise((resolve) => setTimeout(resolve, 5000))]);
+  await atMost(5000, cities);
   for (const start of features) guard(start);
 
   // The rest comes when the first screen stands.
-  await firstScreen;
+  await atMost(5000, firstScreen);
   guard(loadIcons);
   guard(loadFonts);
 }
 
 void boot();
+if (DEV) void import('./shell/dev').then(({ followChanges }) => followChanges());

@@ -2,6 +2,7 @@ import { createReadStream, existsSync, statSync } from 'node:fs';
 import { extname, join, normalize } from 'node:path';
 import { Readable } from 'node:stream';
 import { type Context, Hono } from 'hono';
+import { streamSSE } from 'hono/streaming';
 
 const folder = 'dist/public';
 
@@ -20,12 +21,26 @@ const TYPES: Record<string, string> = {
   '.map': 'application/json',
 };
 
+export const pages = new Hono();
+
+// `npm run dev`: an open page listens here, and hears by the broken line that it is time to load itself anew.
+if (process.env.DEV) {
+  pages.get('/dev', (c) =>
+    streamSSE(c, async (stream) => {
+      await stream.writeSSE({ data: '', retry: 100 });
+      await new Promise(() => {}); // until the server ends
+    }),
+  );
+}
+
 /** The built files, pages of their own among them, and the main page for every other address: its router decides what to show. */
-export const pages = new Hono().get('*', (c) => {
+pages.get('*', (c) => {
   const path = decode(c.req.path);
   const file = path && join(folder, normalize(path));
-  const served = file && [file, `${file}.html`].find((one) => TYPES[extname(one)] && existsSync(one));
-  if (!served && extname(path ?? '') in TYPES) return c.text('Este arquivo não existe.', 404);
+  const served =
+    file && [file, file.endsWith('/') ? `${file}index.html` : `${file}.html`].find((one) => TYPES[extname(one)] && existsSync(one));
+  // The app looks whether this server has the studio before it shows it in a frame.
+  if (!served && (extname(path ?? '') in TYPES || path === '/estudio/')) return c.text('Esta página não existe neste servidor.', 404);
   return send(c, served ?? join(folder, 'index.html'));
 });
 
@@ -44,7 +59,8 @@ function send(c: Context, file: string) {
   const { mtimeMs, size } = statSync(file);
   const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
   // What carries a stamp in its address never changes under it.
-  const stamped = c.req.query('v') || /\/(chunks|fonts)\//.test(file);
+  const page = type.startsWith('text/html');
+  const stamped = !page && (c.req.query('v') || /^\/(chunks|fonts)\//.test(c.req.path));
   const headers: Record<string, string> = {
     etag,
     vary: 'accept-encoding',
@@ -55,7 +71,7 @@ function send(c: Context, file: string) {
     'referrer-policy': 'strict-origin-when-cross-origin',
   };
   // A policy inside the page cannot say who may frame it. The studio is shown in a frame of our own.
-  if (type.startsWith('text/html')) headers['content-security-policy'] = "frame-ancestors 'self'";
+  if (page) headers['content-security-policy'] = "frame-ancestors 'self'";
   if (c.req.header('if-none-match') === etag) return c.body(null, 304, headers);
 
   const accepted = c.req.header('accept-encoding') ?? '';
