@@ -16,8 +16,12 @@ export async function showStudio() {
     ({ ok }) => ok,
     () => null,
   );
-  if (there) $('#estudioFrame')?.setAttribute('src', PAGE);
-  else put($('#estudioQuadro') as HTMLElement, there === null ? unreachable : missing);
+  if (there) {
+    $('#estudioFrame')?.setAttribute('src', PAGE);
+  } else {
+    for (const button of document.querySelectorAll('#view-estudio .view-head .btn')) button.remove(); // nothing to enlarge
+    put($('#estudioQuadro') as HTMLElement, there === null ? unreachable : missing);
+  }
 }
 
 const toVideos = html`<a class="btn" href="/flash">Ir para o Rivir ⚡</a>`;
