@@ -1,8 +1,12 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowser } from './tools/browser';
 
+// Each run has a folder of its own, so that several can go on at once. Its workers find it by the same variable.
+process.env.TEST_FOLDER ??= `test-results/${process.pid}`;
+
 export default defineConfig({
   testDir: 'tests',
+  outputDir: process.env.TEST_FOLDER,
   fullyParallel: true,
   workers: process.env.CI ? 6 : '75%',
   timeout: 30_000,

@@ -9,7 +9,9 @@ try {
   chosen = localStorage.getItem('vorale-theme');
   if (localStorage.getItem('vorale.fontes')) useFonts();
 } catch {
-  // this browser keeps nothing for us; the device's theme does
+  // Where somebody forbids cookies, asking for what is stored is an error. The page gets on without.
+  const value = { getItem: () => null, setItem() {}, removeItem() {} };
+  for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { value });
 }
 document.documentElement.dataset.theme = chosen ?? (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
 
@@ -21,12 +23,24 @@ for (const path of ask) {
   window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
 }
 
+/** Without its scripts the page can do nothing, and says so. */
+addEventListener(
+  'error',
+  ({ target }) => {
+    const page = document.querySelector('main');
+    if (!page || !(target instanceof HTMLScriptElement)) return;
+    page.className = 'loading';
+    page.textContent = 'Sem conexão com a Voralê. Recarregue a página.';
+  },
+  true,
+);
+
 /** The typefaces are kept from an earlier visit: asked for now, they are there when the first line is set. */
 function useFonts() {
   document.documentElement.dataset.fonts = '';
   for (const name of ['pjs', 'fraunces']) {
     const link = document.createElement('link');
-    Object.assign(link, { rel: 'preload', as: 'font', type: 'font/woff2', crossOrigin: '', href: `/fonts/${name}-latin.woff2` });
+    Object.assign(link, { rel: 'preload', as: 'font', crossOrigin: '', href: `/fonts/${name}-latin.woff2` });
     document.head.append(link);
   }
 }

@@ -2,7 +2,6 @@ import { showFeed, startFeed } from './feed';
 import { renderCityList } from './feed/cities';
 import { startComposer } from './publish';
 import { loadFonts } from './shell/fonts';
-import { startGuestDock } from './shell/guest-dock';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
 import { guard, navigateTo, startRouter, type View } from './shell/router';
@@ -11,7 +10,7 @@ import { soon, startSoon } from './shell/soon';
 import { state } from './shell/state';
 import { startTheme } from './shell/theme';
 
-/** Every view: the first whose path fits an address opens it, and the last is the one for all others. */
+/** A view whose feature is still to come. */
 const later = (
   name: string,
   title: string,
@@ -30,6 +29,7 @@ const later = (
   open: soon(section, title, sentence),
 });
 
+/** Every view: the first whose path fits an address opens it, and the last is the one for all others. */
 const views: View[] = [
   later('feira', 'Viviz od Evoz', /^\/feira$/, '/feira', 'A feira de usados da sua cidade abre em breve.'),
   later('anuncio', 'Anúncio', /^\/anuncio\/(\d+)/, '/feira', 'Os anúncios da feira chegam em breve.'),
@@ -89,7 +89,6 @@ const views: View[] = [
     section: 'view-estudio',
     nav: '/estudio',
     open: async () => (await import('./estudio')).showStudio(),
-    leave: () => document.body.classList.remove('estudio-cheio'),
   },
   later('vovovo', 'Vovovo', /^\/vovovo$/, '/vovovo', 'Gente para conhecer na sua cidade: em breve.'),
   later(
@@ -118,38 +117,42 @@ const views: View[] = [
 /** Pages that are documents of their own. */
 const documents = /^\/(admin|viagem|baixar|redefinir|privacidade)(\/|$)/;
 
-/** What each feature wires once the session and the cities are known. One that fails does not stop the others. */
-const features = [renderCityList];
+const cities = loadCities().catch(() => {}); // without them there is the whole country
+
+/** What comes once the first screen stands. One that fails does not stop the others. */
+const features = [
+  () => cities.then(renderCityList),
+  loadIcons,
+  loadFonts,
+  async () => (await import('./shell/guest-dock')).startGuestDock(),
+];
 
 startTheme();
 startMenu();
 startSoon();
 startFeed();
 startComposer();
-startGuestDock();
 startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, screen)));
 
 const here = () => location.pathname + location.search + location.hash;
 
-/** Waits for something that may hang, but not for ever. */
-const atMost = (ms: number, wait: Promise<unknown>) => Promise.race([wait, new Promise((resolve) => setTimeout(resolve, ms))]);
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 async function boot() {
-  // Draws what needs no account, without waiting for anybody: the server knows whose cookie asks.
+  const session = loadSession().then(() => {
+    if (!state.user && sessionStorage.getItem('vorale_troca_de') !== null && location.pathname !== '/entrar')
+      history.replaceState(history.state, '', '/entrar'); // somebody is changing accounts
+    return true;
+  });
+  // The feed is drawn at once: the server knows whose cookie asks. Other views want to know who looks, and the answer is
+  // nearly always here before this script is.
+  const known = location.pathname !== '/' && (await Promise.race([session, wait(1000)]));
   const firstScreen = navigateTo(here(), false).catch(() => {});
-  const cities = loadCities().catch(() => {});
-  await loadSession();
-  if (!state.user && sessionStorage.getItem('vorale_troca_de') !== null && location.pathname !== '/entrar') {
-    history.replaceState(history.state, '', '/entrar'); // somebody is changing accounts
-  }
-  guard(() => navigateTo(here(), false)); // again, now that views know who looks
-  await atMost(5000, cities);
-  for (const start of features) guard(start);
+  await session;
+  if (!known) guard(() => navigateTo(here(), false)); // again, for the person whom we know now
 
-  // The rest comes when the first screen stands.
-  await atMost(5000, firstScreen);
-  guard(loadIcons);
-  guard(loadFonts);
+  await Promise.race([firstScreen, wait(5000)]); // it may hang
+  for (const start of features) guard(start);
 }
 
 void boot();

@@ -100,6 +100,11 @@ export function disconnectAccount(device: Device, sub: string): string | undefin
   return next;
 }
 
+/** A session ends with the cookie that opened it, also for whoever kept a copy. */
+export function forgetOldDevices() {
+  for (const { id } of devices.filter(({ at }) => at < Date.now() - YEAR * 1000)) devices.remove(id);
+}
+
 /** Ends every session of the device. */
 export function closeDevice(c: Context) {
   const device = deviceOf(c);

@@ -8,7 +8,7 @@ import { mediaRoutes } from './media';
 import { pages } from './pages';
 import { profileRoutes } from './profile';
 import { publishRoutes } from './publish';
-import { explainFailure, onceOnly, ownPagesOnly } from './requests';
+import { explainFailure, onceOnly, ownPagesOnly, withinReason } from './requests';
 
 /** Every family of calls, and after them the pages. */
 export const app = new Hono();
@@ -16,6 +16,7 @@ export const app = new Hono();
 app.onError(explainFailure);
 app.use(ownPagesOnly);
 app.use('/api/*', compress());
+app.use(withinReason);
 app.use(onceOnly);
 
 app.route('/', authRoutes);

@@ -39,14 +39,16 @@ function noteGuess(who: string, from?: string) {
   guesses.push({ who, from, at: Date.now() });
 }
 
-const newPassword: typeof secret = (value, name) => {
-  const typed = secret(value, name);
+const newPassword: typeof secret = (value) => {
+  const typed = secret(value);
   if (typed.length < 6) throw new Refusal(400, 'Escolha uma senha com pelo menos 6 caracteres.', { campo: 'senha' });
   return typed;
 };
 
 function sendResetLink(account: Account) {
   for (const old of resetLinks.filter(({ until }) => until < Date.now())) resetLinks.remove(old.id);
+  // Anybody can ask for them, and a hundred would bury what else is in the mailbox.
+  if (resetLinks.filter(({ sub }) => sub === account.id).length >= 5) return;
   const token = randomBytes(32).toString('base64url');
   resetLinks.add({ id: digest(token), sub: account.id, until: Date.now() + settings.resetLinkLife });
   sendMail(
@@ -80,9 +82,10 @@ export const authRoutes = new Hono()
     const who = account?.id ?? login.toLowerCase();
     const from = getConnInfo(c).remote.address;
     noteGuess(who, from);
-    const right = await checkPassword(senha, account?.password ?? '');
-    // Not 401, which stands for a guest: the page would not read the text.
-    if (!account || !right) throw new Refusal(400, 'Usuário ou senha incorretos.');
+    const kept = account?.password ?? '';
+    const right = await checkPassword(senha, kept);
+    // A new password may have been set meanwhile. Not 401, which stands for a guest: the page would not read the text.
+    if (!account || !right || account.password !== kept) throw new Refusal(400, 'Usuário ou senha incorretos.');
     guesses = guesses.filter((guess) => guess.who !== who || guess.from !== from);
     if (account.blocked) throw new Refusal(403, 'Esta conta está bloqueada. Escreva para a gente se achar que foi engano.');
     openSession(c, account.id);

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { Comment, FeedPage, Post, SharedPost } from '../client/feed/post';
 import type { Badge } from '../client/shell/state';
 import { type Account, accounts, member, whoAsks } from './accounts';
-import { fields, number, pageSize, Refusal, text } from './fields';
+import { fields, pageSize, Refusal, text, whole } from './fields';
 import { Collection } from './store';
 
 /** What an author wrote and attached. Names, counts and the viewer's own marks are added when it is sent. */
@@ -125,7 +125,7 @@ export const feedRoutes = new Hono()
   .post('/api/posts/:id/comments', async (c) => {
     const author = member(c);
     const post = postOr404(c.req.param('id'));
-    const { body, parentId } = await fields(c, { body: text(2000, 'O comentário'), parentId: number(1, Number.MAX_SAFE_INTEGER) });
+    const { body, parentId } = await fields(c, { body: text(2000, 'O comentário'), parentId: whole(1, Number.MAX_SAFE_INTEGER) });
     if (!body) throw new Refusal(400, 'Escreva alguma coisa antes de enviar.');
     if (parentId && comments.get(parentId)?.post_id !== post.id) throw new Refusal(404, 'O comentário que você respondia foi apagado.');
     const comment = comments.add({

@@ -11,22 +11,21 @@ export class Refusal extends Error {
   }
 }
 
-type Reader<T> = (value: unknown, name: string) => T;
+type Reader<T> = (value: unknown) => T;
+type Shape = Record<string, Reader<unknown>>;
 export type Read<S> = { [K in keyof S]: S[K] extends Reader<infer T> ? T : never };
 
 /**
  * Reads the JSON body of a request. Only the fields that are named arrive, each of the kind that was asked for, so
  * nothing else that somebody sends can reach a record.
  */
-export async function fields<S extends Record<string, Reader<unknown>>>(c: Context, shape: S): Promise<Read<S>> {
-  const body: unknown = await c.req.json().catch(() => null);
-  if (!body || typeof body !== 'object' || Array.isArray(body))
+export const fields = async <S extends Shape>(c: Context, shape: S) => readRecord(await c.req.json().catch(() => null), shape);
+
+function readRecord<S extends Shape>(sent: unknown, shape: S) {
+  if (!sent || typeof sent !== 'object' || Array.isArray(sent))
     throw new Refusal(400, 'Não entendemos o pedido. Atualize a página e tente de novo.');
-  const read = Object.entries(shape).map(([name, reader]) => [
-    name,
-    reader(Object.hasOwn(body, name) ? body[name as never] : undefined, name),
-  ]);
-  return Object.fromEntries(read) as Read<S>;
+  const own = new Map(Object.entries(sent)); // what every object inherits was not sent
+  return Object.fromEntries(Object.entries(shape).map(([name, read]) => [name, read(own.get(name))])) as Read<S>;
 }
 
 // Zero-width characters, direction overrides and control characters show nothing or move what follows them.
@@ -62,14 +61,17 @@ export const flag: Reader<boolean> = (value) => value === true;
 
 /** A number within its limits, or null when there is none. */
 export const number =
-  (min: number, max: number): Reader<number | null> =>
-  (value, name) => {
+  (min: number, max: number, called = 'Um valor', fits = Number.isFinite): Reader<number | null> =>
+  (value) => {
     if (value === undefined || value === null || value === '') return null;
-    const read = Number(value);
-    if (!Number.isFinite(read) || read < min || read > max || typeof value === 'object')
-      throw new Refusal(400, `Confira o valor de "${name}".`);
+    const read = typeof value === 'string' && value.trim() ? Number(value) : value;
+    if (typeof read !== 'number' || !fits(read) || read < min || read > max)
+      throw new Refusal(400, `${called} não está certo. Confira e tente de novo.`);
     return read;
   };
+
+/** The same for what has no fractions: cents, counts, ids, moments. */
+export const whole = (min: number, max: number, called?: string) => number(min, max, called, Number.isSafeInteger);
 
 /** One of the words given; anything else gives the first. */
 export const oneOf =
@@ -78,25 +80,19 @@ export const oneOf =
     words.find((word) => word === value) ?? words[0];
 
 export const list =
-  <T>(each: Reader<T>, max: number): Reader<T[]> =>
-  (value, name) => {
+  <T>(each: Reader<T>, max: number, called = 'A lista'): Reader<T[]> =>
+  (value) => {
     if (value === undefined || value === null) return [];
-    if (!Array.isArray(value) || value.length > max) throw new Refusal(400, `Confira "${name}": são até ${max}.`);
-    return value.map((entry) => each(entry, name));
+    if (!Array.isArray(value)) throw new Refusal(400, `${called} veio em um formato que não entendemos.`);
+    if (value.length > max) throw new Refusal(400, `${called} pode ter até ${max} itens.`);
+    return value.map(each);
   };
 
 /** A record inside the body, read like the body itself, or null. */
 export const record =
-  <S extends Record<string, Reader<unknown>>>(shape: S): Reader<Read<S> | null> =>
-  (value, name) => {
-    if (value === undefined || value === null) return null;
-    if (typeof value !== 'object' || Array.isArray(value)) throw new Refusal(400, `Confira "${name}".`);
-    const read = Object.entries(shape).map(([key, reader]) => [
-      key,
-      reader(Object.hasOwn(value, key) ? value[key as never] : undefined, key),
-    ]);
-    return Object.fromEntries(read) as Read<S>;
-  };
+  <S extends Shape>(shape: S): Reader<Read<S> | null> =>
+  (value) =>
+    value === undefined || value === null ? null : readRecord(value, shape);
 
 /** The query's page size, within reason. */
 export const pageSize = (c: Context, usual = 20) => Math.min(Math.max(Math.trunc(Number(c.req.query('limit'))) || usual, 1), 50);

@@ -94,10 +94,12 @@ async function readRecording(file: Uint8Array, format: string): Promise<Judged> 
     await writeFile(sent, file);
     const { picture, sound = '' } = await examine(sent, format);
     const webm = /^(vp8|vp9|av1|opus|vorbis)$/.test(picture ?? sound);
+    // Phones play H.264 in even sizes only.
+    const drawAnew = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'];
     const soundStays = (webm ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(sound);
     await ffmpeg(
       ...['-f', format, '-i', sent, '-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'],
-      ...(webm || picture === 'h264' ? ['-c:v', 'copy'] : ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p']),
+      ...(webm || picture === 'h264' ? ['-c:v', 'copy'] : drawAnew),
       ...['-c:a', soundStays ? 'copy' : webm ? 'libopus' : 'aac'],
       ...(webm ? ['-f', 'webm'] : ['-f', 'mp4', '-movflags', '+faststart']),
       packed,

@@ -1,10 +1,16 @@
 import { serve } from '@hono/node-server';
+import { forgetOldDevices } from './accounts';
 import { app } from './app';
 import { forgetOldAnswers } from './requests';
 import { settings } from './settings';
+import { inOneWrite } from './store';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const ready = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
+ready.catch((error) => {
+  console.error('A cidade de demonstração não ficou pronta. Confira se há espaço no disco e tente de novo.', error);
+  process.exit(1);
+});
 
 const fetch: typeof app.fetch = async (...request) => {
   await ready;
@@ -18,10 +24,19 @@ const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1' }, asyn
 });
 
 server.on('error', (error: NodeJS.ErrnoException) => {
-  if (error.code !== 'EADDRINUSE') throw error;
-  console.error(`A porta ${settings.port} já está em uso. Escolha outra: PORT=${settings.port + 1} npm start`);
+  const taken = error.code === 'EADDRINUSE';
+  console.error(taken ? `A porta ${settings.port} já está em uso. Escolha outra: PORT=${settings.port + 1} npm start` : error.message);
   process.exit(1);
 });
 
-forgetOldAnswers();
-setInterval(forgetOldAnswers, 3_600_000).unref();
+/** What has had its time goes every hour. */
+const forget = () =>
+  inOneWrite(() => {
+    forgetOldAnswers();
+    forgetOldDevices();
+  });
+void forget();
+setInterval(forget, 3_600_000);
+
+// A slip in what nobody waits for, such as a timer, must not end everybody's calls.
+process.on('uncaughtException', (error) => console.error(error));

@@ -1,10 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream, existsSync } from 'node:fs';
-import { mkdir, rename, stat, writeFile } from 'node:fs/promises';
+import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ReadableStream as Pieces } from 'node:stream/web';
 import { type Context, Hono } from 'hono';
-import { bodyLimit } from 'hono/body-limit';
 import sharp from 'sharp';
 import type { UploadResult } from '../client/shell/request';
 import { type Account, member, whoAsks } from './accounts';
@@ -39,10 +38,20 @@ export const keepMedia = async (file: Uint8Array, folder: string): Promise<Store
 async function keep({ mime, ending, content, poster, width, height, duration }: Judged, folder: string, owner: string | null) {
   const key = `${folder}/${randomBytes(12).toString('hex')}.${ending}`;
   await mkdir(dirname(placeOf(key)), { recursive: true });
-  await writeFile(placeOf(key), content);
-  if (poster) await writeFile(posterOf(key), poster);
+  await writeWhole(placeOf(key), content);
+  if (poster) await writeWhole(posterOf(key), poster);
   // The record comes last, so that whatever it names is on the disk.
   return media.add({ id: key, key, mime, size: content.length, width, height, duration, owner });
+}
+
+/** On a full disk, the first half of a large file would take the room that texts still find. */
+async function writeWhole(place: string, content: Uint8Array) {
+  try {
+    await writeFile(place, content);
+  } catch (error) {
+    await rm(place, { force: true });
+    throw error;
+  }
 }
 
 /** What can be sent: its `target`, the folder that keeps it, the largest file in megabytes, and the kinds that it takes. */
@@ -83,30 +92,21 @@ function checkClip({ duration }: Judged, author: Account) {
 const inert = "sandbox allow-same-origin; default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'";
 
 export const mediaRoutes = new Hono()
-  .post(
-    '/api/upload',
-    bodyLimit({
-      maxSize: settings.uploadLimit,
-      onError: () => {
-        throw new Refusal(413, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
-      },
-    }),
-    async (c) => {
-      const sender = member(c);
-      const { file, target } = await readUpload(c);
-      const use = uses.find(([name]) => name === target);
-      if (!use) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
-      const [, folder, megabytes, ...kinds] = use;
-      if (file.size > megabytes * 1024 * 1024) throw tooLarge(megabytes);
-      const judged = await judge(new Uint8Array(await file.arrayBuffer()), kinds);
-      if (['reel', 'flash', 'vitrine'].includes(target)) checkClip(judged, sender);
-      const { key, mime, size, width, height, duration } = await keep(judged, folder, sender.id);
-      const url = mediaAddress(key);
-      const posterUrl = judged.poster && `${url}?poster=1`;
-      const name = cleanText(file.name.slice(-200)); // the end says what to open it with
-      return c.json<UploadResult>({ key, url, posterUrl, mime, name, size, width, height, duration });
-    },
-  )
+  .post('/api/upload', async (c) => {
+    const sender = member(c);
+    const { file, target } = await readUpload(c);
+    const use = uses.find(([name]) => name === target);
+    if (!use) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
+    const [, folder, megabytes, ...kinds] = use;
+    if (file.size > megabytes * 1024 * 1024) throw tooLarge(megabytes);
+    const judged = await judge(new Uint8Array(await file.arrayBuffer()), kinds);
+    if (['reel', 'flash', 'vitrine'].includes(target)) checkClip(judged, sender);
+    const { key, mime, size, width, height, duration } = await keep(judged, folder, sender.id);
+    const url = mediaAddress(key);
+    const posterUrl = judged.poster && `${url}?poster=1`;
+    const name = cleanText(file.name.slice(-200)); // the end says what to open it with
+    return c.json<UploadResult>({ key, url, posterUrl, mime, name, size, width, height, duration });
+  })
 
   .get('/media/:key{.*}', async (c) => {
     c.header('X-Content-Type-Options', 'nosniff');
@@ -147,7 +147,7 @@ function variantOf(key: string, width: number) {
 
 async function makeVariant(key: string, width: number, place: string) {
   if (existsSync(place)) return place;
-  await sharp(placeOf(key), { animated: true }).resize({ width }).webp({ quality: 80 }).toFile(`${place}.new`);
+  await writeWhole(`${place}.new`, await sharp(placeOf(key), { animated: true }).resize({ width }).webp({ quality: 80 }).toBuffer());
   await rename(`${place}.new`, place); // a half-written picture never gets the name
   return place;
 }

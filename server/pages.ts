@@ -1,6 +1,6 @@
-import { createReadStream, existsSync, statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
-import { Readable } from 'node:stream';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 
@@ -54,7 +54,7 @@ function decode(path: string) {
   }
 }
 
-function send(c: Context, file: string) {
+async function send(c: Context, file: string) {
   const type = TYPES[extname(file)] as string;
   const { mtimeMs, size } = statSync(file);
   const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
@@ -77,5 +77,5 @@ function send(c: Context, file: string) {
   const accepted = c.req.header('accept-encoding') ?? '';
   const encoding = (['br', 'gz'] as const).find((end) => accepted.includes(end === 'gz' ? 'gzip' : end) && existsSync(`${file}.${end}`));
   if (encoding) headers['content-encoding'] = encoding === 'gz' ? 'gzip' : encoding;
-  return c.body(Readable.toWeb(createReadStream(encoding ? `${file}.${encoding}` : file)) as ReadableStream, 200, headers);
+  return c.body(await readFile(encoding ? `${file}.${encoding}` : file), 200, headers);
 }

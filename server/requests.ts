@@ -1,15 +1,15 @@
 import { createHash } from 'node:crypto';
 import type { Context, MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 import { openSession, whoAsks } from './accounts';
 import { Refusal } from './fields';
 import { settings } from './settings';
-import { Collection, inOneWrite } from './store';
+import { Collection, inOneWrite, takeBack } from './store';
 
 /** The answer to a write, kept for somebody who never received it. */
 interface Answer {
   id: string;
   at: number;
-  status: number;
   body: string;
   /** The account that this write signed in. */
   signedIn?: string;
@@ -32,18 +32,42 @@ export const ownPagesOnly: MiddlewareHandler = async (c, next) => {
   await next();
 };
 
+/** What is typed or put together by a page, in place of a file. */
+const isText = (c: Context) => /^(application\/json|text\/)/.test(c.req.header('content-type') ?? '');
+
+const limit = (maxSize: number, refusal: string) =>
+  bodyLimit({
+    maxSize,
+    onError: () => {
+      throw new Refusal(413, refusal);
+    },
+  });
+const textLimit = limit(5 * 1024 * 1024, 'Este texto é longo demais. Encurte e envie de novo.');
+const fileLimit = limit(settings.uploadLimit, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
+
+/** A request is read into memory, so there is an end to what it may bring. */
+export const withinReason: MiddlewareHandler = (c, next) => (isText(c) ? textLimit : fileLimit)(c, next);
+
+/** What a request changes is kept in one write, or not at all where it is refused. */
+const keepTogether = (c: Context, work: () => Promise<void>) =>
+  inOneWrite(async () => {
+    await work();
+    if (c.res.status >= 400) takeBack();
+  });
+
 /**
- * Keeps all that a request changes in one write, and gives a write that is repeated under the same `Idempotency-Key`
- * the first answer instead of a second effect.
+ * A write that is repeated under the same `Idempotency-Key` gets the first answer instead of a second effect. One that
+ * was refused had no effect and is tried anew. An answer without JSON is not kept either: the right one for what comes
+ * every few seconds and may well happen twice, such as somebody's position.
  */
 export const onceOnly: MiddlewareHandler = async (c, next) => {
   const key = c.req.header('idempotency-key');
   if (!changes(c)) return next();
-  if (!key) return inOneWrite(next);
+  if (!key) return keepTogether(c, next);
 
   // The account belongs to the name: nobody gets somebody else's answer. So does the body: another text is another write.
   // A file would be spoilt by reading it as text; its length tells enough.
-  const body = /json|text/.test(c.req.header('content-type') ?? '') ? await c.req.text() : (c.req.header('content-length') ?? '');
+  const body = isText(c) ? await c.req.text() : (c.req.header('content-length') ?? '');
   const id = createHash('sha256')
     .update(JSON.stringify([key, c.req.method, c.req.path, whoAsks(c)?.id, body]))
     .digest('base64url');
@@ -52,17 +76,16 @@ export const onceOnly: MiddlewareHandler = async (c, next) => {
   const first = answers.get(id);
   if (first) {
     if (first.signedIn) openSession(c, first.signedIn);
-    return c.body(first.body, first.status as 200, { 'content-type': 'application/json' });
+    return c.body(first.body, 200, { 'content-type': 'application/json' });
   }
 
   let done = () => {};
   underWay.set(id, new Promise((resolve) => (done = resolve)));
   try {
-    await inOneWrite(async () => {
+    await keepTogether(c, async () => {
       await next();
-      const json = c.res.headers.get('content-type')?.includes('json');
-      if (c.res.status >= 500 || c.res.status === 429 || !json) return; // a repeat may do better
-      answers.add({ id, at: Date.now(), status: c.res.status, body: await c.res.clone().text(), signedIn: c.get('signedIn') });
+      if (!c.res.ok || !c.res.headers.get('content-type')?.includes('json')) return;
+      answers.add({ id, at: Date.now(), body: await c.res.clone().text(), signedIn: c.get('signedIn') });
     });
   } finally {
     underWay.delete(id);
@@ -75,13 +98,14 @@ export function forgetSignIns(sub: string) {
   for (const answer of answers.filter(({ signedIn }) => signedIn === sub)) answers.remove(answer.id);
 }
 
-export function forgetOldAnswers(now = Date.now()) {
-  for (const answer of answers.all()) if (now - answer.at > settings.answerLife) answers.remove(answer.id);
+export function forgetOldAnswers() {
+  for (const { id } of answers.filter(({ at }) => at < Date.now() - settings.answerLife)) answers.remove(id);
 }
 
 /** Every failure reaches the person as a sentence. */
 export function explainFailure(error: Error, c: Context) {
   if (error instanceof Refusal) return c.json({ ...error.data, error: error.message }, error.status);
-  console.error(`${c.req.method} ${c.req.path}`, error);
+  // Who hung up half-way through a request is no trouble of ours.
+  if ((error as NodeJS.ErrnoException).code !== 'ECONNRESET') console.error(`${c.req.method} ${c.req.path}`, error);
   return c.json({ error: 'Algo deu errado do nosso lado. Tente de novo daqui a pouco.' }, 500);
 }

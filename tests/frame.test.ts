@@ -17,6 +17,7 @@ test('every address opens its own view and only that one, also straight from a l
     '/grupos/7/membros': 'grupo',
     '/papo': 'mensagens',
     '/papo/31/x': 'conversa',
+    '/reels': 'flash',
     '/verificado': 'selo',
     '/cadastro': 'entrar',
     '/trazi/pedidos': 'pedidos',
@@ -47,12 +48,15 @@ test('every address opens its own view and only that one, also straight from a l
   };
   await page.goto('/');
   const opened: Record<string, string> = {};
-  for (const address of Object.keys(addresses)) {
+  for (const [i, address] of Object.keys(addresses).entries()) {
     // A step in the history opens a view as a link does, without a reload for each.
-    await page.evaluate((to) => {
-      history.replaceState({ entry: 0 }, '', to);
-      dispatchEvent(new PopStateEvent('popstate'));
-    }, address);
+    await page.evaluate(
+      ([entry, to]) => {
+        history.replaceState({ entry }, '', to);
+        dispatchEvent(new PopStateEvent('popstate'));
+      },
+      [i + 1, address] as const,
+    );
     await expect(page.locator('main > section:visible, #entrar-page:visible')).toHaveCount(1);
     opened[address] = await page.evaluate(() => document.body.dataset.app ?? '');
   }
@@ -95,10 +99,20 @@ test('going back finds the old place, and closes what lies over the view first',
   await expect(post).toBeInViewport();
   expect(await page.evaluate(() => scrollY)).toBe(before);
 
-  // A view that was opened out of the menu is one step away, too.
+  // A tap beside it reaches nothing below, where "Feira" is.
   await page.getByRole('button', { name: 'Abrir menu' }).click();
-  await menu.getByRole('link', { name: 'Eventos' }).click();
-  await expect(page.getByRole('heading', { name: 'Eventos' })).toBeVisible();
+  await expect(menu).toBeVisible();
+  await page.mouse.click(380, 680);
+  await expect(menu).toBeHidden();
+  await expect(post).toBeInViewport();
+
+  // A view that was opened out of the menu is one step away, too, also when it was chosen again.
+  for (const _ of ['first', 'again']) {
+    await page.getByRole('button', { name: 'Abrir menu' }).click();
+    await menu.getByRole('link', { name: 'Eventos' }).click();
+    await expect(menu).toBeHidden();
+    await expect(page.getByRole('heading', { name: 'Eventos' })).toBeVisible();
+  }
   await page.goBack();
   await expect(post).toBeInViewport();
 });

@@ -1,6 +1,5 @@
 import { cpSync } from 'node:fs';
 import Database from 'libsql';
-import { demoTown } from './demo-town';
 import { startServer } from './server';
 import { expect, test } from './town';
 
@@ -24,9 +23,9 @@ function poison(value: unknown, field = ''): unknown {
 }
 
 test('no text that somebody typed ever runs', async ({ browser }) => {
-  const folder = test.info().outputPath('town');
-  cpSync(demoTown, folder, { recursive: true });
-  const store = new Database(`${folder}/vorale.db`);
+  const draft = test.info().outputPath('draft');
+  cpSync(process.env.DEMO_TOWN as string, draft, { recursive: true });
+  const store = new Database(`${draft}/vorale.db`);
   const rows = store.prepare("SELECT * FROM records WHERE collection NOT IN ('demo', 'media')").all() as {
     collection: string;
     id: string;
@@ -39,6 +38,9 @@ test('no text that somebody typed ever runs', async ({ browser }) => {
     write.run(JSON.stringify(handle ? { ...changed, username: handle } : changed), collection, id);
   }
   store.close();
+  // A server wants the file for itself, and this process holds on to it for longer than it says.
+  const folder = test.info().outputPath('town');
+  cpSync(draft, folder, { recursive: true });
 
   const server = await startServer({ DATA_DIR: folder });
   for (const login of [null, 'marina']) {

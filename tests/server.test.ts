@@ -98,5 +98,13 @@ test('only our own pages can change anything, and people read why something was 
     expect([path, reply.status]).toEqual([path, status]);
     expect((await reply.json()).error).toMatch(/^[A-Z].+\.$/);
   }
+
+  // A refusal is no answer to keep: the same write may succeed a moment later.
+  const comment = () => send('/api/posts/1/comments', '{"body":"Bom dia"}', 'the same key').then(({ status }) => status);
+  expect(await comment()).toBe(404);
+  await send('/api/posts', '{"body":"oi"}');
+  expect(await comment()).toBe(200);
+
+  await expect(startServer({ DATA_DIR: folder, DEMO: '0' }), 'two servers would lose what people write').rejects.toThrow();
   await server.stop();
 });

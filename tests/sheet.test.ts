@@ -11,8 +11,6 @@ test('a sheet asks one question and always gives an answer', async ({ guest }) =
   await page.evaluate(
     await bundle(`
       import { abrirSheetAcoes, confirmarAcao } from './shell/sheet';
-      import { wasLayerStep } from './shell/layers';
-      addEventListener('popstate', wasLayerStep);
       window.answers = [];
       window.choose = () => abrirSheetAcoes('O que fazer <b>agora</b>?', [
         { id: 'editar', rotulo: 'Editar' },
@@ -46,5 +44,12 @@ test('a sheet asks one question and always gives an answer', async ({ guest }) =
   await page.evaluate('void sure()');
   await page.getByRole('button', { name: 'Manter' }).click();
   await expect.poll(async () => ((await answers()) as unknown[]).at(-1)).toBe(false);
+
+  // One that follows the answer to another is closed by going back, too.
+  await page.evaluate('void choose().then(sure)');
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await expect(page.getByRole('dialog', { name: 'Apagar a publicação?' })).toBeVisible();
+  await page.goBack();
+  await expect.poll(answers).toHaveLength(9);
   await expect(page).toHaveURL('/sheets');
 });

@@ -12,7 +12,7 @@ async function signIn(page: Page, login: string, password: string) {
 
 /** The message that the server sent to somebody: each is a text file in its data folder. */
 function mailTo(address: string, workerIndex: number) {
-  const folder = `test-results/town-${workerIndex}/mail`;
+  const folder = `${process.env.TEST_FOLDER}/town-${workerIndex}/mail`;
   const messages = readdirSync(folder).map((name) => readFileSync(`${folder}/${name}`, 'utf8'));
   return messages.find((message) => message.startsWith(`Para: ${address}\n`)) ?? '';
 }
@@ -208,6 +208,8 @@ test('accounts share a device, and signing out ends them all in every tab', asyn
 
   const other = await context.newPage();
   await other.goto('/');
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.getByRole('button', { name: 'Abrir menu' }).click();
   await page.getByRole('button', { name: 'Sair' }).click();
   await expect(page.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();
   await expect(other.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();

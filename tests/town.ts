@@ -1,7 +1,6 @@
 import { cpSync, rmSync } from 'node:fs';
 import { type Browser, type BrowserContext, type BrowserContextOptions, test as base, expect, type Page } from '@playwright/test';
 import type { User } from '../client/shell/state';
-import { demoTown } from './demo-town';
 import { type Server, startServer } from './server';
 
 /** A browser of somebody, with one page open. */
@@ -27,9 +26,9 @@ export const test = base.extend<Town, { town: Server; demo: boolean }>({
 
   town: [
     async ({ demo }, use, { workerIndex }) => {
-      const folder = `test-results/town-${workerIndex}`;
+      const folder = `${process.env.TEST_FOLDER}/town-${workerIndex}`;
       rmSync(folder, { recursive: true, force: true });
-      if (demo) cpSync(demoTown, folder, { recursive: true });
+      if (demo) cpSync(process.env.DEMO_TOWN as string, folder, { recursive: true });
       const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0' });
       await use(server);
       await server.stop();

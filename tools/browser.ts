@@ -18,18 +18,18 @@ export function findBrowser(): string | undefined {
 
 /** Finds a browser or fetches one: from Playwright, else from the system's own packages. */
 export function ensureBrowser(): string {
-  const run = (command: string, ...args: string[]) =>
-    spawnSync(command, args, { stdio: ['ignore', 'ignore', 'ignore'], shell: process.platform === 'win32' });
-  const ways = [
-    () => run('npx', 'playwright', 'install', '--with-deps', 'chromium'),
-    () => run('apt-get', 'update') && run('apt-get', 'install', '-y', 'chromium'),
-  ];
-  for (const way of [() => {}, ...ways]) {
-    way();
-    const found = findBrowser();
-    if (found) return found;
-    console.log('Buscando um navegador para os testes…');
+  const there = findBrowser();
+  if (there) return there;
+  console.log('Buscando um navegador para os testes…');
+  const run = (command: string, ...args: string[]) => spawnSync(command, args, { stdio: 'ignore', shell: process.platform === 'win32' });
+  // A bare system lacks libraries, too. Only root can add them; for anybody else it would fail before the browser comes.
+  run('npx', 'playwright', 'install', 'chromium', ...(process.getuid?.() === 0 ? ['--with-deps'] : []));
+  if (!findBrowser()) {
+    run('apt-get', 'update');
+    run('apt-get', 'install', '-y', 'chromium');
   }
+  const found = findBrowser();
+  if (found) return found;
   console.error('Os testes precisam do Chromium. Instale-o e tente de novo, ou diga onde ele está: CHROMIUM=/caminho npm test');
   process.exit(1);
 }

@@ -26,5 +26,14 @@ if (changed('node_modules/.package-lock.json') < changed('package-lock.json')) {
 }
 
 const [tool, ...args] = process.argv.slice(2);
-const run = spawnSync(process.execPath, ['--import', 'tsx', join('tools', `${tool}.ts`), ...args], { cwd: root, stdio: 'inherit' });
-process.exit(run.status ?? 1);
+process.chdir(root);
+process.argv = [process.execPath, join(root, 'tools', `${tool}.ts`), ...args];
+
+// npm puts a shell in between, which passes no signal on: once it is gone, nobody wants this any more.
+const shell = process.ppid;
+setInterval(() => process.ppid === shell || process.exit(), 500).unref();
+
+import('tsx/esm/api').then(({ register }) => {
+  register();
+  return import(`./${tool}.ts`);
+});

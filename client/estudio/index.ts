@@ -1,5 +1,6 @@
 import { $ } from '../shell/helpers';
 import { html, put } from '../shell/html';
+import { openLayer } from '../shell/layers';
 import view from './view.html';
 import './view.css';
 
@@ -40,7 +41,7 @@ const unreachable = html`
     ${toVideos}
   </div>`;
 
-/** A mark on the page's body; main.ts takes it away when another view opens. */
+/** A mark on the page's body where the browser has no full screen for us. */
 const FILLS_WINDOW = 'estudio-cheio';
 
 function startFullScreen(button: HTMLElement, box: HTMLElement) {
@@ -49,19 +50,25 @@ function startFullScreen(button: HTMLElement, box: HTMLElement) {
     button.ariaPressed = String(full);
     button.textContent = full ? 'Sair da tela cheia' : 'Tela cheia';
   };
+  const fillWindow = (fill: boolean) => {
+    document.body.classList.toggle(FILLS_WINDOW, fill);
+    draw();
+  };
+  let closed = () => {};
   document.addEventListener('fullscreenchange', draw);
   button.addEventListener('click', () => {
     if (document.fullscreenElement) {
       document.exitFullscreen().catch(() => {}); // the browser has left it by itself
     } else if (document.body.classList.contains(FILLS_WINDOW)) {
-      document.body.classList.remove(FILLS_WINDOW);
-      draw();
+      fillWindow(false);
+      closed();
     } else {
       box.requestFullscreen?.().catch(() => {}); // refused: the frame fills the window instead
       // Some browsers never answer, so the outcome is looked at.
       window.setTimeout(() => {
-        if (!document.fullscreenElement) document.body.classList.add(FILLS_WINDOW);
-        draw();
+        if (document.fullscreenElement || !box.checkVisibility()) return;
+        fillWindow(true);
+        closed = openLayer(() => fillWindow(false));
       }, 350);
     }
   });

@@ -17,7 +17,7 @@ export function renderCityList() {
     $('#city-list') as HTMLElement,
     html`${choices.map(
       ({ slug, name, uf }) => html`
-        <button class="row" data-choose-city="${slug}" aria-pressed="${slug === state.city}"><span class="grow name">${emojiBandeiras(html`${name}`)}</span><span class="meta">${uf}</span></button>`,
+        <button class="row" data-choose-city="${slug}" aria-pressed="${slug === state.city}"><span class="grow"><span class="name">${emojiBandeiras(html`${name}`)}</span></span><span class="meta">${uf}</span></button>`,
     )}`,
   );
   const current = state.city === 'todas' ? 'Brasil' : cidadeLabel(state.city);

@@ -25,8 +25,9 @@ export async function loadFeed(reset = false) {
   if (feed.loading && !reset) return;
   const mine = ++feed.asked;
   const list = $('#feed') as HTMLElement;
+  $('.empty', list)?.remove();
   if (reset) {
-    if (feed.city) put(list, html`<p class="loading">Carregando o feed…</p>`); // the first time, the page brings its own
+    if (!$('.skeleton', list)) put(list, html`<p class="loading">Carregando o feed…</p>`); // at first the page brings its own
     feed.city = state.city;
     state.cursor = null;
     state.seenPosts.clear();
@@ -86,9 +87,7 @@ export function startFeed() {
 
   $('#btn-more')?.addEventListener('click', () => loadFeed());
   $('#feed')?.addEventListener('click', ({ target }) => {
-    if (!(target as Element).closest('[data-do="reload-feed"]')) return;
-    (target as Element).closest('.empty')?.remove();
-    void loadFeed(!state.seenPosts.size);
+    if ((target as Element).closest('[data-do="reload-feed"]')) void loadFeed(!state.seenPosts.size);
   });
   document.addEventListener('click', ({ target }) => {
     const tag = (target as Element).closest<HTMLElement>('[data-tag]')?.dataset.tag;

@@ -8,18 +8,22 @@ import { state } from '../shell/state';
 import { postCard } from './card';
 import type { Comment, Post } from './post';
 
+const view = $('#view-post') as HTMLElement;
 let opened = 0;
 
-$('#view-post')?.addEventListener('click', ({ target }) => {
+view.addEventListener('click', ({ target }) => {
   if ((target as Element).closest('#thread-back')) goBack();
 });
 
 /** The page of one post, with its conversation below. */
 export async function abrirPublicacao(id: number) {
-  const mine = ++opened;
-  const view = $('#view-post') as HTMLElement;
   const known = state.postsById.get(id);
   put(view, frame(known ? postCard(known) : html`<p class="loading">Carregando publicação…</p>`));
+  await drawThread(id);
+}
+
+async function drawThread(id: number) {
+  const mine = ++opened;
   try {
     const [{ post }, { comments }] = await Promise.all([
       api<{ post: Post }>(`/api/posts/${id}`),
@@ -28,7 +32,7 @@ export async function abrirPublicacao(id: number) {
     if (mine !== opened) return;
     state.postsById.set(id, post);
     put(view, frame(html`${postCard(post)}${thread(comments)}`));
-    startForm(view, id);
+    startForm(id);
   } catch (error) {
     if (mine === opened)
       put(view, frame(html`<p class="empty">${failureText(error)} <a class="btn quiet" href="/">Voltar à Zazur</a></p>`));
@@ -64,7 +68,7 @@ const commentRow = ({ id, author_name, author_picture, created_at, body }: Comme
     <div><p><b><bdi>${author_name}</bdi></b> <span class="meta">${fmtTime(created_at)}</span></p><p>${textoRico(body)}</p></div>
   </article>`;
 
-function startForm(view: HTMLElement, id: number) {
+function startForm(id: number) {
   const form = $<HTMLFormElement>('form', view) as HTMLFormElement;
   const field = $<HTMLTextAreaElement>('textarea', form) as HTMLTextAreaElement;
   const button = $<HTMLButtonElement>('button', form) as HTMLButtonElement;
@@ -72,7 +76,7 @@ function startForm(view: HTMLElement, id: number) {
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
     if (!field.value.trim()) return field.focus();
-    button.disabled = true;
+    field.readOnly = button.disabled = true;
     try {
       const reply = await api(`/api/posts/${id}/comments`, {
         method: 'POST',
@@ -81,10 +85,10 @@ function startForm(view: HTMLElement, id: number) {
       });
       if (reply.unauthorized) throw new Error('Sua sessão terminou. Entre de novo para comentar.');
       draft.drop();
-      await abrirPublicacao(id);
+      await drawThread(id); // in place, so that the reader stays where they are
     } catch (error) {
       explain(error);
-      button.disabled = false;
+      field.readOnly = button.disabled = false;
     }
   });
 }

@@ -22,7 +22,7 @@ export function startComposer() {
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
     if (!body.value.trim()) return body.focus();
-    button.disabled = true;
+    body.readOnly = button.disabled = true; // what somebody typed now would be dropped with the rest
     button.ariaBusy = 'true';
     try {
       const reply = await api('/api/posts', {
@@ -37,7 +37,7 @@ export function startComposer() {
     } catch (error) {
       explain(error);
     } finally {
-      button.disabled = false;
+      body.readOnly = button.disabled = false;
       button.ariaBusy = null;
     }
   });

@@ -7,7 +7,7 @@ import { state } from './state';
 
 const CLOSED = 'vorale_gd_closed';
 
-/** The bar that invites guests, on wide screens, until they close it. */
+/** The bar that invites guests, on wide screens, until they close it. Starts when it is known who is one. */
 export function startGuestDock() {
   const dock = element(html`
     <aside class="guest-dock" id="guest-dock" aria-label="Convite" hidden>
@@ -18,18 +18,15 @@ export function startGuestDock() {
     </aside>`);
   document.body.append(dock);
 
-  let known = false;
   const draw = () => {
-    dock.hidden = !known || !!state.user || sessionStorage.getItem(CLOSED) === '1' || ['entrar', 'flash'].includes(state.view);
+    dock.hidden = !!state.user || sessionStorage.getItem(CLOSED) === '1' || ['entrar', 'flash'].includes(state.view);
     const route = rotaAtualParaRetorno();
     $('#gd-entrar', dock)?.setAttribute('href', linkEntrar(route));
     $('#gd-criar', dock)?.setAttribute('href', linkEntrar(route, '/cadastro'));
   };
+  draw();
   onNavigation(draw);
-  onSession(() => {
-    known = true; // until the session has answered, nobody is a guest
-    draw();
-  });
+  onSession(draw);
   $('#gd-close', dock)?.addEventListener('click', () => {
     sessionStorage.setItem(CLOSED, '1');
     draw();

@@ -1,14 +1,10 @@
 import { esc, html, Markup } from './html';
-import { icon } from './icon';
 
 /** The first element under `root` that matches. */
 export const $ = <E extends HTMLElement = HTMLElement>(selector: string, root: ParentNode = document) => root.querySelector<E>(selector);
 
 /** Where a stored file is read. */
 export const midiaUrl = (key: string | null | undefined, url?: string | null) => url || `/media/${encodeURIComponent(key ?? '')}`;
-
-/** Placed before "Impulsionar". */
-export const ICO_BOOST = icon('megaphone');
 
 // Two regional letters, or a black flag followed by the letters of a region inside a country.
 const RE_BANDEIRA = /[\u{1F1E6}-\u{1F1FF}]{2}|\u{1F3F4}[\u{E0061}-\u{E007A}]+\u{E007F}/gu;

@@ -16,6 +16,15 @@ export function ajustarImagem(image: HTMLImageElement) {
   image.srcset = widths.map((width, i) => `${src}${join}w=${width} ${i + 1}x`).join(', ');
 }
 
+/** Gives an image that is on the page another picture, in the size that it needs. */
+export function changePicture(image: HTMLImageElement, src: string) {
+  if (image.getAttribute('src') === src) return;
+  image.removeAttribute('srcset');
+  delete image.dataset.adaptada;
+  image.src = src;
+  ajustarImagem(image);
+}
+
 /** The same for every picture below `root`. Runs on all markup before it enters the page, so nothing is fetched twice. */
 export function adaptarImagens(root: ParentNode | null) {
   for (const image of root?.querySelectorAll<HTMLImageElement>('img:not([data-adaptada])') ?? []) ajustarImagem(image);

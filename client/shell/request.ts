@@ -22,7 +22,10 @@ interface Options {
   body?: string;
   /** In place of the usual ones. */
   headers?: Record<string, string>;
-  /** Names this write: repeated under the same name it has no second effect. Without one, `api` chooses. */
+  /**
+   * Names this write: repeated under the same name it has no second effect. Without one, two equal writes at the same time
+   * count as one, which is right for a double tap and wrong for what each tap turns on and off.
+   */
   key?: string;
 }
 
@@ -45,14 +48,17 @@ function ask(path: string, headers: Record<string, string>) {
   return asked ?? readReply(fetch(path, { headers }));
 }
 
-/** Writes that were sent and never answered: who sends the same again within minutes means the same write. */
+/**
+ * Writes that were sent and never answered: who sends the same again within minutes means the same write. Something on the
+ * way that says 502 knows nothing of what the server did.
+ */
 const unanswered = new Map<string, string>();
 const MINUTES = 600_000;
 
 async function write(method: string, path: string, headers: Record<string, string>, body?: string, key?: string) {
   const { name, header } = nameWrite(`${method} ${path} ${body}`, key);
   const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header } }));
-  unanswered.delete(name);
+  if (reply.status < 500) unanswered.delete(name);
   return reply;
 }
 
@@ -104,7 +110,7 @@ export function enviarArquivoComProgresso(
       };
     }
     request.onload = () => {
-      unanswered.delete(name);
+      if (request.status < 500) unanswered.delete(name);
       resolve({ ok: request.status >= 200 && request.status < 300, status: request.status, data: parse(request.responseText) });
     };
     request.onerror = () => reject(new Error('rede'));
@@ -129,8 +135,11 @@ function parse(text: string) {
 }
 
 /** What the person reads about a failure: the server's own words, or that the line is down. */
-export const failureText = (error: unknown) =>
-  error instanceof TypeError || !(error instanceof Error) ? 'Sem conexão com a Voralê. Tente de novo.' : error.message;
+export function failureText(error: unknown) {
+  if (error instanceof Error && !(error instanceof TypeError)) return error.message;
+  console.warn('[vorale]', error); // a mistake in our code looks the same from here
+  return 'Sem conexão com a Voralê. Tente de novo.';
+}
 
 /** Tells a failure where there is no better place for it. */
 export const explain = (error: unknown) => avisoRapido(failureText(error));

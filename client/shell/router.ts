@@ -1,4 +1,4 @@
-import { leaveLayers, wasLayerStep } from './layers';
+import { leaveLayers } from './layers';
 import { state } from './state';
 
 /** The address of a view as its `open` reads it. */
@@ -34,12 +34,6 @@ const listeners: ((path: string, view: string) => void)[] = [];
 /** Called after each change of view. */
 export const onNavigation = (listener: (path: string, view: string) => void) => listeners.push(listener);
 
-const ALIASES = [
-  ['/flash', '/reels'],
-  ['/devu-vave', '/mensagens'],
-  ['/transposicao', '/transpor'],
-];
-
 /** An address without query, fragment and closing slashes. */
 export function normPath(address: string) {
   const path = URL.canParse(address, location.origin) ? new URL(address, location.origin).pathname : address;
@@ -51,9 +45,11 @@ const viewOf = (path: string) => (views.find((view) => view.path.test(path)) ?? 
 
 export const resolveView = (path: string) => viewOf(normPath(path)).name;
 
-/** Older addresses of the conversations still lead there. */
+/** Older addresses of the conversations and the short videos still lead there. */
 const currentAddress = (path: string) =>
-  path.replace(/^\/(mensagens|papo)(?:\/(\d+).*)?$/, (_, _old, id) => (id ? `/devu-vave/${id}` : '/devu-vave'));
+  path === '/reels'
+    ? '/flash'
+    : path.replace(/^\/(mensagens|papo)(?:\/(\d+).*)?$/, (_, _old, id) => (id ? `/devu-vave/${id}` : '/devu-vave'));
 
 /** How many views lie before this one in the history; kept with each entry, so a step back knows where it arrived. */
 let entry: number = history.state?.entry ?? 0;
@@ -70,34 +66,38 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   const read = URL.canParse(address, location.origin) ? new URL(address, location.origin) : null;
   const url = read?.origin === location.origin ? read : new URL(location.origin);
   url.pathname = currentAddress(normPath(url.pathname));
-  if (push && documents.test(url.pathname)) return location.assign(url);
 
   const mine = ++newest;
-  const arrives = push || (history.state && history.state.entry !== entry); // else the place on screen is drawn again
+  if (push) {
+    await leaveLayers();
+    if (mine !== newest) return;
+    if (documents.test(url.pathname)) return location.assign(url);
+  }
+  const arrivedAt: number = history.state?.entry ?? entry;
+  const arrives = push || arrivedAt !== entry; // else the place on screen is drawn again
   if (arrives) heights.set(entry, scrollY);
-  const overLayer = await leaveLayers();
-  if (mine !== newest) return;
   const target = url.pathname + url.search + url.hash;
-  if (push && target !== location.pathname + location.search + location.hash) {
-    entry++;
-    if (overLayer) history.replaceState({ entry }, '', target);
-    else history.pushState({ entry }, '', target);
-  } else if (!push) {
-    entry = history.state?.entry ?? entry;
-    history.replaceState({ entry }, '', target);
+  if (!push) {
+    entry = arrivedAt;
+    history.replaceState({ ...history.state, entry }, '', target);
+  } else if (target !== location.pathname + location.search + location.hash) {
+    // Whoever has signed in does not go back to the sign-in screen.
+    if (state.user && shown?.name === 'entrar') history.replaceState({ entry }, '', target);
+    else history.pushState({ entry: ++entry }, '', target);
   }
   const height = push ? 0 : (heights.get(entry) ?? 0);
 
   const view = viewOf(url.pathname);
   show(view);
-  setActiveNav(view.nav);
+  setActiveNav(url.pathname);
   if (arrives) {
     scrollTo(0, height);
     document.querySelector('.right-col')?.scrollTo(0, 0);
   }
+  const reached = scrollY;
   for (const listener of listeners) guard(() => listener(url.pathname, view.name));
   await view.open({ path: url.pathname, query: url.searchParams, found: view.path.exec(url.pathname)?.slice(1) ?? [] });
-  if (mine !== newest) return; // somebody has gone on while this view was loading
+  if (mine !== newest || scrollY !== reached) return; // somebody has gone on, or begun to read, while this view was loading
   // What the view has loaded makes room for the old place.
   if (arrives && height) scrollTo(0, height);
   else if (url.hash) document.getElementById(url.hash.slice(1))?.scrollIntoView();
@@ -124,15 +124,11 @@ function show(view: View) {
   document.body.dataset.app = view.name;
 }
 
-/** Marks the menu items that lead to `target`. */
+/** Marks the menu items under which the view of `target` belongs. */
 export function setActiveNav(target: string) {
-  const path = normPath(target);
-  for (const item of document.querySelectorAll<HTMLAnchorElement>('.side-menu a, .bottom-bar a')) {
-    const leads = normPath(item.getAttribute('href') ?? '');
-    const here = leads === path || ALIASES.some((pair) => pair.includes(leads) && pair.includes(path));
-    if (here && !item.querySelector('.plus')) item.ariaCurrent = 'page';
-    else item.ariaCurrent = null;
-  }
+  const { nav } = viewOf(normPath(target));
+  for (const item of document.querySelectorAll('.side-menu a, .bottom-bar a:not(#nav-publish)'))
+    item.ariaCurrent = item.getAttribute('href') === nav ? 'page' : null;
 }
 
 /** Runs something that must not stop what comes after it. */
@@ -158,15 +154,14 @@ export function startRouter(table: View[], ownDocuments: RegExp, signIn: (screen
     const modified = event.metaKey || event.ctrlKey || event.shiftKey || event.altKey;
     if (!link || event.defaultPrevented || modified || link.target === '_blank' || link.hasAttribute('download')) return;
     if (!address.startsWith('/') || link.origin !== location.origin || /^\/(auth|api|media)\/|^\/sair$/.test(address)) return;
-    if (documents.test(normPath(address))) return;
     event.preventDefault();
     if (address === '/entrar' || address === '/cadastro') signIn(address);
     else guard(() => navigateTo(address));
   });
 
   addEventListener('popstate', () => {
-    if (wasLayerStep()) return;
     if (!history.state) return history.replaceState({ entry }, ''); // a jump inside the view
+    if (history.state.entry === entry) return; // something over the view was closed
     guard(() => navigateTo(location.pathname + location.search + location.hash, false));
   });
 }

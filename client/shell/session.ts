@@ -2,7 +2,8 @@ import { forgetDrafts } from './draft';
 import { $, fmtCount, gerarAvatar } from './helpers';
 import { html, put, safeAddress } from './html';
 import { seal } from './icon';
-import { openLayer } from './layers';
+import { leaveLayers } from './layers';
+import { changePicture } from './pictures';
 import { api } from './request';
 import { guard } from './router';
 import { type City, state, type User } from './state';
@@ -31,15 +32,14 @@ export async function loadSession() {
 function drawFrame(user: User | null) {
   document.body.classList.toggle('signed-in', !!user);
   document.body.classList.toggle('guest', !user);
-  const face = user?.picture || gerarAvatar(user?.name);
-  for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) place.src = safeAddress(face);
-  drawNames(user?.name, user?.username, user?.badge);
+  drawPerson(user ?? {});
 }
 
-function drawNames(name = '', username = '', badge?: User['badge']) {
-  const handle = username && `@${username}`;
+function drawPerson({ name, username, badge, picture }: Partial<User>) {
+  const face = safeAddress(picture || gerarAvatar(name));
+  for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) changePicture(place, face);
   put($('#nav-perfil .name') as HTMLElement, html`${name || 'Meu perfil'} ${badge === 'azul' && seal}`);
-  put($('#nav-perfil .meta') as HTMLElement, html`${handle}`);
+  put($('#nav-perfil .meta') as HTMLElement, html`${username && `@${username}`}`);
   put($('#user-name') as HTMLElement, html`${name || 'Você'}`);
 }
 
@@ -63,8 +63,8 @@ async function carregarNavPerfil() {
   if (!state.user || localStorage.getItem('vorale.presenca.visivel') === '0') return;
   const reply = await api('/api/profile').catch(() => null);
   if (!reply || reply.error) return;
-  const { profile = {}, counts = {} } = reply;
-  drawNames(profile.name || state.user.name, profile.username, profile.badge);
+  const { profile, counts = {} } = reply;
+  drawPerson({ ...state.user, ...profile });
   put($('#nav-following') as HTMLElement, html`<b>${fmtCount(counts.following || 0)}</b> Seguindo`);
   put($('#nav-followers') as HTMLElement, html`<b>${fmtCount(counts.followers || 0)}</b> Seguidores`);
 }
@@ -74,28 +74,28 @@ export function menuLateralAbrir(abrir: boolean) {
   $('#menu')?.togglePopover(abrir);
 }
 
-/** The drawer: its own button, its items, Escape, a tap beside it and the browser's back close it. */
+/** The drawer: a popover whose links close it by opening another view, and whose buttons close it here. */
 export function startMenu() {
   const menu = $('#menu');
-  let closed = () => {};
   menu?.addEventListener('toggle', (event) => {
     const open = (event as ToggleEvent).newState === 'open';
     $('#btn-menu')?.setAttribute('aria-expanded', String(open));
     document.body.classList.toggle('menu-aberto', open);
-    if (!open) return closed();
-    closed = openLayer(() => menuLateralAbrir(false));
-    guard(carregarNavPerfil);
+    if (open) guard(carregarNavPerfil);
   });
   menu?.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('a, button') && menu.matches(':popover-open')) menuLateralAbrir(false);
+    if ((target as Element).closest('button')) menuLateralAbrir(false);
   });
+  // A phone turned on its side may have room for the menu as a column.
+  matchMedia('(width >= 48rem)').addEventListener('change', () => menuLateralAbrir(false));
   $('#btn-signout')?.addEventListener('click', submitSignOut);
   $('#btn-signout-nav')?.addEventListener('click', submitSignOut);
 }
 
 /** Ends the session of this device: the server answers with a fresh page. */
-export function submitSignOut() {
+export async function submitSignOut() {
   forgetDrafts();
+  await leaveLayers();
   const form = document.createElement('form');
   form.method = 'post';
   form.action = '/sair';

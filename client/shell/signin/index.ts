@@ -108,6 +108,7 @@ async function enter(path: string, body: object, failure: string): Promise<User>
     location.assign(back); // what runs for the account before (calls, radio) has asked only once who it is
   } else {
     await loadSession();
+    if (!state.user) throw new Error('Não deu para abrir sua conta. Confira a conexão e se o navegador aceita cookies.');
     page.replaceChildren(); // with the password that was typed
     guard(() => navigateTo(back));
   }
