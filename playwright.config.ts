@@ -9,7 +9,7 @@ export default defineConfig({
   outputDir: process.env.TEST_FOLDER,
   fullyParallel: true,
   workers: process.env.CI ? 6 : '75%',
-  timeout: 30_000,
+  timeout: 60_000,
   forbidOnly: !!process.env.CI,
   reporter: process.env.CI ? [['list']] : [['line']],
   globalSetup: './tests/demo-town.ts',

@@ -4,6 +4,15 @@ import { readReply } from './shell/reply';
  * Runs inside the page's head, before anything else has arrived: the first frame has the right theme, and the server is
  * already working on what the first screen shows.
  */
+// First of all, because everything else in here can be done while the server works.
+const ask = ['/api/session', '/api/cities'];
+if (location.pathname === '/') ask.unshift('/api/feed?city=todas&limit=20');
+window.asked = {};
+for (const path of ask) {
+  window.asked[path] = readReply(fetch(path));
+  window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
+}
+
 let chosen: string | null = null;
 try {
   chosen = localStorage.getItem('vorale-theme');
@@ -14,14 +23,6 @@ try {
   for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { value });
 }
 document.documentElement.dataset.theme = chosen ?? (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
-
-const ask = ['/api/session', '/api/cities'];
-if (location.pathname === '/') ask.unshift('/api/feed?city=todas&limit=20');
-window.asked = {};
-for (const path of ask) {
-  window.asked[path] = readReply(fetch(path));
-  window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
-}
 
 /** Without its scripts the page can do nothing, and says so. */
 addEventListener(
