@@ -94,13 +94,15 @@ export async function navigateTo(address: string, push = true): Promise<void> {
     scrollTo(0, height);
     document.querySelector('.right-col')?.scrollTo(0, 0);
   }
-  const reached = scrollY;
+  // Asking how far the page is scrolled makes the browser lay it out, so only who has a place to find asks.
+  const place = arrives && height ? height : url.hash;
+  const reached = place ? scrollY : 0;
   for (const listener of listeners) guard(() => listener(url.pathname, view.name));
   await view.open({ path: url.pathname, query: url.searchParams, found: view.path.exec(url.pathname)?.slice(1) ?? [] });
-  if (mine !== newest || scrollY !== reached) return; // somebody has gone on, or begun to read, while this view was loading
+  if (!place || mine !== newest || scrollY !== reached) return; // somebody has gone on, or begun to read, meanwhile
   // What the view has loaded makes room for the old place.
-  if (arrives && height) scrollTo(0, height);
-  else if (url.hash) document.getElementById(url.hash.slice(1))?.scrollIntoView();
+  if (typeof place === 'number') scrollTo(0, place);
+  else document.getElementById(place.slice(1))?.scrollIntoView();
 }
 
 /** Goes back to where the person came from; whoever came from outside gets to the feed. */
