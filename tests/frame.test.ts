@@ -153,3 +153,16 @@ test('the studio says whether this server has it, and fills the window where it 
   await page.getByRole('button', { name: 'Sair da tela cheia' }).click();
   await expect.poll(async () => (await box.boundingBox())?.width).toBeLessThan(800);
 });
+
+test('"Publicar" leads a member to the text and a guest to the way in', async ({ guest, someone }) => {
+  const viewport = { width: 390, height: 700 };
+  const { page } = await someone('Ana', { viewport });
+  await page.goto('/feira');
+  await page.getByRole('link', { name: 'Publicar' }).click();
+  await expect(page.getByLabel('Sua publicação')).toBeFocused();
+
+  const visitor = await guest({ viewport });
+  await visitor.page.goto('/');
+  await visitor.page.getByRole('link', { name: 'Publicar' }).click();
+  await expect(visitor.page.getByRole('heading', { name: 'Entrar na Voralê' })).toBeVisible();
+});

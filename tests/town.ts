@@ -60,8 +60,6 @@ export const test = base.extend<Town, { town: Server; demo: boolean }>({
 /** Opens a browser whose pages may neither throw nor break the content policy. */
 async function visit(browser: Browser, town: Server, troubles: string[], options?: BrowserContextOptions): Promise<Visitor> {
   const context = await browser.newContext({ baseURL: town.url, ...options });
-  // The welcome tour would lie over the page on a first visit.
-  await context.addInitScript(() => localStorage.setItem('vorale.tour.v1.plaza', '1'));
   const page = await context.newPage();
   page.on('pageerror', (error) => troubles.push(String(error)));
   page.on('console', (message) => {

@@ -89,7 +89,10 @@ export async function buildClient({ dev = false } = {}) {
     alias: { shell: './client/shell' },
   };
   const first = await build({ ...main, plugins: [travelling], write: false });
-  const { metafile } = await build({ ...main, plugins: [travelling, oneGround(importsOf(first.metafile, join(client, 'main.ts')))] });
+  const { metafile } = await build({
+    ...main,
+    plugins: [travelling, oneGround(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
+  });
   await build({ ...common, entryPoints: [join(client, 'main.css')], outdir: out, external: ['/fonts/*'] });
   const pages = Object.entries(documents).map(([name, folder]) => ({ in: join(client, folder, 'page.ts'), out: name }));
   await build({ ...common, entryPoints: pages, outdir: out, external: ['/fonts/*'] });
@@ -121,24 +124,14 @@ function copyAssets() {
     if (/^(1f1[ef].-1f1[ef].|1f3f4-e00)/.test(name)) copyFileSync(join(drawings, name), join(flags, name));
 }
 
-/** Every source file that one imports, directly or not, without what it loads later. */
-function importsOf({ inputs }: Metafile, file: string, found = new Set<string>()) {
-  for (const { path, kind } of inputs[file]?.imports ?? []) {
+/** Every file that one imports, directly or not, without what it loads later; among the sources or among the built files. */
+function importsOf(files: Metafile['inputs'] | Metafile['outputs'], file: string, found = new Set<string>()) {
+  for (const { path, kind } of files[file]?.imports ?? []) {
     if (kind !== 'import-statement' || found.has(path)) continue;
     found.add(path);
-    importsOf({ inputs, outputs: {} }, path, found);
+    importsOf(files, path, found);
   }
   return [...found];
-}
-
-/** All scripts that a built file needs before it can run. */
-function needs(metafile: Metafile, file: string, found = new Set<string>()) {
-  for (const { path, kind } of metafile.outputs[file]?.imports ?? []) {
-    if (kind !== 'import-statement' || found.has(path)) continue;
-    found.add(path);
-    needs(metafile, path, found);
-  }
-  return found;
 }
 
 const read = (file: string) => readFileSync(join(client, file), 'utf8');
@@ -163,7 +156,7 @@ const contentPolicy = (...scripts: string[]) =>
 
 function writePage(metafile: Metafile, head: string) {
   const main = `${out}/main.js`;
-  const scripts = [main, ...needs(metafile, main)];
+  const scripts = [main, ...importsOf(metafile.outputs, main)];
 
   // The page brings the icons that its own markup and the first scripts draw; shell/icons fetches the others later.
   const sources = scripts.flatMap((file) => Object.keys(metafile.outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));

@@ -16,7 +16,7 @@ export const postCard = (post: Post) => html`
         <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}</p>
       </div>
     </header>
-    ${announced(post) ?? html`${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}${media(post)}`}
+    ${announced(post) ?? html`${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}${post.sensitive.length ? covered(post) : media(post)}`}
     ${post.poll && pollResult(post.poll)}
     <footer class="post-actions">
       <span class="act" title="Visualizações">${icon('eye')}${fmtCount(post.views)}</span>
@@ -47,6 +47,10 @@ const thing = (area: string, symbol: string, place: string, title: string, detai
       ${more && more !== title && html`<p class="meta">${more}</p>`}
     </div>
   </div>`;
+
+/** What its author marked as sensitive is seen by those who open it. */
+const covered = (post: Post) => html`
+  <details class="covered"><summary class="btn quiet wide">Conteúdo sensível: ver mesmo assim</summary>${media(post)}</details>`;
 
 function media({ media_type, image_r2_key, images, video_poster }: Post): Markup | null {
   const key = midiaUrl(image_r2_key);

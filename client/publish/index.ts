@@ -2,6 +2,7 @@ import { loadFeed } from '../feed';
 import { type Draft, keepDraft } from '../shell/draft';
 import { $ } from '../shell/helpers';
 import { api, explain } from '../shell/request';
+import { irParaEntrar } from '../shell/return';
 import { onSession } from '../shell/session';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
@@ -42,6 +43,10 @@ export function startComposer() {
     }
   });
 
-  // "Publicar" in the menus leads to the feed; the person wants to write.
-  $('#nav-publish')?.addEventListener('click', () => requestAnimationFrame(() => body.focus()));
+  // "Publicar" in the bottom bar leads to the feed, where a member goes on writing; a guest has to sign in first.
+  $('#nav-publish')?.addEventListener('click', (event) => {
+    if (state.user) return requestAnimationFrame(() => body.focus());
+    event.preventDefault();
+    void irParaEntrar('/');
+  });
 }
