@@ -124,7 +124,7 @@ const features = [
   () => cities.then(renderCityList),
   loadIcons,
   loadFonts,
-  async () => (await import('./shell/guest-dock')).startGuestDock(),
+  async () => (await import('./shell/guest/dock')).startGuestDock(),
 ];
 
 startTheme();

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { member } from './accounts';
 import { cityOf } from './cities';
-import { type PostRecord, postFor, posts } from './feed';
 import { fields, Refusal, text } from './fields';
+import { type PostRecord, postFor, posts } from './posts';
 
 /** A post with nothing but what is given. */
 export const newPost = (post: Pick<PostRecord, 'author_sub'> & Partial<PostRecord>): Omit<PostRecord, 'id'> => ({

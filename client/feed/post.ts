@@ -46,6 +46,7 @@ export interface Post {
 export type SharedPost = Pick<
   Post,
   | 'id'
+  | 'author_sub'
   | 'author_name'
   | 'author_username'
   | 'author_picture'
@@ -55,6 +56,7 @@ export type SharedPost = Pick<
   | 'media_type'
   | 'image_r2_key'
   | 'video_poster'
+  | 'sensitive'
 >;
 
 export interface Poll {
@@ -108,12 +110,42 @@ export interface CreatorCard {
   uf: string;
 }
 
-/** A page of the feed. */
+/** Somebody as lists of people show them. */
+export interface Person {
+  sub: string;
+  name: string;
+  picture: string | null;
+  username: string;
+  city: string;
+  badge: Badge | null;
+  /** Whether the one who looks follows them. */
+  viewerFollows?: boolean;
+}
+
+/** A page of the feed. The first one brings more than posts. */
 export interface FeedPage {
   posts: Post[];
   nextCursor: string | null;
+  /** Why these are not the newest posts of the city: it has none yet, or the reader follows nobody ("seguindo"). */
   coldStart?: string;
   requiresLogin?: boolean;
+  sponsored?: { title: string; body: string; link: string } | null;
+  /** What the house itself has to say. */
+  casa?: { id: string; titulo: string; texto: string; href: string; cta: string; icone: string; kicker: string } | null;
+  grupos?: GrupoResumo[];
+}
+
+/** An open room as the feed and the city pages announce it. */
+export interface GrupoResumo {
+  id: number;
+  nome: string;
+  online: number;
+  membros: number;
+  /** Messages of the last seven days. */
+  mensagens: number;
+  /** The last message and who wrote it; empty where only members may read. */
+  previa?: string;
+  autor?: string;
 }
 
 export interface Comment {
@@ -123,6 +155,7 @@ export interface Comment {
   author_sub: string;
   author_name: string;
   author_picture: string | null;
+  badge: Badge | null;
   created_at: number;
   body: string;
   sticker_key: string | null;

@@ -1,6 +1,6 @@
 import { accounts } from '../accounts';
-import { comments, posts as feed } from '../feed';
 import { mediaAddress } from '../media';
+import { comments, posts as feed } from '../posts';
 import { newPost } from '../publish';
 import { keepClip, keepNote } from './clips';
 import { person } from './people';

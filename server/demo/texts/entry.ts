@@ -1,5 +1,5 @@
 import type { EventCard, MarketCard, ProfessionalCard } from '../../../client/feed/post';
-import type { PostRecord } from '../../feed';
+import type { PostRecord } from '../../posts';
 import type { Clip } from '../clips';
 import type { town } from '../people';
 import type { Drawing } from '../scenes/brushes';

@@ -1,9 +1,9 @@
-import { $ } from './helpers';
-import { element, html } from './html';
-import { linkEntrar, rotaAtualParaRetorno } from './return';
-import { onNavigation } from './router';
-import { onSession } from './session';
-import { state } from './state';
+import { $ } from '../helpers';
+import { element, html } from '../html';
+import { linkEntrar, rotaAtualParaRetorno } from '../return';
+import { onNavigation } from '../router';
+import { onSession } from '../session';
+import { state } from '../state';
 
 const CLOSED = 'vorale_gd_closed';
 

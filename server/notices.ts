@@ -1,0 +1,76 @@
+import { Hono } from 'hono';
+import { type Account, accounts, member } from './accounts';
+import { Collection } from './store';
+
+export type NoticeKind =
+  | 'like'
+  | 'comment_like'
+  | 'comment'
+  | 'reply'
+  | 'follow'
+  | 'dm'
+  | 'dm_reply'
+  | 'group_reply'
+  | 'event'
+  | 'group_join'
+  | 'repost'
+  | 'mention'
+  | 'market';
+
+/** What it leads to. */
+interface Subject {
+  entity: 'post' | 'group' | 'conversation' | '';
+  entity_id: number | null;
+  /** An excerpt of what was written. */
+  text: string;
+}
+
+/** Something that somebody should know: who did what, and where it leads. */
+export interface Notice extends Subject {
+  id: number;
+  to: string;
+  actor_sub: string;
+  kind: NoticeKind;
+  created_at: number;
+  read_at: number | null;
+}
+
+export const notices = new Collection<Notice>('notices');
+
+const EXCERPT = 120;
+
+/** Tells somebody what another person did. Nobody hears of what they did themselves. */
+export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}) {
+  if (to === actor.id) return;
+  const subject = { entity: '', entity_id: null, ...about, text: (about.text ?? '').slice(0, EXCERPT) } as Subject;
+  notices.add({ to, kind, actor_sub: actor.id, ...subject, created_at: Date.now(), read_at: null });
+}
+
+/** How many of the last ones a person gets to see. */
+const SHOWN = 50;
+
+export const noticeRoutes = new Hono()
+  .get('/api/notifications', (c) => {
+    const me = member(c);
+    const mine = notices
+      .filter(({ to }) => to === me.id)
+      .slice(-SHOWN)
+      .reverse();
+    return c.json({
+      notifications: mine.map(({ to, ...notice }) => {
+        const actor = accounts.get(notice.actor_sub);
+        return {
+          ...notice,
+          actor_name: actor?.name ?? 'Alguém',
+          actor_picture: actor?.picture ?? null,
+          same_city: !!actor && actor.city === me.city,
+        };
+      }),
+    });
+  })
+
+  .post('/api/notifications/read', (c) => {
+    const me = member(c);
+    for (const notice of notices.filter(({ to, read_at }) => to === me.id && !read_at)) notices.change(notice, { read_at: Date.now() });
+    return c.json({ ok: true });
+  });

@@ -1,0 +1,83 @@
+import { Hono } from 'hono';
+import type { Person } from '../client/feed/post';
+import { type Account, accounts, member } from './accounts';
+import { Refusal } from './fields';
+import { notify } from './notices';
+import { Collection } from './store';
+
+/** Who follows whom, and who blocked whom: `id` is "<from> <to>". */
+interface Tie {
+  id: string;
+  from: string;
+  to: string;
+  at: number;
+}
+
+export const follows = new Collection<Tie>('follows');
+export const blocks = new Collection<Tie>('blocks');
+
+const idOf = (from: string, to: string) => `${from} ${to}`;
+
+/** Makes somebody follow or block somebody. Does nothing the second time. */
+export function tie(ties: Collection<Tie>, from: string, to: string) {
+  if (!ties.get(idOf(from, to))) ties.add({ id: idOf(from, to), from, to, at: Date.now() });
+}
+
+export const isFollowing = (from: string | undefined, to: string) => !!from && !!follows.get(idOf(from, to));
+
+/** Whether one of the two blocked the other: then neither meets the other anywhere. */
+export const isApart = (one: string | undefined, other: string) =>
+  !!one && !!(blocks.get(idOf(one, other)) || blocks.get(idOf(other, one)));
+
+/** Somebody as lists of people show them to one viewer. */
+export const personFor = (viewer: Account | undefined, { id, name, picture, username, city, badge }: Account): Person => ({
+  sub: id,
+  name,
+  picture,
+  username,
+  city,
+  badge,
+  viewerFollows: isFollowing(viewer?.id, id),
+});
+
+/** The account that an address names, unless the viewer may not meet it. */
+export function personOr404(viewer: Account | undefined, sub: string) {
+  const account = accounts.get(sub);
+  if (!account || account.blocked || isApart(viewer?.id, sub)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
+  return account;
+}
+
+export const peopleRoutes = new Hono()
+  .get('/api/users/:sub/following', (c) => {
+    const viewer = member(c);
+    const { id } = personOr404(viewer, c.req.param('sub'));
+    const people = follows.filter(({ from }) => from === id).map(({ to }) => accounts.get(to));
+    return c.json({
+      people: people
+        .filter((account) => !!account)
+        .filter((account) => !isApart(viewer.id, account.id))
+        .map((account) => personFor(viewer, account)),
+    });
+  })
+
+  .post('/api/users/:sub/follow', (c) => {
+    const viewer = member(c);
+    const { id } = personOr404(viewer, c.req.param('sub'));
+    if (id === viewer.id) throw new Refusal(400, 'Seguir a si não muda nada.');
+    const following = !isFollowing(viewer.id, id);
+    if (following) {
+      tie(follows, viewer.id, id);
+      notify(id, 'follow', viewer);
+    } else follows.remove(idOf(viewer.id, id));
+    return c.json({ ok: true, following });
+  })
+
+  .post('/api/users/:sub/block', (c) => {
+    const viewer = member(c);
+    const { id } = personOr404(undefined, c.req.param('sub'));
+    if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
+    tie(blocks, viewer.id, id);
+    follows.remove(idOf(viewer.id, id));
+    follows.remove(idOf(id, viewer.id));
+    return c.json({ ok: true, blocked: true });
+  });

@@ -1,0 +1,84 @@
+import type { Post, SharedPost } from '../client/feed/post';
+import type { Badge } from '../client/shell/state';
+import { type Account, accounts } from './accounts';
+import { Refusal } from './fields';
+import { Collection } from './store';
+
+/** What an author wrote and attached. Names, counts and the viewer's own marks are added when it is sent. */
+export interface PostRecord
+  extends Omit<
+    Post,
+    'author_name' | 'author_username' | 'author_picture' | 'badge' | 'likes' | 'comments' | 'my_reaction' | 'original' | 'poll'
+  > {
+  /** `voters`: who chose what, by account. */
+  poll: { id: number; question: string; options: { id: number; text: string }[]; voters: Record<string, number> } | null;
+  likers: string[];
+}
+
+/** `likers`: the accounts that like it. */
+export interface CommentRecord {
+  id: number;
+  post_id: number;
+  parent_id: number | null;
+  author_sub: string;
+  created_at: number;
+  body: string;
+  sticker_key: string | null;
+  likers: string[];
+  views: number;
+  shares: number;
+}
+
+export const posts = new Collection<PostRecord>('posts');
+export const comments = new Collection<CommentRecord>('comments');
+
+/** How the author of a post or a comment is shown. */
+export const authorOf = (sub: string) => {
+  const author: Partial<Account> = accounts.get(sub) ?? {};
+  return {
+    author_name: author.name ?? 'Alguém',
+    author_username: author.username ?? '',
+    author_picture: author.picture ?? null,
+    badge: author.badge ?? (null as Badge | null),
+  };
+};
+
+/** A post as one viewer sees it. */
+export function postFor(viewer: Account | undefined, record: PostRecord): Post {
+  const { likers, poll, ...post } = record;
+  return {
+    ...post,
+    ...authorOf(record.author_sub),
+    likes: likers.length,
+    comments: comments.filter((comment) => comment.post_id === record.id).length,
+    my_reaction: viewer && likers.includes(viewer.id) ? 'like' : null,
+    original: sharedPost(record.repost_of),
+    poll: poll && pollFor(viewer, poll),
+  };
+}
+
+function sharedPost(id: number | null): SharedPost | null {
+  const post = id && posts.get(id);
+  if (!post) return null;
+  const { city, created_at, body, media_type, image_r2_key, video_poster, sensitive } = post;
+  const { badge, ...author } = authorOf(post.author_sub);
+  return { id, author_sub: post.author_sub, ...author, city, created_at, body, media_type, image_r2_key, video_poster, sensitive };
+}
+
+function pollFor(viewer: Account | undefined, poll: NonNullable<PostRecord['poll']>) {
+  const votes = Object.values(poll.voters);
+  return {
+    id: poll.id,
+    question: poll.question,
+    options: poll.options.map((option) => ({ ...option, votes: votes.filter((vote) => vote === option.id).length })),
+    total: votes.length,
+    my_option: (viewer && poll.voters[viewer.id]) ?? null,
+  };
+}
+
+/** The post that an address names. */
+export const postOr404 = (id: string) => {
+  const post = posts.get(Number(id));
+  if (!post) throw new Refusal(404, 'Publicação não encontrada.');
+  return post;
+};
