@@ -3,6 +3,7 @@ import { compress } from 'hono/compress';
 import { authRoutes } from './auth';
 import { cityRoutes } from './cities';
 import { commentRoutes } from './comments';
+import { conversationRoutes } from './conversations';
 import { feedRoutes } from './feed';
 import { mapRoutes } from './map';
 import { mediaRoutes } from './media';
@@ -11,6 +12,7 @@ import { pages } from './pages';
 import { peopleRoutes } from './people';
 import { profileRoutes } from './profile';
 import { publishRoutes } from './publish';
+import { reactionRoutes } from './reactions';
 import { explainFailure, onceOnly, ownPagesOnly, withinReason } from './requests';
 
 /** Every family of calls, and after them the pages. */
@@ -31,6 +33,8 @@ app.route('/', mapRoutes);
 app.route('/', mediaRoutes);
 app.route('/', feedRoutes);
 app.route('/', commentRoutes);
+app.route('/', reactionRoutes);
+app.route('/', conversationRoutes);
 app.route('/', publishRoutes);
 
 app.all('/api/*', (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));

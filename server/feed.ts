@@ -23,4 +23,7 @@ export const feedRoutes = new Hono()
     });
   })
 
-  .get('/api/posts/:id', (c) => c.json({ post: postFor(whoAsks(c), postOr404(c.req.param('id'))) }));
+  .get('/api/posts/:id', (c) => {
+    const viewer = whoAsks(c);
+    return c.json({ post: postFor(viewer, postOr404(viewer, c.req.param('id'))) });
+  });

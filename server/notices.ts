@@ -39,10 +39,20 @@ export const notices = new Collection<Notice>('notices');
 
 const EXCERPT = 120;
 
+/** What can be taken back and done again is told once. */
+const SWITCHES = new Set<NoticeKind>(['like', 'comment_like', 'follow']);
+
 /** Tells somebody what another person did. Nobody hears of what they did themselves. */
 export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}) {
   if (to === actor.id) return;
   const subject = { entity: '', entity_id: null, ...about, text: (about.text ?? '').slice(0, EXCERPT) } as Subject;
+  const told = (notice: Notice) =>
+    notice.to === to &&
+    notice.kind === kind &&
+    notice.actor_sub === actor.id &&
+    notice.entity_id === subject.entity_id &&
+    notice.text === subject.text;
+  if (SWITCHES.has(kind) && notices.find(told)) return;
   notices.add({ to, kind, actor_sub: actor.id, ...subject, created_at: Date.now(), read_at: null });
 }
 

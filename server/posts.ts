@@ -2,6 +2,7 @@ import type { Post, SharedPost } from '../client/feed/post';
 import type { Badge } from '../client/shell/state';
 import { type Account, accounts } from './accounts';
 import { Refusal } from './fields';
+import { isApart } from './people';
 import { Collection } from './store';
 
 /** What an author wrote and attached. Names, counts and the viewer's own marks are added when it is sent. */
@@ -28,6 +29,11 @@ export interface CommentRecord {
   views: number;
   shares: number;
 }
+
+/** What a city asks for and warns of: its author can mark it as resolved and choose the best answer. */
+const BOARD_KINDS = ['pergunta', 'procura', 'indicacao', 'alerta', 'achados', 'publicidade'];
+
+export const isBoardPost = ({ kind }: PostRecord) => BOARD_KINDS.includes(kind);
 
 export const posts = new Collection<PostRecord>('posts');
 export const comments = new Collection<CommentRecord>('comments');
@@ -76,9 +82,9 @@ function pollFor(viewer: Account | undefined, poll: NonNullable<PostRecord['poll
   };
 }
 
-/** The post that an address names. */
-export const postOr404 = (id: string) => {
+/** The post that an address names, unless the viewer may not meet its author. */
+export const postOr404 = (viewer: Account | undefined, id: string) => {
   const post = posts.get(Number(id));
-  if (!post) throw new Refusal(404, 'Publicação não encontrada.');
+  if (!post || isApart(viewer?.id, post.author_sub)) throw new Refusal(404, 'Publicação não encontrada.');
   return post;
 };

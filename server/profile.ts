@@ -14,7 +14,4 @@ export const profileRoutes = new Hono()
     return c.json({ profile: { name, username, picture, badge }, counts: { following: 0, followers: 0 } });
   })
 
-  /** Posts cannot be saved yet. */
-  .get('/api/saved/ids', (c) => c.json({ ids: [] }))
-
   .get('/api/selo/status', (c) => c.json({ seloAtivo: whoAsks(c)?.badge === 'azul' }));
