@@ -15,6 +15,8 @@ interface Window {
   asked?: Record<string, Promise<import('./shell/reply').Reply>>;
   /** Set by the first `shell/state`. */
   hasState?: true;
+  /** What somebody is in the middle of, as the page's first `shell/busy` knows it. */
+  busyWith?: typeof import('./shell/busy').busyWith;
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */
   L?: typeof import('leaflet');
   /** Voice calls, once their module has run. */

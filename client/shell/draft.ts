@@ -15,6 +15,7 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
   const kept = JSON.parse(localStorage.getItem(place) ?? '{}');
   let key: string = kept.key ?? crypto.randomUUID();
   field.value = kept.text ?? '';
+  field.dataset.draft = '';
   field.oninput = () => localStorage.setItem(place, JSON.stringify({ key, text: field.value }));
   return {
     get key() {

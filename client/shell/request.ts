@@ -1,3 +1,4 @@
+import { holdOn } from './busy';
 import { readReply } from './reply';
 import { avisoRapido } from './toast';
 
@@ -57,7 +58,8 @@ const MINUTES = 600_000;
 
 async function write(method: string, path: string, headers: Record<string, string>, body?: string, key?: string) {
   const { name, header } = nameWrite(`${method} ${path} ${body}`, key);
-  const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header } }));
+  const done = holdOn('sending');
+  const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header } })).finally(done);
   if (reply.status < 500) unanswered.delete(name);
   return reply;
 }
@@ -115,6 +117,7 @@ export function enviarArquivoComProgresso(
     };
     request.onerror = () => reject(new Error('rede'));
     request.onabort = () => reject(new Error('cancelado'));
+    request.onloadend = holdOn('sending');
     request.send(form);
   });
 }
