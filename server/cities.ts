@@ -19,4 +19,7 @@ export const cities: City[] = [
 
 export const cityOf = (slug: string) => cities.find((city) => city.slug === slug);
 
+/** Whether somebody who chose a city, or "todas", gets to see a thing of `city`. What is for the whole country is for each city. */
+export const shownIn = (chosen: string | undefined, city: string) => !chosen || chosen === 'todas' || city === 'todas' || city === chosen;
+
 export const cityRoutes = new Hono().get('/api/cities', (c) => c.json({ cities }));

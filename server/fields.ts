@@ -96,3 +96,18 @@ export const record =
 
 /** The query's page size, within reason. */
 export const pageSize = (c: Context, usual = 20) => Math.min(Math.max(Math.trunc(Number(c.req.query('limit'))) || usual, 1), 50);
+
+/**
+ * A page of records, the newest first. The cursor is the last record of the page before, so what is added meanwhile neither
+ * repeats nor hides anything.
+ */
+export function pageOf<T extends { id: number }>(c: Context, records: T[], cursor: string | undefined) {
+  const limit = pageSize(c);
+  const before = Number(cursor) || Number.POSITIVE_INFINITY;
+  const found = records
+    .filter(({ id }) => id < before)
+    .slice(-limit - 1)
+    .reverse();
+  const page = found.slice(0, limit);
+  return { page, nextCursor: found.length > limit ? String(page.at(-1)?.id) : null };
+}

@@ -1,16 +1,34 @@
 import type { Post, SharedPost } from '../client/feed/post';
 import type { Badge } from '../client/shell/state';
 import { type Account, accounts } from './accounts';
+import { eventCard } from './events';
 import { Refusal } from './fields';
+import { marketCard } from './market';
 import { isApart } from './people';
+import { professionalCard } from './pros';
 import { Collection } from './store';
 
 /** What an author wrote and attached. Names, counts and the viewer's own marks are added when it is sent. */
 export interface PostRecord
   extends Omit<
     Post,
-    'author_name' | 'author_username' | 'author_picture' | 'badge' | 'likes' | 'comments' | 'my_reaction' | 'original' | 'poll'
+    | 'author_name'
+    | 'author_username'
+    | 'author_picture'
+    | 'badge'
+    | 'likes'
+    | 'comments'
+    | 'my_reaction'
+    | 'original'
+    | 'poll'
+    | 'market'
+    | 'professional'
+    | 'event'
   > {
+  /** The number of the listing, of the professional's ad or of the event that the post announces. */
+  market: number | null;
+  professional: number | null;
+  event: number | null;
   /** `voters`: who chose what, by account. */
   poll: { id: number; question: string; options: { id: number; text: string }[]; voters: Record<string, number> } | null;
   likers: string[];
@@ -60,6 +78,9 @@ export function postFor(viewer: Account | undefined, record: PostRecord): Post {
     my_reaction: viewer && likers.includes(viewer.id) ? 'like' : null,
     original: sharedPost(record.repost_of),
     poll: poll && pollFor(viewer, poll),
+    market: marketCard(record.market),
+    professional: professionalCard(record.professional),
+    event: eventCard(record.event),
   };
 }
 

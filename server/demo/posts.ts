@@ -2,6 +2,7 @@ import { accounts } from '../accounts';
 import { mediaAddress } from '../media';
 import { comments, posts as feed } from '../posts';
 import { newPost } from '../publish';
+import { keepAnnounced } from './announced';
 import { keepClip, keepNote } from './clips';
 import { person } from './people';
 import { keepScene } from './scenes';
@@ -32,6 +33,7 @@ export async function posts() {
         city: author.city,
         ...written,
         ...files.get(entry),
+        ...keepAnnounced(entry, { author, created_at, photo: files.get(entry)?.image_r2_key, likers }),
         author_sub: author.id,
         created_at,
         resolved_at: resolved ? momentAfter(created_at, 0.9) : null,

@@ -1,5 +1,7 @@
-import type { EventCard, MarketCard, ProfessionalCard } from '../../../client/feed/post';
+import type { EventRecord } from '../../events';
+import type { Listing } from '../../market';
 import type { PostRecord } from '../../posts';
+import type { Ad } from '../../pros';
 import type { Clip } from '../clips';
 import type { town } from '../people';
 import type { Drawing } from '../scenes/brushes';
@@ -7,23 +9,16 @@ import type { Tune } from '../tunes';
 
 type Handle = keyof typeof town;
 
-type Written =
-  | 'kind'
-  | 'city'
-  | 'neighborhood'
-  | 'source_name'
-  | 'recado_tema'
-  | 'sensitive'
-  | 'market'
-  | 'professional'
-  | 'event'
-  | 'trazi_store'
-  | 'blg_creator';
+type Written = 'kind' | 'city' | 'neighborhood' | 'source_name' | 'recado_tema' | 'sensitive' | 'trazi_store' | 'blg_creator';
 
 /** A post as it is written here. The town adds its time, its counts and its files. */
 export interface Entry extends Partial<Pick<PostRecord, Written>> {
   by: Handle;
   body: string;
+  /** What the post announces becomes a record of its own. */
+  market?: Sale;
+  professional?: Offer;
+  event?: Occasion;
   photos?: Drawing[];
   clip?: Clip;
   /** A voice note on the radio. */
@@ -40,33 +35,27 @@ export interface Entry extends Partial<Pick<PostRecord, Written>> {
   talk?: string[];
 }
 
-// Until the features that own them bring their own, these records have no more than what a card shows.
+type Sale = Pick<Listing, 'title' | 'price_cents' | 'category'> & Partial<Listing>;
+type Offer = Pick<Ad, 'name' | 'title' | 'category' | 'servicesTags'>;
+type Occasion = Pick<EventRecord, 'title' | 'kind' | 'place' | 'starts_at'> & Partial<EventRecord>;
 
-let last = 0;
-
-export const sale = (title: string, price: number, more: Partial<MarketCard> = {}): MarketCard => ({
-  id: ++last,
+export const sale = (title: string, price: number, category: string, more: Partial<Listing> = {}): Sale => ({
   title,
   price_cents: price * 100,
-  status: 'ativo',
-  ativo: true,
-  vencido: false,
-  boosted: false,
-  canal: null,
+  category,
   ...more,
 });
 
-export const professional = (name: string, title: string, services_tags: string): ProfessionalCard => ({
-  id: ++last,
+export const professional = (name: string, title: string, tags: string, category: Ad['category']): Offer => ({
   name,
   title,
-  services_tags,
-  city: '',
+  category,
+  servicesTags: tags.split(', '),
 });
 
 /** Something that begins in some days, at a full hour. */
-export const event = (title: string, place: string, days: number, hour: number): EventCard => {
+export const event = (title: string, place: string, days: number, hour: number, more: Partial<EventRecord> = {}): Occasion => {
   const start = new Date();
   start.setDate(start.getDate() + days);
-  return { id: ++last, title, starts_at: start.setHours(hour, 0, 0, 0), place };
+  return { title, place, kind: 'cultura', starts_at: start.setHours(hour, 0, 0, 0), ...more };
 };

@@ -27,7 +27,7 @@ export const today: Entry[] = [
   {
     by: 'rafael',
     body: 'Mudei pra perto do trabalho e ela ficou parada. Merece alguém que pedale.',
-    market: sale('Bicicleta urbana aro 28', 890),
+    market: sale('Bicicleta urbana aro 28', 890, 'Esportes e Lazer'),
     photos: [bicycle({})],
     loved: 19,
     talk: [
