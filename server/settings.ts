@@ -15,6 +15,8 @@ export const settings = {
   resetLinkLife: number('RESET_LINK_MINUTES', 30) * 60_000,
   /** How long the answer to a write is kept for somebody who never received it. */
   answerLife: number('ANSWER_HOURS', 24) * 3_600_000,
+  /** How long somebody counts as online after the last sign of life; an open page gives one every minute. */
+  presenceLife: number('PRESENCE_S', 130) * 1000,
   /** Accounts that stay signed in side by side on one device. */
   accountsPerDevice: 3,
   /** The largest file that goes up, in megabytes. */

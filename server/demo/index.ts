@@ -1,9 +1,10 @@
 import { Collection, inOneWrite } from '../store';
+import { groups } from './groups';
 import { people } from './people';
 import { posts } from './posts';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts };
+const steps: Record<string, () => unknown> = { people, posts, groups };
 
 const done = new Collection<{ id: string; at: number }>('demo');
 
