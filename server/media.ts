@@ -75,6 +75,13 @@ const uses: [target: string, folder: string, megabytes: number, ...kinds: Kind[]
 /** A conversation's files open once, by way of the message, and a selfie is for the check alone: their address serves only the sender. */
 const closed = /^(dm|story)\//;
 
+/** A file that its sender puts where others see it; `kind` is how its type begins. */
+export function ownFile(sender: Account, key: string, kind: 'image' | 'video' | 'audio'): Stored {
+  const stored = media.get(key);
+  if (stored?.owner === sender.id && stored.mime.startsWith(`${kind}/`) && !closed.test(key)) return stored;
+  throw new Refusal(400, 'Um dos arquivos não está mais aqui. Tire-o e envie de novo.');
+}
+
 const tooLarge = (megabytes: number) => new Refusal(413, `Este arquivo é grande demais: o limite aqui é de ${megabytes} MB.`);
 
 /** A browser holds clips to this as well, but some phones record clips that don't say how long they are. */
