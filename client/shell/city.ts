@@ -1,0 +1,44 @@
+import { html, put } from './html';
+import { guard } from './router';
+import { type City, state } from './state';
+
+const listeners: (() => unknown)[] = [];
+
+/** Called whenever another city is chosen, and once when the list of cities has arrived. */
+export const onCity = (listener: () => unknown) => listeners.push(listener);
+
+export function tellCity() {
+  for (const listener of listeners) guard(listener);
+}
+
+/** Makes a city ("todas": the whole country) the one that every screen speaks of. */
+export function chooseCity(slug: string) {
+  state.city = slug;
+  tellCity();
+}
+
+/** The chosen city, or nothing while it is the whole country: what most requests want. */
+export const cityQuery = (join = '?') => (state.city === 'todas' ? '' : `${join}city=${encodeURIComponent(state.city)}`);
+
+/** The cities under their states, both in the order of the list. */
+export function citiesByState() {
+  const states = new Map<string, City[]>();
+  for (const city of state.cities) {
+    const uf = city.slug.slice(city.slug.lastIndexOf('-') + 1).toUpperCase();
+    states.set(uf, [...(states.get(uf) ?? []), city]);
+  }
+  return [...states];
+}
+
+/** Fills a select with the cities of the network, keeping what was chosen in it. */
+export function fillCitySelect(select: HTMLSelectElement, { withAll = true } = {}) {
+  const chosen = select.value;
+  put(
+    select,
+    html`${withAll && html`<option value="todas">🇧🇷 Brasil inteiro</option>`}${citiesByState().map(
+      ([uf, cities]) =>
+        html`<optgroup label="${uf}">${cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}</optgroup>`,
+    )}`,
+  );
+  if (chosen) select.value = chosen;
+}
