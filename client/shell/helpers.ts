@@ -12,11 +12,15 @@ const RE_BANDEIRA = /[\u{1F1E6}-\u{1F1FF}]{2}|\u{1F3F4}[\u{E0061}-\u{E007A}]+\u{
 /** Some systems draw a flag as two letters, so flags are pictures here. */
 export const emojiBandeiras = (markup: Markup) =>
   new Markup(
-    markup.text.replace(RE_BANDEIRA, (flag) => {
-      const code = Array.from(flag, (sign) => sign.codePointAt(0)?.toString(16)).join('-');
-      return `<img class="emoji-bandeira" src="/emoji/bandeiras/${code}.svg" alt="${flag}" loading="lazy" decoding="async">`;
-    }),
+    markup.text.replace(
+      RE_BANDEIRA,
+      (flag) => `<img class="emoji-bandeira" src="${urlBandeira(flag)}" alt="${flag}" loading="lazy" decoding="async">`,
+    ),
   );
+
+/** Where the drawing of a flag emoji is. */
+export const urlBandeira = (flag: string) =>
+  `/emoji/bandeiras/${Array.from(flag, (sign) => sign.codePointAt(0)?.toString(16)).join('-')}.svg`;
 
 const TOKENS = /(https?:\/\/\S+)|(?<![a-zA-Z0-9_@])@([a-zA-Z0-9_.]{2,30})|(?<![a-zA-Z0-9_#\u00C0-\u024F])#([\p{L}\p{N}_]{2,40})/gu;
 
