@@ -12,6 +12,13 @@ interface Option {
 
 let current: HTMLDialogElement | undefined;
 
+/** Opens a dialog over the page. Going back closes it, too. */
+export function showSheet(sheet: HTMLDialogElement) {
+  sheet.showModal();
+  const closed = openLayer(() => sheet.close());
+  sheet.addEventListener('close', closed, { once: true });
+}
+
 /** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
 export function abrirSheetAcoes(title: string, options: Option[]): Promise<string | null> {
   current?.close(); // whoever asked before gets null as the answer
@@ -26,8 +33,7 @@ export function abrirSheetAcoes(title: string, options: Option[]): Promise<strin
     </dialog>`);
   current = sheet;
   document.body.append(sheet);
-  sheet.showModal();
-  const closed = openLayer(() => sheet.close());
+  showSheet(sheet);
 
   return new Promise((resolve) => {
     sheet.addEventListener('click', ({ target }) => {
@@ -35,7 +41,6 @@ export function abrirSheetAcoes(title: string, options: Option[]): Promise<strin
       if (button) sheet.close(button.value);
     });
     sheet.addEventListener('close', () => {
-      closed();
       resolve(sheet.returnValue || null);
       // It slides away first. A timer, because frames and transitions stand still in a background tab.
       window.setTimeout(() => sheet.remove(), 300);

@@ -1,11 +1,32 @@
 import { irParaEntrar } from '../return';
+import { state } from '../state';
 
-/** Invites a guest to join, with words that fit what they tried. */
-export function abrirModalCadastro(_motivo?: string) {
-  void irParaEntrar();
+/** What an invitation to join says. */
+export interface Invitation {
+  ico: string;
+  titulo: string;
+  desc: string;
+}
+
+/** What somebody wants who meets an invitation in these views; in all others they want to react. */
+const REASONS: Record<string, string> = {
+  flash: 'flash',
+  vovovo: 'vovovo',
+  feira: 'papo',
+  anuncio: 'papo',
+  profissionais: 'papo',
+  mensagens: 'papo',
+  conversa: 'papo',
+};
+
+/** Invites a guest to join: for one of the reasons that `invitation.ts` knows, with a sentence of the caller's, or with all of the words. */
+export async function abrirModalCadastro(motivo?: string | Invitation) {
+  try {
+    (await import('./invitation')).showInvitation(motivo);
+  } catch {
+    await irParaEntrar(); // without a line its code cannot come, and the sign-in screen says so
+  }
 }
 
 /** What a screen calls when a guest tries something that needs an account. */
-export function showSignInHint(motivo?: string) {
-  abrirModalCadastro(motivo);
-}
+export const showSignInHint = (motivo?: string) => abrirModalCadastro(motivo || REASONS[state.view] || 'curtir');

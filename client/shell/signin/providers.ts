@@ -57,7 +57,7 @@ const PROVEDOR_UI = new Map([
   ],
 ]);
 
-const mark = (id: string) => {
+export const providerMark = (id: string) => {
   const path = PROVEDOR_UI.get(id)?.mark;
   return path && html`<svg class="mark" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 };
@@ -73,7 +73,7 @@ export async function drawProviders(page: HTMLElement) {
   for (const link of page.querySelectorAll<HTMLAnchorElement>('[data-google]')) {
     link.hidden = !google && !brenmoor;
     link.href = `/auth/${google ? 'google/start' : 'brenmoor/signin'}?returnTo=${back}`;
-    put(link, google ? html`${mark('google')}${link.dataset.google}` : html`${link.dataset.brenmoor}`);
+    put(link, google ? html`${providerMark('google')}${link.dataset.google}` : html`${link.dataset.brenmoor}`);
   }
   put(
     $('#signin-providers', page) as HTMLElement,
@@ -82,7 +82,7 @@ export async function drawProviders(page: HTMLElement) {
       .map(
         ({ id, nome, rotulo }) => html`
           <a class="btn quiet wide" data-provider="${id}" href="/auth/${encodeURIComponent(id)}/start?returnTo=${back}">
-            ${mark(id)}${rotulo || `Continuar com ${PROVEDOR_UI.get(id)?.nome ?? nome}`}
+            ${providerMark(id)}${rotulo || `Continuar com ${PROVEDOR_UI.get(id)?.nome ?? nome}`}
           </a>`,
       )}`,
   );
