@@ -154,7 +154,7 @@ test('the studio says whether this server has it, and fills the window where it 
   await expect.poll(async () => (await box.boundingBox())?.width).toBeLessThan(800);
 });
 
-test('"Publicar" leads a member to the text and a guest to the way in', async ({ guest, someone }) => {
+test('"Publicar" leads a member to the text and invites a guest', async ({ guest, someone }) => {
   const viewport = { width: 390, height: 700 };
   const { page } = await someone('Ana', { viewport });
   await page.goto('/feira');
@@ -164,5 +164,5 @@ test('"Publicar" leads a member to the text and a guest to the way in', async ({
   const visitor = await guest({ viewport });
   await visitor.page.goto('/');
   await visitor.page.getByRole('link', { name: 'Publicar' }).click();
-  await expect(visitor.page.getByRole('heading', { name: 'Entrar na Voralê' })).toBeVisible();
+  await expect(visitor.page.getByRole('dialog', { name: 'Publique para a sua cidade' })).toBeVisible();
 });

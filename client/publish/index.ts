@@ -1,8 +1,8 @@
 import { loadFeed } from '../feed';
 import { type Draft, keepDraft } from '../shell/draft';
+import { showSignInHint } from '../shell/guest';
 import { $ } from '../shell/helpers';
 import { api, explain } from '../shell/request';
-import { irParaEntrar } from '../shell/return';
 import { onSession } from '../shell/session';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
@@ -43,10 +43,10 @@ export function startComposer() {
     }
   });
 
-  // "Publicar" in the bottom bar leads to the feed, where a member goes on writing; a guest has to sign in first.
+  // "Publicar" in the bottom bar leads to the feed, where a member goes on writing; a guest is invited.
   $('#nav-publish')?.addEventListener('click', (event) => {
     if (state.user) return requestAnimationFrame(() => body.focus());
     event.preventDefault();
-    void irParaEntrar('/');
+    void showSignInHint('publicar');
   });
 }
