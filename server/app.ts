@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { authRoutes } from './auth';
+import { brandRoutes } from './brands';
 import { cityRoutes } from './cities';
 import { commentRoutes } from './comments';
 import { conversationRoutes } from './conversations';
@@ -10,6 +11,7 @@ import { flashRoutes } from './flash';
 import { mapRoutes } from './map';
 import { marketRoutes } from './market';
 import { mediaRoutes } from './media';
+import { momentRoutes } from './moments';
 import { noticeRoutes } from './notices';
 import { pages } from './pages';
 import { peopleRoutes } from './people';
@@ -19,6 +21,7 @@ import { proRoutes } from './pros';
 import { publishRoutes } from './publish';
 import { reactionRoutes } from './reactions';
 import { explainFailure, onceOnly, ownPagesOnly, withinReason } from './requests';
+import { searchRoutes } from './search';
 
 /** Every family of calls, and after them the pages. */
 export const app = new Hono();
@@ -46,6 +49,9 @@ app.route('/', flashRoutes);
 app.route('/', marketRoutes);
 app.route('/', proRoutes);
 app.route('/', eventRoutes);
+app.route('/', searchRoutes);
+app.route('/', brandRoutes);
+app.route('/', momentRoutes);
 
 app.all('/api/*', (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
 app.route('/', pages);

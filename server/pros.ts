@@ -4,6 +4,7 @@ import { PRO_CAT_LABEL, type ProEmDestaque, type Profissional } from '../client/
 import { type Account, accounts, whoAsks } from './accounts';
 import { shownIn } from './cities';
 import { isApart } from './people';
+import { isOnline } from './presence';
 import { Collection } from './store';
 
 /** What somebody offers, as they wrote it; the picture and the seal are the account's. */
@@ -43,7 +44,7 @@ export const proRoutes = new Hono()
           picture: accounts.get(sub)?.picture ?? null,
           area_label: PRO_CAT_LABEL[category],
           headline: title,
-          online: false,
+          online: isOnline(sub),
         }),
       ),
     });

@@ -14,4 +14,6 @@ export interface Evento {
   author_name: string;
   /** How many people said that they come. */
   interested: number;
+  /** How many showed up at the door. */
+  checkins: number;
 }

@@ -38,7 +38,7 @@ export function keepAnnounced({ market, professional, event, body, city: shownIn
       ? professionals.add({ sub: author.id, isCompany: false, neighborhood: author.address, city, bio: body, ...professional }).id
       : null,
     event: event
-      ? events.add({ city, lat: null, lng: null, description: body, author_sub: author.id, interested: likers, ...event }).id
+      ? events.add({ city, lat: null, lng: null, description: body, author_sub: author.id, interested: likers, checkins: [], ...event }).id
       : null,
   };
 }

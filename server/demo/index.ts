@@ -1,10 +1,12 @@
 import { Collection, inOneWrite } from '../store';
+import { editorial } from './editorial';
+import { events } from './events';
 import { groups } from './groups';
 import { people } from './people';
 import { posts } from './posts';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts, groups };
+const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial };
 
 const done = new Collection<{ id: string; at: number }>('demo');
 

@@ -1,0 +1,80 @@
+import { brands } from '../brands';
+import { moments as tips } from '../moments';
+import { keepScene } from './scenes';
+import { square } from './scenes/brushes';
+import { sign } from './scenes/letters';
+
+const DAY = 24 * 3_600_000;
+
+/** What the staff put on air: tips for the square and its sponsors. */
+export async function editorial() {
+  const started = { starts_at: Date.now() - DAY, ends_at: Date.now() + 365 * DAY, active: true };
+  for (const [i, tip] of moments.entries()) tips.add({ ...started, prioridade: 90 - 10 * i, ...tip });
+  for (const { logo, ...brand } of sponsors) {
+    brands.add({ ...started, ...brand, logo_key: await keepScene(logo, 'brand'), views: 0, clicks: 0 });
+  }
+}
+
+const moments = [
+  {
+    nome: 'Trazi',
+    oque: 'Carro, moto e entrega com gente da sua cidade.',
+    como: ['Diga aonde vai.', 'Veja o preço antes.', 'Acompanhe no mapa.'],
+    rota: '/trazi',
+    cta: 'Pedir um Trazi',
+    ico: 'i-flash',
+  },
+  {
+    nome: 'Dirar Ovovuz',
+    oque: 'Rádio de bairro: segure o botão e fale com quem está por perto.',
+    como: ['Escolha um canal.', 'Segure para falar.', 'Solte para ouvir.'],
+    rota: '/radio',
+    cta: 'Ouvir a cidade',
+    ico: 'i-volume',
+  },
+  {
+    nome: 'Viviz od Evoz',
+    oque: 'O que sobra na sua casa falta na de alguém aqui perto.',
+    como: ['Tire uma foto.', 'Diga o preço, ou doe.', 'Combine no Devu Vave.'],
+    rota: '/feira',
+    cta: 'Ver a feira',
+    ico: 'i-bag',
+  },
+  {
+    nome: 'Eventos',
+    oque: 'Ciranda, feira de vinil, roda de capoeira: a agenda é de quem faz.',
+    como: [],
+    rota: '/eventos',
+    cta: 'Ver a agenda',
+    ico: 'i-calendar',
+  },
+];
+
+/** The name of a house on its own colour. */
+const plate = (color: string, ink: string, ...lines: string[]) =>
+  square(
+    `<rect width="400" height="400" fill="${color}"/>`,
+    `<path d="M130 120l70-46 70 46" fill="none" stroke="${ink}" stroke-width="20" stroke-linecap="round" stroke-linejoin="round"/>`,
+    ...lines.map((line, i) => sign(200, 200 + 74 * i, line, 44, ink, 3.4)),
+  );
+
+const sponsors = [
+  {
+    name: 'Café do Arrecife',
+    slot: 'canto' as const,
+    link: 'https://cafe-do-arrecife.example',
+    logo: plate('#5b3522', '#f7dc8b', 'CAFÉ DO', 'ARRECIFE'),
+  },
+  {
+    name: 'Livraria da Ponte',
+    slot: 'canto' as const,
+    link: 'https://livraria-da-ponte.example',
+    logo: plate('#2f6fa8', '#fbf4e8', 'LIVRARIA', 'DA PONTE'),
+  },
+  {
+    name: 'Sorvetes Maré Cheia',
+    slot: 'entrada' as const,
+    link: 'https://mare-cheia.example',
+    logo: plate('#f6c9d6', '#8d2f52', 'MARÉ', 'CHEIA'),
+  },
+];
