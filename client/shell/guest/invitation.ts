@@ -6,7 +6,7 @@ import { onSession } from '../session';
 import { showSheet } from '../sheet';
 import { providerMark } from '../signin/providers';
 import type { Invitation } from '.';
-import './invitation.css';
+import './guest.css';
 
 const ANY: Invitation = {
   ico: '✨',
@@ -70,15 +70,15 @@ const MOTIVOS_CADASTRO = new Map<string, Invitation>([
 ]);
 
 const sheet = element<HTMLDialogElement>(html`
-  <dialog class="sheet guest-invitation" id="guest-auth-modal" closedby="any" aria-labelledby="guest-auth-title" aria-describedby="guest-auth-text">
-    <form method="dialog">
+  <dialog class="sheet" id="guest-auth-modal" closedby="any" aria-labelledby="guest-auth-title" aria-describedby="guest-auth-text">
+    <form class="invitation" method="dialog">
       <button class="icon-btn" aria-label="Fechar">${icon('x')}</button>
       <span class="sign" aria-hidden="true"></span>
       <h2 id="guest-auth-title"></h2>
       <p id="guest-auth-text"></p>
-      <a class="btn quiet wide" id="guest-auth-google">${providerMark('google')}Continuar com o Google</a>
-      <a class="btn wide" id="guest-auth-signup">Criar conta grátis (10 segundos)</a>
-      <a class="btn quiet wide" id="guest-auth-signin">Já tenho conta · Entrar</a>
+      <a class="btn quiet" id="guest-auth-google">${providerMark('google')}Continuar com o Google</a>
+      <a class="btn" id="guest-auth-signup">Criar conta grátis (10 segundos)</a>
+      <a class="btn quiet" id="guest-auth-signin">Já tenho conta · Entrar</a>
       <p class="meta">Entrando com o Google, seu @usuário é criado na hora e você muda quando quiser no perfil.</p>
       <button class="link">Continuar olhando por enquanto</button>
     </form>
