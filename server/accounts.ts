@@ -29,6 +29,8 @@ export interface Account {
   /** What a member of staff may do; none for everybody else. */
   permissions: string[] | null;
   allowMediaDownload: boolean;
+  /** The network's own account: anybody can write to it. */
+  official?: boolean;
 }
 
 /** A browser and the accounts that are signed in on it. */

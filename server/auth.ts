@@ -17,6 +17,7 @@ import {
 } from './accounts';
 import { cityOf } from './cities';
 import { fields, Refusal, secret, text } from './fields';
+import { creditInviter } from './invites';
 import { sendMail } from './mail';
 import { checkPassword, hashPassword } from './passwords';
 import { findAccount, newHandle, personalData, personalFields } from './personal';
@@ -123,7 +124,9 @@ export const authRoutes = new Hono()
       allowMediaDownload: true,
     };
     openSession(c, account.id); // refused where a device is full, and then there must be no account
-    return c.json({ ok: true, user: userOf(accounts.add(account)) });
+    const newcomer = accounts.add(account);
+    creditInviter(c, newcomer);
+    return c.json({ ok: true, user: userOf(newcomer) });
   })
 
   .post('/api/auth/forgot', async (c) => {

@@ -48,6 +48,12 @@ export function personOr404(viewer: Account | undefined, sub: string) {
 }
 
 export const peopleRoutes = new Hono()
+  /** Whom people write to when they want the network itself. */
+  .get('/api/vorale', (c) => {
+    const account = accounts.find(({ official }) => official === true);
+    return c.json({ oficial: account ? { sub: account.id } : null });
+  })
+
   .get('/api/users/:sub/following', (c) => {
     const viewer = member(c);
     const { id } = personOr404(viewer, c.req.param('sub'));

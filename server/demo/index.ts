@@ -1,4 +1,5 @@
 import { Collection, inOneWrite } from '../store';
+import { cityLife } from './city-life';
 import { editorial } from './editorial';
 import { events } from './events';
 import { groups } from './groups';
@@ -6,7 +7,7 @@ import { people } from './people';
 import { posts } from './posts';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial };
+const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife };
 
 const done = new Collection<{ id: string; at: number }>('demo');
 

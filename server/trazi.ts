@@ -1,0 +1,21 @@
+import { Hono } from 'hono';
+import type { MotoristasLivres } from '../client/feed/around';
+import { cityOf } from './cities';
+import { isOnline } from './presence';
+import { Collection } from './store';
+
+/** Somebody who drives for others; `id` is the account. */
+interface Driver {
+  id: string;
+  city: string;
+}
+
+export const drivers = new Collection<Driver>('drivers');
+
+/** Whoever drives in a city and has the app open can be called. */
+const freeDrivers = (slug: string) => drivers.filter(({ id, city }) => city === slug && isOnline(id));
+
+export const traziRoutes = new Hono().get('/api/trazi/livres', (c) => {
+  const city = c.req.query('city') ?? '';
+  return c.json<MotoristasLivres>({ livres: freeDrivers(city).length, cidade: cityOf(city)?.name ?? '' });
+});
