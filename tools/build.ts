@@ -134,7 +134,9 @@ function importsOf(files: Metafile['inputs'] | Metafile['outputs'], file: string
   return [...found];
 }
 
-const read = (file: string) => readFileSync(join(client, file), 'utf8');
+/** A page's markup, with the fragments that it names. */
+const read = (file: string): string =>
+  readFileSync(join(client, file), 'utf8').replace(/<!-- build: (.+\.html) -->/g, (_, fragment) => read(fragment));
 const stamp = (file: string) => digest(readFileSync(file));
 /** Where a browser finds a built file; its stamp changes with it. */
 const address = (file: string) => `${file.slice(out.length)}${file.includes('/chunks/') ? '' : `?v=${stamp(file)}`}`;
@@ -160,7 +162,7 @@ function writePage(metafile: Metafile, head: string) {
 
   // The page brings the icons that its own markup and the first scripts draw; shell/icons fetches the others later.
   const sources = scripts.flatMap((file) => Object.keys(metafile.outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
-  const drawn = [read('index.html'), read('feed/feed.html'), ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
+  const drawn = [read('index.html'), ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
   const used = new Set(Array.from(drawn.matchAll(/#i-([\w-]+)|icon\('([\w-]+)'/g), ([, a, b]) => `i-${a ?? b}`).concat('voral'));
   const sprite = read('assets/icons.svg')
     .split('\n')
@@ -174,7 +176,6 @@ function writePage(metafile: Metafile, head: string) {
     .filter(([file]) => existsSync(join(out, `${file}.js`)))
     .map(([file, name]) => ` data-v-${name}="${stamp(join(out, `${file}.js`))}"`);
   const body = read('index.html')
-    .replace('<!-- build: feed/feed.html -->', () => read('feed/feed.html'))
     .replace('<!-- build: first -->', () => `<script>${first}</script>`)
     .replace('<!-- build: views -->', sections)
     .replace('<!-- build: icons -->', () => `<div class="sprite" hidden><svg>${sprite}</svg></div>`)
@@ -193,15 +194,13 @@ function writePage(metafile: Metafile, head: string) {
 
 function writeDocuments() {
   for (const [name, folder] of Object.entries(documents)) {
-    const page = read(join(folder, 'page.html'))
-      .replace(/<!-- build: (.+\.html) -->/g, (_, file) => read(file))
-      .replace('<!-- build: head -->', () =>
-        [
-          `<meta http-equiv="Content-Security-Policy" content="${contentPolicy()}">`,
-          `<link rel="stylesheet" href="${address(join(out, `${name}.css`))}">`,
-          `<script type="module" src="${address(join(out, `${name}.js`))}"></script>`,
-        ].join('\n'),
-      );
+    const page = read(join(folder, 'page.html')).replace('<!-- build: head -->', () =>
+      [
+        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy()}">`,
+        `<link rel="stylesheet" href="${address(join(out, `${name}.css`))}">`,
+        `<script type="module" src="${address(join(out, `${name}.js`))}"></script>`,
+      ].join('\n'),
+    );
     writeFileSync(join(out, `${name}.html`), page);
   }
 }

@@ -10,7 +10,7 @@ import { avisoRapido } from '../shell/toast';
 /** The composer at the top of the feed. */
 export function startComposer() {
   const form = $<HTMLFormElement>('#composer') as HTMLFormElement;
-  const body = $<HTMLTextAreaElement>('#composer-body') as HTMLTextAreaElement;
+  const body = $<HTMLTextAreaElement>('#composer-text') as HTMLTextAreaElement;
   const button = $<HTMLButtonElement>('button', form) as HTMLButtonElement;
 
   let draft: Draft;
