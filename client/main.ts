@@ -1,6 +1,7 @@
 import { showFeed, startFeed } from './feed';
 import { renderCityList } from './feed/cities';
 import { startComposer } from './publish';
+import { tellCity } from './shell/city';
 import { loadFonts } from './shell/fonts';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
@@ -8,6 +9,7 @@ import { guard, navigateTo, startRouter, type View } from './shell/router';
 import { loadCities, loadSession, startMenu } from './shell/session';
 import { soon, startSoon } from './shell/soon';
 import { state } from './shell/state';
+import { onTap } from './shell/taps';
 import { startTheme } from './shell/theme';
 
 /** A view whose feature is still to come. */
@@ -100,7 +102,14 @@ const views: View[] = [
   ),
   later('corrida', 'Corrida', /^\/(trazi\/corrida|corrida$)/, '/trazi', 'Pedir um carro pela Voralê: em breve.', 'trazi-page'),
   later('pedido', 'Pedido', /^\/((trazi\/)?pedido$|pedido\/)/, '/trazi', 'Acompanhar uma entrega pela Voralê: em breve.', 'trazi-page'),
-  later('cidade', 'Cidade', /^\/cidade\/([a-z0-9-]+)$/, '/', 'As páginas das cidades chegam em breve.'),
+  {
+    name: 'cidade',
+    title: 'Cidade',
+    path: /^\/cidade\/([a-z0-9-]+)$/,
+    section: 'view-cidade',
+    nav: '/',
+    open: async ({ found }) => (await import('./feed/cities/page')).showCidadeView(found[0] ?? ''),
+  },
   later('checkin', 'Check-in', /^\/checkin\/([\w-]{6,64})$/, '/eventos', 'Confirmar presença em eventos: em breve.'),
   later('ticket', 'Ingresso', /^\/ingresso\/([\w-]{6,20})$/, '/eventos', 'Os ingressos chegam em breve.'),
   later('portaria', 'Portaria', /^\/portaria\/(\d+)$/, '/eventos', 'A leitura de ingressos na porta chega em breve.'),
@@ -122,10 +131,19 @@ const cities = loadCities().catch(() => {}); // without them there is the whole 
 /** What comes once the first screen stands. One that fails does not stop the others. */
 const features = [
   () => cities.then(renderCityList),
+  () => cities.then(tellCity),
+  async () => {
+    await cities; // people's cities have names, and a guest who was invited is in one
+    if (/[?&](invite|city)=/.test(location.search)) await (await import('./feed/invites')).aceitarConviteDaUrl();
+  },
+  async () => (await import('./feed/column')).carregarAside(),
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/dock')).startGuestDock(),
 ];
+
+onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
+onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 
 startTheme();
 startMenu();

@@ -19,7 +19,7 @@ const nextEvents = (viewer: Account | undefined, slug: string): CidadeResumo['ev
     .slice(0, SHOWN)
     .map(({ title, kind, starts_at, place, interested }) => ({
       titulo: title,
-      tipo: kind,
+      tipo: kind === 'outro' ? '' : kind,
       quando: starts_at,
       local: place,
       interessados: interested.length,

@@ -25,7 +25,7 @@ export const presenceRoutes = new Hono()
     const { id } = member(c);
     const { city } = await fields(c, { city: text(60) });
     beats.set(id, { at: Date.now(), city });
-    return c.json({ ok: true });
+    return c.body(null, 204); // an answer with JSON would be kept, and these come every minute
   })
 
   .get('/api/presence/online', (c) => {

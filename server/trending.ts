@@ -21,7 +21,7 @@ const top = (found: PostRecord[], scoreOf: (post: PostRecord) => number): Trendi
     .map((post) => ({ post, score: scoreOf(post) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
-    .slice(0, 5)
+    .slice(0, 3)
     .map(({ post, score }) => {
       const { author_name, badge } = authorOf(post.author_sub);
       return { id: post.id, body: wordsOf(post), media_type: post.media_type, author_name, badge, score };

@@ -2,6 +2,9 @@ import { html, put } from './html';
 import { guard } from './router';
 import { type City, state } from './state';
 
+/** Where a device keeps the city that an invitation named. */
+export const CITY_KEY = 'vorale.city';
+
 const listeners: (() => unknown)[] = [];
 
 /** Called whenever another city is chosen, and once when the list of cities has arrived. */

@@ -144,5 +144,9 @@ export function failureText(error: unknown) {
   return 'Sem conexão com a Voralê. Tente de novo.';
 }
 
+/** The server's own words about a refusal; `otherwise` where it had none, or could not be reached. */
+export const refusalText = (error: unknown, otherwise: string) =>
+  error instanceof RequestFailure && error.data?.error ? error.message : otherwise;
+
 /** Tells a failure where there is no better place for it. */
 export const explain = (error: unknown) => avisoRapido(failureText(error));

@@ -1,0 +1,154 @@
+import { chooseCity, fillCitySelect, onCity } from '../../shell/city';
+import { $ } from '../../shell/helpers';
+import { html, type Markup, put, safeAddress } from '../../shell/html';
+import { api, failureText } from '../../shell/request';
+import { goBack, guard, navigateTo } from '../../shell/router';
+import { cidadeLabel } from '../../shell/session';
+import type { CidadeResumo } from '../around';
+import { descubraQuando } from '../discover/when';
+import type { Marca } from '../hub/records';
+import { askWhatIsLive, driversItem, groupLine, radioItem } from '../strip';
+import view from './page.html';
+import './page.css';
+
+put($('#view-cidade') as HTMLElement, view);
+const part = (name: string) => $(`#cidade-${name}`) as HTMLElement;
+const select = part('view-select') as HTMLSelectElement;
+
+part('voltar').addEventListener('click', goBack);
+select.addEventListener('change', () => {
+  chooseCity(select.value);
+  guard(() => navigateTo(`/cidade/${select.value}`));
+});
+part('marcas').addEventListener('click', ({ target }) => {
+  const brand = (target as Element).closest<HTMLElement>('[data-brand]')?.dataset.brand;
+  if (brand) countBrand(brand, 'click');
+});
+onCity(() => cidadeSelectPreencher(shown.slug));
+
+const shown = {
+  /** Grows with each city that is opened: a late answer knows that it is late. */
+  opened: 0,
+  slug: '',
+};
+
+/** Marks the city on the page in its list of cities, once there is one. */
+function cidadeSelectPreencher(slug: string) {
+  if (!select.options.length) fillCitySelect(select, { withAll: false });
+  select.value = slug;
+}
+
+/** The page of one city: what is alive there now. */
+export async function showCidadeView(slug: string) {
+  const mine = ++shown.opened;
+  shown.slug = slug;
+  cidadeSelectPreencher(slug);
+  part('nome').textContent = cidadeLabel(slug);
+  part('resumo').textContent = 'O que está vivo por aqui agora.';
+  for (const name of ['vivo', 'grupos', 'eventos', 'pros', 'marcas', 'vazio']) fill(name, null);
+
+  const [reply, live] = await Promise.all([
+    api<Partial<CidadeResumo>>(`/api/cidade/${encodeURIComponent(slug)}`).catch((error: unknown) => failureText(error)),
+    askWhatIsLive(slug),
+  ]);
+  if (mine !== shown.opened) return;
+  if (typeof reply === 'string') {
+    part('resumo').textContent = reply;
+    return fill('vazio', html`<a class="btn quiet" href="/cidade/${slug}">Tentar de novo</a>`);
+  }
+  const name = reply.cidade?.nome || cidadeLabel(slug);
+  part('nome').textContent = name;
+  document.title = `${name} — Voralê`;
+  if (!reply.cidade) {
+    part('resumo').textContent = 'Essa cidade ainda não está na rede.';
+    return fill(
+      'vazio',
+      html`<span>Não temos essa cidade entre as do Voralê. <a href="/">Volte à Zazur</a> ou escolha outra em “Outra cidade”.</span>`,
+    );
+  }
+  const { grupos = [], eventos = [], profissionais = [], marcas = [] } = reply;
+  const { channel, free } = live;
+  const alive = html`${channel && radioItem(channel)}${free > 0 && driversItem(free, name)}`;
+  fill('vivo', alive.text ? alive : null);
+  part('resumo').textContent = summary(name, grupos.length, eventos.length, profissionais.length, marcas.length);
+  fill('grupos', grupos.length > 0 && block('Grupos em movimento', '/grupos', 'ver todos', grupos.map(groupItem)));
+  fill('eventos', eventos.length > 0 && block('Próximos eventos', '/eventos', 'ver agenda', eventos.map(eventItem)));
+  fill('pros', profissionais.length > 0 && block('Profissionais da cidade', '/profissionais', 'ver todos', profissionais.map(proItem)));
+  fill('marcas', marcas.length > 0 && brands(name, marcas));
+  for (const { id } of marcas) countBrand(id, 'view');
+  if (alive.text || grupos.length || eventos.length || profissionais.length || marcas.length) return;
+  fill(
+    'vazio',
+    html`<span>${name} ainda está quieta por aqui. <a href="/grupos">Crie uma sala</a> ou <a href="/eventos">divulgue um evento</a> — a cidade começa na primeira conversa.</span>`,
+  );
+}
+
+/** Fills a part of the page, or hides it where there is nothing to show. */
+function fill(name: string, content: Markup | null | false) {
+  put(part(name), content || html``);
+  part(name).hidden = !content;
+}
+
+function summary(name: string, groups: number, events: number, pros: number, brands: number) {
+  const counts: [number, string, string][] = [
+    [groups, 'grupo em movimento', 'grupos em movimento'],
+    [events, 'evento próximo', 'eventos próximos'],
+    [pros, 'profissional', 'profissionais'],
+    [brands, 'marca da cidade', 'marcas da cidade'],
+  ];
+  const parts = counts.filter(([count]) => count).map(([count, one, many]) => `${count} ${count === 1 ? one : many}`);
+  return parts.length ? `Agora em ${name}: ${parts.join(' · ')}.` : `Nada em movimento em ${name} agora.`;
+}
+
+const block = (title: string, href: string, all: string, items: Markup[]) => html`
+  <div class="card-head"><h2>${title}</h2><a href="${href}">${all}</a></div>${items}`;
+
+interface Item {
+  href: string;
+  ico: Markup | string;
+  titulo: string;
+  detalhe: string;
+}
+
+const cidadeItem = ({ href, ico, titulo, detalhe }: Item) => html`
+  <a class="row" href="${href}">
+    <span class="avatar thing" aria-hidden="true">${ico}</span>
+    <span class="grow"><span class="name cut">${titulo}</span><span class="meta cut">${detalhe}</span></span>
+    <span class="meta" aria-hidden="true">→</span>
+  </a>`;
+
+const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ');
+
+const groupItem = (group: CidadeResumo['grupos'][number]) =>
+  cidadeItem({ href: `/grupos/${group.id}`, ico: '💬', titulo: group.nome, detalhe: groupLine(group, ' na semana') });
+
+const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['eventos'][number]) =>
+  cidadeItem({
+    href: '/eventos',
+    ico: '📅',
+    titulo,
+    detalhe: joined(tipo, descubraQuando(quando), local, interessados > 0 && `${interessados} confirmaram`),
+  });
+
+const proItem = ({ nome, verificado, avatar, titulo, categoria, bairro, nota, avaliacoes }: CidadeResumo['profissionais'][number]) =>
+  cidadeItem({
+    href: '/profissionais',
+    ico: avatar ? html`<img src="${avatar}" alt="" width="44" height="44" loading="lazy">` : '🛠',
+    titulo: `${nome}${verificado ? ' ✓' : ''}`,
+    detalhe: joined(titulo || categoria, bairro, avaliacoes > 0 && `${nota.toFixed(1)} · ${avaliacoes} avaliações`),
+  });
+
+const brands = (city: string, all: Marca[]) => html`
+  <div class="card-head"><h2>Marcas de ${city}</h2><span class="meta">patrocinado</span></div>
+  <div class="brands">${all.map(brandTile)}</div>`;
+
+function brandTile({ id, nome, logo, link }: Marca) {
+  const content = html`${logo && html`<img src="${logo}" alt="" width="64" height="64" loading="lazy">`}<span class="name">${nome}</span>`;
+  return link && safeAddress(link)
+    ? html`<a data-brand="${id}" href="${link}" target="_blank" rel="noopener nofollow sponsored">${content}</a>`
+    : html`<span data-brand="${id}">${content}</span>`;
+}
+
+/** Tells how often a brand was seen and tapped. Nobody waits for it, and a lost one does no harm. */
+const countBrand = (id: number | string, what: 'view' | 'click') =>
+  api(`/api/brands/${id}/${what}`, { method: 'POST', key: crypto.randomUUID() }).catch(() => {});

@@ -1,0 +1,106 @@
+import { cityQuery, onCity } from '../../shell/city';
+import { $ } from '../../shell/helpers';
+import { html, put } from '../../shell/html';
+import { api } from '../../shell/request';
+import { guard } from '../../shell/router';
+import { cidadeLabel, onSession } from '../../shell/session';
+import { state } from '../../shell/state';
+import { convidarNoWhatsApp, initConvites } from '../invites';
+import { loadTrending } from '../trending';
+import { initFabVorale } from './contact';
+import { loadDestaques, loadOnline, loadSuggestions } from './people';
+import { sendHeartbeat } from './presence';
+import { showBoostRules } from './rules';
+import { column } from './view';
+import './column.css';
+
+export { falarComVorale } from './contact';
+export { loadDestaques, loadOnline, loadSuggestions } from './people';
+export { sendHeartbeat } from './presence';
+
+const MINUTE = 60_000;
+/** How soon somebody who came is seen. */
+const GLANCE = 10_000;
+
+/** Here the blocks stand beside the feed; on narrower screens they come as a sheet. */
+const WIDE = matchMedia('(width >= 75rem)');
+const aside = $('#column') as HTMLElement;
+const isShown = () => WIDE.matches || aside.matches(':popover-open');
+
+let asideCarregado = false;
+
+/** Fills the right column, and says from then on that this person is here. Once for each page. */
+export function carregarAside() {
+  if (asideCarregado) return;
+  asideCarregado = true;
+  put(aside, column);
+  settle();
+  WIDE.addEventListener('change', settle);
+  aside.addEventListener('toggle', draw);
+  onSession(greet);
+  onCity(draw);
+  greet();
+
+  window.setInterval(sendHeartbeat, MINUTE);
+  window.setInterval(() => document.hidden || loadOnline(), GLANCE);
+  $('#btn-convidar-wa')?.addEventListener('click', convidarNoWhatsApp);
+  $('#btn-boost-rules')?.addEventListener('click', showBoostRules);
+  initFabVorale();
+}
+
+/** Opens the column where it is a sheet. */
+export function abrirColuna() {
+  carregarAside();
+  aside.showPopover();
+}
+
+function settle() {
+  aside.popover = WIDE.matches ? null : 'auto';
+  aside.classList.toggle('sheet', !WIDE.matches);
+  draw();
+}
+
+/** Whoever signed in is seen at once, and sees the others. */
+async function greet() {
+  await sendHeartbeat();
+  draw();
+}
+
+let trendsAsked = false;
+
+/** Draws the blocks for who reads now and for the chosen city, while somebody can see them. */
+function draw() {
+  guard(loadOnline);
+  if (!isShown()) return;
+  if (!trendsAsked) guard(loadTrending);
+  trendsAsked = true;
+  for (const load of [loadDestaques, loadSuggestions, initConvites, drawContact]) guard(load);
+  drawWelcome();
+  const query = cityQuery();
+  ($('#aside-eventos-link') as HTMLAnchorElement).href = `/eventos${query}`;
+  ($('#aside-negocios-link') as HTMLAnchorElement).href = `/profissionais${query}`;
+}
+
+let farewell = 0;
+
+/** Welcomes people to a city, once on each device. */
+function drawWelcome() {
+  window.clearTimeout(farewell);
+  const card = $('#aside-onboarding') as HTMLElement;
+  const seen = `onboarding_dismissed_${state.city}`;
+  card.hidden = state.city === 'todas' || localStorage.getItem(seen) !== null;
+  if (card.hidden) return;
+  const text = $('#onboarding-texto') as HTMLElement;
+  text.textContent = `Você está em ${cidadeLabel(state.city)}. Encontre vizinhos, grupos e eventos perto de você.`;
+  farewell = window.setTimeout(() => {
+    card.hidden = true;
+    localStorage.setItem(seen, '1');
+  }, 30_000);
+}
+
+/** The addresses of the network, as this server's settings say. */
+async function drawContact() {
+  const { contato, sac } = await api('/api/auth/providers');
+  const address = (mail: string) => mail && html`<a href="mailto:${mail}">${mail}</a>`;
+  put($('#about-contact') as HTMLElement, html`Contato: ${address(contato)}<br>Atendimento: ${address(sac)}`);
+}

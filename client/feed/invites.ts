@@ -1,0 +1,80 @@
+import { CITY_KEY, chooseCity } from '../shell/city';
+import { showSignInHint } from '../shell/guest';
+import { $ } from '../shell/helpers';
+import { html, put } from '../shell/html';
+import { api, refusalText } from '../shell/request';
+import { cidadeLabel } from '../shell/session';
+import { state } from '../shell/state';
+import { avisoRapido } from '../shell/toast';
+import type { ConviteStats } from './around';
+
+/** Draws how many friends came, and who brings most. */
+export async function initConvites() {
+  const box = $('#convite-ranking');
+  if (!box) return;
+  const { user } = state;
+  const stats = user && (await api<ConviteStats>('/api/invites/stats').catch(() => null));
+  const top = stats?.top ?? [];
+  put(
+    box,
+    html`
+      ${user && progress(stats?.accepted ?? 0, stats?.meta || 3)}
+      <p class="meta">${
+        top.length
+          ? `Top convites: ${top
+              .slice(0, 3)
+              .map(({ name, n }) => `${name} (${n})`)
+              .join(' · ')}`
+          : 'Seja o primeiro a convidar amigos!'
+      }</p>`,
+  );
+}
+
+const progress = (accepted: number, meta: number) =>
+  accepted >= meta
+    ? html`<p class="name">🏅 Você é Embaixador da Cidade! (${accepted} amigos)</p>`
+    : html`<p class="goal"><span>Meta 🏅 Embaixador</span><b>${accepted}/${meta}</b></p><progress value="${accepted}" max="${meta}" aria-label="Amigos que entraram"></progress>`;
+
+/** Writes the invitation and hands it to WhatsApp. */
+export async function convidarNoWhatsApp() {
+  if (!state.user) return showSignInHint();
+  // Browsers open a window only during the tap; its address follows when it is known.
+  const tab = window.open('', '_blank');
+  if (tab) tab.opener = null;
+  try {
+    const { link, unauthorized } = await api<{ link?: string }>('/api/invites', { method: 'POST' });
+    if (unauthorized) {
+      tab?.close();
+      return showSignInHint();
+    }
+    const address = `https://wa.me/?text=${encodeURIComponent(invitation(link ?? location.origin))}`;
+    if (tab) tab.location.href = address;
+    else location.href = address;
+  } catch (error) {
+    tab?.close();
+    avisoRapido(refusalText(error, 'Não foi possível gerar o convite agora.'));
+  }
+}
+
+function invitation(link: string) {
+  const who = state.user?.name.trim().split(/\s+/)[0] || 'Alguem';
+  if (state.city === 'todas') return `${who} te chamou para a Vorale. ${link}`;
+  const address = `${link}${link.includes('?') ? '&' : '?'}city=${state.city}`;
+  return `${who} te chamou para os recados de ${cidadeLabel(state.city)} no Vorale. ${address}`;
+}
+
+/** Does what the link of an invitation says: chooses its city, and lets the one who sent it know. Runs once the cities are known. */
+export async function aceitarConviteDaUrl() {
+  const query = new URLSearchParams(location.search);
+  const city = state.cities.find(({ slug }) => slug === query.get('city'));
+  if (city) {
+    localStorage.setItem(CITY_KEY, city.slug);
+    if (state.city !== city.slug) chooseCity(city.slug);
+  }
+  const code = query.get('invite');
+  if (!code) return;
+  await api(`/api/invites/accept?code=${encodeURIComponent(code)}`);
+  const address = new URL(location.href);
+  address.searchParams.delete('invite');
+  history.replaceState(history.state, '', address);
+}
