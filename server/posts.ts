@@ -4,6 +4,7 @@ import { type Account, accounts } from './accounts';
 import { eventCard } from './events';
 import { Refusal } from './fields';
 import { marketCard } from './market';
+import { media } from './media';
 import { isApart } from './people';
 import { professionalCard } from './pros';
 import { Collection } from './store';
@@ -16,6 +17,8 @@ export interface PostRecord
     | 'author_username'
     | 'author_picture'
     | 'badge'
+    | 'media_width'
+    | 'media_height'
     | 'likes'
     | 'comments'
     | 'my_reaction'
@@ -67,12 +70,19 @@ export const authorOf = (sub: string) => {
   };
 };
 
+/** How large a photo or video is, so that a card keeps its room. */
+function sizeOf(key: string | null) {
+  const { width = null, height = null } = (key && media.get(key)) || {};
+  return { media_width: width, media_height: height };
+}
+
 /** A post as one viewer sees it. */
 export function postFor(viewer: Account | undefined, record: PostRecord): Post {
   const { likers, poll, ...post } = record;
   return {
     ...post,
     ...authorOf(record.author_sub),
+    ...sizeOf(record.image_r2_key),
     likes: likers.length,
     comments: comments.filter((comment) => comment.post_id === record.id).length,
     my_reaction: viewer && likers.includes(viewer.id) ? 'like' : null,
@@ -89,7 +99,19 @@ function sharedPost(id: number | null): SharedPost | null {
   if (!post) return null;
   const { city, created_at, body, media_type, image_r2_key, video_poster, sensitive } = post;
   const { badge, ...author } = authorOf(post.author_sub);
-  return { id, author_sub: post.author_sub, ...author, city, created_at, body, media_type, image_r2_key, video_poster, sensitive };
+  return {
+    id,
+    author_sub: post.author_sub,
+    ...author,
+    city,
+    created_at,
+    body,
+    media_type,
+    image_r2_key,
+    ...sizeOf(image_r2_key),
+    video_poster,
+    sensitive,
+  };
 }
 
 function pollFor(viewer: Account | undefined, poll: NonNullable<PostRecord['poll']>) {

@@ -1,75 +1,118 @@
-import { fmtCount, fmtPrice, fmtTime, gerarAvatar, midiaUrl, textoRico } from '../shell/helpers';
-import { html, type Markup } from '../shell/html';
-import { icon, seal } from '../shell/icon';
-import { cityName } from './cities';
-import type { Poll, Post } from './post';
+import { $, fmtCount, fmtTime, gerarAvatar, midiaUrl, textoRico } from '../shell/helpers';
+import { element, html } from '../shell/html';
+import { badgeIco, icon } from '../shell/icon';
+import { state } from '../shell/state';
+import { renderAttached } from './attached';
+import { cityName } from './city-name';
+import { MURAL, tipoDoPost } from './kinds';
+import { renderPostMidia } from './media';
+import { ligarDuploToqueFlash, posterDoVideo } from './media/clip';
+import { cover, sensivelEscondido } from './media/sensitive';
+import { renderPoll } from './poll';
+import type { Post, SharedPost } from './post';
+import { viewCount } from './views';
+
+/** A post as people see it in every list. Whoever puts it on the page calls `bindPolls`, too. */
+export function renderPost(post: Post): HTMLElement {
+  guardarPostNaMemoria(post);
+  const card = element(postCard(post));
+  ligarDuploToqueFlash($<HTMLVideoElement>('.clip > video', card), post.id);
+  return card;
+}
+
+/** What the buttons of a card need to know of its post. */
+export function guardarPostNaMemoria(post: Post) {
+  state.postsById.set(post.id, post);
+}
 
 const profile = (sub: string) => `/perfil?u=${encodeURIComponent(sub)}`;
 
-/** A post as people see it in a list. */
-export const postCard = (post: Post) => html`
-  <article class="card-post post" data-post-id="${post.id}" data-author-sub="${post.author_sub}">
+const face = (name: string, picture: string | null, size: number) =>
+  html`<img src="${picture || gerarAvatar(name)}" alt="" width="${size}" height="${size}" loading="lazy">`;
+
+const postCard = (post: Post) => html`
+  <article class="card-post post" data-post-id="${post.id}" data-author-sub="${post.author_sub}" ${post.resolved_at && Object.hasOwn(MURAL, post.kind) && 'data-resolved'}>
+    ${post.repost_of && sharedBy(post)}
     <header class="post-head">
-      <a class="avatar" href="${profile(post.author_sub)}" aria-label="Abrir o perfil de ${post.author_name}"><img src="${post.author_picture || gerarAvatar(post.author_name)}" alt="" width="44" height="44" loading="lazy"></a>
+      <a class="avatar" href="${profile(post.author_sub)}" aria-label="Abrir o perfil de ${post.author_name}">${face(post.author_name, post.author_picture, 44)}</a>
       <div class="grow">
-        <p class="name cut"><bdi>${post.author_name}</bdi> ${post.badge === 'azul' && seal}</p>
-        <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}</p>
+        <p class="cut"><a class="name" href="${profile(post.author_sub)}"><bdi>${post.author_name}</bdi></a>${badgeIco(post.badge)} <span class="meta">${post.author_username && `@${post.author_username}`}</span></p>
+        <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}${post.city === state.city && state.city !== 'todas' && ' · da sua cidade'}</p>
       </div>
+      ${post.source_name && html`<span class="tag" title="Publicado por um canal parceiro no Telegram">${icon('megaphone')}${post.source_name}</span>`}
+      <button class="icon-btn soft" data-do="options" title="Opções" aria-label="Opções">${icon('ellipsis')}</button>
     </header>
-    ${announced(post) ?? html`${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}${post.sensitive.length ? covered(post) : media(post)}`}
-    ${post.poll && pollResult(post.poll)}
-    <footer class="post-actions">
-      <span class="act" title="Visualizações">${icon('eye')}${fmtCount(post.views)}</span>
-      <a class="act" href="/post/${post.id}" aria-label="Comentar">${icon('message-circle')}${post.comments > 0 && fmtCount(post.comments)}</a>
-    </footer>
+    ${muralSelo(post)}
+    ${renderAttached(post) || html`${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}${renderPostMidia(post)}`}
+    ${renderPoll(post)}
+    ${renderQuoted(post)}
+    ${actions(post)}
+    <div data-comments hidden></div>
   </article>`;
 
-/** The thing that a post announces: for sale, a professional, an event, a store or a creator. */
-function announced({ market, professional, event, trazi_store: store, blg_creator: creator, body, image_r2_key }: Post) {
-  if (market) return thing('market', 'shopping-bag', 'Viviz od Evoz', market.title, fmtPrice(market.price_cents), body, image_r2_key);
-  if (professional)
-    return thing('pros', 'briefcase', 'Profissional', professional.name, professional.title, professional.services_tags, image_r2_key);
-  if (event) return thing('events', 'calendar-days', 'Evento', event.title, startTime(event.starts_at), event.place, null);
-  if (store) return thing('rides', 'car', 'Trazi', store.name, store.category, body, image_r2_key);
-  if (creator) return thing('videos', 'sparkles', 'Vezoruvaveru', creator.name, `@${creator.handle}`, creator.categories, null);
-  return null;
+const sharedBy = ({ repost_of, author_name, original }: Post) => html`
+  <a class="shared-by meta" href="/post/${repost_of}">${icon('repeat-2', 'small')}<span class="cut"><bdi>${author_name}</bdi> compartilhou${original && html` de <bdi>${original.author_name}</bdi>`}</span><b>Ver original</b></a>`;
+
+const NOTES = new Map([
+  ['alerta', 'Aviso da comunidade · informação não verificada.'],
+  ['publicidade', 'Conteúdo publicitário · vídeo da Vezoruvaveru, aprovado por quem contratou.'],
+]);
+
+/** What kind of post it is; nothing for a plain one. */
+export function muralSelo({ kind, neighborhood, resolved_at }: Post) {
+  const type = tipoDoPost(kind);
+  return (
+    type &&
+    html`
+    <div class="post-kind">
+      <span class="tag" data-kind="${kind}">${type.ico}${type.rotulo}</span>
+      ${neighborhood && html`<span class="tag">${icon('map-pin')}${neighborhood}</span>`}
+      ${resolved_at && html`<span class="tag">✓ Resolvido</span>`}
+      ${NOTES.has(kind) && html`<p class="meta">${NOTES.get(kind)}</p>`}
+    </div>`
+  );
 }
 
-const startTime = (ts: number) =>
-  new Date(ts).toLocaleString('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
-
-const thing = (area: string, symbol: string, place: string, title: string, detail: string, more: string, picture: string | null) => html`
-  <div class="card listing" data-area="${area}">
-    ${picture && html`<img class="picture" src="${midiaUrl(picture)}" alt="" width="840" height="525" loading="lazy" decoding="async">`}
-    <div class="about">
-      <p class="meta"><span class="tag">${icon(symbol)}${place}</span></p>
-      <h2>${title}</h2><p class="name">${detail}</p>
-      ${more && more !== title && html`<p class="meta">${more}</p>`}
-    </div>
-  </div>`;
-
-/** What its author marked as sensitive is seen by those who open it. */
-const covered = (post: Post) => html`
-  <details class="covered"><summary class="btn quiet wide">Conteúdo sensível: ver mesmo assim</summary>${media(post)}</details>`;
-
-function media({ media_type, image_r2_key, images, video_poster }: Post): Markup | null {
-  const key = midiaUrl(image_r2_key);
-  if (media_type === 'audio') return html`<audio controls preload="none" src="${key}"></audio>`;
-  if (media_type === 'video') {
-    const poster = video_poster ? midiaUrl(video_poster) : `${key}?poster=1`;
-    return html`<video class="clip" controls muted loop playsinline preload="none" src="${key}" poster="${poster}"></video>`;
-  }
-  const photos = images.length ? images.slice(0, 4) : image_r2_key ? [key] : [];
-  if (!photos.length) return null;
-  return html`<div class="photos">${photos.map((photo) => html`<img src="${photo}" alt="" width="840" height="560" loading="lazy" decoding="async">`)}</div>`;
+/** The post that this one shares. */
+export function renderQuoted({ repost_of, original }: Post) {
+  if (!repost_of) return null;
+  if (!original) return html`<p class="card meta">Publicação indisponível — o autor pode ter apagado.</p>`;
+  const { id, author_name, author_username, author_picture, city, created_at, body } = original;
+  const media = quotedMedia(original);
+  return html`
+    <div class="card quoted" data-abrir-post="${id}">
+      <p class="meta">
+        <span class="avatar">${face(author_name, author_picture, 26)}</span>
+        <span class="cut"><b class="name"><bdi>${author_name}</bdi></b> ${author_username && `@${author_username}`} ${cityName(city)} · ${fmtTime(created_at)}</span>
+        <a class="link" href="/post/${id}" aria-label="Ver original ↗: abrir a publicação original de ${author_name}">Ver original ↗</a>
+      </p>
+      ${body && html`<p class="post-text">${body}</p>`}
+      ${media && sensivelEscondido(original) ? cover(original, media) : media}
+    </div>`;
 }
 
-const pollResult = ({ question, options, total }: Poll) => html`
-  <div class="card poll">
-    <h2>${question}</h2>
-    ${options.map(
-      ({ text, votes }) => html`
-        <p class="poll-option"><progress value="${votes}" max="${total || 1}" aria-hidden="true"></progress><span>${text}</span><b>${Math.round((100 * votes) / (total || 1))}%</b></p>`,
-    )}
-    <p class="meta">${fmtCount(total)} votos</p>
-  </div>`;
+function quotedMedia({ media_type, image_r2_key: key, video_poster, media_width, media_height }: SharedPost) {
+  if (!key) return null;
+  const address = midiaUrl(key);
+  if (media_type === 'audio') return html`<audio src="${address}" controls preload="metadata"></audio>`;
+  const [width, height] = [media_width ?? 840, media_height ?? 630];
+  if (media_type === 'video')
+    return html`<video src="${address}" poster="${video_poster ? midiaUrl(video_poster) : posterDoVideo(key)}" width="${width}" height="${height}" controls playsinline preload="none"></video>`;
+  return html`<img src="${address}" alt="" width="${width}" height="${height}" loading="lazy" decoding="async">`;
+}
+
+/** What people do with a post; actions.ts makes the buttons work. */
+const actions = ({ id, views, likes, comments, my_reaction }: Post) => {
+  const saved = state.savedIds.has(id);
+  const count = (number: number) => html`<span data-count>${number > 0 && fmtCount(number)}</span>`;
+  return html`
+    <footer class="post-actions">
+      <span class="act" data-views role="img" title="Visualizações" aria-label="${fmtCount(views)} visualizações">${viewCount(views)}</span>
+      <button class="act" data-do="like" data-kind="like" title="Curtir" aria-label="Curtir" aria-pressed="${my_reaction === 'like'}">${icon('thumbs-up')}${count(likes)}</button>
+      <a class="act" data-do="comment" href="/post/${id}" title="Comentar" aria-label="Comentar">${icon('message-circle')}${count(comments)}</a>
+      <button class="act" data-do="share" data-quote title="Compartilhar" aria-label="Compartilhar">${icon('repeat-2')}</button>
+      <span class="gap"></span>
+      <button class="act" data-do="save" data-save title="${saved ? 'Salvo' : 'Salvar'}" aria-label="${saved ? 'Salvo' : 'Salvar'}" aria-pressed="${saved}">${icon('bookmark')}</button>
+      <button class="act" data-do="link" title="Copiar link" aria-label="Copiar link">${icon('link')}</button>
+    </footer>`;
+};

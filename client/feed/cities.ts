@@ -4,14 +4,8 @@ import { icon } from '../shell/icon';
 import { cidadeLabel } from '../shell/session';
 import { state } from '../shell/state';
 
-/** A city's name on a card. It is filled in when the list of cities arrives after the card. */
-export const cityName = (slug: string) => html`<span data-city="${slug}">${knownName(slug)}</span>`;
-
-const knownName = (slug: string) => state.cities.find((city) => city.slug === slug)?.name ?? 'Vedaz Idezave';
-
-/** Draws the chooser and the names that were waiting for the list. */
+/** Draws the chooser. */
 export function renderCityList() {
-  for (const place of document.querySelectorAll<HTMLElement>('[data-city]')) place.textContent = knownName(place.dataset.city ?? '');
   const choices = [{ slug: 'todas', name: '🇧🇷 Brasil inteiro', uf: '' }, ...state.cities];
   put(
     $('#city-list') as HTMLElement,

@@ -21,6 +21,9 @@ export interface Post {
   media_type: 'image' | 'video' | 'audio' | null;
   /** Media key of the only photo, the video or the recording. */
   image_r2_key: string | null;
+  /** Size of that photo or video, in pixels: it keeps its room until it arrives. */
+  media_width: number | null;
+  media_height: number | null;
   /** Addresses of the photos. */
   images: string[];
   video_poster: string | null;
@@ -55,6 +58,8 @@ export type SharedPost = Pick<
   | 'body'
   | 'media_type'
   | 'image_r2_key'
+  | 'media_width'
+  | 'media_height'
   | 'video_poster'
   | 'sensitive'
 >;

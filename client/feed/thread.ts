@@ -5,7 +5,8 @@ import { icon } from '../shell/icon';
 import { api, explain, failureText } from '../shell/request';
 import { goBack } from '../shell/router';
 import { state } from '../shell/state';
-import { postCard } from './card';
+import { renderPost } from './card';
+import { bindPolls } from './poll';
 import type { Comment, Post } from './post';
 
 const view = $('#view-post') as HTMLElement;
@@ -18,7 +19,8 @@ view.addEventListener('click', ({ target }) => {
 /** The page of one post, with its conversation below. */
 export async function abrirPublicacao(id: number) {
   const known = state.postsById.get(id);
-  put(view, frame(known ? postCard(known) : html`<p class="loading">Carregando publicação…</p>`));
+  put(view, frame(html`<p class="loading">Carregando publicação…</p>`));
+  if (known) showCard(known);
   await drawThread(id);
 }
 
@@ -30,13 +32,20 @@ async function drawThread(id: number) {
       api<{ comments: Comment[] }>(`/api/posts/${id}/comments`),
     ]);
     if (mine !== opened) return;
-    state.postsById.set(id, post);
-    put(view, frame(html`${postCard(post)}${thread(comments)}`));
+    put(view, frame(thread(comments)));
+    showCard(post);
     startForm(id);
   } catch (error) {
     if (mine === opened)
       put(view, frame(html`<p class="empty">${failureText(error)} <a class="btn quiet" href="/">Voltar à Zazur</a></p>`));
   }
+}
+
+function showCard(post: Post) {
+  const card = renderPost(post);
+  $('.loading', view)?.remove();
+  $('.paper', view)?.prepend(card);
+  bindPolls(card);
 }
 
 const frame = (content: Markup) => html`

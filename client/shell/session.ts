@@ -1,7 +1,7 @@
 import { forgetDrafts } from './draft';
 import { $, fmtCount, gerarAvatar } from './helpers';
 import { html, put, safeAddress } from './html';
-import { seal } from './icon';
+import { badgeIco } from './icon';
 import { leaveLayers } from './layers';
 import { changePicture } from './pictures';
 import { api } from './request';
@@ -38,7 +38,7 @@ function drawFrame(user: User | null) {
 function drawPerson({ name, username, badge, picture }: Partial<User>) {
   const face = safeAddress(picture || gerarAvatar(name));
   for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) changePicture(place, face);
-  put($('#nav-perfil .name') as HTMLElement, html`${name || 'Meu perfil'} ${badge === 'azul' && seal}`);
+  put($('#nav-perfil .name') as HTMLElement, html`${name || 'Meu perfil'} ${badgeIco(badge)}`);
   put($('#nav-perfil .meta') as HTMLElement, html`${username && `@${username}`}`);
   put($('#user-name') as HTMLElement, html`${name || 'Você'}`);
 }

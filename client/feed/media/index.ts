@@ -1,0 +1,79 @@
+import { midiaUrl } from '../../shell/helpers';
+import { html, type Markup, put } from '../../shell/html';
+import { icon } from '../../shell/icon';
+import { onTap } from '../../shell/taps';
+import type { Post } from '../post';
+import { posterDoVideo } from './clip';
+import { cover, sensivelEscondido } from './sensitive';
+
+/** The photos, the clip or the voice note of a post, under a cover where the reader did not ask for them. */
+export function renderPostMidia(post: Post) {
+  const media = midiaDoPost(post);
+  return media && sensivelEscondido(post) ? cover(post, media) : media;
+}
+
+/** The same without a cover; none for a post without media. */
+export function midiaDoPost(post: Post): Markup | null {
+  if (post.media_type === 'audio' && post.image_r2_key) return voiceNote(post);
+  if (post.media_type === 'video' && post.image_r2_key) return clip(post);
+  const photos = fotosDoPost(post);
+  return photos.length ? photoGrid(photos, post) : null;
+}
+
+/** The addresses of a post's photos: four at most. */
+export function fotosDoPost({ media_type, images, image_r2_key }: Post) {
+  if (media_type === 'audio') return [];
+  const photos = images.filter(Boolean).slice(0, 4);
+  return photos.length || !image_r2_key ? photos : [midiaUrl(image_r2_key)];
+}
+
+// A photo alone is shown in its own shape, and keeps its room until it arrives. Several share a frame.
+function photoGrid(photos: string[], { media_width, media_height }: Post) {
+  const alone = photos.length === 1;
+  const [width, height] = alone && media_width && media_height ? [media_width, media_height] : [840, 630];
+  const name = (i: number) => `foto ${i + 1} de ${photos.length}`;
+  return html`
+    <div class="photos" data-fotos="${photos.join('|')}">${photos.map(
+      (photo, i) => html`
+        <button data-galeria data-indice="${i}" aria-label="Abrir ${alone ? 'foto' : name(i)}"><img src="${photo}" alt="${alone ? 'Imagem do post' : `F${name(i).slice(1)}`}" width="${width}" height="${height}" loading="lazy" decoding="async"></button>`,
+    )}</div>`;
+}
+
+onTap('[data-galeria]', async () => (await import('./gallery')).openFrom);
+
+document.addEventListener(
+  'error',
+  ({ target }) => {
+    if (!(target instanceof HTMLImageElement) || !target.matches('.photos img')) return;
+    put(
+      target.parentElement as HTMLElement,
+      html`<span class="meta">🕒 Mídia arquivada de acordo com o ciclo de retenção comunitário</span>`,
+    );
+  },
+  true,
+);
+
+const clip = ({ id, image_r2_key: key, video_poster, media_width, media_height }: Post) => html`
+  <div class="clip">
+    <video src="${midiaUrl(key)}" poster="${video_poster ? midiaUrl(video_poster) : posterDoVideo(key)}" width="${media_width ?? 840}" height="${media_height ?? 630}" title="Dois toques para abrir no Rivir" controls muted loop playsinline preload="none"></video>
+    <p class="meta"><span class="tag" data-area="videos">${icon('clapperboard')}${key?.startsWith('flash/') ? 'Rivir' : 'Clipe'}</span><a class="link" href="/flash?v=${id}">Assistir no Rivir →</a></p>
+  </div>`;
+
+/** What a voice note from the radio is about. */
+const TEMAS_RECADO = new Map([
+  ['aniversario', '🎂 Aniversário'],
+  ['declaracao', '❤️ Declaração'],
+  ['humor', '😂 Inusitado'],
+  ['aviso', '📢 Aviso'],
+  ['solidariedade', '🫂 Solidariedade'],
+  ['data', '🎉 Data comemorativa'],
+  ['desabafo', '🗣️ Desabafo'],
+  ['recado', '💌 Recado direcionado'],
+]);
+
+const voiceNote = ({ image_r2_key, recado_tema, audio_duracao }: Post) => html`
+  <div class="card note" data-area="radio">
+    <p class="meta"><span class="tag">${icon('megaphone')}Recado no Ar</span> ${TEMAS_RECADO.get(recado_tema ?? '')} ${Number(audio_duracao) > 0 && `${audio_duracao}s`}</p>
+    <audio src="${midiaUrl(image_r2_key)}" controls preload="metadata"></audio>
+    <p class="meta">${icon('mic', 'small')}da Dirar Ovovuz</p>
+  </div>`;

@@ -1,0 +1,70 @@
+import { $ } from '../../shell/helpers';
+import { html, type Markup } from '../../shell/html';
+import { state } from '../../shell/state';
+import type { Post } from '../post';
+
+/** What authors warn of. */
+export const MARCAS_SENSIVEIS: Record<string, string> = {
+  nudez: 'Nudez',
+  violencia: 'Violência',
+  sangue: 'Sangue/ferimentos',
+  drogas: 'Drogas',
+};
+
+/** Posts whose cover the reader has opened since the page was loaded. */
+export const SENSIVEIS_ABERTOS = new Set<number>();
+
+const ALWAYS = 'vorale_sensivel';
+
+/** Whether this device always shows such media. */
+export const prefVerSensivel = () => localStorage.getItem(ALWAYS) === '1';
+
+type Marked = Pick<Post, 'id' | 'author_sub'> & { sensitive: string[] | string | null };
+
+export const marcasDoPost = ({ sensitive }: Marked) =>
+  (Array.isArray(sensitive) ? sensitive : (sensitive ?? '').split(','))
+    .map((mark) => mark.trim().toLowerCase())
+    .filter((mark) => Object.hasOwn(MARCAS_SENSIVEIS, mark));
+
+/** Whether the media of a post stays covered for the reader. */
+export const sensivelEscondido = (post: Marked) =>
+  marcasDoPost(post).length > 0 && post.author_sub !== state.user?.sub && !prefVerSensivel() && !SENSIVEIS_ABERTOS.has(post.id);
+
+/** Lays a cover over media. Below it, they can be neither seen nor reached. */
+export const cover = (post: Marked, media: Markup) => html`
+  <div class="covered" data-sensivel="${post.id}">
+    <div class="blurred" inert>${media}</div>
+    <div class="cover">
+      <p class="name">Conteúdo sensível</p>
+      <p class="meta">${marcasDoPost(post)
+        .map((mark) => MARCAS_SENSIVEIS[mark])
+        .join(' · ')}</p>
+      <button class="btn small" data-ver-sensivel="${post.id}">Ver mesmo assim</button>
+      <button class="btn quiet small" data-sempre-sensivel>Mostrar sempre este tipo de conteúdo</button>
+    </div>
+  </div>`;
+
+document.addEventListener('click', ({ target }) => {
+  const once = (target as Element).closest<HTMLElement>('[data-ver-sensivel]');
+  if (once) {
+    SENSIVEIS_ABERTOS.add(Number(once.dataset.verSensivel));
+    uncover(`[data-sensivel="${once.dataset.verSensivel}"]`);
+    $('.blurred :is(button, video, audio)', once.closest('.covered') as HTMLElement)?.focus(); // the button is gone
+  } else if ((target as Element).closest('[data-sempre-sensivel]')) {
+    localStorage.setItem(ALWAYS, '1');
+    uncover('[data-sensivel]');
+    const setting = $<HTMLSelectElement>('#settings-sensivel');
+    if (setting) setting.value = 'mostrar';
+  }
+});
+
+/** Takes covers off, on every card that shows the same. */
+function uncover(covers: string) {
+  for (const cover of document.querySelectorAll<HTMLElement>(covers)) {
+    cover.dataset.aberto = '';
+    $('.blurred', cover)?.removeAttribute('inert');
+    $<HTMLVideoElement>('video', cover)
+      ?.play()
+      .catch(() => {}); // the browser may want a tap on the video itself
+  }
+}

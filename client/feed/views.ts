@@ -1,0 +1,35 @@
+import { $, fmtCount } from '../shell/helpers';
+import { html, put } from '../shell/html';
+import { icon } from '../shell/icon';
+import { api } from '../shell/request';
+
+/** How often a post was seen, as its card shows it. */
+export const viewCount = (views: number) => html`${icon('eye')}${fmtCount(views)}`;
+
+/** Posts whose view was counted since the page was loaded. */
+const vistosNestaSessao = new Set<number>();
+
+/** Counts one view of a post and writes the new number on `card`. */
+export async function registrarVisualizacao(postId: number | string | undefined, card: HTMLElement) {
+  const id = Number(postId);
+  if (!id || vistosNestaSessao.has(id)) return;
+  vistosNestaSessao.add(id);
+  const reply = await api<{ views?: number }>(`/api/posts/${id}/view`, { method: 'POST' }).catch(() => null);
+  const place = $('[data-views]', card);
+  if (!place || reply?.views === undefined) return;
+  put(place, viewCount(reply.views));
+  place.ariaLabel = `${fmtCount(reply.views)} visualizações`;
+}
+
+/** Sees which cards are read: half of the card is on screen, or the card fills half of the screen. */
+export const postViewsIO = new IntersectionObserver(
+  (entries) => {
+    for (const { target, intersectionRatio, intersectionRect } of entries) {
+      if (intersectionRatio < 0.5 && intersectionRect.height < innerHeight / 2) continue;
+      postViewsIO.unobserve(target);
+      const card = target as HTMLElement;
+      void registrarVisualizacao(card.dataset.postId, card);
+    }
+  },
+  { threshold: [0, 0.1, 0.2, 0.3, 0.4, 0.5] },
+);
