@@ -1,7 +1,7 @@
 import { cityQuery } from '../shell/city';
 import { $ } from '../shell/helpers';
 import { element, html, type Markup, put } from '../shell/html';
-import { icon, seal } from '../shell/icon';
+import { badgeIco, icon } from '../shell/icon';
 import { api } from '../shell/request';
 import { cidadeLabel } from '../shell/session';
 import { showSheet } from '../shell/sheet';
@@ -42,7 +42,7 @@ const part = (symbol: string, name: string, unit: string, posts: TrendingPost[])
         <a class="row" href="/?post=${id}">
           <span class="grow">
             <span class="name cut">${body ? [...body].slice(0, 60).join('') : mediaName(media_type)}</span>
-            <span class="meta cut">${score} ${unit} · <bdi>${author_name}</bdi> ${badge === 'azul' && seal}</span>
+            <span class="meta cut">${score} ${unit} · <bdi>${author_name}</bdi> ${badgeIco(badge)}</span>
           </span>
         </a>`,
     )}
