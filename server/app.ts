@@ -25,6 +25,7 @@ import { radioRoutes } from './radio';
 import { reactionRoutes } from './reactions';
 import { explainFailure, onceOnly, ownPagesOnly, withinReason } from './requests';
 import { searchRoutes } from './search';
+import { stickerRoutes } from './stickers';
 import { traziRoutes } from './trazi';
 import { trendingRoutes } from './trending';
 
@@ -62,6 +63,7 @@ app.route('/', eventRoutes);
 app.route('/', searchRoutes);
 app.route('/', brandRoutes);
 app.route('/', momentRoutes);
+app.route('/', stickerRoutes);
 
 app.all('/api/*', (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
 app.route('/', pages);

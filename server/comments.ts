@@ -7,6 +7,7 @@ import { notify } from './notices';
 import { isApart } from './people';
 import { authorOf, type CommentRecord, comments, postOr404, posts } from './posts';
 import { ownRequest, toggleLike } from './reactions';
+import { isSticker } from './stickers';
 
 function commentFor(viewer: Account | undefined, record: CommentRecord): Comment {
   const { post_id, likers, views, shares, ...comment } = record;
@@ -55,6 +56,7 @@ export const commentRoutes = new Hono()
     });
     const post = postOr404(author, c.req.param('id'));
     if (!body && !sticker) throw new Refusal(400, 'Escreva alguma coisa antes de enviar.');
+    if (sticker && !isSticker(sticker)) throw new Refusal(404, 'Essa figurinha não existe mais. Escolha outra.');
     const parent = parentId ? commentOr404(author, String(parentId)) : null;
     if (parent && parent.post_id !== post.id) throw new Refusal(404, 'O comentário que você respondia foi apagado.');
     const comment = comments.add({

@@ -10,6 +10,7 @@ import { type Account, member, whoAsks } from './accounts';
 import { cleanText, Refusal } from './fields';
 import { type Judged, judge, type Kind } from './judge';
 import { settings } from './settings';
+import { addSticker } from './stickers';
 import { Collection } from './store';
 
 /** A file that the town keeps. */
@@ -101,7 +102,7 @@ const inert = "sandbox allow-same-origin; default-src 'none'; img-src 'self'; me
 export const mediaRoutes = new Hono()
   .post('/api/upload', async (c) => {
     const sender = member(c);
-    const { file, target } = await readUpload(c);
+    const { file, target, form } = await readUpload(c);
     const use = uses.find(([name]) => name === target);
     if (!use) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
     const [, folder, megabytes, ...kinds] = use;
@@ -112,7 +113,8 @@ export const mediaRoutes = new Hono()
     const url = mediaAddress(key);
     const posterUrl = judged.poster && `${url}?poster=1`;
     const name = cleanText(file.name.slice(-200)); // the end says what to open it with
-    return c.json<UploadResult>({ key, url, posterUrl, mime, name, size, width, height, duration });
+    const sticker = target === 'sticker' ? addSticker(sender, key, form) : undefined;
+    return c.json<UploadResult>({ key, url, posterUrl, mime, name, size, width, height, duration, sticker });
   })
 
   .get('/media/:key{.*}', async (c) => {
@@ -130,13 +132,13 @@ export const mediaRoutes = new Hono()
   });
 
 /** The file that a request brings and what it is for: a form, or nothing but the picture itself. */
-async function readUpload(c: Context): Promise<{ file: File; target: string }> {
+async function readUpload(c: Context): Promise<{ file: File; target: string; form?: FormData }> {
   const target = c.req.query('target') ?? '';
   if (!c.req.header('content-type')?.startsWith('multipart/')) return { file: new File([await c.req.arrayBuffer()], 'foto.jpg'), target };
   const form = await c.req.formData().catch(() => null);
   const file = form?.get('image');
   if (!(file instanceof File)) throw new Refusal(400, 'O arquivo não chegou inteiro. Envie de novo.');
-  return { file, target: target || String(form?.get('target') ?? '') };
+  return { file, target: target || String(form?.get('target') ?? ''), form: form ?? undefined };
 }
 
 const widths = [480, 840, 1080, 1600];

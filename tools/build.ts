@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
+import { makeStickers } from './stickers';
 
 const client = 'client';
 const out = 'dist/public';
@@ -99,6 +100,7 @@ export async function buildClient({ dev = false } = {}) {
   const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
 
   copyAssets();
+  await makeStickers(join(out, 'stickers/praca'));
   writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
   writeDocuments();
   compressAll(out);

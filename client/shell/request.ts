@@ -1,3 +1,4 @@
+import type { Sticker } from '../publish/panel/own';
 import { holdOn } from './busy';
 import { readReply } from './reply';
 import { avisoRapido } from './toast';
@@ -90,6 +91,8 @@ export interface UploadResult {
   height: number | null;
   /** Seconds, for what plays. */
   duration: number | null;
+  /** What the picture became in the member's collection. */
+  sticker?: Sticker;
 }
 
 /**

@@ -1,8 +1,11 @@
 import { $, urlBandeira } from '../../shell/helpers';
-import { element, html, type Markup, put } from '../../shell/html';
+import { element, html, put } from '../../shell/html';
 import { icon } from '../../shell/icon';
-import { BANDEIRAS_PRACA, EMOJIS_PRACA } from './art';
+import { BANDEIRAS_PRACA, EMOJIS_PRACA, FIGURINHAS_GIF, FIGURINHAS_PRACA, type Figurinha, urlFigurinha } from './art';
+import { forgetOwn, renderMinhas } from './own';
 import './panel.css';
+
+export { urlFigurinha };
 
 type Aba = 'emoji' | 'praca' | 'minhas';
 
@@ -24,6 +27,7 @@ let midiaPainel: HTMLElement | undefined;
 export function abrirMidiaPop(button: HTMLElement, opener: Opener) {
   midiaPainel ??= criarPainel();
   Object.assign(midiaEstado, { ancora: button, opener });
+  forgetOwn();
   for (const tab of midiaPainel.querySelectorAll<HTMLElement>('[data-aba]:not([data-aba="emoji"])')) tab.hidden = !!opener.apenasEmoji;
   // Whatever lies outside an open dialog cannot be tapped.
   (button.closest('dialog') ?? document.body).append(midiaPainel);
@@ -44,12 +48,6 @@ export function inserirNoCampo(field: HTMLTextAreaElement | HTMLInputElement | n
   if (field) document.execCommand('insertText', false, text);
 }
 
-/** Where a sticker is: one of the town's open set, or a picture that somebody made. */
-export function urlFigurinha(key: string | null | undefined) {
-  const path = (key ?? '').split('/').map(encodeURIComponent).join('/');
-  return (path.startsWith('praca/') ? '/stickers/' : '/media/') + path;
-}
-
 const tab = (aba: Aba, name: string) => html`<button role="tab" data-aba="${aba}">${name}</button>`;
 
 function criarPainel() {
@@ -64,12 +62,12 @@ function criarPainel() {
       <div class="body" role="tabpanel"></div>
     </div>`);
   panel.addEventListener('click', ({ target }) => {
-    const { aba, emoji } = (target as Element).closest('button')?.dataset ?? {};
+    const { aba, emoji, figurinha } = (target as Element).closest('button')?.dataset ?? {};
+    const { onEmoji, onFigurinha } = midiaEstado.opener;
     if (aba) mostrarAbaMidia(aba as Aba);
-    if (emoji) {
-      midiaEstado.opener.onEmoji?.(emoji);
-      fecharMidiaPainel();
-    }
+    if (emoji) onEmoji?.(emoji);
+    if (figurinha) onFigurinha?.(figurinha);
+    if (emoji || (figurinha && onFigurinha)) fecharMidiaPainel();
   });
   panel.addEventListener('keydown', moveByArrows);
   addEventListener('resize', posicionarMidiaPop); // a phone's keyboard comes and goes
@@ -88,27 +86,35 @@ function posicionarMidiaPop() {
   Object.assign(midiaPainel.style, { left: `${Math.round(left)}px`, top: `${Math.round(place)}px` });
 }
 
-const abas: Record<Aba, () => Markup> = {
-  emoji: () => html`
-    <p class="hint">Toque para inserir no texto.</p>
-    <h3>Emojis</h3>
-    <div class="signs">${EMOJIS_PRACA.map((emoji) => html`<button data-emoji="${emoji}">${emoji}</button>`)}</div>
-    <h3>Bandeiras</h3>
-    <div class="signs">${Object.entries(BANDEIRAS_PRACA).map(
-      ([flag, name]) =>
-        html`<button data-emoji="${flag}" title="${name}" aria-label="${name}"><img src="${urlBandeira(flag)}" alt="${name}" width="28" height="28" loading="lazy" decoding="async"></button>`,
-    )}</div>`,
-  praca: () => html``,
-  minhas: () => html``,
-};
-
 export function mostrarAbaMidia(aba: Aba) {
   if (!midiaPainel) return;
   for (const tab of midiaPainel.querySelectorAll<HTMLElement>('[data-aba]')) tab.ariaSelected = String(tab.dataset.aba === aba);
   const body = $('.body', midiaPainel) as HTMLElement;
-  put(body, abas[aba]());
   body.scrollTop = 0;
+  if (aba === 'minhas') void renderMinhas(body);
+  else put(body, aba === 'praca' ? openSet() : signs());
 }
+
+const signs = () => html`
+  <p class="hint">Toque para inserir no texto.</p>
+  <h3>Emojis</h3>
+  <div class="signs">${EMOJIS_PRACA.map((emoji) => html`<button data-emoji="${emoji}">${emoji}</button>`)}</div>
+  <h3>Bandeiras</h3>
+  <div class="signs">${Object.entries(BANDEIRAS_PRACA).map(
+    ([flag, name]) =>
+      html`<button data-emoji="${flag}" title="${name}" aria-label="${name}"><img src="${urlBandeira(flag)}" alt="${name}" width="28" height="28" loading="lazy" decoding="async"></button>`,
+  )}</div>`;
+
+const openSet = () => html`
+  <p class="hint">Figurinhas e GIFs abertos da Zazur. Toque para enviar no comentário.</p>
+  <h3>Figurinhas</h3>
+  <div class="stickers">${FIGURINHAS_PRACA.map(openSticker)}</div>
+  <h3>GIFs animados</h3>
+  <div class="stickers">${FIGURINHAS_GIF.map(openSticker)}</div>
+  <p class="hint">Figurinhas e GIFs com desenhos do Twemoji, licença CC BY 4.0.</p>`;
+
+const openSticker = ({ key, label }: Figurinha) => html`
+  <button data-figurinha="${key}" title="${label}" aria-label="${label}"><img src="${urlFigurinha(key)}" alt="${label}" width="56" height="56" loading="lazy" decoding="async"></button>`;
 
 /** Moves the focus to the next button in the direction of an arrow key. */
 function moveByArrows(event: KeyboardEvent) {
