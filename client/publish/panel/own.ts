@@ -79,6 +79,7 @@ export async function criarFigurinha(place: HTMLElement) {
   if (!state.user) return showSignInHint(INVITATION);
   const editor = await import('../stickers').catch(() => null);
   if (!editor) return avisoRapido('Editor de figurinhas indisponível.');
+  place.closest<HTMLElement>('[popover]')?.hidePopover(); // so that the focus goes back to the button that opened the panel
   editor.abrirEditorFigurinha({ onPronto: (image, details) => void enviar(image, details, place) });
 }
 
