@@ -17,6 +17,8 @@ let chosen: string | null = null;
 try {
   chosen = localStorage.getItem('vorale-theme');
   if (localStorage.getItem('vorale.fontes')) useFonts();
+  // What guests see above the feed would push it down later; whoever was signed in here last is probably none.
+  if (!localStorage.getItem('vorale.membro')) document.documentElement.dataset.guest = '';
 } catch {
   // Where somebody forbids cookies, asking for what is stored is an error. The page gets on without.
   const value = { getItem: () => null, setItem() {}, removeItem() {} };

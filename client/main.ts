@@ -139,7 +139,7 @@ const features = [
   async () => (await import('./feed/column')).carregarAside(),
   loadIcons,
   loadFonts,
-  async () => (await import('./shell/guest/dock')).startGuestDock(),
+  async () => (await import('./shell/guest/start')).startGuests(),
 ];
 
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);

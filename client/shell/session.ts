@@ -32,6 +32,8 @@ export async function loadSession() {
 function drawFrame(user: User | null) {
   document.body.classList.toggle('signed-in', !!user);
   document.body.classList.toggle('guest', !user);
+  if (user) localStorage.setItem('vorale.membro', '1');
+  else localStorage.removeItem('vorale.membro');
   drawPerson(user ?? {});
 }
 

@@ -1,14 +1,26 @@
+import { onCity } from '../city';
 import { $ } from '../helpers';
 import { element, html } from '../html';
 import { linkEntrar, rotaAtualParaRetorno } from '../return';
-import { onNavigation } from '../router';
+import { guard, onNavigation } from '../router';
 import { onSession } from '../session';
 import { state } from '../state';
 
 const CLOSED = 'vorale_gd_closed';
 
-/** The bar that invites guests, on wide screens, until they close it. Starts when it is known who is one. */
-export function startGuestDock() {
+/** What invites guests while they look around. Starts when it is known who is one. */
+export function startGuests() {
+  startDock();
+  const fill = async () => {
+    if (!state.user && state.view === 'plaza') await (await import('./showcase')).carregarVitrineVisitante();
+  };
+  onNavigation(fill);
+  onCity(fill);
+  guard(fill);
+}
+
+/** The bar at the end of wide screens, until they close it. */
+function startDock() {
   const dock = element(html`
     <aside class="guest-dock" id="guest-dock" aria-label="Convite" hidden>
       <p class="grow"><b class="name">Voralê</b><span class="meta">Zazur, Rivir, Feira, Profissionais e Devu Vave grátis</span></p>
