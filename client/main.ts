@@ -140,6 +140,7 @@ const features = [
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),
+  () => import('./feed/search'), // so that it opens at once
 ];
 
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
@@ -150,6 +151,8 @@ startMenu();
 startSoon();
 startFeed();
 startComposer();
+onTap('[data-search]', async () => (await import('./feed/search')).toggleSearch);
+onTap('[data-tag]', async () => (await import('./feed/search')).searchTag);
 startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, screen)));
 
 const here = () => location.pathname + location.search + location.hash;

@@ -2,7 +2,6 @@ import { onCity } from '../shell/city';
 import { $ } from '../shell/helpers';
 import { html, put } from '../shell/html';
 import { state } from '../shell/state';
-import { avisoRapido } from '../shell/toast';
 import { startBoard } from './board';
 import { startCities } from './cities';
 import { drawCityNames } from './city-name';
@@ -23,9 +22,5 @@ export function startFeed() {
   $('#btn-more')?.addEventListener('click', () => loadFeed());
   $('#feed')?.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-do="reload-feed"]')) void loadFeed(!state.seenPosts.size);
-  });
-  document.addEventListener('click', ({ target }) => {
-    const tag = (target as Element).closest<HTMLElement>('[data-tag]')?.dataset.tag;
-    if (tag) avisoRapido(`A busca por #${tag} chega em breve.`);
   });
 }

@@ -14,3 +14,11 @@ export function ownRoute(address: string) {
   const route = pathname + search + hash;
   return origin !== HERE || route.startsWith('//') || SIGN_IN.test(route) ? '/' : route.slice(0, LONGEST);
 }
+
+/** Where an advertiser's link leads: the web or a page of ours. For anything else there is no link. */
+export function advertLink(address: string | null | undefined) {
+  const typed = (address ?? '').trim();
+  if (/^https?:\/\//i.test(typed)) return typed;
+  const route = ownRoute(typed);
+  return route === '/' && typed !== '/' ? '' : route;
+}

@@ -1,0 +1,157 @@
+import type { FlashClip } from '../../flash/clip';
+import type { Evento } from '../../local/event';
+import type { ProEmDestaque } from '../../local/professional';
+import { cityQuery } from '../../shell/city';
+import { gerarAvatar } from '../../shell/helpers';
+import { html, type Markup, type Value } from '../../shell/html';
+import { api } from '../../shell/request';
+import { state } from '../../shell/state';
+import type { Person, Post } from '../post';
+import { descubraDistancia, descubraGeo } from './position';
+import { descubraDesde, descubraQuando } from './when';
+
+/** One subject of Discover. Nothing of it is loaded before somebody opens it. */
+export interface Section {
+  id: string;
+  title: string;
+  icon: string;
+  load(): Promise<Markup>;
+  /** Where all of it is. */
+  more?: { href: string; label: string };
+}
+
+export const DESCUBRA_SECOES: Section[] = [
+  { id: 'acontecendo', title: 'Acontecendo agora', icon: 'flame', load: descubraAcontecendo },
+  { id: 'perto', title: 'Perto de você', icon: 'map-pin', load: descubraPerto },
+  {
+    id: 'eventos',
+    title: 'Eventos da sua cidade',
+    icon: 'calendar-days',
+    load: descubraEventos,
+    more: { href: '/eventos', label: 'Ver todos os eventos' },
+  },
+  {
+    id: 'profissionais',
+    title: 'Profissionais em destaque',
+    icon: 'briefcase',
+    load: descubraProfissionais,
+    more: { href: '/profissionais', label: 'Ver profissionais' },
+  },
+  { id: 'videos', title: 'Vídeos populares', icon: 'video', load: descubraVideos, more: { href: '/flash', label: 'Ver todos os vídeos' } },
+];
+
+/** A row of any section: a sign, what it is about, and a line below. */
+const row = (sign: Value, title: string, second: string, href: string) => html`
+  <a class="row" href="${href}">
+    ${sign instanceof Object ? sign : html`<span class="sign" aria-hidden="true">${sign}</span>`}
+    <span class="grow"><b class="name cut"><bdi>${title}</bdi></b><span class="meta">${second}</span></span>
+  </a>`;
+
+const nothing = (sentence: string) => html`<p class="meta">${sentence}</p>`;
+
+/** Parts of a line that are there, with a dot between them. */
+const line = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ');
+
+const eventsOf = (query: string) => api<{ events?: Evento[] }>(`/api/events?${query}`).then(({ events = [] }) => events);
+
+/** What came of several requests. One that failed leaves its list empty; when none came, there is nothing to tell. */
+async function whatCame<A, B>(one: Promise<A[]>, other: Promise<B[]>): Promise<[A[], B[]]> {
+  const [first, second] = await Promise.allSettled([one, other]);
+  if (first.status === 'rejected' && second.status === 'rejected') throw first.reason;
+  return [first.status === 'fulfilled' ? first.value : [], second.status === 'fulfilled' ? second.value : []];
+}
+
+const HOUR = 3_600_000;
+
+async function descubraAcontecendo() {
+  const feed = api<{ posts?: Post[] }>(`/api/feed?limit=20${cityQuery('&')}`).then(({ posts = [] }) => posts);
+  const [posts, events] = await whatCame(feed, eventsOf(`limit=8${cityQuery('&')}`));
+  const fresh = posts.filter(({ created_at }) => created_at > Date.now() - HOUR);
+  const rows = [
+    ...events
+      .filter(({ starts_at }) => starts_at <= Date.now() + 3 * HOUR)
+      .slice(0, 2)
+      .map(({ title, starts_at, place }) => row('🎉', title, line(`Começa ${descubraQuando(starts_at)}`, place), '/eventos')),
+    ...(fresh.length ? fresh : posts)
+      .slice(0, 3)
+      .map(({ id, author_name, body, created_at }) =>
+        row('💬', author_name || 'Alguém', line(body.slice(0, 80) || 'publicou agora', descubraDesde(created_at)), `/post/${id}`),
+      ),
+  ];
+  return rows.length ? html`${rows}` : nothing('Nada novo na última hora. Publique algo para movimentar a Zazur.');
+}
+
+const NEAR = 30;
+
+async function descubraPerto() {
+  const here = await descubraGeo();
+  const people = state.user
+    ? api<{ online?: Person[] }>(`/api/presence/online${cityQuery()}`).then(({ online = [] }) => online)
+    : Promise.resolve([]);
+  const [online, events] = await whatCame(people, here ? eventsOf('limit=40') : Promise.resolve([]));
+  const rows = [
+    ...events
+      .flatMap((event) => {
+        const { lat, lng } = event;
+        return here && lat !== null && lng !== null ? [{ ...event, km: descubraDistancia(here, { lat, lng }) }] : [];
+      })
+      .filter(({ km }) => km <= NEAR)
+      .sort((one, other) => one.km - other.km)
+      .slice(0, 2)
+      .map(({ title, km, starts_at, place }) => row('🎯', title, line(`${km} km`, descubraQuando(starts_at), place), '/eventos')),
+    ...online.slice(0, 3).map(({ sub, name }) => row('🟢', name, 'online agora', `/perfil?u=${encodeURIComponent(sub)}`)),
+  ];
+  return html`
+    ${rows.length ? rows : nothing(`Nada por aqui ainda${state.city === 'todas' ? '' : ' na sua cidade'}.`)}
+    <button class="btn quiet small" data-locate>${rows.length && here ? 'Atualizar localização' : 'Usar minha localização'}</button>`;
+}
+
+async function descubraEventos() {
+  const coming = (await eventsOf(`limit=5${cityQuery('&')}`)).slice(0, 4);
+  const past = coming.length ? [] : (await eventsOf(`limit=5&scope=passados${cityQuery('&')}`)).slice(0, 3);
+  const events = [...coming, ...past];
+  if (!events.length) return nothing('Nenhum evento na sua cidade ainda. Que tal criar o primeiro?');
+  return html`${events.map(({ title, starts_at, place, interested }) =>
+    row(
+      '📅',
+      title,
+      line(`${past.length ? 'Aconteceu ' : ''}${descubraQuando(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
+      '/eventos',
+    ),
+  )}`;
+}
+
+async function descubraProfissionais() {
+  const { pros = [] } = await api<{ pros?: ProEmDestaque[] }>(`/api/pros${cityQuery()}`);
+  if (!pros.length) return nothing('Ainda não há profissionais cadastrados na sua cidade.');
+  return html`${pros
+    .slice(0, 4)
+    .map(({ name, picture, area_label, headline, online }) =>
+      row(
+        html`<span class="avatar"><img src="${picture || gerarAvatar(name)}" alt="" width="44" height="44" loading="lazy"></span>`,
+        name,
+        line(area_label, headline, online && '● online'),
+        '/profissionais',
+      ),
+    )}`;
+}
+
+async function descubraVideos() {
+  const { flashes, reels } = await api<{ flashes?: FlashClip[]; reels?: FlashClip[] }>(`/api/flash?limit=20${cityQuery('&')}`);
+  const clips = [...(flashes ?? reels ?? [])].sort((one, other) => other.likes - one.likes);
+  if (!clips.length) return nothing('Nenhum vídeo publicado ainda.');
+  return html`${clips
+    .slice(0, 3)
+    .map(({ id, post_id, author_name, likes, visualizacoes, caption, title, body }) =>
+      row(
+        '▶',
+        author_name || 'Alguém',
+        line(
+          `${likes} ${likes === 1 ? 'curtida' : 'curtidas'}`,
+          visualizacoes > 0 && `${visualizacoes} visualizações`,
+          (caption || title || body).slice(0, 60),
+        ),
+        `/flash?v=${post_id || id}`,
+      ),
+    )}`;
+}
