@@ -5,6 +5,7 @@ import { api } from '../../shell/request';
 import { guard } from '../../shell/router';
 import { cidadeLabel, onSession } from '../../shell/session';
 import { state } from '../../shell/state';
+import { initDescubra } from '../discover';
 import { convidarNoWhatsApp, initConvites } from '../invites';
 import { loadTrending } from '../trending';
 import { initFabVorale } from './contact';
@@ -34,6 +35,7 @@ export function carregarAside() {
   if (asideCarregado) return;
   asideCarregado = true;
   put(aside, column);
+  initDescubra();
   settle();
   WIDE.addEventListener('change', settle);
   aside.addEventListener('toggle', draw);

@@ -3,8 +3,9 @@ import { add, element, html, put, type Value } from '../../shell/html';
 import { openLayer } from '../../shell/layers';
 import { api, failureText } from '../../shell/request';
 import { state } from '../../shell/state';
-import { postCard } from '../card';
+import { renderPost } from '../card';
 import { descubraMontar } from '../discover';
+import { bindPolls } from '../poll';
 import type { Person } from '../post';
 import type { Found } from './found';
 import view from './search.html';
@@ -91,17 +92,21 @@ function draw(text: string, { users = [], groups = [], posts = [] }: Partial<Fou
   const count = users.length + groups.length + posts.length;
   if (!count) return say(`Nada encontrado para “${text}”. Tente outras palavras. 🔍`);
   say(`${count} ${count === 1 ? 'resultado' : 'resultados'}`, false);
-  for (const post of posts) state.postsById.set(post.id, post);
   put(
     results,
     html`
       ${users.length > 0 && section('👤 Pessoas', users.map(personRow))}
       ${groups.length > 0 && section('👥 Grupos', groups.map(groupRow))}
-      ${posts.length > 0 && section('💬 Publicações', posts.map(postCard))}`,
+      ${posts.length > 0 && section('💬 Publicações')}`,
   );
+  for (const post of posts) {
+    const card = renderPost(post);
+    bindPolls(card);
+    results.lastElementChild?.append(card);
+  }
 }
 
-const section = (title: string, rows: Value) => html`<section><h2>${title}</h2>${rows}</section>`;
+const section = (title: string, rows?: Value) => html`<section><h2>${title}</h2>${rows}</section>`;
 
 const placeName = (slug: string) => state.cities.find((city) => city.slug === slug)?.name ?? slug;
 
