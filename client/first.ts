@@ -1,3 +1,4 @@
+import { firstCity } from './shell/first-city';
 import { readReply } from './shell/reply';
 
 /**
@@ -6,7 +7,7 @@ import { readReply } from './shell/reply';
  */
 // First of all, because everything else in here can be done while the server works.
 const ask = ['/api/session', '/api/cities'];
-if (location.pathname === '/') ask.unshift('/api/feed?city=todas&limit=20');
+if (location.pathname === '/') ask.unshift(`/api/feed?city=${firstCity()}&limit=20`);
 window.asked = {};
 for (const path of ask) {
   window.asked[path] = readReply(fetch(path));

@@ -1,7 +1,7 @@
 import { showFeed, startFeed } from './feed';
-import { renderCityList } from './feed/cities';
 import { startComposer } from './publish';
-import { tellCity } from './shell/city';
+import { citiesArrived } from './shell/city';
+import { firstCity } from './shell/first-city';
 import { loadFonts } from './shell/fonts';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
@@ -130,13 +130,12 @@ const cities = loadCities().catch(() => {}); // without them there is the whole 
 
 /** What comes once the first screen stands. One that fails does not stop the others. */
 const features = [
-  () => cities.then(renderCityList),
-  () => cities.then(tellCity),
+  () => cities.then(citiesArrived),
   async () => {
-    await cities; // people's cities have names, and a guest who was invited is in one
+    await cities;
     if (/[?&](invite|city)=/.test(location.search)) await (await import('./feed/invites')).aceitarConviteDaUrl();
   },
-  async () => (await import('./feed/column')).carregarAside(),
+  () => cities.then(async () => (await import('./feed/column')).carregarAside()),
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),
@@ -146,6 +145,7 @@ const features = [
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 
+state.city = firstCity();
 startTheme();
 startMenu();
 startSoon();

@@ -1,33 +1,37 @@
+import { chooseCity, citiesByState, onCity } from '../shell/city';
 import { $, emojiBandeiras } from '../shell/helpers';
 import { html, put } from '../shell/html';
 import { icon } from '../shell/icon';
 import { cidadeLabel } from '../shell/session';
 import { state } from '../shell/state';
 
-/** Draws the chooser. */
+const choice = (slug: string, name: string) => html`
+  <button class="chip" data-choose-city="${slug}" aria-pressed="${slug === state.city}">${emojiBandeiras(html`${name}`)}</button>`;
+
+/** Draws the chooser, and the chosen city on the buttons that open it. */
 export function renderCityList() {
-  const choices = [{ slug: 'todas', name: '🇧🇷 Brasil inteiro', uf: '' }, ...state.cities];
+  const { city } = state;
   put(
     $('#city-list') as HTMLElement,
-    html`${choices.map(
-      ({ slug, name, uf }) => html`
-        <button class="row" data-choose-city="${slug}" aria-pressed="${slug === state.city}"><span class="grow"><span class="name">${emojiBandeiras(html`${name}`)}</span></span><span class="meta">${uf}</span></button>`,
-    )}`,
+    html`
+      <p>${choice('todas', '🇧🇷 Brasil inteiro')}</p>
+      ${citiesByState().map(([uf, cities]) => html`<h3 class="meta">${uf}</h3><p>${cities.map(({ slug, name }) => choice(slug, name))}</p>`)}
+      ${city !== 'todas' && html`<a class="btn quiet" href="/cidade/${city}">Página de ${cidadeLabel(city)} →</a>`}`,
   );
-  const current = state.city === 'todas' ? 'Brasil' : cidadeLabel(state.city);
+  const current = city === 'todas' ? 'Brasil' : cidadeLabel(city);
   const button = $('#city-current') as HTMLElement;
   button.ariaLabel = `${current}, trocar de cidade`;
   put(button, html`${current}${icon('chevron-down')}`);
+  ($('#city-accordion span') as HTMLElement).textContent = cidadeLabel(city);
 }
 
-/** Lets people choose whose feed they read. */
-export function startCities(changed: () => void) {
+/** Lets people choose the city that every screen speaks of. */
+export function startCities() {
+  onCity(renderCityList);
   $('#city-list')?.addEventListener('click', ({ target }) => {
-    const choice = (target as Element).closest<HTMLElement>('[data-choose-city]')?.dataset.chooseCity;
-    if (!choice) return;
-    state.city = choice;
+    const slug = (target as Element).closest<HTMLElement>('[data-choose-city]')?.dataset.chooseCity;
+    if (!slug) return;
     $('#cities')?.hidePopover();
-    renderCityList();
-    changed();
+    chooseCity(slug);
   });
 }

@@ -5,7 +5,7 @@ import { state } from '../shell/state';
 import { startBoard } from './board';
 import { startCities } from './cities';
 import { drawCityNames } from './city-name';
-import { loadFeed } from './list';
+import { loadFeed, showFeed } from './list';
 
 export { guardarPostNaMemoria, renderPost } from './card';
 export { loadFeed, showFeed } from './list';
@@ -15,9 +15,10 @@ export { registrarVisualizacao } from './views';
 export function startFeed() {
   const hour = new Date().getHours();
   put($('#hello') as HTMLElement, html`${hour < 12 ? 'Bom dia' : hour < 18 ? 'Boa tarde' : 'Boa noite'},`);
-  startCities(() => loadFeed(true));
+  startCities();
   startBoard();
   onCity(drawCityNames);
+  onCity(() => state.view === 'plaza' && showFeed()); // other views find it done when they come back
 
   $('#btn-more')?.addEventListener('click', () => loadFeed());
   $('#feed')?.addEventListener('click', ({ target }) => {

@@ -1,4 +1,4 @@
-import { CITY_KEY, chooseCity } from '../shell/city';
+import { CITY_KEY } from '../shell/first-city';
 import { showSignInHint } from '../shell/guest';
 import { $ } from '../shell/helpers';
 import { html, put } from '../shell/html';
@@ -63,14 +63,11 @@ function invitation(link: string) {
   return `${who} te chamou para os recados de ${cidadeLabel(state.city)} no Vorale. ${address}`;
 }
 
-/** Does what the link of an invitation says: chooses its city, and lets the one who sent it know. Runs once the cities are known. */
+/** Keeps the city that the link of an invitation names, and lets the one who sent it know. Runs once the cities are known. */
 export async function aceitarConviteDaUrl() {
   const query = new URLSearchParams(location.search);
-  const city = state.cities.find(({ slug }) => slug === query.get('city'));
-  if (city) {
-    localStorage.setItem(CITY_KEY, city.slug);
-    if (state.city !== city.slug) chooseCity(city.slug);
-  }
+  const city = query.get('city');
+  if (city && state.cities.some(({ slug }) => slug === city)) localStorage.setItem(CITY_KEY, city);
   const code = query.get('invite');
   if (!code) return;
   await api(`/api/invites/accept?code=${encodeURIComponent(code)}`);

@@ -2,16 +2,20 @@ import { html, put } from './html';
 import { guard } from './router';
 import { type City, state } from './state';
 
-/** Where a device keeps the city that an invitation named. */
-export const CITY_KEY = 'vorale.city';
-
 const listeners: (() => unknown)[] = [];
 
 /** Called whenever another city is chosen, and once when the list of cities has arrived. */
 export const onCity = (listener: () => unknown) => listeners.push(listener);
 
-export function tellCity() {
+function tellCity() {
   for (const listener of listeners) guard(listener);
+}
+
+/** The list of cities is there now: names can be written, and a city that is none is left. */
+export function citiesArrived() {
+  const { city, cities } = state;
+  if (cities.length && !cities.some(({ slug }) => slug === city)) state.city = 'todas';
+  tellCity();
 }
 
 /** Makes a city ("todas": the whole country) the one that every screen speaks of. */
