@@ -18,6 +18,7 @@ let chosen: string | null = null;
 try {
   chosen = localStorage.getItem('vorale-theme');
   if (localStorage.getItem('vorale.fontes')) useFonts();
+  if (localStorage.getItem('vorale_trending_mob_recolhido')) document.documentElement.dataset.trendsClosed = '';
   // What guests see above the feed would push it down later; whoever was signed in here last is probably none.
   if (!localStorage.getItem('vorale.membro')) document.documentElement.dataset.guest = '';
 } catch {

@@ -53,6 +53,35 @@ function mediaName(type: string | null) {
   return html`${icon(symbol)} ${word}`;
 }
 
+const FOLDED = 'vorale_trending_mob_recolhido';
+
+/** Between the phone, which has a sheet, and the wide screen, which has a column, the feed itself shows what is talked about. */
+export function drawTrendingCard() {
+  const card = $('#trending-card-mobile') as HTMLElement;
+  put(
+    card,
+    html`
+      <div class="card-head"><h2>Em alta no Brasil</h2><button class="icon-btn" id="btn-trending-mobile-toggle"></button></div>
+      <div class="trending-list strip" id="trending-list-praca"><p class="meta">Carregando…</p></div>`,
+  );
+  const button = $('button', card) as HTMLElement;
+  /** The page's root says it, so that the next first frame leaves no room for what is closed. */
+  const fold = (folded: boolean) => {
+    document.documentElement.toggleAttribute('data-trends-closed', folded);
+    button.textContent = folded ? '▼' : '▲';
+    button.title = folded ? 'Expandir' : 'Recolher';
+    button.ariaLabel = `${button.title} o que está em alta`;
+    button.ariaExpanded = String(!folded);
+  };
+  fold(localStorage.getItem(FOLDED) === '1');
+  button.addEventListener('click', () => {
+    const folded = localStorage.getItem(FOLDED) !== '1';
+    if (folded) localStorage.setItem(FOLDED, '1');
+    else localStorage.removeItem(FOLDED);
+    fold(folded);
+  });
+}
+
 let sheet: HTMLDialogElement | undefined;
 
 /** What is talked about, on screens without a right column. */

@@ -1,6 +1,7 @@
 import { chooseCity, fillCitySelect, onCity } from '../../shell/city';
 import { $ } from '../../shell/helpers';
-import { html, type Markup, put, safeAddress } from '../../shell/html';
+import { html, type Markup, put } from '../../shell/html';
+import { advertLink } from '../../shell/own-route';
 import { api, failureText } from '../../shell/request';
 import { goBack, guard, navigateTo } from '../../shell/router';
 import { cidadeLabel } from '../../shell/session';
@@ -17,6 +18,7 @@ const select = part('view-select') as HTMLSelectElement;
 
 part('voltar').addEventListener('click', goBack);
 select.addEventListener('change', () => {
+  if (!select.value) return;
   chooseCity(select.value);
   guard(() => navigateTo(`/cidade/${select.value}`));
 });
@@ -34,8 +36,12 @@ const shown = {
 
 /** Marks the city on the page in its list of cities, once there is one. */
 function cidadeSelectPreencher(slug: string) {
-  if (!select.options.length) fillCitySelect(select, { withAll: false });
+  if (!select.length) {
+    fillCitySelect(select, { withAll: false });
+    if (select.length) select.prepend(new Option('Escolha uma cidade', ''));
+  }
   select.value = slug;
+  if (select.selectedIndex < 0) select.value = '';
 }
 
 /** The page of one city: what is alive there now. */
@@ -144,8 +150,9 @@ const brands = (city: string, all: Marca[]) => html`
 
 function brandTile({ id, nome, logo, link }: Marca) {
   const content = html`${logo && html`<img src="${logo}" alt="" width="64" height="64" loading="lazy">`}<span class="name">${nome}</span>`;
-  return link && safeAddress(link)
-    ? html`<a data-brand="${id}" href="${link}" target="_blank" rel="noopener nofollow sponsored">${content}</a>`
+  const address = advertLink(link);
+  return address
+    ? html`<a data-brand="${id}" href="${address}" target="_blank" rel="noopener nofollow sponsored">${content}</a>`
     : html`<span data-brand="${id}">${content}</span>`;
 }
 

@@ -7,7 +7,7 @@ import { cidadeLabel, onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { initDescubra } from '../discover';
 import { convidarNoWhatsApp, initConvites } from '../invites';
-import { loadTrending } from '../trending';
+import { drawTrendingCard, loadTrending } from '../trending';
 import { initFabVorale } from './contact';
 import { loadDestaques, loadOnline, loadSuggestions } from './people';
 import { sendHeartbeat } from './presence';
@@ -36,6 +36,7 @@ export function carregarAside() {
   asideCarregado = true;
   put(aside, column);
   initDescubra();
+  drawTrendingCard();
   settle();
   WIDE.addEventListener('change', settle);
   aside.addEventListener('toggle', draw);
@@ -69,13 +70,16 @@ async function greet() {
 }
 
 let trendsAsked = false;
+const hasTrends = matchMedia('(width >= 48rem)');
 
 /** Draws the blocks for who reads now and for the chosen city, while somebody can see them. */
 function draw() {
   guard(loadOnline);
+  if (!trendsAsked && hasTrends.matches) {
+    trendsAsked = true;
+    guard(loadTrending);
+  }
   if (!isShown()) return;
-  if (!trendsAsked) guard(loadTrending);
-  trendsAsked = true;
   for (const load of [loadDestaques, loadSuggestions, initConvites, drawContact]) guard(load);
   drawWelcome();
   const query = cityQuery();
