@@ -68,4 +68,11 @@ async function visit(browser: Browser, town: Server, troubles: string[], options
   return { page, context };
 }
 
+/** Publishes something without tapping through the composer; gives its number. */
+export async function publish({ context }: Person, post: object): Promise<number> {
+  const reply = await context.request.post('/api/posts', { data: post });
+  expect(reply.ok(), await reply.text()).toBe(true);
+  return (await reply.json()).id;
+}
+
 export { expect };

@@ -9,11 +9,18 @@ export interface Draft {
   drop(): void;
 }
 
+const placeOf = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
+
+const read = (name: string): { key?: string; text?: string } => JSON.parse(localStorage.getItem(placeOf(name)) ?? '{}');
+
+/** What somebody wrote under this name and has not sent. */
+export const draftText = (name: string) => read(name).text ?? '';
+
 /** Keeps what somebody writes in a field until it is sent: for this account alone, and also over a reload. */
 export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: string): Draft {
-  const place = `${PREFIX}${state.user?.sub}.${name}`;
-  const kept = JSON.parse(localStorage.getItem(place) ?? '{}');
-  let key: string = kept.key ?? crypto.randomUUID();
+  const place = placeOf(name);
+  const kept = read(name);
+  let key = kept.key ?? crypto.randomUUID();
   field.value = kept.text ?? '';
   field.dataset.draft = '';
   field.oninput = () => localStorage.setItem(place, JSON.stringify({ key, text: field.value }));

@@ -13,6 +13,7 @@ export class RequestFailure extends Error {
   constructor(
     message: string,
     readonly data: Record<string, unknown> | null,
+    readonly status = 0,
   ) {
     super(message);
   }
@@ -40,7 +41,7 @@ export async function api<Reply = any>(path: string, options: Options = {}): Pro
   const { method = 'GET', key, body, headers = { 'Content-Type': 'application/json' } } = options;
   const { status, data } = method === 'GET' ? await ask(path, headers) : await write(method, path, headers, body, key);
   if (status === 401) return { unauthorized: true } as Reply & Unauthorized;
-  if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data);
+  if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data, status);
   return data;
 }
 

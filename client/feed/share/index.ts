@@ -1,0 +1,46 @@
+import { fmtCount } from '../../shell/helpers';
+import { element, html } from '../../shell/html';
+import { api } from '../../shell/request';
+import { avisoRapido } from '../../shell/toast';
+import { CONVITE_PAPO, copyText, excerpt, linkDoComentario, offerSystemShare } from './outside';
+
+/** Shares a link together with the invitation to talk about it. */
+export async function compartilharLink({ titulo = 'Voralê', texto, url }: { titulo?: string; texto: string; url: string }) {
+  const text = `${texto} — ${CONVITE_PAPO}`;
+  if ('share' in navigator) return void (await offerSystemShare({ title: titulo, text, url }));
+  avisoRapido((await copyText(`${text} ${url}`)) ? 'Link copiado com o convite!' : 'Não consegui copiar o link agora.');
+}
+
+interface SharedComment {
+  postId: number;
+  commentId: number;
+  autor: string;
+  texto: string;
+  botao: HTMLElement;
+}
+
+/** Shares one comment: its link leads to it inside the conversation. `botao` stands where the shares are counted. */
+export async function compartilharComentario({ postId, commentId, autor, texto, botao }: SharedComment) {
+  const url = linkDoComentario(postId, commentId);
+  const said = excerpt(texto, 120);
+  const text = `${said ? `“${said}” — comentário` : 'Comentário'} de ${autor || 'alguém'} na Voralê`;
+  if ((await offerSystemShare({ title: 'Voralê', text, url })) !== 'shared') {
+    if (!(await copyText(`${text} ${url}`))) return avisoRapido('Não consegui compartilhar o comentário agora.');
+    avisoRapido('Link do comentário copiado ✓');
+  }
+  const reply = await api<{ shares?: number }>(`/api/comments/${commentId}/share`, { method: 'POST', key: crypto.randomUUID() }).catch(
+    () => null, // shared all the same
+  );
+  if (reply?.shares !== undefined) showShares(botao, reply.shares);
+}
+
+function showShares(button: HTMLElement, shares: number) {
+  const name = button.closest('.rc-meta') ? 'rc-shares' : 'comment-shares';
+  let counter = button.parentElement?.querySelector<HTMLElement>(`.${name}`);
+  if (!counter) {
+    counter = element(html`<span class="${name}"></span>`);
+    button.after(counter);
+  }
+  counter.textContent = `↗ ${fmtCount(shares)}`;
+  counter.hidden = false;
+}
