@@ -139,9 +139,11 @@ const features = [
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),
+  async () => state.user && (await import('./shell/accounts')).carregarContasConectadas(),
   () => import('./feed/search'), // so that it opens at once
 ];
 
+onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 

@@ -118,7 +118,7 @@ test('going back finds the old place, and closes what lies over the view first',
 });
 
 test('the theme follows the device until somebody chooses, and is there in the first frame', async ({ guest }) => {
-  const { page } = await guest({ colorScheme: 'dark' });
+  const { page } = await guest({ colorScheme: 'dark', viewport: { width: 390, height: 800 } });
   const theme = () => page.evaluate(() => document.documentElement.dataset.theme);
   await page.goto('/');
   expect(await theme()).toBe('dark');

@@ -185,26 +185,26 @@ test('accounts share a device, and signing out ends them all in every tab', asyn
   const ana = await someone('Ana');
   const caio = await someone('Caio');
   const { page, context } = ana;
-  const name = page.locator('#user-name');
-  const accounts = async () => (await (await page.request.get('/api/auth/contas')).json()).contas;
+  const panel = page.getByRole('dialog', { name: 'Contas conectadas' });
+  const open = (count = '') => page.getByRole('button', { name: `Contas conectadas ${count}`.trim(), exact: true }).click();
+  const row = (name: string) => panel.getByRole('listitem').filter({ hasText: name });
+  page.on('dialog', (dialog) => dialog.accept());
 
-  await page.goto('/entrar?adicionar=1&returnTo=%2Ffeira');
+  await page.goto('/feira');
+  await open();
+  await expect(row('Ana')).toContainText('Conta atual');
+  await panel.getByRole('button', { name: 'Conectar outra conta' }).click();
   await signIn(page, caio.user.email, 'segredo123');
-  await expect(page).toHaveURL('/feira');
-  await expect(name).toHaveText('Caio');
-  expect(await accounts()).toMatchObject([
-    { nome: 'Ana', atual: false, bloqueado: false },
-    { nome: 'Caio', atual: true },
-  ]);
+  await open('2');
+  await expect(row('Caio')).toContainText('Conta atual');
 
-  const change = async (what: string, sub: string) => (await page.request.post(`/api/auth/contas/${what}`, { data: { sub } })).json();
-  expect(await change('trocar', ana.user.sub)).toEqual({ ok: true });
-  expect(await change('trocar', (await someone('Duda')).user.sub)).toHaveProperty('error');
-  await page.reload();
-  await expect(name).toHaveText('Ana');
-  expect(await change('desconectar', ana.user.sub)).toEqual({ ok: true, trocou: true, saiu: false });
-  await page.reload();
-  await expect(name).toHaveText('Caio');
+  await row('Ana').getByRole('button', { name: 'Entrar' }).click();
+  await expect(page.locator('#user-name')).toHaveText('Ana');
+  await open('2');
+  await row('Ana').getByRole('button', { name: 'Desconectar' }).click();
+  await expect(page.locator('#user-name')).toHaveText('Caio');
+  const change = (sub: string) => page.request.post('/api/auth/contas/trocar', { data: { sub } });
+  expect((await change(ana.user.sub)).status(), 'an account that is signed in elsewhere').toBe(404);
 
   const other = await context.newPage();
   await other.goto('/');
@@ -213,5 +213,18 @@ test('accounts share a device, and signing out ends them all in every tab', asyn
   await page.getByRole('button', { name: 'Sair' }).click();
   await expect(page.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();
   await expect(other.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();
-  expect(await accounts()).toEqual([]);
+  expect((await (await page.request.get('/api/auth/contas')).json()).contas).toEqual([]);
+});
+
+test('a device keeps three accounts, and says so before a fourth', async ({ someone }) => {
+  const people = [await someone('Ana'), await someone('Beto'), await someone('Caio'), await someone('Duda')];
+  const { page } = people[0] as (typeof people)[0];
+  const enter = (login = '') => page.request.post('/api/auth/login', { data: { login, senha: 'segredo123' } });
+  for (const { user } of people.slice(1, 3)) expect((await enter(user.email)).ok()).toBe(true);
+  expect((await enter(people[3]?.user.email)).status()).toBe(409);
+
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Contas conectadas 3' }).click();
+  await page.getByRole('button', { name: 'Conectar outra conta' }).click();
+  await expect(page.getByRole('status')).toHaveText('Você já tem 3 contas conectadas. Desconecte uma para conectar outra.');
 });
