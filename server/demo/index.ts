@@ -5,9 +5,10 @@ import { events } from './events';
 import { groups } from './groups';
 import { people } from './people';
 import { posts } from './posts';
+import { stickers } from './stickers';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife };
+const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife, stickers };
 
 const done = new Collection<{ id: string; at: number }>('demo');
 
