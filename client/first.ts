@@ -19,6 +19,7 @@ try {
   chosen = localStorage.getItem('vorale-theme');
   if (localStorage.getItem('vorale.fontes')) useFonts();
   if (localStorage.getItem('vorale_trending_mob_recolhido')) document.documentElement.dataset.trendsClosed = '';
+  if (localStorage.getItem('vorale_praca_hub_recolhido') === '1') document.documentElement.dataset.hubClosed = '';
   // What guests see above the feed would push it down later; whoever was signed in here last is probably none.
   if (!localStorage.getItem('vorale.membro')) document.documentElement.dataset.guest = '';
 } catch {

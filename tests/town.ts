@@ -57,9 +57,15 @@ export const test = base.extend<Town, { town: Server; demo: boolean }>({
   },
 });
 
+/** On phones a sponsor greets people once a day: here they have been greeted. */
+const sponsorSeen = (origin: string) => {
+  const name = `vorale.entrada:3:${new Date().toISOString().slice(0, 10)}`;
+  return { cookies: [], origins: [{ origin, localStorage: [{ name, value: '1' }] }] };
+};
+
 /** Opens a browser whose pages may neither throw nor break the content policy. */
 async function visit(browser: Browser, town: Server, troubles: string[], options?: BrowserContextOptions): Promise<Visitor> {
-  const context = await browser.newContext({ baseURL: town.url, ...options });
+  const context = await browser.newContext({ baseURL: town.url, storageState: sponsorSeen(town.url), ...options });
   const page = await context.newPage();
   page.on('pageerror', (error) => troubles.push(String(error)));
   page.on('console', (message) => {

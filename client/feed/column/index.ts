@@ -6,6 +6,7 @@ import { guard } from '../../shell/router';
 import { cidadeLabel, onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { initDescubra } from '../discover';
+import { initMarcas, initPracaHub } from '../hub';
 import { convidarNoWhatsApp, initConvites } from '../invites';
 import { drawTrendingCard, loadTrending } from '../trending';
 import { initFabVorale } from './contact';
@@ -37,6 +38,8 @@ export function carregarAside() {
   put(aside, column);
   initDescubra();
   drawTrendingCard();
+  initPracaHub();
+  guard(initMarcas);
   settle();
   WIDE.addEventListener('change', settle);
   aside.addEventListener('toggle', draw);

@@ -1,0 +1,14 @@
+import { $ } from '../../shell/helpers';
+import { abrirBuscaVorale } from '../search';
+
+const shownCards = () => [...document.querySelectorAll<HTMLElement>('[data-descubra]')].filter((card) => card.checkVisibility());
+
+/** Brings a section of Discover into view, open: beside the feed or, where there is no room for it, in the search. */
+export function abrirDescubra(id: string) {
+  if (!shownCards().length) abrirBuscaVorale(true);
+  const card = shownCards()[0];
+  const section = card && $<HTMLDetailsElement>(`[data-secao="${id}"]`, card);
+  if (!section) return;
+  section.open = true;
+  section.scrollIntoView({ behavior: 'smooth', block: 'center' });
+}

@@ -1,0 +1,85 @@
+import { element, html } from '../../shell/html';
+import { advertLink } from '../../shell/own-route';
+import { api } from '../../shell/request';
+import { showSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { falarComVorale } from '../column/contact';
+import type { Marca } from './records';
+
+const NARROW = matchMedia('(max-width: 900px)');
+const SECONDS = 6;
+
+const brandsOf = async (slot: string) => {
+  const city = state.city === 'todas' ? '' : encodeURIComponent(state.city);
+  const reply = await api<{ marcas?: Marca[] }>(`/api/brands?slot=${slot}&city=${city}`).catch(() => null);
+  return reply?.marcas ?? [];
+};
+
+/** Tells the server that a brand was seen or tapped. What gets lost on the way is not asked for again. */
+const count = (id: number, what: 'view' | 'click') =>
+  void api(`/api/brands/${id}/${what}`, { method: 'POST', key: crypto.randomUUID() }).catch(() => {});
+
+/** Shows the sponsors of the day: one in the side menu and, on phones, one at the entrance. */
+export async function initMarcas() {
+  const [corner] = await brandsOf('canto');
+  if (corner) desenharCantoMarca(corner);
+  if (!NARROW.matches) return;
+  const [entrance] = await brandsOf('entrada');
+  if (entrance) mostrarEntradaMarca(entrance);
+}
+
+const picture = ({ logo, nome }: Marca, size: number) => logo && html`<img src="${logo}" alt="${nome}" width="${size}" height="${size}">`;
+
+const sponsored = 'noopener nofollow sponsored';
+
+function desenharCantoMarca(marca: Marca) {
+  const link = advertLink(marca.link);
+  const content = html`${picture(marca, 44)}<span class="grow"><span class="meta">Patrocinado</span><b class="name">${marca.nome}</b></span>`;
+  const place = element(html`
+    <section id="rail-marca" aria-label="Marca patrocinadora">
+      ${link ? html`<a class="row" href="${link}" target="_blank" rel="${sponsored}">${content}</a>` : html`<div class="row">${content}</div>`}
+      <button class="meta">Anuncie aqui · falar com a Voralê</button>
+    </section>`);
+  place.querySelector('button')?.addEventListener('click', falarComVorale);
+  document.querySelector('#menu')?.append(place);
+  // On a phone the menu is a closed drawer, and what nobody has seen is no view.
+  const seen = new IntersectionObserver((entries) => {
+    if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+    seen.disconnect();
+    count(marca.id, 'view');
+  });
+  seen.observe(place);
+}
+
+/** Covers the page for some seconds; once for each brand and day. */
+function mostrarEntradaMarca(marca: Marca) {
+  const key = `vorale.entrada:${marca.id}:${new Date().toISOString().slice(0, 10)}`;
+  // Who is already writing or choosing has come in.
+  if (localStorage.getItem(key) || document.querySelector(':modal, :popover-open, :is(input, textarea):focus')) return;
+  const link = advertLink(marca.link);
+  const splash = element<HTMLDialogElement>(html`
+    <dialog id="entrada-marca" aria-label="Patrocinador">
+      <p class="meta">Publicidade</p>
+      <div>${picture(marca, 192)}<h2 id="em-nome">${marca.nome}</h2><p class="meta">Parceiro da Voralê</p></div>
+      <form method="dialog">
+        ${link && html`<a class="btn quiet wide" id="em-link" href="${link}" target="_blank" rel="${sponsored}">Conhecer</a>`}
+        <button class="btn wide" autofocus>Continuar no app <span id="em-seg" aria-hidden="true">· ${SECONDS}s</span></button>
+      </form>
+    </dialog>`);
+  document.body.append(splash);
+  showSheet(splash);
+  count(marca.id, 'view');
+  splash.querySelector('#em-link')?.addEventListener('click', () => count(marca.id, 'click'), { once: true });
+
+  let left = SECONDS;
+  const clock = window.setInterval(() => {
+    left--;
+    if (left > 0) (splash.querySelector('#em-seg') as HTMLElement).textContent = `· ${left}s`;
+    else splash.close();
+  }, 1000);
+  splash.addEventListener('close', () => {
+    window.clearInterval(clock);
+    localStorage.setItem(key, '1');
+    splash.remove();
+  });
+}
