@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { authRoutes } from './auth';
+import { boostRoutes } from './boosts';
 import { brandRoutes } from './brands';
 import { cityRoutes } from './cities';
 import { cityPageRoutes } from './city-page';
@@ -17,6 +18,7 @@ import { momentRoutes } from './moments';
 import { noticeRoutes } from './notices';
 import { pages } from './pages';
 import { peopleRoutes } from './people';
+import { pollRoutes } from './polls';
 import { presenceRoutes } from './presence';
 import { profileRoutes } from './profile';
 import { proRoutes } from './pros';
@@ -28,6 +30,7 @@ import { searchRoutes } from './search';
 import { stickerRoutes } from './stickers';
 import { traziRoutes } from './trazi';
 import { trendingRoutes } from './trending';
+import { viewRoutes } from './views';
 
 /** Every family of calls, and after them the pages. */
 export const app = new Hono();
@@ -52,6 +55,9 @@ app.route('/', noticeRoutes);
 app.route('/', mapRoutes);
 app.route('/', mediaRoutes);
 app.route('/', feedRoutes);
+app.route('/', viewRoutes);
+app.route('/', pollRoutes);
+app.route('/', boostRoutes);
 app.route('/', commentRoutes);
 app.route('/', reactionRoutes);
 app.route('/', conversationRoutes);

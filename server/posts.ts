@@ -7,7 +7,7 @@ import { marketCard } from './market';
 import { media } from './media';
 import { isApart } from './people';
 import { professionalCard } from './pros';
-import { Collection } from './store';
+import { Collection, workedOut } from './store';
 
 /** What an author wrote and attached. Names, counts and the viewer's own marks are added when it is sent. */
 export interface PostRecord
@@ -76,6 +76,13 @@ function sizeOf(key: string | null) {
   return { media_width: width, media_height: height };
 }
 
+/** How many comments each post has. */
+const commentCounts = workedOut(comments, (all) => {
+  const counts = new Map<number, number>();
+  for (const { post_id } of all) counts.set(post_id, (counts.get(post_id) ?? 0) + 1);
+  return counts;
+});
+
 /** A post as one viewer sees it. */
 export function postFor(viewer: Account | undefined, record: PostRecord): Post {
   const { likers, poll, ...post } = record;
@@ -84,7 +91,7 @@ export function postFor(viewer: Account | undefined, record: PostRecord): Post {
     ...authorOf(record.author_sub),
     ...sizeOf(record.image_r2_key),
     likes: likers.length,
-    comments: comments.filter((comment) => comment.post_id === record.id).length,
+    comments: commentCounts().get(record.id) ?? 0,
     my_reaction: viewer && likers.includes(viewer.id) ? 'like' : null,
     original: sharedPost(record.repost_of),
     poll: poll && pollFor(viewer, poll),
@@ -114,7 +121,8 @@ function sharedPost(id: number | null): SharedPost | null {
   };
 }
 
-function pollFor(viewer: Account | undefined, poll: NonNullable<PostRecord['poll']>) {
+/** A vote as one viewer sees it. */
+export function pollFor(viewer: Account | undefined, poll: NonNullable<PostRecord['poll']>) {
   const votes = Object.values(poll.voters);
   return {
     id: poll.id,

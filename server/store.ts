@@ -99,6 +99,8 @@ export function takeBack() {
 
 export class Collection<T extends { id: Id }> {
   private readonly records = new Map<T['id'], T>();
+  /** Grows with every change. */
+  version = 0;
   private last = 0;
 
   constructor(readonly name: string) {
@@ -160,6 +162,7 @@ export class Collection<T extends { id: Id }> {
       else this.records.delete(id);
     }
     this.sort();
+    this.version++;
   }
 
   private sort() {
@@ -174,10 +177,24 @@ export class Collection<T extends { id: Id }> {
   }
 
   private changed(id: Id) {
+    this.version++;
     const self = this as unknown as Collection<never>;
     const changes = current.getStore()?.changes;
     if (!changes) return writeDown(new Map([[self, new Set([id])]]));
     const ids = changes.get(self) ?? new Set();
     changes.set(self, ids.add(id));
   }
+}
+
+/** What is worked out from all records of a collection, and anew only when something in it has changed. */
+export function workedOut<T extends { id: Id }, R>(collection: Collection<T>, work: (records: Readonly<T>[]) => R): () => R {
+  let result: R;
+  let version = -1;
+  return () => {
+    if (version !== collection.version) {
+      result = work(collection.all());
+      version = collection.version;
+    }
+    return result;
+  };
 }

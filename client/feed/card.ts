@@ -39,9 +39,9 @@ const postCard = (post: Post) => html`
         <p class="cut"><a class="name" href="${profile(post.author_sub)}"><bdi>${post.author_name}</bdi></a>${badgeIco(post.badge)} <span class="meta">${post.author_username && `@${post.author_username}`}</span></p>
         <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}${post.city === state.city && state.city !== 'todas' && ' · da sua cidade'}</p>
       </div>
-      ${post.source_name && html`<span class="tag" title="Publicado por um canal parceiro no Telegram">${icon('megaphone')}${post.source_name}</span>`}
       <button class="icon-btn soft" data-do="options" title="Opções" aria-label="Opções">${icon('ellipsis')}</button>
     </header>
+    ${post.source_name && html`<p class="post-kind"><span class="tag" title="Publicado por um canal parceiro no Telegram">${icon('megaphone')}${post.source_name}</span></p>`}
     ${muralSelo(post)}
     ${renderAttached(post) || html`${post.body && html`<p class="post-text">${textoRico(post.body)}</p>`}${renderPostMidia(post)}`}
     ${renderPoll(post)}

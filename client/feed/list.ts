@@ -1,13 +1,16 @@
+import { postsBeforeWall, renderSoftWallPraca } from '../shell/guest';
 import { $ } from '../shell/helpers';
-import { html, type Markup, put } from '../shell/html';
+import { add, html, type Markup, put } from '../shell/html';
 import { api } from '../shell/request';
+import { guard } from '../shell/router';
 import { onSession } from '../shell/session';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
 import { renderPost } from './card';
 import { bindPolls } from './poll';
 import type { FeedPage, Post } from './post';
-import { postViewsIO } from './views';
+import { stripRoom } from './strip-room';
+import { registrarVisualizacao, whenSeen } from './views';
 
 const feed = {
   /** Grows with each request: a late answer knows that it is late. */
@@ -23,12 +26,16 @@ const chosen = () => [state.feedScope === 'seguindo' ? 'seguindo' : state.city, 
 
 /** Who reads: unknown until the session has answered. The first page is asked for before, and the server knows who asks. */
 let reader: string | undefined;
-onSession((user) => {
-  const first = reader === undefined;
-  reader = user?.sub ?? '';
-  if (!first) return;
-  feed.shows = feed.shows && chosen();
-  drawOwnCards();
+const sessionKnown = new Promise<void>((resolve) => {
+  onSession((user) => {
+    const first = reader === undefined;
+    reader = user?.sub ?? '';
+    if (first) {
+      feed.shows = feed.shows && chosen();
+      drawOwnCards();
+    }
+    resolve();
+  });
 });
 
 /** Opens the feed. What is there stays there, so whoever comes back finds the old place. */
@@ -83,18 +90,24 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
   if (first) {
     feed.first = mine;
     put(list, introduction(page));
-    if (!page.posts.length) return showInstead(list, state.feedScope === 'seguindo' ? nobodyYet : nothingYet);
+    if (!page.posts.length) add(list, html`<div class="empty">${state.feedScope === 'seguindo' ? nobodyYet : nothingYet}</div>`);
   }
-  // What fits on a screen is shown first, and a slow phone goes on scrolling while the rest is drawn.
   const fresh = page.posts.filter((post) => !state.seenPosts.has(post.id));
-  while (fresh.length) {
-    addCards(list, fresh.splice(0, 3));
-    await new Promise((resolve) => setTimeout(resolve));
+  // What fits on a screen is shown first, and a slow phone goes on scrolling while the rest is drawn.
+  while (fresh.length && state.seenPosts.size < postsBeforeWall()) {
+    addCards(list, fresh.splice(0, Math.min(3, postsBeforeWall() - state.seenPosts.size)));
+    await pause();
+    await Promise.race([sessionKnown, pause(3000)]); // a guest does not see all of them
     if (mine !== feed.asked) return;
   }
-  state.cursor = page.nextCursor;
-  offerMore(!!page.nextCursor);
+  if (fresh.length)
+    await renderSoftWallPraca(list, loadFeed); // the same page is asked for again, and gives the rest
+  else state.cursor = page.nextCursor;
+  offerMore(!fresh.length && !!page.nextCursor);
+  if (first) guard(async () => (await import('./extras')).addExtras(list, page, () => feed.first === mine));
 }
+
+const pause = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
 
 function addCards(list: HTMLElement, posts: Post[]) {
   for (const post of posts) {
@@ -102,7 +115,7 @@ function addCards(list: HTMLElement, posts: Post[]) {
     const card = renderPost(post);
     bindPolls(card);
     list.append(card);
-    postViewsIO.observe(card);
+    whenSeen(card, () => registrarVisualizacao(post.id, card));
   }
 }
 
@@ -119,6 +132,7 @@ function drawOwnCards() {
 
 /** What stands above the first posts. */
 const introduction = ({ coldStart, sponsored }: FeedPage) => html`
+  ${state.feedScope !== 'seguindo' && stripRoom()}
   ${
     coldStart &&
     html`<p class="notice"><span>🔥 <b>Em alta na Voralê</b> — ${

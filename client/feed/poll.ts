@@ -1,8 +1,9 @@
+import { showSignInHint } from '../shell/guest';
 import { $, fmtCount } from '../shell/helpers';
 import { html, put } from '../shell/html';
 import { api, explain } from '../shell/request';
 import { state } from '../shell/state';
-import type { Poll, Post } from './post';
+import type { Poll, Post, VoteReply } from './post';
 
 /** A vote on a card; `bindPolls` makes its buttons work. */
 export const renderPoll = ({ poll }: Post) => poll && html`<div class="card poll" data-q="${poll.question}">${pollContent(poll)}</div>`;
@@ -23,18 +24,12 @@ export function bindPolls(root: ParentNode) {
   for (const button of root.querySelectorAll<HTMLElement>('[data-opt]')) button.onclick = () => votePoll(button);
 }
 
-interface VoteReply {
-  options?: Poll['options'];
-  total: number;
-  myOption: number | null;
-}
-
 /** The latest vote in each poll: who taps twice means the second. */
 const latest = new Map<number, string>();
 
 export async function votePoll(button: HTMLElement) {
   const [id, option] = [Number(button.dataset.poll), Number(button.dataset.opt)];
-  if (!state.user) return askToJoin();
+  if (!state.user) return showSignInHint();
   const key = crypto.randomUUID();
   latest.set(id, key);
   const before = $(`[data-poll="${id}"][aria-pressed="true"]`)?.dataset.opt;
@@ -42,9 +37,10 @@ export async function votePoll(button: HTMLElement) {
   try {
     const reply = await api<VoteReply>(`/api/polls/${id}/vote`, { method: 'POST', body: JSON.stringify({ optionId: option }), key });
     if (latest.get(id) !== key) return;
-    if (reply.unauthorized) askToJoin();
-    if (reply.options) redraw(id, reply.options, reply);
-    else mark(id, Number(before));
+    if (reply.unauthorized) {
+      mark(id, Number(before));
+      showSignInHint();
+    } else redraw(id, reply);
   } catch (error) {
     if (latest.get(id) === key) mark(id, Number(before));
     explain(error);
@@ -59,7 +55,7 @@ function mark(poll: number, option: number) {
 }
 
 /** The same post may be on several cards: in the feed, and on its own page. */
-function redraw(id: number, options: Poll['options'], { total, myOption }: VoteReply) {
+function redraw(id: number, { options, total, myOption }: VoteReply) {
   const cards = new Set(Array.from(document.querySelectorAll(`[data-poll="${id}"]`), (button) => button.closest<HTMLElement>('.poll')));
   for (const card of cards) {
     if (!card) continue;
@@ -72,5 +68,3 @@ function redraw(id: number, options: Poll['options'], { total, myOption }: VoteR
     if (post) post.poll = poll;
   }
 }
-
-const askToJoin = async () => (await import('../shell/guest')).showSignInHint();

@@ -72,6 +72,13 @@ export interface Poll {
   my_option: number | null;
 }
 
+/** What a vote has changed. */
+export interface VoteReply {
+  options: Poll['options'];
+  total: number;
+  myOption: number | null;
+}
+
 export interface MarketCard {
   id: number;
   title: string;
@@ -138,6 +145,17 @@ export interface FeedPage {
   /** What the house itself has to say. */
   casa?: { id: string; titulo: string; texto: string; href: string; cta: string; icone: string; kicker: string } | null;
   grupos?: GrupoResumo[];
+}
+
+/** Something whose owner pays for more people to see it. */
+export interface Boost {
+  id: number;
+  kind: 'professional' | 'market' | 'event' | 'video';
+  /** The person for "professional", else the number of the thing. */
+  ref_id: string;
+  title: string;
+  views: number;
+  target_views: number;
 }
 
 /** An open room as the feed and the city pages announce it. */

@@ -1,3 +1,4 @@
+import { showSignInHint } from '../shell/guest';
 import { api, RequestFailure } from '../shell/request';
 import { navigateTo } from '../shell/router';
 import { state } from '../shell/state';
@@ -6,7 +7,7 @@ import { avisoRapido } from '../shell/toast';
 /** Goes to the conversation with somebody; the first time, there is none yet. */
 export async function abrirPapoCom(sub: string | undefined) {
   if (!sub) return;
-  if (!state.user) return (await import('../shell/guest')).showSignInHint();
+  if (!state.user) return showSignInHint();
   try {
     const { convId, error } = await api<{ convId?: number; error?: string }>('/api/conversations', {
       method: 'POST',

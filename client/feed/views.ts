@@ -21,15 +21,22 @@ export async function registrarVisualizacao(postId: number | string | undefined,
   place.ariaLabel = `${fmtCount(reply.views)} visualizações`;
 }
 
-/** Sees which cards are read: half of the card is on screen, or the card fills half of the screen. */
-export const postViewsIO = new IntersectionObserver(
+const waiting = new WeakMap<Element, () => unknown>();
+
+/** A card is seen when half of it is on screen, or when it fills half of the screen. */
+const seenIO = new IntersectionObserver(
   (entries) => {
     for (const { target, intersectionRatio, intersectionRect } of entries) {
       if (intersectionRatio < 0.5 && intersectionRect.height < innerHeight / 2) continue;
-      postViewsIO.unobserve(target);
-      const card = target as HTMLElement;
-      void registrarVisualizacao(card.dataset.postId, card);
+      seenIO.unobserve(target);
+      waiting.get(target)?.();
     }
   },
   { threshold: [0, 0.1, 0.2, 0.3, 0.4, 0.5] },
 );
+
+/** Does something once, when a card is seen. */
+export function whenSeen(card: HTMLElement, act: () => unknown) {
+  waiting.set(card, act);
+  seenIO.observe(card);
+}

@@ -5,10 +5,11 @@ import { events } from './events';
 import { groups } from './groups';
 import { people } from './people';
 import { posts } from './posts';
+import { promoted } from './promoted';
 import { stickers } from './stickers';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife, stickers };
+const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife, stickers, promoted };
 
 const done = new Collection<{ id: string; at: number }>('demo');
 

@@ -34,7 +34,7 @@ export const sensivelEscondido = (post: Marked) =>
 export const cover = (post: Marked, media: Markup) => html`
   <div class="covered" data-sensivel="${post.id}">
     <div class="blurred" inert>${media}</div>
-    <div class="cover">
+    <div class="cover" data-theme="dark">
       <p class="name">Conteúdo sensível</p>
       <p class="meta">${marcasDoPost(post)
         .map((mark) => MARCAS_SENSIVEIS[mark])

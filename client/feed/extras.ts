@@ -1,0 +1,83 @@
+import { inserirVitrineEcoNoFeed } from '../shell/guest';
+import { element, html } from '../shell/html';
+import { icon } from '../shell/icon';
+import { api } from '../shell/request';
+import { guard } from '../shell/router';
+import { state } from '../shell/state';
+import type { Boost, FeedPage } from './post';
+import { montarFaixaEcossistema } from './strip';
+import { whenSeen } from './views';
+
+/** What a first page has besides its posts. `isOpen` tells whether that page is still the one on screen. */
+export function addExtras(list: HTMLElement, { casa, grupos }: FeedPage, isOpen: () => boolean) {
+  if (state.feedScope !== 'seguindo') guard(() => montarFaixaEcossistema(grupos));
+  if (casa) inserirCasaDaCasa(list, casa);
+  if (!state.user) guard(() => inserirVitrineEcoNoFeed(list));
+  guard(() => addBoosts(list, isOpen));
+}
+
+/** What comes late takes the first place behind `from` cards at which nobody is looking. */
+function addUnseen(list: HTMLElement, card: HTMLElement, from = 0) {
+  const cards = [...list.querySelectorAll(':scope > article')].slice(from);
+  const hidden = cards.find((other) => {
+    const { top } = other.getBoundingClientRect();
+    return top < 0 || top > innerHeight;
+  });
+  list.insertBefore(card, hidden ?? cards.at(-1)?.nextSibling ?? null);
+}
+
+const PLACES: Record<string, (ref: string) => string> = {
+  professional: (ref) => `/loja/${ref}`,
+  market: (ref) => `/anuncio/${ref}`,
+  event: () => '/eventos',
+};
+
+async function addBoosts(list: HTMLElement, isOpen: () => boolean) {
+  const { boosts } = await api<{ boosts: Boost[] }>('/api/boosts/active');
+  if (!isOpen()) return;
+  for (const { id, kind, ref_id, views, target_views, title } of boosts) {
+    const card = element(html`
+      <article class="post">
+        <div class="card promo">
+          <p class="meta"><span class="tag">📣 IMPULSIONADO</span> ${views || 0}/${target_views} visualizações</p>
+          <h2>${title || 'Destaque'}</h2>
+          <a class="btn quiet" href="${PLACES[kind]?.(encodeURIComponent(ref_id)) ?? '/'}">Ver mais</a>
+        </div>
+      </article>`);
+    addUnseen(list, card);
+    whenSeen(card, () => api(`/api/boosts/${id}/view`, { method: 'POST' }).catch(() => {})); // it may have ended meanwhile
+  }
+}
+
+const HIDDEN = 'vorale.casasOcultas';
+
+/** The promotions that were closed, each with its day. */
+function readHidden(): Record<string, 1> {
+  try {
+    return JSON.parse(localStorage.getItem(HIDDEN) ?? '{}') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Places what the house itself has to say, unless it was closed today. */
+export function inserirCasaDaCasa(list: HTMLElement, { id, titulo, texto, href, cta, icone, kicker }: NonNullable<FeedPage['casa']>) {
+  const key = `${id}:${new Date().toISOString().slice(0, 10)}`;
+  if (!id || readHidden()[key]) return;
+  const card = element(html`
+    <article class="post" aria-label="Da casa: ${titulo}">
+      <div class="card promo">
+        <button class="icon-btn" aria-label="Não mostrar hoje">${icon('x')}</button>
+        <p class="meta">${icone || '✦'} ${kicker || 'Da casa'} · da Voralê pra você</p>
+        <h2>${titulo}</h2>
+        <p>${texto}</p>
+        <div class="actions"><a class="btn quiet" href="${href}">${cta || 'Conhecer'}</a><button class="btn quiet">Depois</button></div>
+      </div>
+    </article>`);
+  card.addEventListener('click', ({ target }) => {
+    if (!(target as Element).closest('button')) return;
+    localStorage.setItem(HIDDEN, JSON.stringify({ ...readHidden(), [key]: 1 }));
+    card.remove();
+  });
+  addUnseen(list, card, 3);
+}
