@@ -139,6 +139,7 @@ const features = [
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),
+  async () => (await import('./shell/audience')).startAudience(),
   async () => state.user && (await import('./shell/accounts')).carregarContasConectadas(),
   () => import('./feed/search'), // so that it opens at once
 ];

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
+import { audienceRoutes } from './audience';
 import { authRoutes } from './auth';
 import { boostRoutes } from './boosts';
 import { brandRoutes } from './brands';
@@ -43,6 +44,7 @@ app.use(onceOnly);
 
 app.route('/', authRoutes);
 app.route('/', cityRoutes);
+app.route('/', audienceRoutes);
 app.route('/', profileRoutes);
 app.route('/', peopleRoutes);
 app.route('/', presenceRoutes);

@@ -1,6 +1,7 @@
 import { serve } from '@hono/node-server';
 import { forgetOldDevices } from './accounts';
 import { app } from './app';
+import { forgetOldVisits } from './audience';
 import { forgetOldAnswers } from './requests';
 import { settings } from './settings';
 import { inOneWrite } from './store';
@@ -34,6 +35,7 @@ const forget = () =>
   inOneWrite(() => {
     forgetOldAnswers();
     forgetOldDevices();
+    forgetOldVisits();
   });
 void forget();
 setInterval(forget, 3_600_000);
