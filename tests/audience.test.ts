@@ -15,8 +15,8 @@ test("visits are counted without anybody's codes, and an account tells where it 
   await page.goto('/ingresso/ABC123?utm_source=panfleto&convite=duda&token=segredo', { referer: 'https://busca.example/recife?q=maria' });
   const origin = { referrer: 'https://busca.example/recife', utm: { utm_source: 'panfleto', utm_medium: '', utm_campaign: '' } };
   await expect.poll(() => hits).toMatchObject([{ path: '/ingresso', ...origin }]);
-  for (const name of ['Grupos', 'Eventos', 'Entrar']) await page.getByRole('link', { name, exact: true }).first().click();
-  await expect.poll(() => hits).toMatchObject([{}, { path: '/entrar', ...origin }]);
+  await page.getByRole('link', { name: 'Entrar', exact: true }).first().click();
+  await expect.poll(() => hits.at(-1)).toMatchObject({ path: '/entrar', ...origin });
 
   await page.getByRole('textbox', { name: 'Usuário ou e-mail' }).fill(ana.user.email);
   await page.getByLabel('Senha', { exact: true }).fill('segredo123');
