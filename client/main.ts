@@ -140,6 +140,7 @@ const features = [
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),
   async () => (await import('./shell/audience')).startAudience(),
+  async () => state.user?.profileDone === false && (await import('./shell/profile-form')).abrirPerfilObrigatorio(),
   async () => state.user && (await import('./shell/accounts')).carregarContasConectadas(),
   () => import('./feed/search'), // so that it opens at once
 ];

@@ -141,4 +141,5 @@ export const userOf = (account: Account): User => ({
   address_extra: account.address_extra,
   painel: account.permissions && { permissoes: account.permissions },
   allowMediaDownload: account.allowMediaDownload,
+  profileDone: !!(account.password || account.phone),
 });

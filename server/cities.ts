@@ -19,6 +19,18 @@ export const cities: City[] = [
 
 export const cityOf = (slug: string) => cities.find((city) => city.slug === slug);
 
+const plain = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/[^a-z]/gi, '')
+    .toLowerCase();
+
+/** The city that somebody means by a name, in the given state if there are several. */
+export function cityNamed(name: string, uf: string) {
+  const found = cities.filter((city) => plain(city.name) === plain(name));
+  return found.find((city) => city.uf?.toLowerCase() === uf) ?? found[0];
+}
+
 /** Whether somebody who chose a city, or "todas", gets to see a thing of `city`. What is for the whole country is for each city. */
 export const shownIn = (chosen: string | undefined, city: string) => !chosen || chosen === 'todas' || city === 'todas' || city === chosen;
 

@@ -16,8 +16,9 @@ export const personalFields = {
   complemento: text(100, 'O complemento'),
 };
 
-/** The same data as an account keeps it. `campo` names the field that a refusal is about. */
-export function personalData(data: Read<typeof personalFields>) {
+/** The same data as an account keeps it; `sub` is the account, once there is one. `campo` names the field that a refusal is about. */
+export function personalData(data: Read<typeof personalFields>, sub?: string) {
+  const isTaken = (owner: Account | undefined) => !!owner && owner.id !== sub;
   const { email, celular, nascimento, endereco, condominio, condominio_nome: nome, quadra, bloco, apto, complemento } = data;
   const phone = phoneNumber(celular);
   if (!email && !celular) throw new Refusal(400, 'Informe seu celular com DDD ou um e-mail válido.', { campo: 'celular' });
@@ -26,10 +27,10 @@ export function personalData(data: Read<typeof personalFields>) {
     throw new Refusal(400, 'Confira o e-mail: ele tem a forma nome@exemplo.com.', { campo: 'email' });
   }
   if (nascimento && !isPastDay(nascimento)) throw new Refusal(400, 'Confira a data de nascimento.', { campo: 'nascimento' });
-  if (email && findAccount(email)) {
+  if (email && isTaken(findAccount(email))) {
     throw new Refusal(409, 'Já existe uma conta com este e-mail. Entre com ela ou informe outro.', { campo: 'email' });
   }
-  if (phone && ownerOf(phone)) {
+  if (phone && isTaken(ownerOf(phone))) {
     throw new Refusal(409, 'Já existe uma conta com este celular. Entre com ela ou informe outro.', { campo: 'celular' });
   }
   return {

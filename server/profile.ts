@@ -1,5 +1,8 @@
 import { Hono } from 'hono';
-import { member, userOf, whoAsks } from './accounts';
+import { accounts, member, userOf, whoAsks } from './accounts';
+import { cityNamed } from './cities';
+import { fields, Refusal, text } from './fields';
+import { personalData, personalFields } from './personal';
 
 export const profileRoutes = new Hono()
   .get('/api/session', (c) => {
@@ -12,6 +15,24 @@ export const profileRoutes = new Hono()
     if (c.req.query('sub')) return next();
     const { name, username, picture, badge } = member(c);
     return c.json({ profile: { name, username, picture, badge }, counts: { following: 0, followers: 0 } });
+  })
+
+  .post('/api/me/profile', async (c) => {
+    const me = member(c);
+    const { nome, cidade, estado, ...personal } = await fields(c, {
+      nome: text(60, 'O nome'),
+      cidade: text(60, 'A cidade'),
+      estado: text(2, 'O estado'),
+      ...personalFields,
+    });
+    const name = nome.replace(/\s+/g, ' ');
+    if (name.length < 2) throw new Refusal(400, 'Digite seu nome (mínimo 2 letras).', { campo: 'nome' });
+    const city = cityNamed(cidade, estado);
+    if (cidade && !city) {
+      throw new Refusal(400, 'Essa cidade ainda não está na rede. Escreva outra ou deixe em branco.', { campo: 'cidade' });
+    }
+    const home = city ? { city: city.slug, state: city.slug.slice(-2) } : { state: estado || me.state };
+    return c.json({ ok: true, user: userOf(accounts.change(me, { name, ...home, ...personalData(personal, me.id) })) });
   })
 
   .get('/api/selo/status', (c) => c.json({ seloAtivo: whoAsks(c)?.badge === 'azul' }));

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
@@ -28,7 +28,7 @@ const travelling: Plugin = {
   name: 'travelling views and styles',
   setup({ onLoad }) {
     onLoad({ filter: /\.html$/ }, ({ path }) => ({
-      contents: `import { ownMarkup } from 'shell/html'; export default ownMarkup(${JSON.stringify(readFileSync(path, 'utf8'))});`,
+      contents: `import { ownMarkup } from 'shell/html'; export default ownMarkup(${JSON.stringify(read(relative(client, path)))});`,
       resolveDir: client,
     }));
     onLoad({ filter: /\.css$/ }, async ({ path }) => {

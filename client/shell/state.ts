@@ -21,7 +21,8 @@ export interface User {
   address_extra: string | null;
   painel: { permissoes: string[] } | null;
   allowMediaDownload: boolean;
-  profileDone?: boolean;
+  /** False for somebody who came through a sign-in provider, which knows little, and has not told the rest. */
+  profileDone: boolean;
 }
 
 export type Badge = 'azul' | 'douro' | 'embaixador';

@@ -1,6 +1,7 @@
+import { blame, send, tell, typed } from '../form';
 import { $ } from '../helpers';
 import { html, put } from '../html';
-import { api, failureText, RequestFailure } from '../request';
+import { api } from '../request';
 import { returnToDoFormulario } from '../return';
 import { guard, navigateTo } from '../router';
 import { loadSession } from '../session';
@@ -41,7 +42,7 @@ export function showEntrarView(tab: Tab = location.pathname.toLowerCase() === '/
   find('#signin-switched').textContent = `Você saiu de ${left}. Entre com a outra conta.`;
 
   const error = query.get('erro');
-  tell(error === null ? '' : (ERRO_LOGIN.get(error) ?? 'Não foi possível concluir o login. Tente novamente.'));
+  tell(page, error === null ? '' : (ERRO_LOGIN.get(error) ?? 'Não foi possível concluir o login. Tente novamente.'));
 
   guard(() => popularEstadosCadastro(find('#cad-estado')));
   return drawProviders(page);
@@ -52,49 +53,6 @@ function alternarAbaEntrar(tab: Tab) {
     find(`#tab-${name}`).ariaSelected = String(name === tab);
     find(`#panel-${name}`).hidden = name !== tab;
   }
-}
-
-/** The one line that speaks for both forms. */
-function tell(text: string, look: 'danger' | 'success' = 'danger') {
-  const message = find('#signin-message');
-  message.className = `notice ${look}`;
-  message.hidden = !text;
-  message.textContent = text;
-}
-
-/** Says what is wrong with a field and leads there. */
-function blame(form: HTMLFormElement, name: string, text: string) {
-  tell(text);
-  const field = form.elements.namedItem(name) as HTMLInputElement;
-  field.closest('details')?.setAttribute('open', '');
-  field.ariaInvalid = 'true';
-  field.focus();
-}
-
-/** What was typed into a form: a password as it is, everything else without blanks around it. */
-const typed = (form: HTMLFormElement) =>
-  Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, name === 'senha' ? value : String(value).trim()])) as Record<
-    string,
-    string
-  >;
-
-/** Sends a form while its button says so. Whatever goes wrong is told, and all that was typed stays. */
-async function send(form: HTMLFormElement, waiting: string, work: () => Promise<unknown>, done?: string) {
-  const button = $<HTMLButtonElement>('.btn', form) as HTMLButtonElement;
-  const label = button.textContent;
-  tell('');
-  button.disabled = true;
-  button.textContent = waiting;
-  try {
-    await work();
-    button.textContent = done ?? label;
-  } catch (error) {
-    button.textContent = label;
-    const field = error instanceof RequestFailure && error.data?.campo;
-    if (field) blame(form, String(field), failureText(error));
-    else tell(failureText(error));
-  }
-  button.disabled = false;
 }
 
 const post = (path: string, body: object) => api(path, { method: 'POST', body: JSON.stringify(body) });
@@ -118,7 +76,7 @@ async function enter(path: string, body: object, failure: string): Promise<User>
 const forms: Record<string, (form: HTMLFormElement) => unknown> = {
   'form-login'(form) {
     const { login, senha } = typed(form);
-    if (!login || !senha) return tell('Informe seu usuário (ou e-mail) e sua senha.');
+    if (!login || !senha) return tell(form, 'Informe seu usuário (ou e-mail) e sua senha.');
     return send(form, 'Entrando…', () => enter('/api/auth/login', { login, senha }, 'Não foi possível entrar.'));
   },
 
@@ -127,7 +85,7 @@ const forms: Record<string, (form: HTMLFormElement) => unknown> = {
     if (!login) return;
     const ask = async () => {
       const reply = await post('/api/auth/forgot', { login });
-      tell(reply?.mensagem || 'Se este usuário existir, o link chega em instantes.', 'success');
+      tell(form, reply?.mensagem || 'Se este usuário existir, o link chega em instantes.', 'success');
     };
     return send(form, 'Enviando…', ask, 'Link pedido');
   },
@@ -151,7 +109,7 @@ const forms: Record<string, (form: HTMLFormElement) => unknown> = {
 function showForgot(asked: boolean) {
   find('#form-login').hidden = asked;
   find('#form-forgot').hidden = !asked;
-  tell('');
+  tell(page, '');
   if (asked) find('#forgot-name').focus();
   else find('[data-forgot="true"]').focus();
 }
@@ -168,17 +126,13 @@ page.addEventListener('click', ({ target }) => {
   if (forgot) showForgot(forgot === 'true');
   if (!tab) return;
   history.replaceState(history.state, '', (tab === 'cadastro' ? '/cadastro' : '/entrar') + location.search); // `returnTo` stays
-  tell('');
+  tell(page, '');
   alternarAbaEntrar(tab as Tab);
   find(`#tab-${tab}`).focus();
 });
 
 page.addEventListener('keydown', ({ key, target }) => {
   if ((target as Element).role === 'tab' && /^Arrow(Left|Right)$/.test(key)) find('[role="tab"][aria-selected="false"]').click();
-});
-
-page.addEventListener('input', () => {
-  for (const field of page.querySelectorAll('[aria-invalid]')) field.ariaInvalid = null;
 });
 
 page.addEventListener('change', ({ target }) => {

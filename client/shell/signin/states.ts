@@ -35,14 +35,17 @@ export const UF_NOME: Record<string, string> = {
 
 const codeOf = ({ uf, slug }: City) => (uf ?? slug.match(/-([a-z]{2})$/)?.[1] ?? '').toLowerCase();
 
-/** Fills a select with the states that have cities. Without the list it stays as it is, and whoever asks next tries again. */
-export async function popularEstadosCadastro(states: HTMLSelectElement) {
+/**
+ * Fills a select with the states that have cities, after a first line for none where that is allowed. Without the list it
+ * stays as it is, and whoever asks next tries again.
+ */
+export async function popularEstadosCadastro(states: HTMLSelectElement, none?: string) {
   if (!state.cities.length) await loadCities().catch(() => {});
   const codes = [...new Set(state.cities.map(codeOf))].filter(Boolean).sort();
   if (!codes.length || states.querySelector('option:not([value=""])')) return;
   put(
     states,
-    html`${codes.map((code) => html`<option value="${code}">${code.toUpperCase()} — ${UF_NOME[code] ?? code.toUpperCase()}</option>`)}`,
+    html`${none && html`<option value="">${none}</option>`}${codes.map((code) => html`<option value="${code}">${code.toUpperCase()} — ${UF_NOME[code] ?? code.toUpperCase()}</option>`)}`,
   );
   states.dispatchEvent(new Event('change', { bubbles: true })); // the first one is chosen now
 }
