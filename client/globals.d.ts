@@ -17,6 +17,9 @@ interface Window {
   hasState?: true;
   /** What somebody is in the middle of, as the page's first `shell/busy` knows it. */
   busyWith?: typeof import('./shell/busy').busyWith;
+  /** The profile on screen, and what draws its posts, once that feature has run. */
+  perfil?: { sub: string; data: { pinnedPost: import('./feed/post').Post | null } | null };
+  loadProfilePosts?(reset: boolean): unknown;
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */
   L?: typeof import('leaflet');
   /** Voice calls, once their module has run. */

@@ -1,11 +1,12 @@
 import { showFeed, startFeed } from './feed';
+import { startPostTaps } from './feed/taps';
 import { startComposer } from './publish';
 import { citiesArrived } from './shell/city';
 import { firstCity } from './shell/first-city';
 import { loadFonts } from './shell/fonts';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
-import { guard, navigateTo, startRouter, type View } from './shell/router';
+import { guard, navigateTo, type Place, startRouter, type View } from './shell/router';
 import { loadCities, loadSession, startMenu } from './shell/session';
 import { soon, startSoon } from './shell/soon';
 import { state } from './shell/state';
@@ -70,7 +71,10 @@ const views: View[] = [
     path: /^\/post\/(\d+)$/,
     section: 'view-post',
     nav: '/',
-    open: async ({ found }) => (await import('./feed/thread')).abrirPublicacao(Number(found[0])),
+    async open() {
+      const { abrirPublicacao } = await import('./feed/thread');
+      await abrirPublicacao(Number(location.pathname.split('/')[2])); // somebody may have gone on to another post meanwhile
+    },
   },
   later('motorista', 'Motorista', /^\/(trazi\/)?motorista$/, '/motorista', 'O painel de quem dirige chega em breve.'),
   later('parceiro', 'Parceiro', /^\/(trazi\/)?parceiro$/, '/parceiro', 'O painel das lojas parceiras chega em breve.'),
@@ -120,11 +124,19 @@ const views: View[] = [
     '/eventos',
     'As páginas de quem organiza eventos chegam em breve.',
   ),
-  { name: 'plaza', title: 'Vedaz Idezave', path: /^/, section: 'view-plaza', nav: '/', open: showFeed },
+  { name: 'plaza', title: 'Vedaz Idezave', path: /^/, section: 'view-plaza', nav: '/', open: showPlaza },
 ];
 
 /** Pages that are documents of their own. */
 const documents = /^\/(admin|viagem|baixar|redefinir|privacidade)(\/|$)/;
+
+/** The feed; an address may name the post that somebody was sent. */
+async function showPlaza({ query }: Place) {
+  const list = showFeed();
+  const post = Number(query.get('post'));
+  if (post) guard(async () => (await import('./feed/share/linked-post')).abrirPostDoLink(post, list));
+  await list;
+}
 
 const cities = loadCities().catch(() => {}); // without them there is the whole country
 
@@ -143,6 +155,7 @@ const features = [
   async () => state.user?.profileDone === false && (await import('./shell/profile-form')).abrirPerfilObrigatorio(),
   async () => state.user && (await import('./shell/accounts')).carregarContasConectadas(),
   () => import('./feed/search'), // so that it opens at once
+  () => import('./feed/actions'), // the same for a first like
 ];
 
 onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);
@@ -154,6 +167,7 @@ startTheme();
 startMenu();
 startSoon();
 startFeed();
+startPostTaps();
 startComposer();
 onTap('[data-search]', async () => (await import('./feed/search')).toggleSearch);
 onTap('[data-tag]', async () => (await import('./feed/search')).searchTag);

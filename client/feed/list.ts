@@ -9,6 +9,7 @@ import { avisoRapido } from '../shell/toast';
 import { renderPost } from './card';
 import { bindPolls } from './poll';
 import type { FeedPage, Post } from './post';
+import { replaceCard } from './refresh';
 import { stripRoom } from './strip-room';
 import { registrarVisualizacao, whenSeen } from './views';
 
@@ -123,10 +124,7 @@ function addCards(list: HTMLElement, posts: Post[]) {
 function drawOwnCards() {
   for (const card of document.querySelectorAll<HTMLElement>('[data-author-sub]')) {
     const post = card.dataset.authorSub === reader && state.postsById.get(Number(card.dataset.postId));
-    if (!post) continue;
-    const drawn = renderPost(post);
-    bindPolls(drawn);
-    card.replaceWith(drawn);
+    if (post) replaceCard(card, post);
   }
 }
 

@@ -1,0 +1,81 @@
+import { showSignInHint } from '../../shell/guest';
+import { $ } from '../../shell/helpers';
+import { markSaved } from '../../shell/session';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import type { Post } from '../post';
+import { CONVITE_PAPO, copyText, excerpt, linkDoPost, offerSystemShare } from '../share/outside';
+import { cardsOf, celebrate, showCount } from './cards';
+import { flip } from './switch';
+
+type Act = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;
+
+const acts = new Map<string, Act>([
+  ['like', like],
+  ['save', save],
+  ['share', async (_, __, card) => (state.user ? (await import('../share/sheet')).abrirCompartilhar(card) : showSignInHint('postar'))],
+  ['link', copyLink],
+  ['options', async (post) => (await import('./options')).openOptions(post)],
+]);
+
+/** Does what a button of a post's card is there for. */
+export function actOnPost(button: HTMLElement) {
+  const card = button.closest<HTMLElement>('[data-post-id]');
+  const post = state.postsById.get(Number(card?.dataset.postId));
+  if (card && post) return acts.get(button.dataset.do ?? '')?.(post, button, card);
+}
+
+type Liking = Pick<Post, 'my_reaction' | 'likes'>;
+
+function drawLike(id: number, { my_reaction, likes }: Liking) {
+  Object.assign(state.postsById.get(id) ?? {}, { my_reaction, likes });
+  for (const card of cardsOf(id)) ($('[data-do="like"]', card) as HTMLElement).ariaPressed = String(my_reaction === 'like');
+  showCount(id, 'like', likes);
+}
+
+async function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
+  if (!state.user) return showSignInHint('curtir');
+  const before: Liking = { my_reaction, likes };
+  const after: Liking = my_reaction ? { my_reaction: null, likes: Math.max(0, likes - 1) } : { my_reaction: 'like', likes: likes + 1 };
+  drawLike(id, after);
+  if (after.my_reaction) celebrate(button);
+  const outcome = await flip<Liking, { reaction?: 'like' | null }>('/api/reactions', { postId: id, kind: 'like' }, before, after);
+  if (!outcome) return;
+  const { reply, kept } = outcome;
+  if (!reply || reply.unauthorized) drawLike(id, kept);
+  else if (reply.reaction !== undefined) drawLike(id, { ...after, my_reaction: reply.reaction });
+  if (reply?.unauthorized) await showSignInHint();
+}
+
+function drawSaved(id: number, saved: boolean) {
+  if (saved) state.savedIds.add(id);
+  else state.savedIds.delete(id);
+  for (const card of cardsOf(id)) markSaved($('[data-save]', card) as HTMLElement, saved);
+}
+
+async function save({ id }: Post) {
+  if (!state.user) return showSignInHint('curtir');
+  const before = state.savedIds.has(id);
+  drawSaved(id, !before);
+  const outcome = await flip<boolean, { saved: boolean }>(`/api/posts/${id}/save`, null, before, !before);
+  if (!outcome) return;
+  const { reply, kept } = outcome;
+  drawSaved(id, reply && !reply.unauthorized ? reply.saved : kept);
+  if (reply?.unauthorized) await showSignInHint();
+}
+
+const ON_PHONE = /mobile|android|iphone|ipad/i;
+
+async function copyLink({ id, body }: Post, button: HTMLElement) {
+  const url = linkDoPost(id);
+  const said = excerpt(body, 100);
+  const text = said ? `"${said}" — Veja na Voralê: ${url}` : `Veja esta publicação na Voralê — ${CONVITE_PAPO} ${url}`;
+  if (ON_PHONE.test(navigator.userAgent)) {
+    const ended = await offerSystemShare({ title: 'Publicação na Voralê', text, url });
+    if (ended !== 'failed') return;
+  }
+  if (!(await copyText(text))) return avisoRapido('Não foi possível copiar o link.');
+  avisoRapido('Link copiado! Pronto para enviar no WhatsApp ✓');
+  button.classList.add('done');
+  window.setTimeout(() => button.classList.remove('done'), 1600);
+}

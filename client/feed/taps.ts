@@ -1,0 +1,20 @@
+import { navigateTo } from '../shell/router';
+import { state } from '../shell/state';
+import { onTap } from '../shell/taps';
+
+/** What does something of its own inside a card; a tap on all the rest opens the post. */
+const OWN = 'a, button, input, textarea, select, label, summary, video, audio, [data-galeria], [data-sensivel], [data-comments]';
+
+/** Makes every card work, wherever and whenever it is drawn. */
+export function startPostTaps() {
+  onTap('[data-post-id] button[data-do]', async () => (await import('./actions')).actOnPost);
+
+  document.addEventListener('click', ({ target }) => {
+    const tapped = target as Element;
+    const card = tapped.closest<HTMLElement>('[data-post-id]');
+    if (!card || tapped.closest(OWN) || String(getSelection())) return; // who marks a text wants to copy it
+    const quoted = tapped.closest<HTMLElement>('[data-abrir-post]');
+    if (quoted) void navigateTo(`/post/${quoted.dataset.abrirPost}`);
+    else if (state.view !== 'post') void navigateTo(`/post/${card.dataset.postId}`);
+  });
+}

@@ -1,0 +1,40 @@
+import { urlFigurinha } from '../../publish/panel';
+import { fmtCount, fmtTime, gerarAvatar, textoRico } from '../../shell/helpers';
+import { html, type Value } from '../../shell/html';
+import { icon } from '../../shell/icon';
+import { state } from '../../shell/state';
+import type { Comment } from '../post';
+
+interface Standing {
+  /** The answer that the author of the request chose. */
+  best: boolean;
+  /** Whether the reader may choose it. */
+  mayChoose: boolean;
+}
+
+/** What somebody said, with what can be done about it. */
+export function commentContent(comment: Comment, { best, mayChoose }: Standing) {
+  const { author_sub, author_name, author_picture, created_at, body, sticker_key } = comment;
+  return html`
+    <span class="avatar small"><img src="${author_picture || gerarAvatar(author_name)}" alt="" width="32" height="32" loading="lazy"></span>
+    <div>
+      <p><a class="name" href="/perfil?u=${encodeURIComponent(author_sub)}"><bdi>${author_name}</bdi></a> <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>
+      ${body && html`<p class="post-text">${textoRico(body)}</p>`}
+      ${sticker_key && html`<img class="sticker" src="${urlFigurinha(sticker_key)}" alt="Figurinha" width="128" height="128" loading="lazy">`}
+      <div class="comment-acoes">${actions(comment)}${mayChoose && button('best', best ? 'Remover destaque' : 'Melhor resposta')}</div>
+    </div>`;
+}
+
+const button = (act: string, name: Value) => html`<button class="act" data-on-comment="${act}">${name}</button>`;
+
+function actions({ author_sub, sticker_key, my_comment_reaction, comment_likes, comment_views, comment_shares }: Comment) {
+  const own = author_sub === state.user?.sub;
+  return html`
+    ${button('reply', 'Responder')}
+    <button class="act" data-on-comment="like" aria-label="Curtir comentário" aria-pressed="${my_comment_reaction === 'like'}"><span class="icon">❤</span><span data-count>${comment_likes > 0 && comment_likes}</span></button>
+    <span class="act" role="img" aria-label="${fmtCount(comment_views)} visualizações">${icon('eye')}<span class="comment-views-n">${fmtCount(comment_views)}</span></span>
+    ${button('share', 'Compartilhar')}
+    <span class="act comment-shares" ${!comment_shares && 'hidden'}>↗ ${fmtCount(comment_shares)}</span>
+    ${sticker_key && !own && !sticker_key.startsWith('praca/') && button('adopt', 'Salvar figurinha')}
+    ${sticker_key && button('sticker', 'Compartilhar figurinha')}`;
+}

@@ -1,0 +1,61 @@
+import { expect, publish, test } from './town';
+
+test('a share of a share credits whoever published first', async ({ someone }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  await publish(beto, { repostOf: await publish(ana, { body: 'Sarau na sexta' }) });
+  const { page } = caio;
+  await page.goto('/');
+  await page.locator('article', { hasText: 'Beto compartilhou' }).getByRole('button', { name: 'Compartilhar' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Compartilhar publicação' });
+  await expect(sheet.locator('.card')).toContainText('Ana');
+  await expect(sheet.getByRole('link', { name: 'WhatsApp' })).toHaveAttribute('href', /text=Sarau%20na%20sexta%20%E2%80%94%20Ana/);
+
+  await sheet.getByLabel('Seu comentário').fill('Vamos?');
+  await page.keyboard.press('Escape'); // by mistake: the words are still there
+  await page.locator('article', { hasText: 'Beto compartilhou' }).getByRole('button', { name: 'Compartilhar' }).click();
+  await expect(sheet.getByLabel('Seu comentário')).toHaveValue('Vamos?');
+  await sheet.getByRole('button', { name: 'Compartilhar', exact: true }).click();
+  await expect(sheet).toBeHidden();
+  await expect(page.getByRole('article').first()).toContainText('Caio compartilhou de Ana');
+  await expect(page.getByRole('article').first()).toContainText('Vamos?');
+  const { notifications } = await (await ana.context.request.get('/api/notifications')).json();
+  expect(notifications.map(({ actor_name, kind }: Record<string, string>) => `${actor_name}: ${kind}`)).toEqual([
+    'Caio: repost',
+    'Beto: repost',
+  ]);
+});
+
+test('a link to an old post brings it to the top of the feed, once', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const old = await publish(ana, { body: 'Uma publicação antiga' });
+  for (let i = 0; i < 45; i++) await publish(ana, { body: `Mais nova ${i}` });
+  const { page } = await someone('Beto');
+  await page.goto(`/?post=${old}`);
+  const post = page.locator(`#feed [data-post-id="${old}"]`);
+  await expect(post).toHaveClass(/post-destaque/);
+  await expect(post).toBeInViewport();
+  await expect(page.getByRole('article').first()).toContainText('Uma publicação antiga');
+  await expect(async () => {
+    await page.mouse.wheel(0, 5000);
+    await expect(page.getByText('Mais nova 0', { exact: true })).toBeVisible({ timeout: 200 });
+  }).toPass();
+  await expect(post).toHaveCount(1);
+});
+
+test('"copied" is said only of what was copied', async ({ someone }) => {
+  const { page, context, ...ana } = await someone('Ana', { permissions: ['clipboard-read', 'clipboard-write'] });
+  const id = await publish({ page, context, ...ana }, { body: 'Dois\n  espaços' });
+  await page.goto('/');
+  const copy = page.locator(`[data-post-id="${id}"]`).getByRole('button', { name: 'Copiar link' });
+  await copy.click();
+  await expect(page.getByRole('status').last()).toHaveText('Link copiado! Pronto para enviar no WhatsApp ✓');
+  const link = new RegExp(`^"Dois espaços" — Veja na Voralê: http://.*/\\?post=${id}$`);
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(link);
+
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject();
+    document.execCommand = () => false;
+  });
+  await copy.click();
+  await expect(page.getByRole('status').last()).toHaveText('Não foi possível copiar o link.');
+});
