@@ -41,7 +41,10 @@ export function carregarAside() {
   initPracaHub();
   guard(initMarcas);
   settle();
-  WIDE.addEventListener('change', settle);
+  WIDE.addEventListener('change', () => {
+    settle();
+    draw();
+  });
   aside.addEventListener('toggle', draw);
   onSession(greet);
   onCity(draw);
@@ -63,13 +66,13 @@ export function abrirColuna() {
 function settle() {
   aside.popover = WIDE.matches ? null : 'auto';
   aside.classList.toggle('sheet', !WIDE.matches);
-  draw();
 }
 
 /** Whoever signed in is seen at once, and sees the others. */
 async function greet() {
-  await sendHeartbeat();
   draw();
+  await sendHeartbeat();
+  await loadOnline();
 }
 
 let trendsAsked = false;
