@@ -4,6 +4,12 @@ declare module '*.html' {
   export default view;
 }
 
+/** The address of a script that runs on a thread of its own, built from the file before the question mark. */
+declare module '*?worker' {
+  const address: string;
+  export default address;
+}
+
 /** Styles that travel with a feature's code: importing them is enough. */
 declare module '*.css' {}
 
@@ -25,7 +31,10 @@ interface Window {
   /** Voice calls, once their module has run. */
   Voz?: { ligar?(sub: string, name: string, picture: string | null): unknown };
   trustedTypes?: {
-    createPolicy(name: string, rules: { createHTML(text: string): string }): { createHTML(text: string): unknown };
+    createPolicy<Rules extends Record<string, (text: string) => string>>(
+      name: string,
+      rules: Rules,
+    ): Record<keyof Rules, (text: string) => unknown>;
     defaultPolicy: unknown;
   };
 }

@@ -1,6 +1,6 @@
 import { showFeed, startFeed } from './feed';
 import { startPostTaps } from './feed/taps';
-import { startComposer } from './publish';
+import { loadComposer, startComposer } from './publish';
 import { citiesArrived } from './shell/city';
 import { firstCity } from './shell/first-city';
 import { loadFonts } from './shell/fonts';
@@ -156,6 +156,7 @@ const features = [
   async () => state.user && (await import('./shell/accounts')).carregarContasConectadas(),
   () => import('./feed/search'), // so that it opens at once
   () => import('./feed/actions'), // the same for a first like
+  () => state.user && loadComposer(),
 ];
 
 onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);

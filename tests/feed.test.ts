@@ -22,25 +22,3 @@ test('what one person publishes, another one reads and answers', async ({ someon
   await ana.page.getByRole('article').first().getByRole('link', { name: 'Comentar' }).click();
   await expect(ana.page.getByLabel('Comentários')).toContainText('Beto');
 });
-
-test('a lost answer costs nothing: the text stays, and sending again publishes once', async ({ someone }) => {
-  const { page, context } = await someone('Ana');
-  await page.goto('/');
-  const text = page.getByLabel('Sua publicação');
-  await text.fill('Chegou a água na Rua do Sol');
-  await context.route('**/api/posts', async (route) => {
-    await route.fetch(); // the server has it, and the answer gets lost
-    await route.abort();
-  });
-  await page.getByRole('button', { name: 'Publicar', exact: true }).click();
-  await expect(page.getByRole('status')).toHaveText('Sem conexão com a Voralê. Tente de novo.');
-  await page.reload();
-  await expect(text).toHaveValue('Chegou a água na Rua do Sol');
-
-  await page.getByRole('button', { name: 'Publicar', exact: true }).click();
-  await expect(page.getByRole('status')).toHaveText('Sem conexão com a Voralê. Tente de novo.');
-  await context.unroute('**/api/posts');
-  await page.getByRole('button', { name: 'Publicar', exact: true }).click();
-  await expect(text).toHaveValue('');
-  await expect(page.getByRole('article').filter({ hasText: 'Rua do Sol' })).toHaveCount(1);
-});

@@ -40,6 +40,24 @@ const travelling: Plugin = {
   },
 };
 
+/** `import address from './cut?worker'` builds a script for a thread of its own. */
+const workers = (common: BuildOptions): Plugin => ({
+  name: 'workers',
+  setup({ onResolve, onLoad }) {
+    onResolve({ filter: /\?worker$/ }, ({ path, resolveDir }) => ({
+      path: join(resolveDir, path.replace('?worker', '.ts')),
+      namespace: 'worker',
+    }));
+    onLoad({ filter: /./, namespace: 'worker' }, async ({ path }) => {
+      const { outputFiles } = await build({ ...common, sourcemap: false, entryPoints: [path], write: false });
+      const script = outputFiles[0]?.contents ?? new Uint8Array();
+      const address = `/chunks/${basename(path, '.ts')}-${digest(script)}.js`;
+      writeFileSync(join(out, address), script);
+      return { contents: `export default '${address}';` };
+    });
+  },
+});
+
 /**
  * Keeps all that the first screen needs in one chunk. Without this, each feature that shares some of it would split it
  * further, and a browser asks for six files at a time. `files` is what main.ts imports; a feature that comes later
@@ -89,10 +107,11 @@ export async function buildClient({ dev = false } = {}) {
     metafile: true,
     alias: { shell: './client/shell' },
   };
-  const first = await build({ ...main, plugins: [travelling], write: false });
+  const plugins = [travelling, workers(common)];
+  const first = await build({ ...main, plugins, write: false });
   const { metafile } = await build({
     ...main,
-    plugins: [travelling, oneGround(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
+    plugins: [...plugins, oneGround(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
   });
   await build({ ...common, entryPoints: [join(client, 'main.css')], outdir: out, external: ['/fonts/*'] });
   const pages = Object.entries(documents).map(([name, folder]) => ({ in: join(client, folder, 'page.ts'), out: name }));

@@ -58,13 +58,19 @@ function draw(value: Value): string {
 /** Markup of our own files, as the build packs it. Nothing that a person or the server sent comes here. */
 export const ownMarkup = (text: string) => new Markup(text);
 
-let policy: { createHTML(text: string): unknown } | undefined;
+const rules = { createHTML: (text: string) => text, createScriptURL: (address: string) => address };
+let policy: Record<keyof typeof rules, (text: string) => unknown> | undefined;
+
+/** Browsers with trusted types take markup and addresses of scripts from here alone. */
+const trusted = () => (policy ??= window.trustedTypes?.createPolicy('vorale', rules) ?? rules);
+
+/** The address of a script of ours, for whoever starts it on a thread of its own. */
+export const ownScript = (address: string) => trusted().createScriptURL(address) as string;
 
 /** The one place where text becomes part of the page. */
 function grow(markup: Markup): DocumentFragment {
-  policy ??= window.trustedTypes?.createPolicy('vorale', { createHTML: (text: string) => text }) ?? { createHTML: (text) => text };
   const template = document.createElement('template');
-  template.innerHTML = policy.createHTML(markup.text) as string;
+  template.innerHTML = trusted().createHTML(markup.text) as string;
   adaptarImagens(template.content);
   return template.content;
 }

@@ -1,0 +1,42 @@
+import { holdOn } from '../../shell/busy';
+import { draft, part } from '../field';
+import { drawMarks } from './attached';
+import { replaceClip } from './clip';
+import { aplicarTipo } from './kinds';
+import { pending } from './pending';
+import { fillPoll, typedPoll } from './poll';
+
+export const city = () => part<HTMLSelectElement>('#composer-city-select');
+export const neighborhood = () => part<HTMLInputElement>('.neighborhood input');
+
+/** What belongs to the text and survives a reload with it. */
+const rest = () => ({
+  photos: pending.photos,
+  clip: pending.clip?.key ? { ...pending.clip, file: null, preview: null } : null,
+  sensitive: pending.sensitive,
+  kind: pending.kind,
+  neighborhood: neighborhood().value,
+  city: city().value,
+  poll: typedPoll(),
+});
+
+let release: (() => void) | undefined;
+
+export function keepRest() {
+  draft.keep(rest());
+  // A new version must not take files that are on this device alone.
+  release?.();
+  release = pending.unsent.length || (pending.clip && !pending.clip.key) ? holdOn('writing') : undefined;
+}
+
+/** Brings back what the person left here. */
+export function restore() {
+  const kept = draft.rest as Partial<ReturnType<typeof rest>> | undefined;
+  Object.assign(pending, { photos: kept?.photos ?? [], unsent: [], sensitive: kept?.sensitive ?? [] });
+  replaceClip(kept?.clip ?? null);
+  drawMarks();
+  fillPoll(kept?.poll ?? null);
+  neighborhood().value = kept?.neighborhood ?? '';
+  if (kept?.city) city().value = kept.city;
+  aplicarTipo(kept?.kind ?? 'post');
+}

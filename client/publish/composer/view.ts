@@ -1,0 +1,53 @@
+import { MARCAS_SENSIVEIS } from '../../feed/media/sensitive';
+import { add, element, html } from '../../shell/html';
+import { icon } from '../../shell/icon';
+import { part, text } from '../field';
+import { KINDS } from './kinds';
+import './composer.css';
+
+/** Builds what the field grows into. It shows once the composer is open, so it pushes nothing that is being read. */
+text.before(
+  element(
+    html`<header class="view-head"><button class="icon-btn" name="close" aria-label="Fechar">${icon('x')}</button><h2>Nova publicação</h2></header>`,
+  ),
+);
+text.after(
+  element(html`
+    <div class="extras">
+      <input type="file" multiple accept="image/jpeg,image/png,image/webp,video/mp4,video/webm,video/quicktime" hidden>
+      <div class="strip kinds" role="group" aria-label="Tipo de publicação">
+        ${Object.entries(KINDS).map(([kind, chip]) => html`<button class="chip" name="kind" value="${kind}" aria-pressed="${kind === 'post'}">${chip}</button>`)}
+      </div>
+      <p class="hint kind-hint" hidden></p>
+      <div class="field neighborhood" hidden>
+        <input maxlength="60" aria-label="Bairro onde procura o serviço" placeholder="📍 Bairro onde você procura o serviço (ex.: Boa Viagem, Casa Amarela, Graças…)">
+      </div>
+      <div class="field city" hidden><label for="composer-city-select">Publicar em:</label><select id="composer-city-select"></select></div>
+      <div class="card poll-box" hidden>
+        <div class="field"><input class="question" maxlength="120" aria-label="Pergunta da enquete" placeholder="Pergunta da enquete"></div>
+        <div class="options"></div>
+        <button class="btn quiet small" name="option">${icon('plus', 'small')}Adicionar opção</button>
+      </div>
+      <div class="attached" hidden></div>
+      <div class="sensitive" role="group" aria-label="Conteúdo sensível?" hidden>
+        <p class="name">Conteúdo sensível?</p>
+        <div class="chips">${Object.entries(MARCAS_SENSIVEIS).map(([mark, label]) => html`<button class="chip" name="sensitive" value="${mark}" aria-pressed="false">${label}</button>`)}</div>
+        <p class="hint">Fica desfocado para quem não escolheu ver.</p>
+      </div>
+      <div class="sending" hidden>
+        <p role="status"></p><b></b>
+        <button class="btn quiet small" name="retry">Tentar de novo</button>
+        <button class="icon-btn" name="drop">${icon('x', 'small')}</button>
+        <progress max="100" aria-label="Envio"></progress>
+      </div>
+    </div>`),
+);
+
+add(part('[name=media]'), html`${icon('clapperboard')}<span>Mídia</span>`);
+add(
+  part('.tools'),
+  html`
+    <button class="icon-btn" name="where" aria-expanded="false">${icon('map-pin')}<span>Onde</span></button>
+    <button class="icon-btn" name="emoji" aria-label="Emojis e bandeiras">😊</button>
+    <button class="btn small" name="publish">Publicar</button>`,
+);
