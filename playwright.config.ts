@@ -16,6 +16,7 @@ export default defineConfig({
   use: {
     locale: 'pt-BR',
     timezoneId: 'America/Recife',
+    contextOptions: { reducedMotion: 'reduce' }, // what moves for ever keeps every browser of a run busy
     trace: 'retain-on-failure',
     launchOptions: {
       executablePath: findBrowser(),
