@@ -78,8 +78,9 @@ function criarPainel() {
 function posicionarMidiaPop() {
   if (!midiaPainel || !midiaEstado.ancora?.isConnected) return;
   const { right, top, bottom } = midiaEstado.ancora.getBoundingClientRect();
-  const { offsetWidth: width, offsetHeight: height } = midiaPainel;
   const { clientWidth, clientHeight } = document.documentElement;
+  midiaPainel.style.maxHeight = `${Math.max(top, clientHeight - bottom) - 16}px`; // so that it covers neither the button nor the text
+  const { offsetWidth: width, offsetHeight: height } = midiaPainel;
   const left = Math.min(Math.max(8, right - width), Math.max(8, clientWidth - width - 8));
   const above = top - height - 8;
   const place = Math.max(8, Math.min(above < 8 ? bottom + 8 : above, clientHeight - height - 8));
