@@ -1,18 +1,35 @@
 import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
 import { expect, test } from './town';
 
 test.use({ demo: true });
 
 /** Screens as they are for everybody; each feature adds its own. */
 const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira'];
+
+/** What people open on the first screen, and how. */
+const openings: Record<string, (page: Page) => Promise<unknown>> = {
+  'in the search': async (page) => {
+    await page.getByRole('button', { name: 'Buscar na Voralê' }).click();
+    for (const section of await page.getByRole('search').locator('summary').all()) await section.click();
+  },
+  'among the results': async (page) => {
+    await page.getByRole('button', { name: 'Buscar na Voralê' }).click();
+    await page.getByRole('searchbox').fill('mar');
+    await page.getByRole('search').getByRole('article').first().waitFor();
+  },
+};
+
 const tags = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 
-for (const screen of screens) {
+for (const place of [...screens, ...Object.keys(openings)]) {
   for (const colorScheme of ['light', 'dark'] as const) {
-    test(`everybody can read and reach everything on ${screen} (${colorScheme})`, async ({ guest, someone }) => {
+    test(`everybody can read and reach everything ${place.replace(/^\//, 'on /')} (${colorScheme})`, async ({ guest, someone }) => {
       const found: string[] = [];
       for (const { page } of [await guest({ colorScheme }), await someone('Ana', { colorScheme, viewport: { width: 390, height: 844 } })]) {
-        await page.goto(screen);
+        await page.goto(openings[place] ? '/' : place);
+        await page.waitForLoadState('networkidle');
+        await openings[place]?.(page);
         await page.waitForLoadState('networkidle');
         const axe = new AxeBuilder({ page }).options({ rules: { 'target-size': { enabled: true } } }).withTags(tags);
         const { violations } = await axe.analyze();

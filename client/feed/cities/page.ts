@@ -7,6 +7,7 @@ import { goBack, guard, navigateTo } from '../../shell/router';
 import { cidadeLabel } from '../../shell/session';
 import type { CidadeResumo } from '../around';
 import { descubraQuando } from '../discover/when';
+import { countBrand } from '../hub/count';
 import type { Marca } from '../hub/records';
 import { askWhatIsLive, driversItem, groupLine, radioItem } from '../strip';
 import view from './page.html';
@@ -24,7 +25,7 @@ select.addEventListener('change', () => {
 });
 part('marcas').addEventListener('click', ({ target }) => {
   const brand = (target as Element).closest<HTMLElement>('[data-brand]')?.dataset.brand;
-  if (brand) countBrand(brand, 'click');
+  if (brand) countBrand(Number(brand), 'click');
 });
 onCity(() => cidadeSelectPreencher(shown.slug));
 
@@ -155,7 +156,3 @@ function brandTile({ id, nome, logo, link }: Marca) {
     ? html`<a data-brand="${id}" href="${address}" target="_blank" rel="noopener nofollow sponsored">${content}</a>`
     : html`<span data-brand="${id}">${content}</span>`;
 }
-
-/** Tells how often a brand was seen and tapped. Nobody waits for it, and a lost one does no harm. */
-const countBrand = (id: number | string, what: 'view' | 'click') =>
-  api(`/api/brands/${id}/${what}`, { method: 'POST', key: crypto.randomUUID() }).catch(() => {});

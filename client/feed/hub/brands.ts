@@ -4,6 +4,7 @@ import { api } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { falarComVorale } from '../column/contact';
+import { countBrand } from './count';
 import type { Marca } from './records';
 
 const NARROW = matchMedia('(max-width: 900px)');
@@ -14,10 +15,6 @@ const brandsOf = async (slot: string) => {
   const reply = await api<{ marcas?: Marca[] }>(`/api/brands?slot=${slot}&city=${city}`).catch(() => null);
   return reply?.marcas ?? [];
 };
-
-/** Tells the server that a brand was seen or tapped. What gets lost on the way is not asked for again. */
-const count = (id: number, what: 'view' | 'click') =>
-  void api(`/api/brands/${id}/${what}`, { method: 'POST', key: crypto.randomUUID() }).catch(() => {});
 
 /** Shows the sponsors of the day: one in the side menu and, on phones, one at the entrance. */
 export async function initMarcas() {
@@ -46,7 +43,7 @@ function desenharCantoMarca(marca: Marca) {
   const seen = new IntersectionObserver((entries) => {
     if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
     seen.disconnect();
-    count(marca.id, 'view');
+    countBrand(marca.id, 'view');
   });
   seen.observe(place);
 }
@@ -68,8 +65,8 @@ function mostrarEntradaMarca(marca: Marca) {
     </dialog>`);
   document.body.append(splash);
   showSheet(splash);
-  count(marca.id, 'view');
-  splash.querySelector('#em-link')?.addEventListener('click', () => count(marca.id, 'click'), { once: true });
+  countBrand(marca.id, 'view');
+  splash.querySelector('#em-link')?.addEventListener('click', () => countBrand(marca.id, 'click'), { once: true });
 
   let left = SECONDS;
   const clock = window.setInterval(() => {
