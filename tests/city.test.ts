@@ -26,8 +26,8 @@ test('a page tells what is alive in a city, and leads to the next one', async ({
   await expect(page.locator('#cidade-resumo')).toHaveText('Sem conexão com a Voralê. Tente de novo.');
 });
 
-test('what is talked about is one tap away on every screen', async ({ guest }) => {
-  for (const width of [390, 900, 1280]) {
+for (const width of [390, 900, 1280]) {
+  test(`what is talked about is one tap away on a screen ${width} wide`, async ({ guest }) => {
     const { page } = await guest({ viewport: { width, height: 800 } });
     await page.goto('/');
     if (width < 900) await page.getByRole('button', { name: 'Em alta agora' }).click();
@@ -35,8 +35,8 @@ test('what is talked about is one tap away on every screen', async ({ guest }) =
     await expect(list).toContainText('Mais comentados', { timeout: 15_000 }); // it comes after the posts
     await expect(list).toContainText('Mais curtidos');
     await expect(list.getByRole('link').first()).toHaveAttribute('href', /^\/\?post=\d+$/);
-  }
-});
+  });
+}
 
 test('the column has the same people and invitations on a phone as on a desk', async ({ someone }) => {
   const { page } = await someone('Ana', { viewport: { width: 390, height: 800 } });

@@ -19,9 +19,10 @@ const select = part('view-select') as HTMLSelectElement;
 
 part('voltar').addEventListener('click', goBack);
 select.addEventListener('change', () => {
-  if (!select.value) return;
-  chooseCity(select.value);
-  guard(() => navigateTo(`/cidade/${select.value}`));
+  const slug = select.value;
+  if (!slug) return;
+  chooseCity(slug);
+  guard(() => navigateTo(`/cidade/${slug}`));
 });
 part('marcas').addEventListener('click', ({ target }) => {
   const brand = (target as Element).closest<HTMLElement>('[data-brand]')?.dataset.brand;
