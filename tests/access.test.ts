@@ -5,7 +5,7 @@ import { expect, test } from './town';
 test.use({ demo: true });
 
 /** Screens as they are for everybody; each feature adds its own. */
-const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira'];
+const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe'];
 
 /** What people open on the first screen, and how. */
 const openings: Record<string, (page: Page) => Promise<unknown>> = {
@@ -18,8 +18,12 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('searchbox').fill('mar');
     await page.getByRole('search').getByRole('article').first().waitFor();
   },
+  'among the cities': (page) => page.getByRole('button', { name: 'Brasil, trocar de cidade' }).click(),
+  'in the column': async (page) => {
+    const opens = page.getByRole('button', { name: 'Quem está por aqui' });
+    if (await opens.isVisible()) await opens.click(); // on a wide screen it is there
+  },
 };
-
 const tags = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 
 for (const place of [...screens, ...Object.keys(openings)]) {

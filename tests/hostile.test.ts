@@ -4,11 +4,11 @@ import { startServer } from './server';
 import { expect, test } from './town';
 
 /** Each feature adds the addresses at which its texts are read. */
-const addresses = ['/', '/post/300', '/post/299', '/post/1', '/entrar', '/cadastro', '/perfil', '/feira'];
+const addresses = ['/', '/post/300', '/post/299', '/post/1', '/entrar', '/cadastro', '/perfil', '/feira', '/cidade/recife-pe'];
 
 /** Fields that the system fills by itself; every other text in the store may come from a person. */
 const OWN =
-  /^(id|city|state|kind|mime|password|badge|gender|permissions|media_type|status|.*_sub|.*_key|likers|voters|accounts|current|file)$/;
+  /^(id|city|state|kind|mime|password|badge|gender|permissions|media_type|status|.*_sub|.*_key|likers|voters|accounts|current|file|tipo|members|sub)$/;
 const ADDRESSES = /^(picture|images|video_poster|link)$/;
 
 const EVIL = `"'><img src=x onerror="window.ran=1"><script>window.ran=1</script>`;
