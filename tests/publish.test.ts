@@ -163,6 +163,8 @@ test('a refused or unanswered post stays as it was, also over a reload, and is p
   const beto = await someone('Beto');
   await open(beto);
   await expect(newest(beto.page)).toContainText('Conteúdo sensível');
+  await newest(beto.page).getByRole('button', { name: 'São José' }).click();
+  await expect(newest(beto.page)).toContainText('100%');
 });
 
 test('a clip is looked at first, uploaded by one tap and published by the next', async ({ someone }) => {

@@ -1,3 +1,5 @@
+import './point-out.css';
+
 /** Brings something into the middle of the screen and marks it for a while. */
 export function pointOut(element: HTMLElement) {
   const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;

@@ -1,4 +1,5 @@
 import { loadFeed } from '../../feed';
+import { pointOut } from '../../feed/point-out';
 import { showSignInHint } from '../../shell/guest';
 import { $ } from '../../shell/helpers';
 import { api, RequestFailure } from '../../shell/request';
@@ -37,7 +38,8 @@ export async function publish(published: () => void) {
     restore();
     published();
     await loadFeed(true);
-    if (reply.id) highlight(reply.id);
+    const card = $(`#feed [data-post-id="${reply.id}"]`);
+    if (card) pointOut(card); // the post may be in another city than the one that is being read
     avisoRapido('Publicado ✓');
   } catch (error) {
     const told = error instanceof RequestFailure && error.message;
@@ -71,13 +73,4 @@ function lock(publishing: boolean) {
   pending.publicando = text.readOnly = publishing;
   for (const place of composer.querySelectorAll<HTMLElement>('.extras, .tools > :not([name=publish])')) place.inert = publishing;
   atualizarBotaoPublicar();
-}
-
-/** Shows where the new post is. It may be in another city than the one that is being read. */
-function highlight(id: number) {
-  const card = $(`#feed [data-post-id="${id}"]`);
-  if (!card) return;
-  card.dataset.fresh = '';
-  card.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  window.setTimeout(() => delete card.dataset.fresh, 5000);
 }
