@@ -3,6 +3,8 @@ import { accounts, member, userOf, whoAsks } from './accounts';
 import { cityNamed } from './cities';
 import { fields, Refusal, text } from './fields';
 import { personalData, personalFields } from './personal';
+import { postFor } from './posts';
+import { pinnedPostOf } from './reactions';
 
 export const profileRoutes = new Hono()
   .get('/api/session', (c) => {
@@ -13,8 +15,14 @@ export const profileRoutes = new Hono()
   /** One's own profile; other people's have no page yet. */
   .get('/api/profile', (c, next) => {
     if (c.req.query('sub')) return next();
-    const { name, username, picture, badge } = member(c);
-    return c.json({ profile: { name, username, picture, badge }, counts: { following: 0, followers: 0 } });
+    const me = member(c);
+    const { name, username, picture, badge } = me;
+    const pinned = pinnedPostOf(me.id);
+    return c.json({
+      profile: { name, username, picture, badge },
+      counts: { following: 0, followers: 0 },
+      pinnedPost: pinned ? postFor(me, pinned) : null,
+    });
   })
 
   .post('/api/me/profile', async (c) => {

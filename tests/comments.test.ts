@@ -146,3 +146,31 @@ test('a link to a comment leads to it', async ({ someone, guest }) => {
   await expect(other.locator('.post-destaque')).toContainText('Linha 15');
   await expect(other.locator('.post-destaque')).toBeInViewport({ ratio: 1 });
 });
+
+test('stickers answer, too, and others can keep them', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const post = await publish(ana, { body: 'Passei na prova!' });
+  await comment(ana, post, 'Com dez');
+  const image = {
+    name: 'figurinha.png',
+    mimeType: 'image/png',
+    buffer: await ana.page.screenshot({ clip: { x: 0, y: 0, width: 64, height: 64 } }),
+  };
+  expect((await ana.context.request.post('/api/upload', { multipart: { image, target: 'sticker', width: '64', height: '64' } })).ok()).toBe(
+    true,
+  );
+
+  await ana.page.goto(`/post/${post}`);
+  const line = ana.page.locator('li', { hasText: 'Com dez' });
+  await line.getByRole('button', { name: 'Responder' }).click();
+  await line.getByRole('button', { name: 'Emojis e figurinhas' }).click();
+  await ana.page.getByRole('tab', { name: 'Minhas' }).click();
+  await ana.page.getByRole('button', { name: 'Figurinha', exact: true }).click();
+  await expect(line.getByRole('listitem').getByRole('img', { name: 'Figurinha' })).toBeVisible();
+
+  await beto.page.goto(`/post/${post}`);
+  const keep = beto.page.getByRole('button', { name: 'Salvar figurinha' });
+  await keep.click();
+  await expect(beto.page.getByRole('status').last()).toHaveText('Figurinha salva na sua coleção ✓');
+  await expect(beto.page.getByRole('button', { name: 'Salva ✓' })).toBeDisabled();
+});

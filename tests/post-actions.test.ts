@@ -59,6 +59,8 @@ test('authors and staff take posts away, readers report and block', async ({ som
   await ana.page.goto('/');
   await choose(ana, first, 'Fixar no perfil');
   await says(ana, 'Post fixado no seu perfil. 📌');
+  await choose(ana, third, 'Fixar no perfil');
+  await expect.poll(async () => (await (await ana.context.request.get('/api/profile')).json()).pinnedPost.id).toBe(third); // one at a time
   await choose(ana, second, 'Excluir post', 'Excluir definitivamente');
   await says(ana, 'Post excluído.');
   await expect(ana.page.locator(`[data-post-id="${second}"]`)).toHaveCount(0);
@@ -92,6 +94,10 @@ test('only those whose right it is change a post', async ({ someone }) => {
   await refused(ana, `/api/posts/${id}/comments`, { body: 'Fora do lugar', parentId: elsewhere }, 404);
   await refused(ana, `/api/posts/${plain}/resolve`, { resolved: true }, 400);
   await refused(ana, '/api/conversations', { sub: ana.user.sub }, 400);
+
+  const talk = async (one: Person, other: Person) =>
+    (await (await one.context.request.post('/api/conversations', { data: { sub: other.user.sub } })).json()).convId;
+  expect(await talk(ana, beto)).toBe(await talk(beto, ana)); // the two have one conversation
 
   // Who blocked somebody is out of their reach.
   await ana.context.request.post(`/api/users/${caio.user.sub}/block`);

@@ -1,5 +1,4 @@
 import { navigateTo } from '../shell/router';
-import { state } from '../shell/state';
 import { onTap } from '../shell/taps';
 
 /** What does something of its own inside a card; a tap on all the rest opens the post. */
@@ -15,6 +14,6 @@ export function startPostTaps() {
     if (!card || tapped.closest(OWN) || String(getSelection())) return; // who marks a text wants to copy it
     const quoted = tapped.closest<HTMLElement>('[data-abrir-post]');
     if (quoted) void navigateTo(`/post/${quoted.dataset.abrirPost}`);
-    else if (state.view !== 'post') void navigateTo(`/post/${card.dataset.postId}`);
+    else if (!card.matches('.thread-card')) void navigateTo(`/post/${card.dataset.postId}`); // that one is open
   });
 }

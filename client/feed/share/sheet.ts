@@ -95,7 +95,8 @@ async function publish({ postId }: Shared, mine: HTMLDialogElement, button: HTML
     if (reply.unauthorized) return showSignInHint();
     draft?.drop();
     mine.close();
-    if (!draft) avisoRapido('Compartilhado no seu perfil ✓');
+    // A share with a comment is seen in the feed; behind other views somebody has to say that it is there.
+    if (!draft || state.view !== 'plaza') avisoRapido('Compartilhado no seu perfil ✓');
     recarregarAposCompartilhar();
   } catch (error) {
     explain(error);

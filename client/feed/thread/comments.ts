@@ -129,13 +129,17 @@ function openReply(thread: Thread, comment: Comment, item: HTMLElement) {
     answers: comment,
     placeholder: `Responder a ${comment.author_name}…`,
     sent(answer) {
-      form.remove();
-      $('[data-on-comment="reply"]', item)?.focus({ preventScroll: true });
+      // Who has sent a sticker may be in the middle of a sentence.
+      if (!field.value) {
+        form.remove();
+        $('[data-on-comment="reply"]', item)?.focus({ preventScroll: true });
+      }
       added(thread, answer);
     },
   });
+  const field = $<HTMLTextAreaElement>('textarea', form) as HTMLTextAreaElement;
   item.append(form);
-  return $('textarea', form) as HTMLElement;
+  return field;
 }
 
 /** Shows at once what somebody has sent; others may have written meanwhile. */
