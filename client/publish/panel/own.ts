@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/guest';
 import { $ } from '../../shell/helpers';
 import { html, put } from '../../shell/html';
 import { icon } from '../../shell/icon';
-import { api, enviarArquivoComProgresso } from '../../shell/request';
+import { api, enviarArquivoComProgresso, explain } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import type { StickerDetails } from '../stickers';
@@ -70,7 +70,7 @@ async function apagar(button: HTMLButtonElement, stickers: Sticker[], place: HTM
     if (button.isConnected) await renderMinhas(place);
   } catch (error) {
     button.disabled = false;
-    avisoRapido((error instanceof Error && error.message) || 'Não foi possível apagar.');
+    explain(error);
   }
 }
 
