@@ -59,3 +59,27 @@ test('"copied" is said only of what was copied', async ({ someone }) => {
   await copy.click();
   await expect(page.getByRole('status').last()).toHaveText('Não foi possível copiar o link.');
 });
+
+test('what an author marked as sensitive stays covered where it is shared', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const image = { name: 'foto.png', mimeType: 'image/png', buffer: await ana.page.screenshot() };
+  const upload = await ana.context.request.post('/api/upload', { multipart: { image } });
+  const id = await publish(ana, { body: 'Cuidado', imageKey: (await upload.json()).key, sensitive: ['sangue'] });
+  const { page } = beto;
+  await page.goto(`/post/${id}`);
+  const sheet = page.getByRole('dialog', { name: 'Compartilhar publicação' });
+  const photo = sheet.locator('.card > img');
+  const share = page.getByRole('article').getByRole('button', { name: 'Compartilhar' });
+
+  await share.click();
+  await expect(sheet).toContainText('Cuidado');
+  await expect(photo).toHaveCount(0);
+  await sheet.getByRole('button', { name: 'Compartilhar no meu perfil' }).click();
+  await expect(page.getByRole('status').last()).toHaveText('Compartilhado no seu perfil ✓');
+  await page.goto('/');
+  const quoted = page.locator('article', { hasText: 'Beto compartilhou' }).first();
+  await expect(quoted).toContainText('Conteúdo sensível');
+  await quoted.getByRole('button', { name: 'Ver mesmo assim' }).click();
+  await quoted.getByRole('button', { name: 'Compartilhar' }).click();
+  await expect(photo).toBeVisible();
+});

@@ -7,6 +7,7 @@ import type { Post } from '../post';
 import { CONVITE_PAPO, copyText, excerpt, linkDoPost, offerSystemShare } from '../share/outside';
 import { cardsOf, celebrate, showCount } from './cards';
 import { flip } from './switch';
+import './actions.css';
 
 type Act = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;
 
