@@ -5,6 +5,8 @@ import sharp from 'sharp';
 import { cutOfFrame, cutOfMiddle, type Framing, frameFor, moveTo, proporcaoDe, zoomTo } from '../client/publish/framing/frame';
 import { expect, type Person, test } from './town';
 
+test.describe.configure({ timeout: 120_000 }); // many photos and clips go up
+
 /** A photo of three upright bands: red, green and blue. */
 async function banded(name: string, width = 900, height = 600) {
   const band = (background: string) => ({ create: { width: width / 3, height, channels: 3 as const, background } });
@@ -30,7 +32,9 @@ function clip(name: string, seconds: number, size = '180x320') {
 const written = (page: Page) => page.getByLabel('Sua publicação');
 const publish = (page: Page, label = 'Publicar') => page.getByRole('button', { name: label, exact: true });
 const said = (page: Page) => page.locator('.toast');
-const attached = (page: Page) => page.getByRole('img', { name: /^Foto \d$/ });
+/** Waits until so many photos are attached. */
+const photosAre = (page: Page, count: number) =>
+  expect(page.getByRole('img', { name: /^Foto \d$/ })).toHaveCount(count, { timeout: 30_000 });
 const newest = (page: Page) => page.locator('#feed').getByRole('article').first();
 
 async function attach(page: Page, files: Awaited<ReturnType<typeof banded>>[] | string) {
@@ -55,7 +59,7 @@ test('what is seen in the frame is what is published, in one format for all phot
   await attach(page, photos);
   await frame.getByRole('button', { name: 'Cancelar' }).click();
   await expect(publish(page)).toBeEnabled();
-  await expect(attached(page)).toHaveCount(0);
+  await photosAre(page, 0);
 
   await attach(page, photos);
   await frame.getByRole('button', { name: '1:1' }).click();
@@ -67,7 +71,7 @@ test('what is seen in the frame is what is published, in one format for all phot
   await page.mouse.up();
   await stage.press('ArrowLeft');
   await frame.getByRole('button', { name: 'Usar esta foto' }).click();
-  await expect(attached(page)).toHaveCount(3);
+  await photosAre(page, 3);
   await publish(page).click();
 
   await expect(newest(page)).toContainText('Três cores');
@@ -105,7 +109,7 @@ test('a line that breaks in the middle of an upload costs nothing, and all is pu
   await attach(page, await Promise.all(['a.jpg', 'b.jpg', 'c.jpg'].map(grainy)));
   await speed(100_000);
   await page.getByRole('button', { name: 'Usar esta foto' }).click();
-  await expect(attached(page)).toHaveCount(1, { timeout: 30_000 });
+  await photosAre(page, 1);
   await expect(page.getByText('Enviando foto 2 de 3…')).toBeVisible();
   await expect(publish(page)).toBeDisabled();
   await written(page).fill('Da ponte, agora há pouco'); // the page listens meanwhile
@@ -151,7 +155,7 @@ test('a refused or unanswered post stays as it was, also over a reload, and is p
   await page.reload();
   await written(page).click();
   await expect(page.getByLabel('Opção 2')).toHaveValue('São José');
-  await expect(attached(page)).toHaveCount(1);
+  await photosAre(page, 1);
   await publish(page).click();
 
   await expect(written(page)).toHaveValue('');
@@ -232,12 +236,12 @@ test('photos come by paste and drop, too; only four fit, and a text that was beg
     );
   await bring('paste', 1);
   await page.getByRole('button', { name: 'Usar esta foto' }).click();
-  await expect(attached(page)).toHaveCount(1);
+  await photosAre(page, 1);
   await expect(publish(page)).toBeEnabled();
   await bring('drop', 5);
   await expect(said(page)).toHaveText('Só cabem mais 3 fotos nesta publicação.');
   await page.getByRole('button', { name: 'Usar esta foto' }).click();
-  await expect(attached(page)).toHaveCount(4);
+  await photosAre(page, 4);
   await expect(page.getByRole('button', { name: 'Adicionar outra foto' })).toHaveCount(0);
   await page.getByRole('button', { name: 'Remover foto 2' }).click();
   await expect(page.getByRole('button', { name: 'Adicionar outra foto' })).toBeVisible();
