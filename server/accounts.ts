@@ -43,6 +43,10 @@ interface Device {
 }
 
 export const accounts = new Collection<Account>('accounts');
+
+/** Whether somebody's badge lets clips be longer and stories last for two days. */
+export const hasSeal = ({ badge }: Account) => badge === 'azul' || badge === 'douro';
+
 const devices = new Collection<Device>('devices');
 
 const COOKIE = 'vorale_sessao';

@@ -29,9 +29,11 @@ import { reactionRoutes } from './reactions';
 import { explainFailure, onceOnly, ownPagesOnly, withinReason } from './requests';
 import { searchRoutes } from './search';
 import { stickerRoutes } from './stickers';
+import { storyRoutes } from './stories';
 import { traziRoutes } from './trazi';
 import { trendingRoutes } from './trending';
 import { viewRoutes } from './views';
+import { vovovoRoutes } from './vovovo';
 
 /** Every family of calls, and after them the pages. */
 export const app = new Hono();
@@ -72,6 +74,8 @@ app.route('/', searchRoutes);
 app.route('/', brandRoutes);
 app.route('/', momentRoutes);
 app.route('/', stickerRoutes);
+app.route('/', storyRoutes);
+app.route('/', vovovoRoutes);
 
 app.all('/api/*', (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
 app.route('/', pages);

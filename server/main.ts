@@ -5,6 +5,7 @@ import { forgetOldVisits } from './audience';
 import { forgetOldAnswers } from './requests';
 import { settings } from './settings';
 import { inOneWrite } from './store';
+import { forgetOldStories } from './stories';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const ready = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
@@ -36,6 +37,7 @@ const forget = () =>
     forgetOldAnswers();
     forgetOldDevices();
     forgetOldVisits();
+    forgetOldStories();
   });
 void forget();
 setInterval(forget, 3_600_000);

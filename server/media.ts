@@ -6,7 +6,7 @@ import { ReadableStream as Pieces } from 'node:stream/web';
 import { type Context, Hono } from 'hono';
 import sharp from 'sharp';
 import type { UploadResult } from '../client/shell/request';
-import { type Account, member, whoAsks } from './accounts';
+import { type Account, hasSeal, member, whoAsks } from './accounts';
 import { cleanText, Refusal } from './fields';
 import { type Judged, judge, type Kind } from './judge';
 import { settings } from './settings';
@@ -34,15 +34,23 @@ const placeOf = (key: string) => join(settings.dataDir, 'media', key);
 const posterOf = (key: string) => `${placeOf(key)}.poster`;
 
 /** Keeps a file that the server itself brings. */
-export const keepMedia = async (file: Uint8Array, folder: string): Promise<Stored> => keep(await judge(file), folder, null);
+export const keepMedia = async (file: Uint8Array, folder: string): Promise<Stored> => keepJudged(await judge(file), folder, null);
 
-async function keep({ mime, ending, content, poster, width, height, duration }: Judged, folder: string, owner: string | null) {
+/** Keeps what somebody sent, once it was found to be what it should. */
+export async function keepJudged({ mime, ending, content, poster, width, height, duration }: Judged, folder: string, owner: string | null) {
   const key = `${folder}/${randomBytes(12).toString('hex')}.${ending}`;
   await mkdir(dirname(placeOf(key)), { recursive: true });
   await writeWhole(placeOf(key), content);
   if (poster) await writeWhole(posterOf(key), poster);
   // The record comes last, so that whatever it names is on the disk.
   return media.add({ id: key, key, mime, size: content.length, width, height, duration, owner });
+}
+
+/** Takes a file away for good, with the pictures made from it. */
+export function dropMedia(key: string) {
+  media.remove(key);
+  for (const place of [placeOf(key), posterOf(key), ...widths.map((width) => variantPlace(key, width))])
+    rm(place, { force: true }).catch(console.error);
 }
 
 /** On a full disk, the first half of a large file would take the room that texts still find. */
@@ -87,7 +95,7 @@ const tooLarge = (megabytes: number) => new Refusal(413, `Este arquivo é grande
 
 /** A browser holds clips to this as well, but some phones record clips that don't say how long they are. */
 function checkClip({ duration }: Judged, author: Account) {
-  const limit = author.badge === 'azul' || author.badge === 'douro' ? 180 : 60;
+  const limit = hasSeal(author) ? 180 : 60;
   if (duration && duration > limit + 0.5) {
     throw new Refusal(413, `Este clipe tem ${Math.round(duration)} segundos, e o limite aqui é de ${limit}. Corte e envie de novo.`);
   }
@@ -109,7 +117,7 @@ export const mediaRoutes = new Hono()
     if (file.size > megabytes * 1024 * 1024) throw tooLarge(megabytes);
     const judged = await judge(new Uint8Array(await file.arrayBuffer()), kinds);
     if (['reel', 'flash', 'vitrine'].includes(target)) checkClip(judged, sender);
-    const { key, mime, size, width, height, duration } = await keep(judged, folder, sender.id);
+    const { key, mime, size, width, height, duration } = await keepJudged(judged, folder, sender.id);
     const url = mediaAddress(key);
     const posterUrl = judged.poster && `${url}?poster=1`;
     const name = cleanText(file.name.slice(-200)); // the end says what to open it with
@@ -142,13 +150,14 @@ async function readUpload(c: Context): Promise<{ file: File; target: string; for
 }
 
 const widths = [480, 840, 1080, 1600];
+const variantPlace = (key: string, width: number) => `${placeOf(key)}.w${width}`;
 
 /** Pictures in smaller widths that are being made right now, by their place. */
 const underWay = new Map<string, Promise<string>>();
 
 /** A picture in a smaller width, made when it is first asked for. */
 function variantOf(key: string, width: number) {
-  const place = `${placeOf(key)}.w${width}`;
+  const place = variantPlace(key, width);
   const making = underWay.get(place) ?? makeVariant(key, width, place).finally(() => underWay.delete(place));
   underWay.set(place, making);
   return making;

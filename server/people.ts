@@ -6,7 +6,7 @@ import { notify } from './notices';
 import { Collection } from './store';
 
 /** Who follows whom, and who blocked whom: `id` is "<from> <to>". */
-interface Tie {
+export interface Tie {
   id: string;
   from: string;
   to: string;
@@ -16,7 +16,7 @@ interface Tie {
 export const follows = new Collection<Tie>('follows');
 export const blocks = new Collection<Tie>('blocks');
 
-const idOf = (from: string, to: string) => `${from} ${to}`;
+export const idOf = (from: string, to: string) => `${from} ${to}`;
 
 /** Makes somebody follow or block somebody. Does nothing the second time. */
 export function tie(ties: Collection<Tie>, from: string, to: string) {

@@ -17,6 +17,8 @@ export const settings = {
   answerLife: number('ANSWER_HOURS', 24) * 3_600_000,
   /** How long somebody counts as online after the last sign of life; an open page gives one every minute. */
   presenceLife: number('PRESENCE_S', 130) * 1000,
+  /** How long a story is there; twice as long with a badge. */
+  storyLife: number('STORY_HOURS', 24) * 3_600_000,
   /** Accounts that stay signed in side by side on one device. */
   accountsPerDevice: 3,
   /** The largest file that goes up, in megabytes. */

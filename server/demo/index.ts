@@ -7,9 +7,10 @@ import { people } from './people';
 import { posts } from './posts';
 import { promoted } from './promoted';
 import { stickers } from './stickers';
+import { stories } from './stories';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife, stickers, promoted };
+const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife, stickers, stories, promoted };
 
 const done = new Collection<{ id: string; at: number }>('demo');
 

@@ -1,0 +1,44 @@
+/** One photo or short video of somebody. */
+export interface Story {
+  id: number | string;
+  /** Its address. */
+  media: string;
+  media_type: 'image' | 'video';
+  caption: string;
+  /** A slug, or "todas". */
+  city: string;
+  created_at: number;
+  /** The reader has looked at it. */
+  seen: boolean;
+  /** The author is in the dating section. */
+  isVovovo: boolean;
+  /** Set when it is a lasting photo of the dating section: it stands in for a story, and has none of its numbers. */
+  vovovoPhotoId?: number;
+  synthetic: boolean;
+}
+
+/** The stories of one person, the oldest first. */
+export interface StoryGroup {
+  author_sub: string;
+  author_name: string;
+  author_picture: string | null;
+  isMe: boolean;
+  isVovovo: boolean;
+  vovovoAge: number | null;
+  vovovoVerified: boolean;
+  /** There is no story behind it, only a lasting photo. */
+  synthetic: boolean;
+  items: Story[];
+}
+
+// The signs under which reactions are sent and counted.
+export const HEART = '❤️';
+export const ARROW = '🏹';
+
+export interface Interactions {
+  /** For the author alone. */
+  views: number;
+  counts: Record<string, number>;
+  /** The signs that the reader has given. */
+  mine: string[];
+}

@@ -1,0 +1,20 @@
+/** What somebody tells in the dating section about themselves. */
+export interface VovovoPerfil {
+  /** Others get to see it. */
+  enabled: boolean;
+  /** Between 18 and 99 wherever others get to see it. */
+  age: number | null;
+  gender: '' | 'mulher' | 'homem' | 'outro';
+  /** Whom the person wants to see. */
+  pref: 'ambos' | 'mulheres' | 'homens';
+  /** The slug of a city; empty for the city of the account. */
+  city: string;
+  work: string;
+  tagline: string;
+  /** How far away people may be, in km. */
+  max_km: number;
+  /** The main photo stands above the city's feed. */
+  show_in_plaza: boolean;
+  /** A selfie has shown that it is them. */
+  verified: boolean;
+}
