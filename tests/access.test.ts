@@ -18,7 +18,6 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('searchbox').fill('mar');
     await page.getByRole('search').getByRole('article').first().waitFor();
   },
-  'among the cities': (page) => page.getByRole('button', { name: 'Brasil, trocar de cidade' }).click(),
   'in the column': async (page) => {
     const opens = page.getByRole('button', { name: 'Quem está por aqui' });
     if (await opens.isVisible()) await opens.click(); // on a wide screen it is there

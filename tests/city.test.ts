@@ -51,3 +51,30 @@ test('the column has the same people and invitations on a phone as on a desk', a
   await page.setViewportSize({ width: 1280, height: 800 });
   await expect(column).toContainText('Destaques da sua cidade');
 });
+
+test('a strip above the posts tells what is alive in the city, until somebody folds it away', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  const channel = { chave: 'nacional', nome: 'Brasil', aoVivo: true, falante: '', ouvintes: 1 };
+  await context.route('**/api/radio/canais', (route) => route.fulfill({ json: { nacional: channel } }));
+  await context.route('**/api/trazi/livres?city=recife-pe', (route) => route.fulfill({ json: { livres: 1, cidade: 'Recife' } }));
+  await context.route('**/api/events/checkins/hoje?city=recife-pe', (route) =>
+    route.fulfill({ json: { hoje: 1, eventos: 3, proximo: { title: 'Ciranda' } } }),
+  );
+  await page.goto('/?city=recife-pe');
+  const strip = page.getByRole('region', { name: 'O que a rede está fazendo agora' });
+  await expect(strip).toBeVisible({ timeout: 15_000 }); // it comes after the posts
+  await expect(strip.getByRole('link')).toContainText([
+    'ver cidade →',
+    'Alguém está com a palavra em BrasilOuvir',
+    '1 motorista livre agoraTrazi em Recife · corrida e entrega na horaPedir',
+    '1 check-in na porta hojeem Ciranda e mais 2 evento(s)Ver',
+    'ver todos',
+    'Recife sem alagar',
+  ]);
+  await strip.getByRole('button', { name: 'Recolher ecossistema integrado' }).click();
+  await page.reload();
+  await expect(strip).toContainText('Ecossistema integrado (Rádio ao vivo, 1 Trazi livres, Grupos)', { timeout: 15_000 });
+  await expect(strip.getByRole('link')).toHaveCount(0);
+  await strip.getByRole('button', { name: 'Expandir' }).click();
+  await expect(strip.getByRole('link', { name: 'ver cidade →' })).toBeVisible();
+});
