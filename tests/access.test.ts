@@ -7,7 +7,7 @@ test.use({ demo: true });
 /** Screens as they are for everybody; each feature adds its own. */
 const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe'];
 
-/** What people open on the first screen, and how. */
+/** What people open on the first screen, and how; false for who does not get there. */
 const openings: Record<string, (page: Page) => Promise<unknown>> = {
   'in the search': async (page) => {
     await page.getByRole('button', { name: 'Buscar na Voralê' }).click();
@@ -22,7 +22,27 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     const opens = page.getByRole('button', { name: 'Quem está por aqui' });
     if (await opens.isVisible()) await opens.click(); // on a wide screen it is there
   },
+  'in the composer': async (page) => {
+    if (!(await openComposer(page))) return false;
+    for (const name of ['Estou procurando', 'Enquete', 'Onde']) await page.getByRole('button', { name }).click();
+    return true;
+  },
+  'around a photo': async (page) => {
+    if (!(await openComposer(page))) return false;
+    await page.locator('#composer input[type=file]').setInputFiles('docs/vorale.webp');
+    await page.getByRole('dialog', { name: 'Enquadrar foto' }).waitFor();
+    return true;
+  },
 };
+
+/** Guests are invited to join instead. */
+async function openComposer(page: Page) {
+  const text = page.getByLabel('Sua publicação');
+  if (await text.isDisabled()) return false;
+  await text.click();
+  return true;
+}
+
 const tags = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 
 for (const place of [...screens, ...Object.keys(openings)]) {
@@ -32,7 +52,7 @@ for (const place of [...screens, ...Object.keys(openings)]) {
       for (const { page } of [await guest({ colorScheme }), await someone('Ana', { colorScheme, viewport: { width: 390, height: 844 } })]) {
         await page.goto(openings[place] ? '/' : place);
         await page.waitForLoadState('networkidle');
-        await openings[place]?.(page);
+        if ((await openings[place]?.(page)) === false) continue;
         await page.waitForLoadState('networkidle');
         const axe = new AxeBuilder({ page }).options({ rules: { 'target-size': { enabled: true } } }).withTags(tags);
         const { violations } = await axe.analyze();

@@ -5,6 +5,7 @@ import { openLayer } from '../../shell/layers';
 import { onNavigation } from '../../shell/router';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
+import { enableHorizontalWheelScroll } from '../../shell/wheel';
 import { composer, part, text } from '../field';
 import { toggleMark } from './attached';
 import { enviarVideoCurto, removerVideoComposer } from './clip';
@@ -14,7 +15,7 @@ import { pending } from './pending';
 import { forgetUnsent, removePhoto, sendAgain } from './photos';
 import { addOption, togglePoll } from './poll';
 import { publish } from './publish';
-import { city, keepRest, restore } from './rest';
+import { city, keepRest, restore, restoreCity, showCity } from './rest';
 
 const phone = matchMedia('(width < 48rem)');
 /** On a phone the composer takes the whole screen; this is how the feed lay before. */
@@ -46,7 +47,7 @@ const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
   sensitive: ({ value }) => toggleMark(value),
   poll: togglePoll,
   option: addOption,
-  where: toggleCity,
+  where: () => showCity(),
   emoji: pickEmoji,
   publish: () => publish(closeComposer),
 };
@@ -59,18 +60,15 @@ export async function press(button: HTMLElement) {
   keepRest();
 }
 
-function toggleCity(button: HTMLButtonElement) {
-  const shown = part('.city').toggleAttribute('hidden');
-  button.ariaExpanded = String(!shown);
-}
-
 async function pickEmoji(button: HTMLButtonElement) {
   const { abrirMidiaPop, inserirNoCampo } = await import('../panel');
   abrirMidiaPop(button, { apenasEmoji: true, onEmoji: (emoji) => inserirNoCampo(text, emoji) });
 }
 
 function fillCities() {
-  if (state.cities.length) fillCitySelect(city());
+  if (!state.cities.length) return;
+  fillCitySelect(city());
+  restoreCity();
 }
 
 fillCities();
@@ -81,6 +79,7 @@ onSession((user) => {
   if (user?.sub !== writer) restore();
   writer = user?.sub;
 });
+enableHorizontalWheelScroll(part('.kinds'));
 startMedia(() => {
   openComposer();
   keepRest();

@@ -7,6 +7,7 @@ import { prepararFotoPraca } from '../framing/prepare';
 import { atualizarBotaoPublicar, desenharMidiaComposer, limparEnvio, pintarEnvio, rotuloFotos, rotuloMidia } from './attached';
 import { aplicarTipo } from './kinds';
 import { MAX_FOTOS, pending } from './pending';
+import { keepRest } from './rest';
 
 const LARGEST = 12 * 1024 * 1024;
 
@@ -102,6 +103,7 @@ async function sendPhoto(photo: File, i: number, count: number): Promise<boolean
       pending.photos.push({ key: data.key, url: data.url ?? null });
       text.placeholder = 'Escreva uma legenda (opcional)…';
       desenharMidiaComposer();
+      keepRest();
     } else avisoRapido(data.error || 'Falha no upload da foto.');
   } catch {
     pending.unsent.push(photo); // the line broke: what was framed is not lost

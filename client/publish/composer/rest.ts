@@ -9,6 +9,12 @@ import { fillPoll, typedPoll } from './poll';
 export const city = () => part<HTMLSelectElement>('#composer-city-select');
 export const neighborhood = () => part<HTMLInputElement>('.neighborhood input');
 
+/** Shows or hides where the post will be published. */
+export function showCity(shown = part('.city').hidden) {
+  part('.city').hidden = !shown;
+  part('[name=where]').ariaExpanded = String(shown);
+}
+
 /** What belongs to the text and survives a reload with it. */
 const rest = () => ({
   photos: pending.photos,
@@ -19,6 +25,8 @@ const rest = () => ({
   city: city().value,
   poll: typedPoll(),
 });
+
+type Rest = Partial<ReturnType<typeof rest>> | undefined;
 
 let release: (() => void) | undefined;
 
@@ -31,12 +39,19 @@ export function keepRest() {
 
 /** Brings back what the person left here. */
 export function restore() {
-  const kept = draft.rest as Partial<ReturnType<typeof rest>> | undefined;
+  const kept = draft.rest as Rest;
   Object.assign(pending, { photos: kept?.photos ?? [], unsent: [], sensitive: kept?.sensitive ?? [] });
   replaceClip(kept?.clip ?? null);
   drawMarks();
   fillPoll(kept?.poll ?? null);
   neighborhood().value = kept?.neighborhood ?? '';
-  if (kept?.city) city().value = kept.city;
+  restoreCity();
   aplicarTipo(kept?.kind ?? 'post');
+}
+
+/** Runs again when the list of cities has arrived. */
+export function restoreCity() {
+  const kept = (draft.rest as Rest)?.city;
+  if (kept) city().value = kept;
+  if (!['', 'todas'].includes(city().value)) showCity(true); // nobody publishes in one city without seeing it
 }
