@@ -14,6 +14,8 @@ export default defineConfig({
   reporter: process.env.CI ? [['list']] : [['line']],
   globalSetup: './tests/demo-town.ts',
   use: {
+    // `page.route` does not see what passes through the app's background worker. Tests of the worker allow it.
+    serviceWorkers: 'block',
     locale: 'pt-BR',
     timezoneId: 'America/Recife',
     contextOptions: { reducedMotion: 'reduce' }, // what moves for ever keeps every browser of a run busy

@@ -1,4 +1,4 @@
-import { firstCity } from './shell/first-city';
+import { firstAsked } from './shell/first-asked';
 import { readReply } from './shell/reply';
 
 /**
@@ -6,10 +6,8 @@ import { readReply } from './shell/reply';
  * already working on what the first screen shows.
  */
 // First of all, because everything else in here can be done while the server works.
-const ask = ['/api/session', '/api/cities'];
-if (location.pathname === '/') ask.unshift(`/api/feed?city=${firstCity()}&limit=20`);
 window.asked = {};
-for (const path of ask) {
+for (const path of firstAsked(location.pathname)) {
   window.asked[path] = readReply(fetch(path));
   window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
 }

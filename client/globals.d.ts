@@ -29,7 +29,19 @@ interface Window {
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */
   L?: typeof import('leaflet');
   /** Voice calls, once their module has run. */
-  Voz?: { ligar?(sub: string, name: string, picture: string | null): unknown };
+  Voz?: {
+    ligar?(sub: string, name: string, picture: string | null): unknown;
+    atenderPorId?(id: number | string): unknown;
+    recusarPorId?(id: number | string): unknown;
+    mostrarChamadaPorId?(id: number | string): unknown;
+    /** A push says that somebody calls, or that a call is over. */
+    aoReceberPush?(call: import('./shell/worker/messages').MensagemSw): unknown;
+    encerrarPorPush?(id: number | string): unknown;
+  };
+  /** A push says that somebody wrote; published by the conversations. */
+  tratarDmChegouDoSw?(message: import('./shell/worker/messages').MensagemSw): unknown;
+  /** Invites to install the app, a moment later. */
+  pwaAvisoAgendar?(): void;
   trustedTypes?: {
     createPolicy<Rules extends Record<string, (text: string) => string>>(
       name: string,

@@ -2,12 +2,13 @@ import { showFeed, startFeed } from './feed';
 import { startPostTaps } from './feed/taps';
 import { loadComposer, startComposer } from './publish';
 import { citiesArrived } from './shell/city';
+import { documents } from './shell/documents';
 import { firstCity } from './shell/first-city';
 import { loadFonts } from './shell/fonts';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
 import { guard, navigateTo, type Place, startRouter, type View } from './shell/router';
-import { loadCities, loadSession, startMenu } from './shell/session';
+import { loadCities, loadSession, onSession, startMenu } from './shell/session';
 import { soon, startSoon } from './shell/soon';
 import { state } from './shell/state';
 import { onTap } from './shell/taps';
@@ -127,9 +128,6 @@ const views: View[] = [
   { name: 'plaza', title: 'Vedaz Idezave', path: /^/, section: 'view-plaza', nav: '/', open: showPlaza },
 ];
 
-/** Pages that are documents of their own. */
-const documents = /^\/(admin|viagem|baixar|redefinir|privacidade)(\/|$)/;
-
 /** The feed; an address may name the post that somebody was sent. */
 async function showPlaza({ query }: Place) {
   const list = showFeed();
@@ -139,6 +137,12 @@ async function showPlaza({ query }: Place) {
 }
 
 const cities = loadCities().catch(() => {}); // without them there is the whole country
+
+/** Runs for whoever is signed in, now or later. */
+function forMembers(start: () => unknown) {
+  onSession((user) => user && start());
+  return state.user && start();
+}
 
 /** What comes once the first screen stands. One that fails does not stop the others. */
 const features = [
@@ -157,11 +161,19 @@ const features = [
   () => import('./feed/search'), // so that it opens at once
   () => import('./feed/actions'), // the same for a first like
   () => state.user && loadComposer(),
+  async () => (await import('./shell/offline')).startOffline(),
+  () => forMembers(async () => (await import('./shell/push')).garantirPush()),
+  async () => DEV || (await import('./shell/updates')).startUpdates(),
 ];
 
 onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
+
+// From the start, because a notice may be tapped while the page still loads.
+navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./shell/messages')).hear(data));
+
+if (location.search.includes('chamada=')) forMembers(async () => (await import('./shell/calls')).responderChamadaDaUrl());
 
 state.city = firstCity();
 startTheme();

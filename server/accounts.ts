@@ -111,6 +111,8 @@ export function forgetOldDevices() {
   for (const { id } of devices.filter(({ at }) => at < Date.now() - YEAR * 1000)) devices.remove(id);
 }
 
+export const isSignedIn = (device: string, sub: string) => !!devices.get(device)?.accounts.includes(sub);
+
 /** Ends every session of the device. */
 export function closeDevice(c: Context) {
   const device = deviceOf(c);

@@ -1,21 +1,8 @@
 import { Hono } from 'hono';
+import { NOTICES, type NoticeKind, noticeAddress } from '../client/conversations/notices';
 import { type Account, accounts, member } from './accounts';
+import { sendPush } from './push';
 import { Collection } from './store';
-
-export type NoticeKind =
-  | 'like'
-  | 'comment_like'
-  | 'comment'
-  | 'reply'
-  | 'follow'
-  | 'dm'
-  | 'dm_reply'
-  | 'group_reply'
-  | 'event'
-  | 'group_join'
-  | 'repost'
-  | 'mention'
-  | 'market';
 
 /** What it leads to. */
 interface Subject {
@@ -53,7 +40,18 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     notice.entity_id === subject.entity_id &&
     notice.text === subject.text;
   if (SWITCHES.has(kind) && notices.find(told)) return;
-  notices.add({ to, kind, actor_sub: actor.id, ...subject, created_at: Date.now(), read_at: null });
+  const notice = notices.add({ to, kind, actor_sub: actor.id, ...subject, created_at: Date.now(), read_at: null });
+  setImmediate(() => notices.get(notice.id) && pushNotice(notice, actor)); // unless the request was refused after all
+}
+
+/** Brings it to the person's devices. */
+function pushNotice(notice: Notice, { id, name, picture }: Account) {
+  const { to, kind, entity, entity_id, text, created_at } = notice;
+  const about = { title: name, icon: picture ?? undefined, url: noticeAddress(notice), ts: created_at };
+  if (entity === 'conversation' && entity_id)
+    return sendPush(to, { ...about, dm: true, convId: entity_id, senderSub: id, senderName: name, body: text });
+  const body = [NOTICES[kind].phrase, text && `“${text}”`].filter(Boolean).join(': ');
+  return sendPush(to, { ...about, body, tag: `${kind}-${entity_id ?? id}` });
 }
 
 /** How many of the last ones a person gets to see. */

@@ -26,6 +26,8 @@ export const settings = {
   /** Where people write to, shown under the sign-in screen. */
   contactMail: process.env.CONTACT_MAIL || 'contato@vorale.example',
   supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',
+  /** Push messages go to browser makers' services and never inside this network; a test has a service of its own here. */
+  localPush: process.env.PUSH_LOCAL === '1',
   /** The demo town is built into an empty store unless this is "0". */
   demo: process.env.DEMO !== '0',
 };

@@ -36,6 +36,8 @@ test('a feature comes once, when it is wanted, and a failed load is tried again'
   const build = await page.evaluate(() => document.documentElement.dataset.build);
   expect(asked.at(-1)).toBe(`trazi.js?v=${build}`); // a page without a stamp for it
 
+  await page.goto('/redefinir'); // a page without a state, because calls bring their own here
+  await addModules(page);
   const call = () => page.evaluate(() => (window as unknown as ModulesPage).ligarVoz('u_1', 'Beto', null));
   expect(await call(), 'the module brought no calls').toBe(false);
   await page.evaluate(() => Object.assign(window, { Voz: { ligar: (...who: unknown[]) => Object.assign(window, { called: who }) } }));

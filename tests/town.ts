@@ -29,7 +29,7 @@ export const test = base.extend<Town, { town: Server; demo: boolean }>({
       const folder = `${process.env.TEST_FOLDER}/town-${workerIndex}`;
       rmSync(folder, { recursive: true, force: true });
       if (demo) cpSync(process.env.DEMO_TOWN as string, folder, { recursive: true });
-      const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0' });
+      const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0', PUSH_LOCAL: '1' });
       await use(server);
       await server.stop();
       rmSync(folder, { recursive: true, force: true });
@@ -80,5 +80,13 @@ export async function publish({ context }: Person, post: object): Promise<number
   expect(reply.ok(), await reply.text()).toBe(true);
   return (await reply.json()).id;
 }
+
+/** Waits until the app's background worker stands between the page and the server. The browser has to allow one. */
+export const workerReady = (page: Page) =>
+  page.evaluate(async () => {
+    await navigator.serviceWorker.ready;
+    if (!navigator.serviceWorker.controller)
+      await new Promise((resolve) => navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
+  });
 
 export { expect };

@@ -120,8 +120,9 @@ export async function buildClient({ dev = false } = {}) {
 
   copyAssets();
   await makeStickers(join(out, 'stickers/praca'));
-  writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
+  const buildStamp = writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
   writeDocuments();
+  await buildWorker(common, buildStamp, Object.entries(metafile.outputs));
   compressAll(out);
   forgetOldChunks();
 }
@@ -174,7 +175,7 @@ const contentPolicy = (...scripts: string[]) =>
     "base-uri 'none'",
     "form-action 'self'",
     "require-trusted-types-for 'script'",
-    'trusted-types vorale default',
+    'trusted-types vorale default worker',
   ].join('; ');
 
 function writePage(metafile: Metafile, head: string) {
@@ -209,8 +210,20 @@ function writePage(metafile: Metafile, head: string) {
         `<script type="module" src="${address(main)}"></script>`,
       ].join('\n'),
     );
-  const page = body.replace('<html ', `<html data-build="${digest(body)}"${stamps.join('')} `);
-  writeFileSync(join(out, 'index.html'), page);
+  const buildStamp = digest([body, ...stamps].join());
+  writeFileSync(join(out, 'index.html'), body.replace('<html ', `<html data-build="${buildStamp}"${stamps.join('')} `));
+  return buildStamp;
+}
+
+/** What only some people open, and large: it is kept for a start without network once they did. */
+const keptWhenRead = /\/(estudio|vovovo|stickers)\b|\/map\.ts$/;
+
+/** The background worker tells by its text that there is a new build, and brings the addresses of all that it needs offline. */
+async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [string, Metafile['outputs'][string]][]) {
+  const scripts = outputs.filter(([file, { entryPoint = '' }]) => file.endsWith('.js') && !keptWhenRead.test(entryPoint));
+  const files = [join(out, 'main.css'), ...scripts.map(([file]) => file)].map(address);
+  const banner = `self.__BUILD_STAMP__=${JSON.stringify(buildStamp)};self.__BUILD_FILES__=${JSON.stringify(files)};`;
+  await build({ ...common, entryPoints: { worker: join(client, 'shell/worker/index.ts') }, outdir: out, banner: { js: banner } });
 }
 
 function writeDocuments() {

@@ -7,6 +7,11 @@ const run = (name: string, ...args: string[]) =>
 
 /** Types, style and import circles; `--fix` mends what can be mended by itself. */
 export const check = (fix = false) =>
-  [run('biome', 'check', ...(fix ? ['--write'] : []), '.'), run('tsc', '-p', 'client'), run('tsc', '-p', '.')].every(Boolean);
+  [
+    run('biome', 'check', ...(fix ? ['--write'] : []), '.'),
+    run('tsc', '-p', 'client'),
+    run('tsc', '-p', 'client/shell/worker'),
+    run('tsc', '-p', '.'),
+  ].every(Boolean);
 
 if (process.argv[1]?.endsWith('check.ts') && !check(process.argv.includes('--fix'))) process.exit(1);

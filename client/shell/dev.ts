@@ -1,5 +1,7 @@
 /** While somebody edits: the server starts again after each change, and the open page with it. */
 export function followChanges() {
+  // The background worker of `npm start` would answer with yesterday's files.
+  void navigator.serviceWorker?.getRegistrations().then((all) => all.map((worker) => worker.unregister()));
   let known = false;
   new EventSource('/dev').onopen = () => {
     if (known) location.reload();

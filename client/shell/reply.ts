@@ -1,6 +1,11 @@
+/** Marks an answer that the background worker gives because the server cannot be reached. */
+export const KEPT = 'vorale-sem-rede';
+
 /** An answer of the server, read to its end; `data` is null where it held no JSON. */
 export interface Reply {
   status: number;
+  /** Whether it is what this device had kept, or could say by itself. */
+  kept: boolean;
   // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
   data: any;
 }
@@ -11,5 +16,5 @@ export async function readReply(request: Promise<Response>): Promise<Reply> {
     if (error instanceof SyntaxError) return null;
     throw error; // the line broke in the middle of the answer
   });
-  return { status: response.status, data };
+  return { status: response.status, kept: response.headers.has(KEPT), data };
 }

@@ -39,10 +39,26 @@ interface Options {
 // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
 export async function api<Reply = any>(path: string, options: Options = {}): Promise<Reply & Partial<Unauthorized>> {
   const { method = 'GET', key, body, headers = { 'Content-Type': 'application/json' } } = options;
-  const { status, data } = method === 'GET' ? await ask(path, headers) : await write(method, path, headers, body, key);
+  const { status, kept, data } = method === 'GET' ? await ask(path, headers) : await write(method, path, headers, body, key);
+  noteLine(!kept);
   if (status === 401) return { unauthorized: true } as Reply & Unauthorized;
   if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data, status);
   return data;
+}
+
+let reachable = true;
+const lineListeners: ((reachable: boolean) => unknown)[] = [];
+
+/** Tells whether the server can be reached: now, and whenever that changes. */
+export function onLine(listener: (reachable: boolean) => unknown) {
+  lineListeners.push(listener);
+  listener(reachable);
+}
+
+function noteLine(now: boolean) {
+  if (now === reachable) return;
+  reachable = now;
+  for (const listener of lineListeners) listener(now);
 }
 
 function ask(path: string, headers: Record<string, string>) {

@@ -4,15 +4,39 @@ corner.popover = 'manual';
 const toast = document.createElement('div');
 toast.className = 'toast';
 toast.role = 'status';
+toast.hidden = true;
 corner.append(toast);
 let hide = 0;
 
 /** Says in passing what just happened. */
 export function avisoRapido(text: string) {
-  if (!corner.isConnected) document.body.append(corner);
-  corner.hidePopover();
-  corner.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
+  toast.hidden = false;
+  showCorner();
   toast.textContent = text;
   window.clearTimeout(hide);
-  hide = window.setTimeout(() => corner.hidePopover(), 1800);
+  hide = window.setTimeout(() => {
+    toast.hidden = true;
+    hideEmptyCorner();
+  }, 1800);
+}
+
+/** Leaves a bar in the corner until the function that comes back is called. */
+export function showBar(bar: HTMLElement) {
+  corner.prepend(bar);
+  showCorner();
+  return () => {
+    bar.remove();
+    hideEmptyCorner();
+  };
+}
+
+/** Shown again each time, so that it lies over a sheet that was opened meanwhile. */
+function showCorner() {
+  if (!corner.isConnected) document.body.append(corner);
+  corner.hidePopover();
+  corner.showPopover();
+}
+
+function hideEmptyCorner() {
+  if (toast.hidden && corner.childElementCount === 1) corner.hidePopover();
 }

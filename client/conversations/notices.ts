@@ -1,0 +1,32 @@
+/** What people are told about each other, by kind: the words follow the name of whoever did it. */
+export const NOTICES = {
+  like: { emoji: '❤️', phrase: 'curtiu seu post', group: 'curtidas' },
+  comment_like: { emoji: '❤️', phrase: 'curtiu seu comentário', group: 'curtidas' },
+  comment: { emoji: '💬', phrase: 'comentou no seu post', group: 'comentarios' },
+  reply: { emoji: '↩️', phrase: 'respondeu você', group: 'comentarios' },
+  follow: { emoji: '👤', phrase: 'começou a seguir você', group: 'seguidores' },
+  dm: { emoji: '✉️', phrase: 'enviou uma mensagem', group: 'papo' },
+  dm_reply: { emoji: '↩️', phrase: 'respondeu sua mensagem', group: 'papo' },
+  group_reply: { emoji: '💬', phrase: 'respondeu você no grupo', group: 'comentarios' },
+  event: { emoji: '📅', phrase: 'vai no encontro', group: 'eventos' },
+  group_join: { emoji: '👥', phrase: 'entrou no seu grupo', group: 'grupos' },
+  repost: { emoji: '🔁', phrase: 'compartilhou seu post', group: 'compartilhamentos' },
+  mention: { emoji: '📣', phrase: 'te mencionou num post', group: 'mencoes' },
+  market: { emoji: '🔔', phrase: '', group: 'feira' },
+} as const;
+
+export type NoticeKind = keyof typeof NOTICES;
+
+/** What a notice is about, and who did it. */
+interface Subject {
+  kind: NoticeKind;
+  entity: 'post' | 'group' | 'conversation' | '';
+  entity_id: number | null;
+  actor_sub: string;
+}
+
+/** Where it leads; empty where there is nothing to see. */
+export function noticeAddress({ kind, entity, entity_id, actor_sub }: Subject) {
+  const profile = kind === 'follow' ? `/perfil?sub=${encodeURIComponent(actor_sub)}` : '';
+  return { post: `/?post=${entity_id}`, group: `/grupos/${entity_id}`, conversation: `/devu-vave/${entity_id}`, '': profile }[entity];
+}

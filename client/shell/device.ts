@@ -1,0 +1,7 @@
+/** Whether the page runs as an installed app. */
+export const pwaRodandoComoApp = () =>
+  matchMedia('(display-mode: standalone)').matches || (navigator as { standalone?: boolean }).standalone === true;
+
+/** An iPhone or an iPad, also one that calls itself a Mac. */
+export const pwaEhIOS = () =>
+  /iphone|ipad|ipod/i.test(navigator.userAgent) || (/macintosh/i.test(navigator.userAgent) && navigator.maxTouchPoints > 1);

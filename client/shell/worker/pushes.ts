@@ -1,0 +1,158 @@
+import { documents } from '../documents';
+import { urlBase64ToUint8Array } from '../push-key';
+import type { DadosPush, MensagemSw } from './messages';
+
+declare const self: ServiceWorkerGlobalScope;
+
+/** What a notice carries for the tap on it. */
+interface DadosNotificacao {
+  url: string;
+  chamada?: number | string;
+}
+
+/** A ring that comes this late, in milliseconds, is still one. */
+const GRACE = 2000;
+
+/** A push from the server: a call, a message or any other notice, or the end of one. */
+export async function receive(content: PushMessageData | null) {
+  const push = read(content);
+  if (push.close && push.tag) {
+    await closeNotices(push.tag);
+    if (!push.atendida) await tell({ tipo: 'chamada-encerrada', chamada: push.chamada ?? '', tag: push.tag });
+    return;
+  }
+  if (push.call && push.expiraEm && Date.now() > push.expiraEm + GRACE) return closeNotices(push.tag);
+
+  countUnread(push.unreadTotal);
+  if (push.call) await ring(push);
+  else if (push.dm || push.kind === 'dm' || push.kind === 'dm_reply') await announceMessage(push);
+  else await show(push, { title: 'Voralê', body: 'Nova notificação', vibrate: [90] }, { url: push.url || '/' });
+}
+
+function read(content: PushMessageData | null): DadosPush {
+  try {
+    return content?.json() ?? {};
+  } catch {
+    return { body: content?.text() };
+  }
+}
+
+async function ring(push: DadosPush) {
+  const { chamada = '', de = '', nome = '', url } = push;
+  const picture = push.picture ?? '';
+  await tell({ tipo: 'chamada', chamada, de, nome, picture, url }); // an open page rings at once
+  const usual = {
+    title: 'Chamada de voz · Voralê',
+    body: 'Nova notificação',
+    vibrate: [800, 350, 800, 350, 800],
+    requireInteraction: true,
+    actions: [
+      { action: 'aceitar', title: '📞 Atender' },
+      { action: 'recusar', title: '✖ Recusar' },
+    ],
+  };
+  await show(push, usual, { url: url || '/', chamada, de, nome, picture, call: true });
+}
+
+async function announceMessage(push: DadosPush) {
+  const { convId, senderSub = '', title = '', senderName = title, body = '', url, unreadTotal } = push;
+  const icon = iconOf(push);
+  await tell({ tipo: 'dm-chegou', convId: convId ?? null, senderSub, senderName, body, icon, url: url || '/devu-vave', unreadTotal });
+  if (convId && (await isReading(`/devu-vave/${convId}`))) return;
+  const usual = {
+    title: 'Devu Vave',
+    body: 'Nova mensagem no Devu Vave',
+    tag: convId ? `papo-${convId}` : undefined,
+    vibrate: [120, 60, 120],
+    actions: [{ action: 'abrir', title: 'Responder' }],
+  };
+  await show(push, usual, { url: url || '/', convId, dm: true });
+}
+
+const iconOf = ({ icon }: DadosPush) => (icon && typeof icon === 'string' ? icon : '/icon-192.png');
+
+/** Shows a notice; what the push does not say is as usual for its kind. */
+async function show(
+  push: DadosPush,
+  usual: { title: string; body: string; tag?: string; vibrate: number[]; requireInteraction?: boolean; actions?: object[] },
+  data: DadosNotificacao & Record<string, unknown>,
+) {
+  await closeNotices(push.fecharTag);
+  const options = {
+    ...usual,
+    body: push.body || usual.body,
+    icon: iconOf(push),
+    badge: '/icon-192.png',
+    tag: push.tag || usual.tag || 'vorale-notif',
+    renotify: true,
+    silent: false,
+    timestamp: Number(push.ts) || Date.now(),
+    data,
+  };
+  await self.registration.showNotification(push.title || usual.title, options);
+}
+
+async function closeNotices(tag?: string) {
+  if (!tag) return;
+  for (const notice of await self.registration.getNotifications({ tag })) notice.close();
+}
+
+/** The number on the app's icon, where there is one. */
+function countUnread(total?: number | null) {
+  if (total === undefined || total === null || !navigator.setAppBadge) return;
+  const count = Number(total);
+  if (count >= 0 && count < Infinity) void (count ? navigator.setAppBadge(count) : navigator.clearAppBadge()).catch(() => {});
+}
+
+const windows = () => self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+
+async function tell(message: MensagemSw) {
+  for (const page of await windows()) page.postMessage(message);
+}
+
+async function isReading(path: string) {
+  const pages = await windows();
+  return pages.some(
+    (page) => page.focused && page.visibilityState === 'visible' && new URL(page.url).pathname.replace(/\/+$/, '') === path,
+  );
+}
+
+/** Somebody tapped a notice or one of its buttons. */
+export async function answerTap({ notification, action }: NotificationEvent) {
+  notification.close();
+  const { url = '/', chamada } = (notification.data ?? {}) as Partial<DadosNotificacao>;
+  if (action === 'recusar' && chamada) {
+    await post('/api/voz/sinal', { tipo: 'ligacao', acao: 'recusar', id: chamada }).catch(() => {});
+    return tell({ tipo: 'chamada-encerrada', chamada });
+  }
+  const acao = action === 'aceitar' ? action : '';
+  const address = acao ? `${url}${url.includes('?') ? '&' : '?'}acao=${acao}` : url;
+  const page = (await windows()).find(isMainPage);
+  if (!page) return self.clients.openWindow(address);
+  await page.focus().catch(() => {}); // it is told all the same
+  page.postMessage(
+    (chamada ? { tipo: 'abrir-chamada', chamada, acao, url: address } : { tipo: 'abrir-url', url: address }) satisfies MensagemSw,
+  );
+}
+
+/** The staff's panel, a shop's own page or the studio in its frame would hear of a tap and do nothing. */
+function isMainPage({ url, frameType }: WindowClient) {
+  const { pathname } = new URL(url);
+  return frameType === 'top-level' && !documents.test(pathname) && !/^\/(estudio\/|loja\/(?!u_))/.test(pathname);
+}
+
+const post = (path: string, body: object) =>
+  fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) });
+
+/** The browser has replaced this device's subscription. Where this fails, the next start of a page does it. */
+export async function renewSubscription(event: Event & { newSubscription?: PushSubscription | null }) {
+  const subscription = event.newSubscription ?? (await subscribe());
+  if (subscription) await post('/api/push/subscribe', { subscription });
+}
+
+async function subscribe() {
+  const reply = await fetch('/api/push/vapid-public-key');
+  const { publicKey = '' } = reply.ok ? await reply.json() : {};
+  if (!publicKey) return null;
+  return self.registration.pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: urlBase64ToUint8Array(publicKey) });
+}

@@ -1,0 +1,142 @@
+import type { BrowserContext, BrowserContextOptions, Page } from '@playwright/test';
+import type { DadosPush } from '../client/shell/worker/messages';
+import { startPushService } from './push-service';
+import { expect, type Person, test, workerReady } from './town';
+
+const allowed: BrowserContextOptions = { serviceWorkers: 'allow', permissions: ['notifications'] };
+
+/** Gives the page's worker what a push service would bring it. */
+async function pushesTo(page: Page) {
+  const { origin } = new URL(page.url());
+  const cdp = await page.context().newCDPSession(page);
+  const registration = new Promise<string>((resolve) => {
+    cdp.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+      const ours = registrations.find(({ scopeURL }) => scopeURL.startsWith(origin));
+      if (ours) resolve(ours.registrationId);
+    });
+  });
+  await cdp.send('ServiceWorker.enable');
+  const registrationId = await registration;
+  return (push: DadosPush | string) => {
+    const data = typeof push === 'string' ? push : JSON.stringify(push);
+    return cdp.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data });
+  };
+}
+
+/** The notices that the device shows. */
+const notices = (page: Page) =>
+  page.evaluate(async () => {
+    const shown = await (await navigator.serviceWorker.ready).getNotifications();
+    return shown.map(({ title, body, tag }) => ({ title, body, tag }));
+  });
+
+/**
+ * Taps a notice, or a button of it; gives the addresses that were opened in new windows. A browser opens one only after a
+ * real tap, so here the worker is asked where it would have gone.
+ */
+const tap = (context: BrowserContext, tag: string, action = ''): Promise<string[]> | undefined =>
+  context.serviceWorkers()[0]?.evaluate(`(async () => {
+    const opened = [];
+    clients.openWindow = async (address) => void opened.push(address);
+    let notification;
+    while (!notification) [notification] = await registration.getNotifications({ tag: '${tag}' });
+    const event = new NotificationEvent('notificationclick', { notification, action: '${action}' });
+    const work = new Promise((resolve) => { event.waitUntil = resolve; });
+    dispatchEvent(event);
+    await work;
+    return opened;
+  })()`);
+
+type PushService = Awaited<ReturnType<typeof startPushService>>;
+
+/** A browser without its maker's network cannot subscribe by itself. */
+const subscribeAt = (context: BrowserContext, { subscription }: PushService) =>
+  context.addInitScript((mine) => {
+    const subscribe = async ({ applicationServerKey }: { applicationServerKey: Uint8Array }) => {
+      const options = { applicationServerKey: applicationServerKey.buffer };
+      return { ...mine, options, toJSON: () => mine };
+    };
+    Object.assign(PushManager.prototype, { getSubscription: async () => null, subscribe });
+  }, subscription);
+
+test('what others do reaches a device while somebody is signed in on it', async ({ someone }) => {
+  const [atAna, atCaio] = [await startPushService(), await startPushService()];
+  const ana = await someone('Ana', allowed);
+  const caio = await someone('Caio', allowed);
+  const beto = await someone('Beto');
+  await subscribeAt(ana.context, atAna);
+  await subscribeAt(caio.context, atCaio);
+  for (const { page } of [ana, caio]) {
+    const told = page.waitForResponse('**/api/push/subscribe');
+    await page.goto('/');
+    expect((await told).ok()).toBe(true);
+  }
+  const follow = ({ user }: Person) => beto.context.request.post(`/api/users/${user.sub}/follow`);
+
+  await follow(ana);
+  await expect.poll(() => atAna.received).toMatchObject([{ title: 'Beto', body: 'começou a seguir você' }]);
+  await (await pushesTo(ana.page))(atAna.received[0] as DadosPush);
+  const tag = `follow-${beto.user.sub}`;
+  await expect.poll(() => notices(ana.page)).toEqual([{ title: 'Beto', body: 'começou a seguir você', tag }]);
+  expect(await tap(ana.context, tag)).toEqual([]);
+  await expect(ana.page).toHaveURL(`/perfil?sub=${beto.user.sub}`);
+
+  await ana.page.getByRole('button', { name: 'Sair' }).click();
+  await expect(ana.page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  await beto.context.request.post('/api/posts', { data: { body: `Oi, @${ana.user.username} e @${caio.user.username}`, city: 'todas' } });
+  await expect.poll(() => atCaio.received).toHaveLength(1);
+  expect(atAna.received).toHaveLength(1);
+  atAna.stop();
+  atCaio.stop();
+});
+
+test('a call rings while it lasts, and can be refused without opening the app', async ({ someone }) => {
+  const { page, context } = await someone('Ana', allowed);
+  const refused: unknown[] = [];
+  await context.route('**/api/voz/sinal', (route) => {
+    refused.push(route.request().postDataJSON());
+    return route.fulfill({ json: { ok: true } });
+  });
+  await page.goto('/');
+  await workerReady(page);
+  const push = await pushesTo(page);
+  const heard = await page.evaluateHandle(() => {
+    const messages: { tipo: string }[] = [];
+    navigator.serviceWorker.addEventListener('message', ({ data }) => messages.push(data));
+    return messages;
+  });
+  const told = () => heard.evaluate((messages) => messages.splice(0).map(({ tipo }) => tipo));
+  const ring = (late: number, chamada: number) =>
+    push({ call: true, chamada, nome: 'Beto', tag: `c${chamada}`, url: `/devu-vave/3?chamada=${chamada}`, expiraEm: Date.now() - late });
+
+  await ring(1000, 1);
+  await ring(4000, 2);
+  await expect.poll(() => notices(page)).toMatchObject([{ title: 'Chamada de voz · Voralê', tag: 'c1' }]);
+  expect(await told()).toEqual(['chamada']);
+
+  await push({ close: true, tag: 'c1', chamada: 1, atendida: true });
+  await expect.poll(() => notices(page)).toEqual([]);
+  expect(await told(), 'the call was answered here and goes on').toEqual([]);
+
+  await ring(0, 3);
+  expect(await tap(context, 'c3', 'recusar')).toEqual([]);
+  expect(refused).toEqual([{ tipo: 'ligacao', acao: 'recusar', id: 3 }]);
+  expect(await told()).toEqual(['chamada', 'chamada-encerrada']);
+
+  await ring(0, 4);
+  await page.goto('/redefinir'); // a document of its own would hear of the tap and do nothing
+  expect(await tap(context, 'c4', 'aceitar')).toEqual(['/devu-vave/3?chamada=4&acao=aceitar']);
+});
+
+test('a message is announced, unless its conversation is being read', async ({ someone }) => {
+  const { page } = await someone('Ana', allowed);
+  await page.goto('/devu-vave/3');
+  await workerReady(page);
+  const push = await pushesTo(page);
+  for (const convId of [3, 4]) await push({ dm: true, convId, title: 'Beto', body: 'Chegou?' });
+  await push('sem formato');
+  const text = { title: 'Voralê', body: 'sem formato', tag: 'vorale-notif' };
+  await expect.poll(() => notices(page)).toContainEqual(text);
+  expect(await notices(page)).toEqual(expect.arrayContaining([text, { title: 'Beto', body: 'Chegou?', tag: 'papo-4' }]));
+  expect(await notices(page)).toHaveLength(2);
+});
