@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../shell/html';
 import { icon } from '../../shell/icon';
 
-const loading = html`<p class="meta">Carregando…</p>`;
+const loading = html`<p class="meta wait">Carregando…</p>`;
 
 const list = (id: string, title: string, listId: string, content?: Markup) => html`
   <section class="card" id="${id}"><div class="card-head"><h2>${title}</h2></div><div id="${listId}">${content}</div></section>`;
