@@ -152,6 +152,7 @@ const features = [
     if (/[?&](invite|city)=/.test(location.search)) await (await import('./feed/invites')).aceitarConviteDaUrl();
   },
   () => cities.then(async () => (await import('./feed/column')).carregarAside()),
+  async () => (await import('./shell/strips')).enableHorizontalWheelScroll(),
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),

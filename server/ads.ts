@@ -1,5 +1,4 @@
 import type { FeedPage } from '../client/feed/post';
-import { shownIn } from './cities';
 import { Collection } from './store';
 
 /** A paid announcement in the feed, as the staff enter it. */
@@ -24,7 +23,7 @@ export const promotions = new Collection<Promotion>('promotions');
 
 /** The announcement on air in a city, if any: the newest. */
 export function adFor(city: string): FeedPage['sponsored'] {
-  const running = ads.filter((ad) => ad.active && ad.ends_at > Date.now() && shownIn(city, ad.city)).at(-1);
+  const running = ads.filter((ad) => ad.active && ad.ends_at > Date.now() && (ad.city === 'todas' || ad.city === city)).at(-1);
   return running ? { title: running.title, body: running.body, link: running.link } : null;
 }
 

@@ -33,7 +33,7 @@ interface Thing {
 
 const thing = ({ area, seal, title, price, details, actions, picture, over }: Thing) => html`
   <div class="card listing ${over && 'over'}" data-area="${area}">
-    ${picture && html`<div class="picture"><img src="${midiaUrl(picture)}" alt="${title}" width="840" height="525" loading="lazy" decoding="async"></div>`}
+    ${picture && html`<div class="picture"><img src="${midiaUrl(picture)}" alt="${title}" width="840" height="525" sizes="auto, 100vw" loading="lazy" decoding="async"></div>`}
     <div class="about">
       <p class="meta"><span class="tag">${seal}</span></p>
       <h2>${title}</h2>

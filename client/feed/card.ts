@@ -98,7 +98,7 @@ function quotedMedia({ media_type, image_r2_key: key, video_poster, media_width,
   const [width, height] = [media_width ?? 840, media_height ?? 630];
   if (media_type === 'video')
     return html`<video src="${address}" poster="${video_poster ? midiaUrl(video_poster) : posterDoVideo(key)}" width="${width}" height="${height}" controls playsinline preload="none"></video>`;
-  return html`<img src="${address}" alt="" width="${width}" height="${height}" loading="lazy" decoding="async">`;
+  return html`<img src="${address}" alt="" width="${width}" height="${height}" sizes="auto, 100vw" loading="lazy" decoding="async">`;
 }
 
 /** What people do with a post; actions.ts makes the buttons work. */

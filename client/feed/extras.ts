@@ -6,6 +6,7 @@ import { guard } from '../shell/router';
 import { state } from '../shell/state';
 import type { Boost, FeedPage } from './post';
 import { montarFaixaEcossistema } from './strip';
+import { addUnseen } from './unseen';
 import { whenSeen } from './views';
 
 /** What a first page has besides its posts. `isOpen` tells whether that page is still the one on screen. */
@@ -14,16 +15,6 @@ export function addExtras(list: HTMLElement, { casa, grupos }: FeedPage, isOpen:
   if (casa) inserirCasaDaCasa(list, casa);
   if (!state.user) guard(() => inserirVitrineEcoNoFeed(list));
   guard(() => addBoosts(list, isOpen));
-}
-
-/** What comes late takes the first place behind `from` cards at which nobody is looking. */
-function addUnseen(list: HTMLElement, card: HTMLElement, from = 0) {
-  const cards = [...list.querySelectorAll(':scope > article')].slice(from);
-  const hidden = cards.find((other) => {
-    const { top } = other.getBoundingClientRect();
-    return top < 0 || top > innerHeight;
-  });
-  list.insertBefore(card, hidden ?? cards.at(-1)?.nextSibling ?? null);
 }
 
 const PLACES: Record<string, (ref: string) => string> = {

@@ -10,7 +10,6 @@ import { renderPost } from './card';
 import { bindPolls } from './poll';
 import type { FeedPage, Post } from './post';
 import { replaceCard } from './refresh';
-import { stripRoom } from './strip-room';
 import { registrarVisualizacao, whenSeen } from './views';
 
 const feed = {
@@ -130,7 +129,6 @@ function drawOwnCards() {
 
 /** What stands above the first posts. */
 const introduction = ({ coldStart, sponsored }: FeedPage) => html`
-  ${state.feedScope !== 'seguindo' && stripRoom()}
   ${
     coldStart &&
     html`<p class="notice"><span>🔥 <b>Em alta na Voralê</b> — ${

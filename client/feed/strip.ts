@@ -7,8 +7,10 @@ import { cidadeLabel } from '../shell/session';
 import { state } from '../shell/state';
 import type { CanaisRadio, CheckinsHoje, MotoristasLivres, RadioCanal } from './around';
 import type { GrupoResumo } from './post';
-import { FOLDED, isFolded } from './strip-room';
+import { addUnseen } from './unseen';
 import './strip.css';
+
+const FOLDED = 'vorale_praca_eco_recolhido';
 
 /** The channel to show while somebody speaks: the city's own, else the first that is on air. */
 export function canalAoVivo(radio: (Partial<CanaisRadio> & { unauthorized?: boolean }) | null, city: string): RadioCanal | undefined {
@@ -80,7 +82,7 @@ const groupItem = (group: GrupoResumo) => html`
 
 let asked = 0;
 
-/** Shows above the posts what else is alive in the chosen city. */
+/** Shows among the first posts what else is alive in the chosen city. */
 export async function montarFaixaEcossistema(groups: GrupoResumo[] = []) {
   const mine = ++asked;
   const city = state.city === 'todas' ? '' : state.city;
@@ -101,7 +103,7 @@ export async function montarFaixaEcossistema(groups: GrupoResumo[] = []) {
 
   const folded = [channel && 'Rádio ao vivo', free > 0 && `${free} Trazi livres`, 'Grupos'].filter(Boolean).join(', ');
   const strip = element(html`
-    <section class="eco ${isFolded() && 'folded'}" aria-label="O que a rede está fazendo agora">
+    <section class="eco ${localStorage.getItem(FOLDED) === '1' && 'folded'}" aria-label="O que a rede está fazendo agora">
       <p class="eco-top">
         ${icon('map-pin')}<span class="cut"><b>${city ? cidadeLabel(city) : 'Sua cidade'}</b> agora · Ecossistema integrado</span>
         ${city && html`<a href="/cidade/${city}">ver cidade →</a>`}
@@ -124,5 +126,5 @@ export async function montarFaixaEcossistema(groups: GrupoResumo[] = []) {
     strip.classList.toggle('folded', folds);
     $(folds ? '.eco-folded button' : '.eco-top button', strip)?.focus();
   });
-  feed.prepend(strip);
+  addUnseen(feed, strip, 1);
 }

@@ -5,7 +5,7 @@ const LARGURAS_MIDIA = [480, 840, 1080];
 export const ehMidiaRedimensionavel = (src: string) =>
   src.startsWith('/media/') && !/\.(mp4|webm|mov|mp3|m4a|ogg|wav|pdf)(\?|$)/i.test(src);
 
-/** Lets the browser take a picture in the size that the screen needs. */
+/** Lets the browser take a picture in the size that the screen needs: by its `sizes`, else by how fine the screen is. */
 export function ajustarImagem(image: HTMLImageElement) {
   const src = image.getAttribute('src') ?? '';
   if (!src || image.dataset.adaptada || image.classList.contains('galeria-img') || !ehMidiaRedimensionavel(src)) return;
@@ -13,7 +13,7 @@ export function ajustarImagem(image: HTMLImageElement) {
   const declared = Number(image.getAttribute('width')) || 0;
   const widths = declared > 0 && declared <= 200 ? LARGURAS_MIDIA.slice(0, 1) : LARGURAS_MIDIA;
   const join = src.includes('?') ? '&' : '?';
-  image.srcset = widths.map((width, i) => `${src}${join}w=${width} ${i + 1}x`).join(', ');
+  image.srcset = widths.map((width, i) => `${src}${join}w=${width} ${image.sizes ? `${width}w` : `${i + 1}x`}`).join(', ');
 }
 
 /** Gives an image that is on the page another picture, in the size that it needs. */

@@ -1,17 +1,23 @@
 import { ads, promotions } from '../ads';
 import { boosts } from '../boosts';
 import { events } from '../events';
-import { listings } from '../market';
 
 const DAY = 24 * 3_600_000;
 
 /** What somebody paid for in the feed, and what the house itself has to say there. */
 export function promoted() {
-  const bike = listings.find(({ title }) => title.startsWith('Bicicleta'));
   const party = events.all().at(-1);
-  const more = { target_views: 5000, ends_at: Date.now() + 12 * DAY };
-  if (party) boosts.add({ kind: 'event', ref_id: String(party.id), title: party.title, owner_sub: party.author_sub, views: 1240, ...more });
-  if (bike) boosts.add({ kind: 'market', ref_id: String(bike.id), title: bike.title, owner_sub: bike.seller_sub, views: 318, ...more });
+  if (party) {
+    boosts.add({
+      kind: 'event',
+      ref_id: String(party.id),
+      title: party.title,
+      owner_sub: party.author_sub,
+      views: 1240,
+      target_views: 5000,
+      ends_at: Date.now() + 12 * DAY,
+    });
+  }
   ads.add({
     title: 'Padaria Sol Nascente: pão quente às 6h e às 16h',
     body: 'Rua da Aurora, 325. Mostre este anúncio e o café é por nossa conta.',

@@ -35,7 +35,7 @@ function photoGrid(photos: string[], { media_width, media_height }: Post) {
   return html`
     <div class="photos" data-fotos="${photos.join('|')}">${photos.map(
       (photo, i) => html`
-        <button data-galeria data-indice="${i}" aria-label="Abrir ${alone ? 'foto' : name(i)}"><img src="${photo}" alt="${alone ? 'Imagem do post' : `F${name(i).slice(1)}`}" width="${width}" height="${height}" loading="lazy" decoding="async"></button>`,
+        <button data-galeria data-indice="${i}" aria-label="Abrir ${alone ? 'foto' : name(i)}"><img src="${photo}" alt="${alone ? 'Imagem do post' : `F${name(i).slice(1)}`}" width="${width}" height="${height}" sizes="auto, 100vw" loading="lazy" decoding="async"></button>`,
     )}</div>`;
 }
 
