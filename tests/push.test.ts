@@ -1,7 +1,10 @@
 import type { BrowserContext, BrowserContextOptions, Page } from '@playwright/test';
 import type { DadosPush } from '../client/shell/worker/messages';
+import { findBrowser } from '../tools/browser';
 import { startPushService } from './push-service';
 import { expect, type Person, test, workerReady } from './town';
+
+test.use({ launchOptions: ({ launchOptions }, use) => use({ ...launchOptions, executablePath: findBrowser(true) }) });
 
 const allowed: BrowserContextOptions = { serviceWorkers: 'allow', permissions: ['notifications'] };
 

@@ -3,14 +3,19 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from '@playwright/test';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** Draws pages and has no window around them, which makes it four times faster to open. */
+const LIGHT = ['chromium-headless-shell'];
+const WHOLE = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
-/** The Chromium that tests drive: the one named in CHROMIUM, one on the PATH, or the one that Playwright keeps. */
-export function findBrowser(): string | undefined {
+/**
+ * The Chromium that tests drive: the one named in CHROMIUM, one on the PATH, or the one that Playwright keeps. Only the
+ * `whole` browser shows notices; for all the rest a light one will do.
+ */
+export function findBrowser(whole = false): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter);
   const places = [
     process.env.CHROMIUM ?? '',
-    ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
+    ...[...(whole ? [] : LIGHT), ...WHOLE].flatMap((name) => folders.map((folder) => join(folder, name))),
     chromium.executablePath(),
   ];
   return places.find((place) => place && existsSync(place));
@@ -18,17 +23,17 @@ export function findBrowser(): string | undefined {
 
 /** Finds a browser or fetches one: from Playwright, else from the system's own packages. */
 export function ensureBrowser(): string {
-  const there = findBrowser();
+  const there = findBrowser(true);
   if (there) return there;
   console.log('Buscando um navegador para os testes…');
   const run = (command: string, ...args: string[]) => spawnSync(command, args, { stdio: 'ignore', shell: process.platform === 'win32' });
   // A bare system lacks libraries, too. Only root can add them; for anybody else it would fail before the browser comes.
   run('npx', 'playwright', 'install', 'chromium', ...(process.getuid?.() === 0 ? ['--with-deps'] : []));
-  if (!findBrowser()) {
+  if (!findBrowser(true)) {
     run('apt-get', 'update');
-    run('apt-get', 'install', '-y', 'chromium');
+    run('apt-get', 'install', '-y', 'chromium', 'chromium-headless-shell');
   }
-  const found = findBrowser();
+  const found = findBrowser(true);
   if (found) return found;
   console.error('Os testes precisam do Chromium. Instale-o e tente de novo, ou diga onde ele está: CHROMIUM=/caminho npm test');
   process.exit(1);

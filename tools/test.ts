@@ -6,7 +6,7 @@ import { check } from './check';
 
 // `npm test -- feed` runs the tests of one file, without the checks.
 const only = process.argv.slice(2);
-process.env.CHROMIUM = ensureBrowser();
+ensureBrowser();
 if (!only.length && !check()) process.exit(1);
 await buildClient();
 const run = spawnSync(join('node_modules', '.bin', 'playwright'), ['test', ...only], {
