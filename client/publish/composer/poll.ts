@@ -35,12 +35,17 @@ export function addOption() {
 export const typedPoll = (): Poll | null =>
   part('.poll-box').hidden ? null : { question: question().value, options: options().map(({ value }) => value) };
 
+export function isPollBegun() {
+  const typed = typedPoll();
+  return !!typed && [typed.question, ...typed.options].some((text) => text.trim());
+}
+
 /** The poll that can be published, if there is one. */
 export function collectPoll(): Poll | null {
   const typed = typedPoll();
-  const asked = typed?.question.trim() ?? '';
-  const filled = (typed?.options ?? []).map((option) => option.trim()).filter(Boolean);
-  if (!asked && !filled.length) return null;
+  if (!typed || !isPollBegun()) return null;
+  const asked = typed.question.trim();
+  const filled = typed.options.map((option) => option.trim()).filter(Boolean);
   if (asked.length >= 3 && filled.length >= 2) return { question: asked, options: filled };
   avisoRapido('Enquete: pergunta + pelo menos 2 opções.');
   return null;

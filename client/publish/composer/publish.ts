@@ -10,7 +10,7 @@ import { atualizarBotaoPublicar } from './attached';
 import { enviarVideoCurto } from './clip';
 import { pending } from './pending';
 import { sendAgain } from './photos';
-import { collectPoll } from './poll';
+import { collectPoll, isPollBegun } from './poll';
 import { city, neighborhood, restore } from './rest';
 
 /** Publishes what is written and attached. A clip is uploaded first, and published by the next tap. */
@@ -25,6 +25,7 @@ export async function publish(published: () => void) {
 
   const post = typedPost();
   if (!post.body && !post.poll && !post.imageKey && !post.videoKey) return text.focus();
+  const pollLeftOut = !post.poll && isPollBegun();
   lock(true);
   try {
     const reply = await api<{ id?: number; error?: string } | null>('/api/posts', {
@@ -40,7 +41,7 @@ export async function publish(published: () => void) {
     await loadFeed(true);
     const card = $(`#feed [data-post-id="${reply.id}"]`);
     if (card) pointOut(card); // the post may be in another city than the one that is being read
-    avisoRapido('Publicado ✓');
+    window.setTimeout(() => avisoRapido('Publicado ✓'), pollLeftOut ? 1800 : 0); // why there is no poll is read first
   } catch (error) {
     const told = error instanceof RequestFailure && error.message;
     avisoRapido(told || 'Não foi possível publicar. Verifique sua conexão e tente novamente.');
