@@ -20,8 +20,8 @@ export async function loadTrending() {
   const reply = await api<Trending>(`/api/trending${cityQuery()}`).catch(() => null);
   if (mine !== asked) return;
   if (!reply) {
-    const waiting = $('#trending-list-mobile .loading');
-    if (waiting) waiting.textContent = 'Não foi possível carregar agora. Feche e abra de novo.';
+    for (const list of document.querySelectorAll('.trending-list:has(> .wait)'))
+      put(list, html`<p class="meta">Não foi possível carregar agora.</p>`);
     return;
   }
   const title = $('#trending-title');
@@ -62,7 +62,7 @@ export function drawTrendingCard() {
     card,
     html`
       <div class="card-head"><h2>Em alta no Brasil</h2><button class="icon-btn" id="btn-trending-mobile-toggle"></button></div>
-      <div class="trending-list strip" id="trending-list-praca"><p class="meta">Carregando…</p></div>`,
+      <div class="trending-list strip" id="trending-list-praca"><p class="meta wait">Carregando…</p></div>`,
   );
   const button = $('button', card) as HTMLElement;
   /** The page's root says it, so that the next first frame leaves no room for what is closed. */
@@ -90,12 +90,10 @@ export async function abrirTrending() {
     sheet = element<HTMLDialogElement>(html`
       <dialog class="sheet" id="trending-sheet" closedby="any" aria-labelledby="trending-sheet-title">
         <form class="sheet-head" method="dialog"><h2 id="trending-sheet-title">Em alta agora</h2><button class="icon-btn" id="trending-close" aria-label="Fechar">${icon('x')}</button></form>
-        <div class="trending-list" id="trending-list-mobile"><p class="loading">Carregando…</p></div>
+        <div class="trending-list" id="trending-list-mobile"><p class="loading wait">Carregando…</p></div>
       </dialog>`);
     document.body.append(sheet);
   }
   showSheet(sheet);
   await loadTrending();
 }
-
-export const fecharTrending = () => sheet?.close();

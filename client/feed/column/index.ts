@@ -16,10 +16,6 @@ import { showBoostRules } from './rules';
 import { column } from './view';
 import './column.css';
 
-export { falarComVorale } from './contact';
-export { loadDestaques, loadOnline, loadSuggestions } from './people';
-export { sendHeartbeat } from './presence';
-
 const MINUTE = 60_000;
 /** How soon somebody who came is seen. */
 const GLANCE = 10_000;
