@@ -16,7 +16,7 @@ test('the doors above the feed fold away for good, and come back', async ({ gues
 });
 
 test('tips take turns while nobody reads them, and closed they stay away', async ({ guest }) => {
-  const { page } = await guest();
+  const { page } = await guest({ reducedMotion: 'no-preference' });
   await page.clock.install();
   await page.goto('/');
   const tips = page.getByRole('region', { name: 'Momento Voralê' });

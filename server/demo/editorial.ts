@@ -50,31 +50,35 @@ const moments = [
   },
 ];
 
-/** The name of a house on its own colour. */
-const plate = (color: string, ink: string, ...lines: string[]) =>
+/** A house's name and its mark, in its colours. */
+const plate = (color: string, ink: string, mark: string, ...lines: string[]) =>
   square(
     `<rect width="400" height="400" fill="${color}"/>`,
-    `<path d="M130 120l70-46 70 46" fill="none" stroke="${ink}" stroke-width="20" stroke-linecap="round" stroke-linejoin="round"/>`,
-    ...lines.map((line, i) => sign(200, 200 + 74 * i, line, 44, ink, 3.4)),
+    `<path d="${mark}" fill="none" stroke="${ink}" stroke-width="14" stroke-linecap="round" stroke-linejoin="round"/>`,
+    ...lines.map((line, i) => sign(200, 224 + 74 * i, line, 44, ink, 3.4)),
   );
+
+const steam = 'M150 150q-22-22 0-44t0-44M200 150q-22-22 0-44t0-44M250 150q-22-22 0-44t0-44';
+const bridge = 'M90 150h220M110 150q0-70 45-70t45 70q0-70 45-70t45 70';
+const wave = 'M90 130q28-50 55 0t55 0 55 0 55 0';
 
 const sponsors = [
   {
     name: 'Café do Arrecife',
     slot: 'canto' as const,
     link: 'https://cafe-do-arrecife.example',
-    logo: plate('#5b3522', '#f7dc8b', 'CAFÉ DO', 'ARRECIFE'),
+    logo: plate('#5b3522', '#f7dc8b', steam, 'CAFÉ DO', 'ARRECIFE'),
   },
   {
     name: 'Livraria da Ponte',
     slot: 'canto' as const,
     link: 'https://livraria-da-ponte.example',
-    logo: plate('#2f6fa8', '#fbf4e8', 'LIVRARIA', 'DA PONTE'),
+    logo: plate('#2f6fa8', '#fbf4e8', bridge, 'LIVRARIA', 'DA PONTE'),
   },
   {
     name: 'Sorvetes Maré Cheia',
     slot: 'entrada' as const,
     link: 'https://mare-cheia.example',
-    logo: plate('#f6c9d6', '#8d2f52', 'MARÉ', 'CHEIA'),
+    logo: plate('#f6c9d6', '#8d2f52', wave, 'MARÉ', 'CHEIA'),
   },
 ];
