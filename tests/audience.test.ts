@@ -1,6 +1,6 @@
 import Database from 'libsql';
 import { startServer } from './server';
-import { expect, test } from './town';
+import { expect, signIn, test } from './town';
 
 test("visits are counted without anybody's codes, and an account tells where it came from", async ({ guest, someone }) => {
   const ana = await someone('Ana');
@@ -18,9 +18,7 @@ test("visits are counted without anybody's codes, and an account tells where it 
   await page.getByRole('link', { name: 'Entrar', exact: true }).first().click();
   await expect.poll(() => hits.at(-1)).toMatchObject({ path: '/entrar', ...origin });
 
-  await page.getByRole('textbox', { name: 'Usuário ou e-mail' }).fill(ana.user.email);
-  await page.getByLabel('Senha', { exact: true }).fill('segredo123');
-  await page.getByLabel('Senha', { exact: true }).press('Enter');
+  await signIn(page, ana.user.email, 'segredo123');
   const vid = hits[0]?.vid;
   const told = { ...origin, path: '/ingresso?utm_source=panfleto&convite=duda', vid, invitedBy: 'duda' };
   await expect.poll(() => acquisitions).toEqual([told]);

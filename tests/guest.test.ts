@@ -1,5 +1,5 @@
 import type { FlashClip } from '../client/flash/clip';
-import { expect, test } from './town';
+import { expect, signIn, test } from './town';
 
 test.use({ demo: true });
 
@@ -35,9 +35,7 @@ test('who wants to take part is invited, and may stay where they are', async ({ 
 
   await publish();
   await invitation.getByRole('link', { name: 'Já tenho conta · Entrar' }).click();
-  await page.getByRole('textbox', { name: 'Usuário ou e-mail' }).fill(user.email);
-  await page.getByLabel('Senha', { exact: true }).fill('segredo123');
-  await page.getByLabel('Senha', { exact: true }).press('Enter');
+  await signIn(page, user.email, 'segredo123');
   await expect(page).toHaveURL('/feira?q=rede');
 });
 

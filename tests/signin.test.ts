@@ -1,14 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
 import { ownRoute } from '../client/shell/own-route';
-import { expect, test } from './town';
-
-/** Fills the sign-in form as a person does, and presses Enter. */
-async function signIn(page: Page, login: string, password: string) {
-  await page.getByRole('textbox', { name: 'Usuário ou e-mail' }).fill(login);
-  await page.getByLabel('Senha', { exact: true }).fill(password);
-  await page.getByLabel('Senha', { exact: true }).press('Enter');
-}
+import { expect, signIn, test } from './town';
 
 /** The message that the server sent to somebody: each is a text file in its data folder. */
 function mailTo(address: string, workerIndex: number) {

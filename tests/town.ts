@@ -74,6 +74,13 @@ async function visit(browser: Browser, town: Server, troubles: string[], options
   return { page, context };
 }
 
+/** Fills the sign-in form as a person does, and presses Enter. */
+export async function signIn(page: Page, login: string, password: string) {
+  await page.getByRole('textbox', { name: 'Usuário ou e-mail' }).fill(login);
+  await page.getByLabel('Senha', { exact: true }).fill(password);
+  await page.getByLabel('Senha', { exact: true }).press('Enter');
+}
+
 /** Publishes something without tapping through the composer; gives its number. */
 export async function publish({ context }: Person, post: object): Promise<number> {
   const reply = await context.request.post('/api/posts', { data: post });

@@ -10,7 +10,7 @@ const COR_BARRA = { light: '#EEF4F0', dark: '#05251D' };
 export function applyTheme(theme: Theme) {
   document.documentElement.dataset.theme = theme;
   document.body.classList.toggle('trazi-dark', theme === 'dark');
-  for (const bar of document.querySelectorAll<HTMLMetaElement>('meta[name=theme-color]')) bar.content = COR_BARRA[theme];
+  for (const bar of document.querySelectorAll<HTMLMetaElement>('meta[name=theme-color]')) bar.content = COR_BARRA[theme] ?? COR_BARRA.light; // anything may be stored
   const button = $('#btn-theme');
   if (!button) return;
   button.ariaLabel = theme === 'dark' ? 'Mudar para modo claro' : 'Mudar para modo escuro';
