@@ -61,7 +61,7 @@ test('a guest reads eight posts before being asked to join, and misses none by r
 
 test('everybody gets the posts that they asked for', async ({ someone, guest }) => {
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio', { city: 'belem-pa' })];
-  await publish(ana, { body: 'Perdi um guarda-chuva', kind: 'achados', city: 'recife-pe' });
+  await publish(ana, { body: 'Perdi uma sombrinha', kind: 'achados', city: 'recife-pe' });
   await publish(ana, { body: 'Bom dia, Recife', city: 'recife-pe' });
   await publish(beto, { body: 'Procuro encanador', kind: 'procura', neighborhood: 'Torre', city: 'recife-pe' });
   await publish(caio, { body: 'Chuva em Belém', city: 'belem-pa' });
@@ -86,7 +86,7 @@ test('everybody gets the posts that they asked for', async ({ someone, guest }) 
   const arrived = page.waitForResponse(/kind=achados/);
   answer();
   await arrived;
-  await expect(feed).not.toContainText('guarda-chuva');
+  await expect(feed).not.toContainText('sombrinha');
   await page.getByRole('button', { name: 'Tudo', exact: true }).click();
 
   await page.getByRole('button', { name: 'Seguindo' }).click();
