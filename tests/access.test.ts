@@ -27,6 +27,10 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     for (const name of ['Estou procurando', 'Enquete', 'Onde']) await page.getByRole('button', { name }).click();
     return true;
   },
+  'where posts are shared': async (page) => {
+    await page.getByRole('article').getByRole('button', { name: 'Compartilhar' }).first().click();
+    await page.getByRole('dialog').waitFor();
+  },
   'around a photo': async (page) => {
     if (!(await openComposer(page))) return false;
     await page.locator('#composer input[type=file]').setInputFiles('docs/vorale.webp');

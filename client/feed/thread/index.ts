@@ -4,6 +4,7 @@ import { icon } from '../../shell/icon';
 import { api, failureText, RequestFailure } from '../../shell/request';
 import { goBack } from '../../shell/router';
 import { state } from '../../shell/state';
+import { showCount } from '../actions/cards';
 import { renderPost } from '../card';
 import { bindPolls } from '../poll';
 import type { Post } from '../post';
@@ -43,12 +44,15 @@ export async function abrirPublicacao(id: number) {
   if (!id) return tell('Publicação não encontrada.');
   const known = state.postsById.get(id);
   if (!known) put(thread, html`<p class="loading">Carregando publicação…</p>`);
-  const conversation = known && showCard(known);
+  let conversation = known && showCard(known);
   try {
     const { post } = await api<{ post: Post }>(`/api/posts/${id}`);
     if (mine !== opened) return;
     const card = known && $('.thread-card', thread);
-    if (card) replaceCard(card, post);
+    if (card && content(known) !== content(post)) conversation = openComments(replaceCard(card, post));
+    Object.assign(known ?? {}, post);
+    showCount(id, 'like', post.likes);
+    showCount(id, 'comment', post.comments);
     await (conversation ?? showCard(post));
   } catch (error) {
     if (mine !== opened) return;
@@ -57,6 +61,9 @@ export async function abrirPublicacao(id: number) {
     // What was known of it stays on screen; the conversation tells that it could not be loaded.
   }
 }
+
+/** What a card is drawn from, but for its numbers: drawing it again for those would make its photos blink. */
+const content = ({ views, likes, comments, ...rest }: Post) => JSON.stringify(rest);
 
 function showCard(post: Post) {
   const card = renderPost(post);
