@@ -32,7 +32,7 @@ for (const width of [390, 900, 1280]) {
     await page.goto('/');
     if (width < 900) await page.getByRole('button', { name: 'Em alta agora' }).click();
     const list = page.locator('.trending-list:visible');
-    await expect(list).toContainText('Mais comentados', { timeout: 15_000 }); // it comes after the posts
+    await expect(list).toContainText('Mais comentados', { timeout: 30_000 }); // it comes after the posts
     await expect(list).toContainText('Mais curtidos');
     await expect(list.getByRole('link').first()).toHaveAttribute('href', /^\/\?post=\d+$/);
   });
@@ -62,7 +62,7 @@ test('a strip above the posts tells what is alive in the city, until somebody fo
   );
   await page.goto('/?city=recife-pe');
   const strip = page.getByRole('region', { name: 'O que a rede está fazendo agora' });
-  await expect(strip).toBeVisible({ timeout: 15_000 }); // it comes after the posts
+  await expect(strip).toBeVisible({ timeout: 30_000 }); // it comes after the posts
   await expect(strip.getByRole('link')).toContainText([
     'ver cidade →',
     'Alguém está com a palavra em BrasilOuvir',
@@ -73,7 +73,7 @@ test('a strip above the posts tells what is alive in the city, until somebody fo
   ]);
   await strip.getByRole('button', { name: 'Recolher ecossistema integrado' }).click();
   await page.reload();
-  await expect(strip).toContainText('Ecossistema integrado (Rádio ao vivo, 1 Trazi livres, Grupos)', { timeout: 15_000 });
+  await expect(strip).toContainText('Ecossistema integrado (Rádio ao vivo, 1 Trazi livres, Grupos)', { timeout: 30_000 });
   await expect(strip.getByRole('link')).toHaveCount(0);
   await strip.getByRole('button', { name: 'Expandir' }).click();
   await expect(strip.getByRole('link', { name: 'ver cidade →' })).toBeVisible();

@@ -1,6 +1,7 @@
 import { expect, test, type Visitor } from './town';
 
 test('friends who join by an invitation make an ambassador', async ({ someone, guest }) => {
+  test.slow(); // six pages, one after the other
   const ana = await someone('Ana Lima');
   await ana.context.route('https://wa.me/**', (route) => route.fulfill({ body: 'WhatsApp' }));
   await ana.page.goto('/');
