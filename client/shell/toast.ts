@@ -8,8 +8,8 @@ toast.hidden = true;
 corner.append(toast);
 let hide = 0;
 
-/** Says in passing what just happened. */
-export function avisoRapido(text: string) {
+/** Says in passing what just happened. What takes longer to read stays longer. */
+export function avisoRapido(text: string, milliseconds = 1800) {
   toast.hidden = false;
   showCorner();
   toast.textContent = text;
@@ -17,7 +17,7 @@ export function avisoRapido(text: string) {
   hide = window.setTimeout(() => {
     toast.hidden = true;
     hideEmptyCorner();
-  }, 1800);
+  }, milliseconds);
 }
 
 /** Leaves a bar in the corner until the function that comes back is called. */
