@@ -55,6 +55,11 @@ test('no text that somebody typed ever runs', async ({ browser }) => {
       expect(await page.evaluate(() => 'ran' in window), address).toBe(false);
     }
     await page.goto('/');
+    await page.getByRole('button', { name: 'Buscar na Voralê' }).click();
+    await page.getByRole('searchbox').fill('onerror');
+    await expect(page.getByRole('search').getByRole('article').first()).toContainText('<img src=x');
+    await page.keyboard.press('Escape');
+    expect(await page.evaluate(() => 'ran' in window), 'what a search found').toBe(false);
     await expect(page.getByRole('article').first()).toContainText('<script>window.ran=1</script>'); // shown as typed
     expect(complaints).toEqual([]);
     await context.close();

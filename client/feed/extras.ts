@@ -1,6 +1,7 @@
 import { inserirVitrineEcoNoFeed } from '../shell/guest';
 import { element, html } from '../shell/html';
 import { icon } from '../shell/icon';
+import { advertLink } from '../shell/own-route';
 import { api } from '../shell/request';
 import { guard } from '../shell/router';
 import { state } from '../shell/state';
@@ -62,7 +63,7 @@ export function inserirCasaDaCasa(list: HTMLElement, { id, titulo, texto, href, 
         <p class="meta">${icone || '✦'} ${kicker || 'Da casa'} · da Voralê pra você</p>
         <h2>${titulo}</h2>
         <p>${texto}</p>
-        <div class="actions"><a class="btn quiet" href="${href}">${cta || 'Conhecer'}</a><button class="btn quiet">Depois</button></div>
+        <div class="actions">${advertLink(href) && html`<a class="btn quiet" href="${advertLink(href)}">${cta || 'Conhecer'}</a>`}<button class="btn quiet">Depois</button></div>
       </div>
     </article>`);
   card.addEventListener('click', ({ target }) => {

@@ -1,6 +1,7 @@
 import { postsBeforeWall, renderSoftWallPraca } from '../shell/guest';
 import { $ } from '../shell/helpers';
 import { add, html, type Markup, put } from '../shell/html';
+import { advertLink } from '../shell/own-route';
 import { api } from '../shell/request';
 import { guard } from '../shell/router';
 import { onSession } from '../shell/session';
@@ -143,7 +144,7 @@ const introduction = ({ coldStart, sponsored }: FeedPage) => html`
           <p class="meta"><span class="tag">Patrocinado</span></p>
           <h2>${sponsored.title}</h2>
           <p>${sponsored.body}</p>
-          ${sponsored.link && html`<a class="btn quiet" href="${sponsored.link}" target="_blank" rel="noopener nofollow sponsored">Saiba mais</a>`}
+          ${advertLink(sponsored.link) && html`<a class="btn quiet" href="${advertLink(sponsored.link)}" target="_blank" rel="noopener nofollow sponsored">Saiba mais</a>`}
         </div>
       </article>`
   }`;
