@@ -25,10 +25,10 @@ test('Discover shows what is near, and goes on without those who never answer wh
 });
 
 test('a section that could not be loaded says so', async ({ guest }) => {
-  const { page } = await guest();
+  const { page, context } = await guest();
   await page.goto('/');
   const events = page.getByRole('complementary', { name: 'Na cidade' }).locator('[data-secao="eventos"]');
-  await page.route('**/api/events?*', (route) => route.abort());
+  await context.route('**/api/events?*', (route) => route.abort());
   await events.locator('summary').click();
   await expect(events).toContainText('Não foi possível carregar agora.');
 });

@@ -64,14 +64,14 @@ test('a sponsor greets people on phones once a day, and is counted once', async 
 });
 
 test('an address that a sponsor typed leads to the web or nowhere', async ({ guest }) => {
-  const { page } = await guest();
+  const { page, context } = await guest();
   for (const [link, href] of [
     ['https://cafe.example/menu', 'https://cafe.example/menu'],
     ['/eventos', '/eventos'],
     ['javascript:alert(1)', null],
     ['//cafe.example', null],
   ] as const) {
-    await page.route('**/api/brands?**', (route) => route.fulfill({ json: { marcas: [{ id: 1, nome: 'Café', logo: null, link }] } }));
+    await context.route('**/api/brands?**', (route) => route.fulfill({ json: { marcas: [{ id: 1, nome: 'Café', logo: null, link }] } }));
     await page.goto('/');
     const corner = page.getByRole('region', { name: 'Marca patrocinadora' });
     await expect(corner).toContainText('Café');

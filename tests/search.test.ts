@@ -36,13 +36,13 @@ test('people, groups and posts are found as one types, and a result leads there'
 });
 
 test('a late answer is dropped, and a search that failed can be tried again', async ({ guest }) => {
-  const { page } = await guest();
+  const { page, context } = await guest();
   await page.goto('/');
   await open(page);
   const field = page.getByRole('searchbox');
   const strip = page.getByRole('search');
 
-  await page.route('**/api/search?q=jo&*', async (route) => {
+  await context.route('**/api/search?q=jo&*', async (route) => {
     await expect(strip).toContainText('Marina Albuquerque'); // what was asked for after it is there already
     await route.continue();
   });
@@ -53,7 +53,7 @@ test('a late answer is dropped, and a search that failed can be tried again', as
   await late;
   await expect(strip).not.toContainText('João Pedro Maia');
 
-  await page.route('**/api/search?q=helena&*', (route) => route.abort(), { times: 1 });
+  await context.route('**/api/search?q=helena&*', (route) => route.abort(), { times: 1 });
   await field.fill('helena');
   await expect(strip).toContainText('Sem conexão');
   await strip.getByRole('button', { name: 'Tentar de novo' }).click();

@@ -99,7 +99,10 @@ async function descubraPerto() {
       .sort((one, other) => one.km - other.km)
       .slice(0, 2)
       .map(({ title, km, starts_at, place }) => row('🎯', title, line(`${km} km`, descubraQuando(starts_at), place), '/eventos')),
-    ...online.slice(0, 3).map(({ sub, name }) => row('🟢', name, 'online agora', `/perfil?u=${encodeURIComponent(sub)}`)),
+    ...online
+      .filter(({ sub }) => sub !== state.user?.sub)
+      .slice(0, 3)
+      .map(({ sub, name }) => row('🟢', name, 'online agora', `/perfil?u=${encodeURIComponent(sub)}`)),
   ];
   return html`
     ${rows.length ? rows : nothing(`Nada por aqui ainda${state.city === 'todas' ? '' : ' na sua cidade'}.`)}

@@ -84,7 +84,7 @@ export async function runSearch(typed: string) {
   } catch (error) {
     if (mine !== searchSeq) return;
     say(failureText(error));
-    add(results, html`<p class="loading"><button class="btn quiet" data-again>Tentar de novo</button></p>`);
+    add(results, html`<p class="more"><button class="btn quiet" data-again>Tentar de novo</button></p>`);
   }
 }
 
