@@ -40,6 +40,13 @@ interface Window {
   };
   /** A push says that somebody wrote; published by the conversations. */
   tratarDmChegouDoSw?(message: import('./shell/worker/messages').MensagemSw): unknown;
+  /** Live effects for a camera, once it has fetched them with `import('publish/effects')`. */
+  VoraleLiveEffects?: typeof import('./publish/effects').VoraleLiveEffects;
+  /** Some browsers find faces by themselves. */
+  FaceDetector?: new (options: {
+    fastMode: boolean;
+    maxDetectedFaces: number;
+  }) => import('./publish/effects/tracker').FaceDetector;
   /** Invites to install the app, a moment later. */
   pwaAvisoAgendar?(): void;
   trustedTypes?: {

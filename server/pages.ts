@@ -34,6 +34,12 @@ if (process.env.DEV) {
   );
 }
 
+/** The one built file without an ending. */
+pages.get('/vendor/pico/facefinder', (c) => {
+  const file = join(folder, c.req.path);
+  return existsSync(file) ? send(c, file) : c.notFound();
+});
+
 /** The built files, pages of their own among them, and the main page for every other address: its router decides what to show. */
 pages.get('*', (c) => {
   const path = decode(c.req.path);
@@ -56,7 +62,7 @@ function decode(path: string) {
 }
 
 async function send(c: Context, file: string) {
-  const type = TYPES[extname(file)] as string;
+  const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const { mtimeMs, size } = statSync(file);
   const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
   // What carries a stamp in its address never changes under it.

@@ -1,4 +1,5 @@
 import { build } from 'esbuild';
+import { workers } from '../tools/build';
 
 /** A script for a page, made of the client's own modules: `source` imports them as a file of client/ would. */
 export async function bundle(source: string) {
@@ -8,6 +9,7 @@ export async function bundle(source: string) {
     write: false,
     format: 'iife',
     loader: { '.css': 'empty' },
+    plugins: [workers({ bundle: true })],
   });
   return outputFiles[0]?.text ?? '';
 }

@@ -4,6 +4,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
+import { fetchCascade } from './cascade';
 import { makeStickers } from './stickers';
 
 const client = 'client';
@@ -41,7 +42,7 @@ const travelling: Plugin = {
 };
 
 /** `import address from './cut?worker'` builds a script for a thread of its own. */
-const workers = (common: BuildOptions): Plugin => ({
+export const workers = (common: BuildOptions): Plugin => ({
   name: 'workers',
   setup({ onResolve, onLoad }) {
     onResolve({ filter: /\?worker$/ }, ({ path, resolveDir }) => ({
@@ -119,6 +120,7 @@ export async function buildClient({ dev = false } = {}) {
   const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
 
   copyAssets();
+  await buildFaceDetector(join(out, 'vendor/pico'));
   await makeStickers(join(out, 'stickers/praca'));
   const buildStamp = writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
   writeDocuments();
@@ -144,6 +146,14 @@ function copyAssets() {
   const drawings = dirname(require('@twemoji/svg/1f1e7-1f1f7.svg'));
   for (const name of readdirSync(drawings))
     if (/^(1f1[ef].-1f1[ef].|1f3f4-e00)/.test(name)) copyFileSync(join(drawings, name), join(flags, name));
+}
+
+/** The library uses names that it never declares, and ends as a module for Node: here it gets both. */
+async function buildFaceDetector(folder: string) {
+  const source = readFileSync(require('picojs'), 'utf8');
+  const library = { contents: `var pico, idx; ${source}`, loader: 'js' } as const;
+  await build({ stdin: library, bundle: true, minify: true, format: 'iife', globalName: 'pico', outfile: join(folder, 'pico.js') });
+  fetchCascade(join(folder, 'facefinder'));
 }
 
 /** Every file that one imports, directly or not, without what it loads later; among the sources or among the built files. */
@@ -216,7 +226,7 @@ function writePage(metafile: Metafile, head: string) {
 }
 
 /** What only some people open, and large: it is kept for a start without network once they did. */
-const keptWhenRead = /\/(estudio|vovovo|stickers)\b|\/map\.ts$/;
+const keptWhenRead = /\/(estudio|vovovo|stickers|effects)\b|\/map\.ts$/;
 
 /** The background worker tells by its text that there is a new build, and brings the addresses of all that it needs offline. */
 async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [string, Metafile['outputs'][string]][]) {

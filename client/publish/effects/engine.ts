@@ -1,0 +1,177 @@
+import { acessorio } from './accessories';
+import { beleza } from './beauty';
+import { CATALOGO_EFEITOS, type EfeitoCatalogo, GL_FILTER_IDX } from './catalogue';
+import { corFallback2D, criarContextoGL, glRender } from './colours';
+import { maquiagem } from './makeup';
+import { drawParticles, newParticles, type Particle } from './particles';
+import { FaceTracker } from './tracker';
+
+export interface EffectOptions {
+  initialEffect?: string;
+}
+
+const FACE_EFFECTS = ['beleza', 'maquiagem', 'acessorio'];
+
+const newSurface = (className = '') => Object.assign(document.createElement('canvas'), { className });
+const penOf = (canvas: HTMLCanvasElement, settings?: CanvasRenderingContext2DSettings) =>
+  canvas.getContext('2d', settings) as CanvasRenderingContext2D;
+
+/**
+ * Draws a playing camera video with an effect, onto a surface that lies over the preview. Photos and recordings are
+ * taken from that surface, so they show what the preview showed. Nothing leaves the device.
+ */
+export class VoraleLiveEngine {
+  /** What people see. */
+  readonly canvas = newSurface('vle-canvas-render');
+  /** Where the graphics card filters colours. */
+  readonly glCanvas = newSurface();
+  /** What lies on the face or flies over the picture, cleared for each frame. */
+  readonly overlay = newSurface();
+  /** Where skin is softened. */
+  readonly skinCanvas = newSurface();
+
+  activeEffectId: string;
+  intensity = 0.8;
+  /** A front camera shows people as a mirror does. */
+  mirror = false;
+  running = false;
+  width = 720;
+  height = 1280;
+  particles: Particle[] = [];
+  lastParticleTime = 0;
+  readonly tracker = new FaceTracker();
+
+  private glCtx = criarContextoGL(this.glCanvas);
+  // Without a graphics card the pixels are read for black and white. With one, reading them would slow down every frame.
+  private readonly pen = penOf(this.canvas, { willReadFrequently: !this.glCtx });
+  private readonly layer = penOf(this.overlay);
+  private animId = 0;
+
+  constructor(
+    readonly video: HTMLVideoElement,
+    { initialEffect = 'normal' }: EffectOptions = {},
+  ) {
+    this.activeEffectId = initialEffect;
+    this.glCanvas.addEventListener('webglcontextlost', () => {
+      this.glCtx = null;
+    });
+    video.addEventListener('resize', this._onResize); // also when its first picture arrives
+    this._onResize();
+  }
+
+  /** Gives all surfaces the size of the video. */
+  private readonly _onResize = () => {
+    this.width = this.video.videoWidth || 720;
+    this.height = this.video.videoHeight || 1280;
+    const { width, height } = this;
+    if (this.canvas.width === width && this.canvas.height === height) return;
+    for (const surface of [this.canvas, this.glCanvas, this.overlay]) Object.assign(surface, { width, height });
+    this.glCtx?.gl.viewport(0, 0, width, height);
+  };
+
+  start() {
+    if (this.running) return;
+    this.running = true;
+    const frame = (ts: number) => {
+      this.animId = requestAnimationFrame(frame);
+      this.renderFrame(ts);
+    };
+    this.animId = requestAnimationFrame(frame);
+  }
+
+  stop() {
+    this.running = false;
+    cancelAnimationFrame(this.animId);
+  }
+
+  /** Ends for good. The camera and the surface on the page belong to whoever made them. */
+  destroy() {
+    this.stop();
+    this.tracker.destroy();
+    this.video.removeEventListener('resize', this._onResize);
+    this.glCtx?.gl.getExtension('WEBGL_lose_context')?.loseContext();
+  }
+
+  setEffect(id: string) {
+    this.activeEffectId = id || 'normal';
+    const effect = CATALOGO_EFEITOS.find((one) => one.id === id);
+    if (effect) this.intensity = effect.intensidade;
+    this.tracker.ativo = !!effect && FACE_EFFECTS.includes(effect.tipo);
+    if (this.tracker.ativo) this.tracker.prepararFallback();
+    this.particles = [];
+  }
+
+  setIntensity(value: number | string) {
+    this.intensity = Math.min(1, Math.max(0, Number(value) || 0));
+  }
+
+  setMirror(value: boolean) {
+    this.mirror = !!value;
+  }
+
+  getActiveEffect(): EfeitoCatalogo {
+    return CATALOGO_EFEITOS.find(({ id }) => id === this.activeEffectId) ?? CATALOGO_EFEITOS[0];
+  }
+
+  /** Draws one frame; `ts` is its time in milliseconds. */
+  renderFrame(ts: number) {
+    const { video, intensity } = this;
+    if (video.paused || video.ended || !video.videoWidth) return; // what was drawn last stays
+    const effect = this.getActiveEffect();
+    const plain = effect.tipo === 'nenhum' || intensity <= 0.01;
+
+    if (!plain && effect.tipo === 'gl_cor' && this.glCtx) {
+      glRender(this.glCtx, video, GL_FILTER_IDX[effect.id] ?? 0, intensity);
+      this._desenharBase(this.glCanvas);
+    } else {
+      this._desenharBase(video);
+      if (!plain && effect.tipo === 'gl_cor') corFallback2D(this.pen, effect.id, intensity);
+    }
+    if (!plain && effect.tipo !== 'gl_cor') this._desenharCamada(effect, ts);
+  }
+
+  private _desenharBase(picture: HTMLVideoElement | HTMLCanvasElement) {
+    const { pen, width, height } = this;
+    if (this.mirror) pen.setTransform(-1, 0, 0, 1, width, 0);
+    pen.drawImage(picture, 0, 0, width, height);
+    pen.resetTransform();
+  }
+
+  private _desenharCamada({ id, tipo }: EfeitoCatalogo, ts: number) {
+    const { layer, intensity, video, mirror, width, height } = this;
+    layer.clearRect(0, 0, width, height);
+    void this.tracker.detectar(video);
+    const face = this.tracker.get(width, height);
+    if (mirror) face.cx = width - face.cx; // it was found in the video, which is not mirrored
+    if (tipo === 'beleza') beleza(layer, id, intensity, face, { video, mirror, patch: this.skinCanvas });
+    else if (tipo === 'maquiagem') maquiagem(layer, id, intensity, face);
+    else if (tipo === 'acessorio') acessorio(layer, id, intensity, face);
+    else this._particulas(id, ts);
+    this.pen.drawImage(this.overlay, 0, 0);
+  }
+
+  private _particulas(id: string, ts: number) {
+    if (ts - this.lastParticleTime > 180) {
+      this.lastParticleTime = ts;
+      this.particles.push(...newParticles(id, this.width, this.height));
+    }
+    this.particles = this.particles.filter(({ life }) => life > 0.05);
+    drawParticles(this.layer, this.particles, this.intensity);
+  }
+
+  /** A photo of what the preview shows, also while the page is hidden and its frames stand still. */
+  async capturarFoto(quality = 0.92): Promise<Blob | null> {
+    this.renderFrame(performance.now());
+    await new Promise((resolve) => setTimeout(resolve, 16));
+    this.renderFrame(performance.now());
+    return new Promise((resolve) => this.canvas.toBlob(resolve, 'image/jpeg', quality));
+  }
+
+  /** A film of what the preview shows, with the sound of another stream. None where a surface cannot be filmed. */
+  obterStreamProcessado(sound: MediaStream | null = null): MediaStream | null {
+    if (!this.canvas.captureStream) return null;
+    const stream = this.canvas.captureStream(30);
+    for (const track of sound?.getAudioTracks() ?? []) stream.addTrack(track);
+    return stream;
+  }
+}

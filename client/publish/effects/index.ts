@@ -1,0 +1,23 @@
+import { CATALOGO_EFEITOS, CATEGORIAS } from './catalogue';
+import { type EffectOptions, VoraleLiveEngine } from './engine';
+import { VoraleEffectsUI } from './gallery';
+
+/**
+ * Starts effects on a camera's video, with a gallery to choose them where there is a place for it. Whoever calls puts
+ * `engine.canvas` over the video, and when the camera closes destroys both and takes the surface away.
+ */
+function criar(video: HTMLVideoElement, container?: HTMLElement | null, options: EffectOptions = {}) {
+  const engine = new VoraleLiveEngine(video, options);
+  engine.start();
+  return { engine, ui: container ? new VoraleEffectsUI(engine, container) : null };
+}
+
+export const VoraleLiveEffects = {
+  Engine: VoraleLiveEngine,
+  UI: VoraleEffectsUI,
+  catalogo: CATALOGO_EFEITOS,
+  categorias: CATEGORIAS,
+  criar,
+};
+
+window.VoraleLiveEffects = VoraleLiveEffects;

@@ -1,0 +1,44 @@
+/** A sign that rises from below the picture. */
+export interface Particle {
+  x: number;
+  y: number;
+  /** Pixels for each drawn frame. */
+  vx: number;
+  vy: number;
+  /** From 1 down to 0: how visible it is. */
+  life: number;
+  size: number;
+  emoji: string;
+}
+
+const HEARTS = ['💘', '💖', '💗', '💓'];
+const SPARKLES = ['✨', '⭐', '🌟', '💫'];
+
+/** What appears at one moment. */
+export const newParticles = (id: string, width: number, height: number): Particle[] => {
+  const hearts = id === 'coracoes';
+  const signs = hearts ? HEARTS : SPARKLES;
+  return Array.from({ length: hearts ? 2 : 3 }, () => ({
+    x: Math.random() * width,
+    y: height + 20,
+    vx: (Math.random() - 0.5) * 1.8,
+    vy: -(Math.random() * 2.2 + 1.4),
+    life: 1,
+    size: Math.random() * 18 + 10,
+    emoji: signs[Math.floor(Math.random() * signs.length)] as string,
+  }));
+};
+
+/** Moves each one a step and draws it. */
+export function drawParticles(pen: CanvasRenderingContext2D, particles: Particle[], i: number) {
+  pen.textAlign = 'center';
+  for (const particle of particles) {
+    particle.x += particle.vx;
+    particle.y += particle.vy;
+    particle.life -= 0.014;
+    pen.globalAlpha = particle.life * i;
+    pen.font = `${Math.round(particle.size)}px serif`;
+    pen.fillText(particle.emoji, particle.x, particle.y);
+  }
+  pen.globalAlpha = 1;
+}
