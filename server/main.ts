@@ -2,6 +2,7 @@ import { serve } from '@hono/node-server';
 import { forgetOldDevices } from './accounts';
 import { app } from './app';
 import { forgetOldVisits } from './audience';
+import { forgetUnsentFiles } from './messages';
 import { forgetOldAnswers } from './requests';
 import { settings } from './settings';
 import { inOneWrite } from './store';
@@ -38,6 +39,7 @@ const forget = () =>
     forgetOldDevices();
     forgetOldVisits();
     forgetOldStories();
+    forgetUnsentFiles();
   });
 void forget();
 setInterval(forget, 3_600_000);

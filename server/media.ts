@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream, existsSync } from 'node:fs';
-import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ReadableStream as Pieces } from 'node:stream/web';
 import { type Context, Hono } from 'hono';
@@ -51,6 +51,11 @@ export function dropMedia(key: string) {
   media.remove(key);
   for (const place of [placeOf(key), posterOf(key), ...widths.map((width) => variantPlace(key, width))])
     rm(place, { force: true }).catch(console.error);
+}
+
+/** A whole file, for who may have it by another way than its address. */
+export async function readMedia(key: string) {
+  return { content: await readFile(placeOf(key)), mime: media.get(key)?.mime ?? '' };
 }
 
 /** On a full disk, the first half of a large file would take the room that texts still find. */

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { NOTICES, type NoticeKind, noticeAddress } from '../client/conversations/notices';
+import type { DadosPush } from '../client/shell/worker/messages';
 import { type Account, accounts, member } from './accounts';
 import { sendPush } from './push';
 import { Collection } from './store';
@@ -29,8 +30,8 @@ const EXCERPT = 120;
 /** What can be taken back and done again is told once. */
 const SWITCHES = new Set<NoticeKind>(['like', 'comment_like', 'follow']);
 
-/** Tells somebody what another person did. Nobody hears of what they did themselves. */
-export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}) {
+/** Tells somebody what another person did. Nobody hears of what they did themselves. `push` is for their devices alone. */
+export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
   if (to === actor.id) return;
   const subject = { entity: '', entity_id: null, ...about, text: (about.text ?? '').slice(0, EXCERPT) } as Subject;
   const told = (notice: Notice) =>
@@ -41,13 +42,13 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     notice.text === subject.text;
   if (SWITCHES.has(kind) && notices.find(told)) return;
   const notice = notices.add({ to, kind, actor_sub: actor.id, ...subject, created_at: Date.now(), read_at: null });
-  setImmediate(() => notices.get(notice.id) && pushNotice(notice, actor)); // unless the request was refused after all
+  setImmediate(() => notices.get(notice.id) && pushNotice(notice, actor, push)); // unless the request was refused after all
 }
 
 /** Brings it to the person's devices. */
-function pushNotice(notice: Notice, { id, name, picture }: Account) {
+function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosPush) {
   const { to, kind, entity, entity_id, text, created_at } = notice;
-  const about = { title: name, icon: picture ?? undefined, url: noticeAddress(notice), ts: created_at };
+  const about = { ...push, title: name, icon: picture ?? undefined, url: noticeAddress(notice), ts: created_at };
   if (entity === 'conversation' && entity_id)
     return sendPush(to, { ...about, dm: true, convId: entity_id, senderSub: id, senderName: name, body: text });
   const body = [NOTICES[kind].phrase, text && `“${text}”`].filter(Boolean).join(': ');

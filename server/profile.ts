@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { accounts, member, userOf, whoAsks } from './accounts';
 import { cityNamed } from './cities';
 import { fields, Refusal, text } from './fields';
+import { personFor, personOr404 } from './people';
 import { personalData, personalFields } from './personal';
 import { postFor } from './posts';
 import { pinnedPostOf } from './reactions';
@@ -12,9 +13,14 @@ export const profileRoutes = new Hono()
     return c.json({ user: account ? userOf(account) : null });
   })
 
-  /** One's own profile; other people's have no page yet. */
-  .get('/api/profile', (c, next) => {
-    if (c.req.query('sub')) return next();
+  /** One's own profile; of somebody else, what a conversation shows above it. */
+  .get('/api/profile', (c) => {
+    const sub = c.req.query('sub');
+    if (sub) {
+      const viewer = whoAsks(c);
+      const account = personOr404(viewer, sub);
+      return c.json({ profile: personFor(viewer, account), oficial: !!account.official });
+    }
     const me = member(c);
     const { name, username, picture, badge } = me;
     const pinned = pinnedPostOf(me.id);

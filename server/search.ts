@@ -13,7 +13,7 @@ import { professionalCard } from './pros';
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 /** Gives a test that a text passes when all of the words are in it, in any order. */
-function finder(query: string) {
+export function finder(query: string) {
   const words = plain(query).split(/\s+/).filter(Boolean);
   return (...texts: string[]) => {
     const all = plain(texts.join(' '));

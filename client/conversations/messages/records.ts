@@ -1,0 +1,73 @@
+export type MessageKind = 'text' | 'image' | 'audio' | 'file';
+
+/** A conversation as the list shows it: who is on the other side, and what was said last. */
+export interface Conversation {
+  id: number;
+  peer_name: string;
+  peer_picture: string | null;
+  last_kind: MessageKind;
+  last_sender: string;
+  last_body: string;
+  /** When the last message's file was opened; null while it was not. */
+  last_opened_at: number | null;
+  last_at: number;
+  unread: number;
+}
+
+/** A file that waits to be opened: its message, and who sent it. */
+export interface PendingMedia {
+  mid: number;
+  who: string;
+}
+
+/** The reply of "/api/conversations". */
+export interface ConversationList {
+  conversations: Conversation[];
+  /** Unread messages in all of them. */
+  unreadTotal: number;
+  siq: PendingMedia[];
+}
+
+/** The reply of whatever opens a conversation with somebody: where it is, or why there is none. */
+export interface ConvAbertura {
+  convId?: number;
+  error?: string;
+}
+
+/** Somebody to write to; the city by its name. */
+export interface Contact {
+  sub: string;
+  name: string;
+  picture: string | null;
+  city: string;
+}
+
+/** A message of two people. Text stays; a file opens once. */
+export interface DmMessage {
+  /** Grows with time. */
+  id: number;
+  sender_sub: string;
+  kind: MessageKind;
+  body: string;
+  created_at: number;
+  /** When the other person had read up to here; null while they have not. */
+  read_at: number | null;
+  /** What it answers; null for most. */
+  reply_to: number | null;
+  reply_sub: string | null;
+  reply_kind: MessageKind | null;
+  reply_body: string | null;
+  opened_at: number | null;
+  media_name: string;
+  media_size: number;
+  duration_ms: number;
+}
+
+/** The reply of a conversation's messages, the oldest first. */
+export interface DmMessages {
+  messages: DmMessage[];
+  peerSub: string;
+  /** The newest message of the one who asks that the other person has read; 0 for none. */
+  peerReadMaxId: number;
+  peerTyping: boolean;
+}
