@@ -9,13 +9,22 @@ const steps = (): number => history.state?.layers ?? 0;
 /** Says that something opened over the view. Call what it returns when it has closed by itself. */
 export function openLayer(close: () => void): () => void {
   open.push(close);
+  mark();
   void align();
   return () => {
     const at = open.indexOf(close);
     if (at < 0) return; // it was closed from here
     open.splice(at, 1);
+    mark();
     void align();
   };
+}
+
+/** Tells the styles what lies over the page: with `:has()` on the root they would search all of it at every change. */
+function mark() {
+  const drawer = document.querySelector(':is(.side-menu, .sheet):popover-open');
+  document.documentElement.toggleAttribute('data-drawer', !!drawer);
+  document.documentElement.toggleAttribute('data-still', !!drawer || !!document.querySelector(':modal'));
 }
 
 /**
@@ -29,6 +38,7 @@ export function leaveLayers(): Promise<void> {
 
 function closeAbove(left: number) {
   while (open.length > left) open.pop()?.();
+  mark();
 }
 
 let steppingBack = false;

@@ -25,11 +25,13 @@ export function openComposer() {
   if ('open' in composer.dataset) return;
   if (phone.matches) before = { height: scrollY, leave: openLayer(closeComposer) };
   composer.dataset.open = '';
+  document.documentElement.dataset.writing = ''; // a phone shows nothing else meanwhile
 }
 
 /** Makes it a single field again. What it holds stays. */
 function closeComposer() {
   delete composer.dataset.open;
+  delete document.documentElement.dataset.writing;
   text.blur(); // or the next tap on it would open nothing
   text.scrollTop = 0;
   before?.leave();
