@@ -82,7 +82,7 @@ test('a city request gets its best answer and is resolved, also when it is not a
   await ana.page.getByRole('button', { name: 'Opções' }).click();
   await ana.page.getByRole('button', { name: 'Marcar como resolvido' }).click();
   await expect(ana.page.getByRole('status').last()).toHaveText('Marcado como resolvido ✓');
-  await expect(ana.page.getByText('✓ Resolvido')).toBeVisible();
+  await expect(ana.page.getByText('✓ Resolvido', { exact: true })).toBeVisible();
   await expect(ana.page.getByPlaceholder('Responda à cidade…')).toBeVisible(); // the conversation stays open
 
   await beto.page.goto(`/post/${post}`);
