@@ -15,7 +15,7 @@ const PAGE = '/index.html';
 const SHELL_URLS = [
   PAGE,
   ...(self.__BUILD_FILES__ ?? []),
-  '/icons.svg',
+  `/icons.svg?v=${SHELL_VERSION}`,
   '/manifest.webmanifest',
   '/favicon.svg',
   '/icon-192.png',
