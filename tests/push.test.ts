@@ -1,6 +1,8 @@
 import type { BrowserContext, BrowserContextOptions, Page } from '@playwright/test';
+import type { User } from '../client/shell/state';
 import type { DadosPush } from '../client/shell/worker/messages';
 import { findBrowser } from '../tools/browser';
+import { bundle } from './bundle';
 import { startPushService } from './push-service';
 import { expect, type Person, test, workerReady } from './town';
 
@@ -55,11 +57,17 @@ type PushService = Awaited<ReturnType<typeof startPushService>>;
 /** A browser without its maker's network cannot subscribe by itself. */
 const subscribeAt = (context: BrowserContext, { subscription }: PushService) =>
   context.addInitScript((mine) => {
+    let current: object | null = null;
+    const unsubscribe = async () => {
+      current = null;
+      return true;
+    };
     const subscribe = async ({ applicationServerKey }: { applicationServerKey: Uint8Array }) => {
       const options = { applicationServerKey: applicationServerKey.buffer };
-      return { ...mine, options, toJSON: () => mine };
+      current = { ...mine, options, unsubscribe, toJSON: () => mine };
+      return current;
     };
-    Object.assign(PushManager.prototype, { getSubscription: async () => null, subscribe });
+    Object.assign(PushManager.prototype, { getSubscription: async () => current, subscribe });
   }, subscription);
 
 test('what others do reaches a device while somebody is signed in on it', async ({ someone }) => {
@@ -91,6 +99,40 @@ test('what others do reaches a device while somebody is signed in on it', async 
   expect(atAna.received).toHaveLength(1);
   atAna.stop();
   atCaio.stop();
+});
+
+test('an account that turns notices off keeps them off on that device until it wants them again', async ({ someone }) => {
+  const service = await startPushService();
+  const [ana, beto] = [await someone('Ana', allowed), await someone('Beto')];
+  await subscribeAt(ana.context, service);
+  await ana.page.goto('/');
+  await workerReady(ana.page);
+  await ana.page.goto('/redefinir'); // a page without a state: the switch brings its own here
+  await ana.page.evaluate(
+    await bundle(`import { state } from './shell/state'; import * as push from './shell/push'; window.app = { state, ...push };`),
+  );
+  const subscribed = await ana.page.evaluate(
+    async ([ana, beto]) => {
+      const { app } = window as unknown as { app: typeof import('../client/shell/push') & { state: { user: User | undefined } } };
+      const { pushManager } = await navigator.serviceWorker.ready;
+      const after = async (user: User | undefined, work: () => Promise<unknown>) => {
+        app.state.user = user;
+        await work();
+        return !!(await pushManager.getSubscription());
+      };
+      return [
+        await after(ana, app.enablePush),
+        await after(ana, app.disablePush),
+        await after(ana, app.garantirPush),
+        await after(beto, app.garantirPush),
+        await after(beto, app.disablePush),
+        await after(ana, app.enablePush),
+      ];
+    },
+    [ana.user, beto.user],
+  );
+  expect(subscribed).toEqual([true, false, false, true, false, true]);
+  service.stop();
 });
 
 test('a call rings while it lasts, and can be refused without opening the app', async ({ someone }) => {

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { expect, test } from '@playwright/test';
 import sharp from 'sharp';
 import { type Server, startServer } from './server';
@@ -106,5 +107,18 @@ test('only our own pages can change anything, and people read why something was 
   expect(await comment()).toBe(200);
 
   await expect(startServer({ DATA_DIR: folder, DEMO: '0' }), 'two servers would lose what people write').rejects.toThrow();
+  await server.stop();
+});
+
+test('notices go to browsers out in the world, and never into this network', async () => {
+  const server = await startServer({ DATA_DIR: test.info().outputPath('town'), DEMO: '0' });
+  const send = await newcomer(server);
+  const keys = { p256dh: randomBytes(65).toString('base64url'), auth: randomBytes(16).toString('base64url') };
+  const subscribe = async (endpoint: string) =>
+    (await send('/api/push/subscribe', JSON.stringify({ subscription: { endpoint, keys } }))).status;
+  expect(await subscribe('https://push.example.com/a1')).toBe(200);
+  const hosts = ['localhost', '127.0.0.1', '2130706433', '10.1.2.3', '169.254.169.254', '[::1]', '[::ffff:192.168.0.1]', 'router'];
+  for (const endpoint of [...hosts.map((host) => `https://${host}/a1`), 'http://push.example.com/a1', 'javascript:1', ''])
+    expect(await subscribe(endpoint), endpoint).toBe(400);
   await server.stop();
 });

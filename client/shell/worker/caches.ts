@@ -32,11 +32,11 @@ const SHELL_URLS = [
 
 /** A ticket and the list at the door have to open where there is no network, whatever was asked along with them. */
 const GUARDAR_API = [/^\/api\/tickets\/[\w-]{6,20}$/, /^\/api\/events\/\d+\/door\/info$/];
-/** What the first screen shows. */
-const LAST_SCREEN = /^\/api\/(session|cities|feed\?(?!.*cursor).*)$/;
 const SESSION = '/api/session';
+const CITIES = '/api/cities';
+const FEED = '/api/feed';
 
-const wholeAddress = ({ url }: Request) => url.slice(location.origin.length);
+const wholeAddress = ({ url }: Request | Response) => url.slice(location.origin.length);
 const pathOf = (address: string) => new URL(address, location.origin).pathname;
 
 /** Fetches this build. A file that is missing stops no other. */
@@ -66,28 +66,49 @@ export async function takeOver() {
   }
 }
 
-/** Keeps a copy, unless the answer is somebody's secret. */
-async function keep(request: Request | string, answer: Response) {
+/** Keeps a copy, unless the answer is somebody's secret; `alone` in place of all others of the same path. */
+async function keep(request: Request, answer: Response, alone = false) {
   if (!answer.ok || answer.headers.get('cache-control')?.includes('no-store')) return;
   const shell = await caches.open(SHELL);
+  if (alone) await shell.delete(request, { ignoreSearch: true });
   await shell.put(request, answer);
 }
 
 /** Done when it is known whose the answers are that arrive now. */
 let known: Promise<unknown> = Promise.resolve();
+/** Pages that have their first feed. */
+const started = new Set<string>();
+/** What was asked for a page that is still on its way, by page and address. */
+const early = new Map<string, Promise<Response>>();
+
+/** Asks for what a page will want first, together with the page: on a slow line it stands that much sooner. */
+async function askEarly({ resultingClientId, request }: FetchEvent) {
+  early.clear();
+  const feed = pathOf(request.url) === '/' && (await caches.match(FEED, { ignoreSearch: true }));
+  for (const address of [feed && wholeAddress(feed), SESSION, CITIES]) {
+    const answer = address && fetch(address);
+    if (!answer) continue;
+    answer.catch(() => {}); // the page hears of it
+    early.set(resultingClientId + address, answer);
+  }
+}
 
 /** Data comes from the server. Without network there is the last answer, for the few that are kept. */
 export async function apiPrimeiro(event: FetchEvent) {
-  const { request } = event;
+  const { request, clientId } = event;
   const address = wholeAddress(request);
-  const anyQuery = GUARDAR_API.some((path) => path.test(pathOf(address)));
+  const path = pathOf(address);
+  const anyQuery = GUARDAR_API.some((one) => one.test(path));
+  const firstFeed = path === FEED && !started.has(clientId);
+  if (firstFeed) started.add(clientId);
   try {
-    const asked = fetch(request);
+    const asked = early.get(clientId + address) ?? fetch(request);
+    early.delete(clientId + address);
     if (address === SESSION) known = asked.then((answer) => noteWho(answer.clone())).catch(() => {});
     const answer = await asked;
-    if (anyQuery || LAST_SCREEN.test(address)) {
+    if (anyQuery || firstFeed || address === SESSION || address === CITIES) {
       const copy = answer.clone();
-      event.waitUntil(known.then(() => keep(request, copy)));
+      event.waitUntil(known.then(() => keep(request, copy, firstFeed)));
     }
     return answer;
   } catch {
@@ -111,6 +132,7 @@ async function noteWho(answer: Response) {
 /** Pages come from the server, so that a new build shows at once. Without network every address has the main page. */
 export async function paginaPrimeiro(event: FetchEvent) {
   const { request } = event;
+  event.waitUntil(askEarly(event));
   try {
     const answer = await fetch(request);
     event.waitUntil(keep(request, answer.clone()));
