@@ -28,16 +28,12 @@ interface Window {
   loadProfilePosts?(reset: boolean): unknown;
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */
   L?: typeof import('leaflet');
-  /** Voice calls, once their module has run. */
-  Voz?: {
-    ligar?(sub: string, name: string, picture: string | null): unknown;
-    atenderPorId?(id: number | string): unknown;
-    recusarPorId?(id: number | string): unknown;
-    mostrarChamadaPorId?(id: number | string): unknown;
-    /** A push says that somebody calls, or that a call is over. */
-    aoReceberPush?(call: import('./shell/worker/messages').MensagemSw): unknown;
-    encerrarPorPush?(id: number | string): unknown;
-  };
+  /** Voice calls and voice rooms, once their module has run. */
+  Voz?: Partial<import('./voice').Voz>;
+  /** The sounds of calls and panels, once their module has run. */
+  Sons?: import('./sons').Sons;
+  /** What the app for phones offers to its page. */
+  VoraleNativeBridge?: { stopRingtone?(): void };
   /** A push says that somebody wrote; published by the conversations. */
   tratarDmChegouDoSw?(message: import('./shell/worker/messages').MensagemSw): unknown;
   /** Live effects for a camera, once it has fetched them with `import('publish/effects')`. */

@@ -164,6 +164,7 @@ const features = [
   () => state.user && loadComposer(),
   async () => (await import('./shell/offline')).startOffline(),
   () => forMembers(async () => (await import('./shell/push')).garantirPush()),
+  () => forMembers(async () => (await (await import('./shell/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
   async () => DEV || (await import('./shell/updates')).startUpdates(),
 ];
 

@@ -4,6 +4,7 @@ import { audienceRoutes } from './audience';
 import { authRoutes } from './auth';
 import { boostRoutes } from './boosts';
 import { brandRoutes } from './brands';
+import { callRoutes } from './calls';
 import { cityRoutes } from './cities';
 import { cityPageRoutes } from './city-page';
 import { commentRoutes } from './comments';
@@ -30,11 +31,13 @@ import { radioRoutes } from './radio';
 import { reactionRoutes } from './reactions';
 import { explainFailure, onceOnly, ownPagesOnly, withinReason } from './requests';
 import { searchRoutes } from './search';
+import { signalRoutes } from './signals';
 import { stickerRoutes } from './stickers';
 import { storyRoutes } from './stories';
 import { traziRoutes } from './trazi';
 import { trendingRoutes } from './trending';
 import { viewRoutes } from './views';
+import { voiceRoomRoutes } from './voice-rooms';
 import { vovovoRoutes } from './vovovo';
 
 /** Every family of calls, and after them the pages. */
@@ -68,7 +71,13 @@ app.route('/', boostRoutes);
 app.route('/', commentRoutes);
 app.route('/', reactionRoutes);
 app.route('/', conversationRoutes);
+<<<<<<< HEAD
 app.route('/', messageRoutes);
+=======
+app.route('/', signalRoutes);
+app.route('/', callRoutes);
+app.route('/', voiceRoomRoutes);
+>>>>>>> 2f1b4ea (Carry voice calls and voice rooms from browser to browser)
 app.route('/', publishRoutes);
 app.route('/', flashRoutes);
 app.route('/', marketRoutes);

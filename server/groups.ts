@@ -18,6 +18,8 @@ export interface Group {
   owner_sub: string;
   /** The accounts that belong to it, the owner among them. */
   members: string[];
+  /** Whether the members of a private group can talk to each other in its voice room. */
+  voice?: boolean;
   created_at: number;
 }
 

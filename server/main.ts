@@ -2,11 +2,16 @@ import { serve } from '@hono/node-server';
 import { forgetOldDevices } from './accounts';
 import { app } from './app';
 import { forgetOldVisits } from './audience';
+<<<<<<< HEAD
 import { forgetUnsentFiles } from './messages';
+=======
+import { endStaleCalls } from './calls';
+>>>>>>> 2f1b4ea (Carry voice calls and voice rooms from browser to browser)
 import { forgetOldAnswers } from './requests';
 import { settings } from './settings';
 import { inOneWrite } from './store';
 import { forgetOldStories } from './stories';
+import { emptyVoiceRooms } from './voice-rooms';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const ready = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
@@ -43,6 +48,12 @@ const forget = () =>
   });
 void forget();
 setInterval(forget, 3_600_000);
+
+// Nobody rings or holds the floor for ever.
+setInterval(() => {
+  endStaleCalls();
+  emptyVoiceRooms();
+}, 1000);
 
 // A slip in what nobody waits for, such as a timer, must not end everybody's calls.
 process.on('uncaughtException', (error) => console.error(error));

@@ -1,3 +1,5 @@
+import { PUBLIC_STUN } from '../client/conversations/calls/records';
+
 /** Settings are environment variables; each has a value that works. Times are there so that a test need not wait. */
 const number = (name: string, fallback: number) => Number(process.env[name] || fallback);
 
@@ -28,6 +30,14 @@ export const settings = {
   supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',
   /** Push messages go to browser makers' services and never inside this network; a test has a service of its own here. */
   localPush: process.env.PUSH_LOCAL === '1',
+  /** How long a call rings before it counts as missed. */
+  ringTime: number('RING_S', 45) * 1000,
+  /** How long somebody in a call or a voice room may be out of reach. */
+  callPatience: number('CALL_PATIENCE_S', 90) * 1000,
+  /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
+  stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
+  turnServer: process.env.TURN_SERVER || '',
+  turnSecret: process.env.TURN_SECRET || '',
   /** The demo town is built into an empty store unless this is "0". */
   demo: process.env.DEMO !== '0',
 };

@@ -1,0 +1,15 @@
+import { loadScript } from '../../shell/load';
+import type { Sons } from '../../sons';
+
+const { vSons, build = '0' } = document.documentElement.dataset;
+let loading: Promise<unknown> | undefined;
+
+/** The sound player; none where it could not be loaded. */
+export async function garantirSons(): Promise<Sons | undefined> {
+  loading ??= window.Sons ? Promise.resolve() : loadScript(`/sons.js?v=${vSons ?? build}`);
+  await loading;
+  return window.Sons;
+}
+
+/** Plays or stops a sound, without anybody waiting for it. */
+export const som = (name: keyof Sons) => void garantirSons().then((sons) => sons?.[name]());
