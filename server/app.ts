@@ -71,13 +71,10 @@ app.route('/', boostRoutes);
 app.route('/', commentRoutes);
 app.route('/', reactionRoutes);
 app.route('/', conversationRoutes);
-<<<<<<< HEAD
 app.route('/', messageRoutes);
-=======
 app.route('/', signalRoutes);
 app.route('/', callRoutes);
 app.route('/', voiceRoomRoutes);
->>>>>>> 2f1b4ea (Carry voice calls and voice rooms from browser to browser)
 app.route('/', publishRoutes);
 app.route('/', flashRoutes);
 app.route('/', marketRoutes);

@@ -2,11 +2,8 @@ import { serve } from '@hono/node-server';
 import { forgetOldDevices } from './accounts';
 import { app } from './app';
 import { forgetOldVisits } from './audience';
-<<<<<<< HEAD
-import { forgetUnsentFiles } from './messages';
-=======
 import { endStaleCalls } from './calls';
->>>>>>> 2f1b4ea (Carry voice calls and voice rooms from browser to browser)
+import { forgetUnsentFiles } from './messages';
 import { forgetOldAnswers } from './requests';
 import { settings } from './settings';
 import { inOneWrite } from './store';

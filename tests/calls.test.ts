@@ -1,4 +1,3 @@
-import type { Page } from '@playwright/test';
 import { expect, type Person, test } from './town';
 
 /** Two people who follow each other may call. */
@@ -14,8 +13,7 @@ async function ready({ page }: Person) {
   await heard;
 }
 
-const call = ({ page }: Person, { user }: Person) =>
-  page.evaluate(({ sub, name }) => void window.Voz?.ligar?.(sub, name, null), user);
+const call = ({ page }: Person, { user }: Person) => page.evaluate(({ sub, name }) => void window.Voz?.ligar?.(sub, name, null), user);
 
 const onScreen = ({ page }: Person) => page.getByRole('dialog');
 

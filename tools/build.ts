@@ -4,11 +4,8 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
-<<<<<<< HEAD
 import { fetchCascade } from './cascade';
-=======
 import { makeSounds } from './sounds';
->>>>>>> 2f1b4ea (Carry voice calls and voice rooms from browser to browser)
 import { makeStickers } from './stickers';
 
 const client = 'client';
@@ -124,11 +121,8 @@ export async function buildClient({ dev = false } = {}) {
   const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
 
   copyAssets();
-<<<<<<< HEAD
   await buildFaceDetector(join(out, 'vendor/pico'));
-=======
   makeSounds(join(out, 'sons'));
->>>>>>> 2f1b4ea (Carry voice calls and voice rooms from browser to browser)
   await makeStickers(join(out, 'stickers/praca'));
   const buildStamp = writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
   writeDocuments();
