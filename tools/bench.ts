@@ -8,6 +8,7 @@ import { buildClient } from './build';
  * What the first screen costs, and how the feed carries a long read. Targets: at most 60 kB until the first card; on the
  * slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, no frame over 50 ms.
  */
+const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
 const slowLine = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8 };
 
@@ -56,9 +57,11 @@ async function firstCard(browser: Browser, baseURL: string, slow: boolean) {
 /** Reads 400 posts, then scrolls through them on the slow processor. */
 async function longRead(browser: Browser, baseURL: string) {
   const context = await browser.newContext({ baseURL, ...phone });
+  await context.request.post('/api/auth/login', { data: member }); // a guest's feed ends with an invitation
   const page = await context.newPage();
   const cdp = await context.newCDPSession(page);
   await page.goto('/');
+  await page.getByRole('button', { name: 'Continuar no app' }).click(); // a sponsor greets people first
   const cards = page.locator('[data-post-id]');
   while ((await cards.count()) < 400) await page.evaluate(() => scrollTo(0, document.documentElement.scrollHeight));
   await page.waitForLoadState('networkidle');
@@ -99,7 +102,7 @@ const browser = await chromium.launch({ executablePath: ensureBrowser(), args: [
 try {
   // The town has 300 posts; the long read wants 400.
   const marina = await browser.newContext({ baseURL: server.url });
-  await marina.request.post('/api/auth/login', { data: { login: 'marina', senha: 'vorale123' } });
+  await marina.request.post('/api/auth/login', { data: member });
   for (let i = 1; i <= 110; i++)
     await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
   await firstCard(browser, server.url, false);

@@ -8,15 +8,11 @@ import type { Post } from './post';
 
 /** What a post announces: for sale, a professional, an event, a store or a creator. It stands in place of the post's own media. */
 export const renderAttached = (post: Post) =>
-  post.market
-    ? renderPostFeira(post)
-    : post.professional
-      ? renderPostProfissional(post)
-      : post.event
-        ? renderPostEvento(post)
-        : post.trazi_store
-          ? renderPostTrazi(post)
-          : post.blg_creator && renderPostCriador(post);
+  (post.market && renderPostFeira(post)) ||
+  (post.professional && renderPostProfissional(post)) ||
+  (post.event && renderPostEvento(post)) ||
+  (post.trazi_store && renderPostTrazi(post)) ||
+  (post.blg_creator && renderPostCriador(post));
 
 interface Thing {
   area: string;
@@ -76,8 +72,12 @@ export function renderPostProfissional(post: Post) {
   });
 }
 
-const startTime = (ts: number) =>
-  new Date(ts).toLocaleString('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+let start: Intl.DateTimeFormat | undefined; // made when the first event is drawn: it takes longer than the card
+
+function startTime(ts: number) {
+  start ??= new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+  return start.format(ts);
+}
 
 export function renderPostEvento(post: Post) {
   const { id, title, starts_at, place } = post.event as NonNullable<Post['event']>;

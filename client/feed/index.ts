@@ -22,6 +22,6 @@ export function startFeed() {
 
   $('#btn-more')?.addEventListener('click', () => loadFeed());
   $('#feed')?.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('[data-do="reload-feed"]')) void loadFeed(!state.seenPosts.size);
+    if ((target as Element).closest('[data-do="reload-feed"]')) void loadFeed(true);
   });
 }

@@ -3,15 +3,17 @@ import { midiaUrl } from '../../shell/helpers';
 /** The still picture of a video, which the server makes from it. */
 export const posterDoVideo = (key: string | null) => `${midiaUrl(key)}?poster=1`;
 
-/** Clips play without sound while they are on screen. */
+/** Clips play without sound while they are on screen. Out of sight they give up what they have loaded. */
 const feedVideoIO = new IntersectionObserver(
   (entries) => {
     for (const { target, isIntersecting, intersectionRatio } of entries) {
       const video = target as HTMLVideoElement;
+      if (video === document.pictureInPictureElement) continue; // somebody goes on watching while they read
       if (isIntersecting && intersectionRatio > 0.6 && !video.closest('[inert]')) {
         video.muted = true;
         video.play().catch(() => {}); // the browser may want a tap first
-      } else if (!video.paused) video.pause();
+      } else if (!isIntersecting && video.readyState) video.load();
+      else if (!video.paused) video.pause();
     }
   },
   { threshold: [0, 0.6] },
