@@ -19,7 +19,9 @@ export default defineConfig({
     locale: 'pt-BR',
     timezoneId: 'America/Recife',
     contextOptions: { reducedMotion: 'reduce' }, // what moves for ever keeps every browser of a run busy
-    trace: 'retain-on-failure',
+    // `--trace on` tells what every step looked like, and makes a run three times as long.
+    trace: { mode: 'retain-on-failure', screenshots: false, snapshots: false },
+    screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: findBrowser(),
       args: [
