@@ -101,8 +101,8 @@ export const pageSize = (c: Context, usual = 20) => Math.min(Math.max(Math.trunc
  * A page of records, the newest first. The cursor is the last record of the page before, so what is added meanwhile neither
  * repeats nor hides anything.
  */
-export function pageOf<T extends { id: number }>(c: Context, records: T[], cursor: string | undefined) {
-  const limit = pageSize(c);
+export function pageOf<T extends { id: number }>(c: Context, records: T[], cursor: string | undefined, usual?: number) {
+  const limit = pageSize(c, usual);
   const before = Number(cursor) || Number.POSITIVE_INFINITY;
   const found = records
     .filter(({ id }) => id < before)

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import type { Person } from '../client/feed/post';
 import { type Account, accounts, member } from './accounts';
-import { Refusal } from './fields';
+import { fields, Refusal, text } from './fields';
 import { notify } from './notices';
 import { Collection } from './store';
 
@@ -47,6 +47,15 @@ export function personOr404(viewer: Account | undefined, sub: string) {
   return account;
 }
 
+/** From now on neither of the two meets the other. */
+function block(viewer: Account, sub: string) {
+  const { id } = personOr404(undefined, sub);
+  if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
+  tie(blocks, viewer.id, id);
+  follows.remove(idOf(viewer.id, id));
+  follows.remove(idOf(id, viewer.id));
+}
+
 export const peopleRoutes = new Hono()
   /** Whom people write to when they want the network itself. */
   .get('/api/vorale', (c) => {
@@ -79,11 +88,17 @@ export const peopleRoutes = new Hono()
   })
 
   .post('/api/users/:sub/block', (c) => {
-    const viewer = member(c);
-    const { id } = personOr404(undefined, c.req.param('sub'));
-    if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
-    tie(blocks, viewer.id, id);
-    follows.remove(idOf(viewer.id, id));
-    follows.remove(idOf(id, viewer.id));
+    block(member(c), c.req.param('sub'));
     return c.json({ ok: true, blocked: true });
+  })
+
+  .post('/api/blocks', async (c) => {
+    const viewer = member(c);
+    block(viewer, (await fields(c, { sub: text(60) })).sub);
+    return c.json({ ok: true, blocked: true });
+  })
+
+  .delete('/api/blocks/:sub', (c) => {
+    blocks.remove(idOf(member(c).id, c.req.param('sub')));
+    return c.json({ ok: true, blocked: false });
   });

@@ -58,7 +58,7 @@ const keepTogether = (c: Context, work: () => Promise<void>) =>
 /**
  * A write that is repeated under the same `Idempotency-Key` gets the first answer instead of a second effect. One that
  * was refused had no effect and is tried anew. An answer without JSON is not kept either: the right one for what comes
- * every few seconds and may well happen twice, such as somebody's position.
+ * every few seconds and may well happen twice, such as somebody's position. Nor is one that says "no-store".
  */
 export const onceOnly: MiddlewareHandler = async (c, next) => {
   const key = c.req.header('idempotency-key');
@@ -84,7 +84,8 @@ export const onceOnly: MiddlewareHandler = async (c, next) => {
   try {
     await keepTogether(c, async () => {
       await next();
-      if (!c.res.ok || !c.res.headers.get('content-type')?.includes('json')) return;
+      const { ok, headers } = c.res;
+      if (!ok || !headers.get('content-type')?.includes('json') || headers.get('cache-control') === 'no-store') return;
       answers.add({ id, at: Date.now(), body: await c.res.clone().text(), signedIn: c.get('signedIn') });
     });
   } finally {

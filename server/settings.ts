@@ -19,6 +19,8 @@ export const settings = {
   answerLife: number('ANSWER_HOURS', 24) * 3_600_000,
   /** How long somebody counts as online after the last sign of life; an open page gives one every minute. */
   presenceLife: number('PRESENCE_S', 130) * 1000,
+  /** The same for a room that somebody has open; its page gives a sign every 25 seconds. */
+  roomPresenceLife: number('ROOM_PRESENCE_S', 60) * 1000,
   /** How long a story is there; twice as long with a badge. */
   storyLife: number('STORY_HOURS', 24) * 3_600_000,
   /** Accounts that stay signed in side by side on one device. */

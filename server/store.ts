@@ -198,3 +198,18 @@ export function workedOut<T extends { id: Id }, R>(collection: Collection<T>, wo
     return result;
   };
 }
+
+/** Gives the records that belong to something, in the order in which they came. */
+export function belongingTo<T extends { id: Id }, K>(collection: Collection<T>, ownerOf: (record: Readonly<T>) => K) {
+  const sorted = workedOut(collection, (records) => {
+    const found = new Map<K, Readonly<T>[]>();
+    for (const record of records) {
+      const owner = ownerOf(record);
+      const others = found.get(owner);
+      if (others) others.push(record);
+      else found.set(owner, [record]);
+    }
+    return found;
+  });
+  return (owner: K): readonly Readonly<T>[] => sorted().get(owner) ?? [];
+}

@@ -8,7 +8,7 @@ const addresses = ['/', '/post/300', '/post/299', '/post/1', '/entrar', '/cadast
 
 /** Fields that the system fills by itself; every other text in the store may come from a person. */
 const OWN =
-  /^(id|city|state|kind|mime|password|badge|gender|permissions|media_type|status|.*_sub|.*_key|likers|voters|accounts|current|file|tipo|members|sub)$/;
+  /^(id|city|state|kind|mime|password|badge|gender|permissions|media_type|status|.*_sub|.*_key|likers|voters|accounts|current|file|tipo|members|admins|sub|invited_by|answer)$/;
 const ADDRESSES = /^(picture|images|video_poster|link)$/;
 
 const EVIL = `"'><img src=x onerror="window.ran=1"><script>window.ran=1</script>`;

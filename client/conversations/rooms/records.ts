@@ -1,0 +1,131 @@
+/** A place where many people talk: an open room, or a private group that only its members read. */
+export interface Group {
+  id: number;
+  name: string;
+  about: string;
+  /** A slug, or "todas" for the whole country. */
+  city: string;
+  tipo: 'publica' | 'privada';
+  /** What it is about: a key of `TEMAS_SALA`, else of `ROTULO_TIPO`. */
+  tema: string;
+  kind: string;
+  /** People who have it open now. */
+  online: number;
+  members: number;
+  last_message: string;
+}
+
+/** Who asks to come in, or was invited. */
+export interface Candidate {
+  sub: string;
+  name: string;
+  username: string;
+}
+
+export interface Member {
+  sub: string;
+  name: string;
+  role: 'dono' | 'admin' | 'membro';
+}
+
+/** The reply of "/api/groups/<id>". The lists are for those whom they concern, and empty for all others. */
+export interface GrupoDetalhe {
+  group: Group;
+  members: Member[];
+  online: number;
+  viewerIsOwner: boolean;
+  viewerCanModerate: boolean;
+  isMember: boolean;
+  /** "pedido" while the viewer waits to be let in. */
+  meuStatus: 'pedido' | '';
+  pedidos: Candidate[];
+  convites: Candidate[];
+}
+
+/** An invitation as the invited person gets it. */
+export interface Convite {
+  id: number;
+  group_name: string;
+  invited_by_name: string;
+}
+
+/** How somebody appears in a room: without any of this as their account, else under a nickname. */
+export interface Identidade {
+  comoVisitante?: true;
+  apelido?: string;
+  /** Names the visitor; only the browser that made it may use it. */
+  guestId?: string;
+}
+
+/** Somebody who has a room open. */
+export interface Participante {
+  pkey: string;
+  nome: string;
+  apelido: 0 | 1;
+}
+
+/** The reply of a sign of life in a room. */
+export interface Presenca {
+  online: number;
+  participantes: Participante[];
+  /** The `pkey` of the one who asks. */
+  eu: string;
+}
+
+export interface GroupMessage {
+  /** Grows with time. */
+  id: number;
+  /** An account, or "guest:" and the visitor's id. */
+  sender_sub: string;
+  sender_name: string;
+  sender_picture: string | null;
+  /** 1 for a visitor. */
+  apelido: 0 | 1;
+  body: string;
+  created_at: number;
+  /** What it answers; null for most. */
+  reply_to: number | null;
+  reply_name: string;
+  reply_body: string;
+  /** The name under which the one who asks has sent it; empty for everybody else's. */
+  key: string;
+}
+
+/** The reply of a room's messages, the oldest first. */
+export interface GroupMessages {
+  messages: GroupMessage[];
+  /** Leads to the messages before these; null where there are none. */
+  nextCursor: string | null;
+}
+
+/** Why somebody reports a message. */
+export const MOTIVOS_DENUNCIA = {
+  spam: 'Spam',
+  ofensa: 'Ofensa',
+  assedio: 'Assédio',
+  ilegal: 'Conteúdo ilegal',
+  outro: 'Outro',
+};
+
+/** A report as those who run a group read it. */
+export interface Denuncia {
+  target_nome: string;
+  target_sub: string;
+  reason: string;
+  created_at: number;
+  message_body: string;
+}
+
+export type Resposta = 'vou' | 'talvez' | 'nao';
+
+/** People of a group meet in person. */
+export interface Encontro {
+  id: number;
+  title: string;
+  starts_at: number;
+  place: string;
+  /** How many will come. */
+  going: number;
+  my_answer: Resposta | null;
+  creator_name: string;
+}

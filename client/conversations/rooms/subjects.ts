@@ -1,0 +1,39 @@
+/** The city whose own theme closes the list. */
+const DEFAULT_CITY = 'Recife';
+const cityKey = DEFAULT_CITY.toLowerCase().replaceAll(' ', '-');
+
+/** What open rooms talk about, as their cards call it. */
+export const TEMAS_SALA: Record<string, string> = {
+  geral: 'Geral',
+  politica: 'Política',
+  futebol: 'Futebol',
+  tecnologia: 'Tecnologia',
+  relacionamentos: 'Relacionamentos',
+  empreendedorismo: 'Empreendedorismo',
+  musica: 'Música',
+  religiao: 'Religião',
+  debate: 'Debate livre',
+  cidade: 'Cidade / bairro',
+  [cityKey]: DEFAULT_CITY,
+};
+
+/** What kind of room it is; its label where there is no theme. */
+export const ROTULO_TIPO: Record<string, string> = {
+  topico: 'Assunto',
+  bairro: 'Bairro',
+  profissao: 'Profissão',
+  esporte: 'Esporte',
+  musica: 'Música',
+  estudo: 'Estudo',
+  encontro: 'Encontros',
+  religiao: 'Religião',
+};
+
+export const temaLabel = (tema: string) => (Object.hasOwn(TEMAS_SALA, tema) && TEMAS_SALA[tema]) || 'Conversa';
+
+/** What a room is about, in a word or two. */
+export const rotuloSala = ({ tema, kind }: { tema: string; kind: string }) =>
+  tema ? temaLabel(tema) : (Object.hasOwn(ROTULO_TIPO, kind) && ROTULO_TIPO[kind]) || 'Conversa';
+
+/** Where private groups are looked for. */
+export const REGIOES = ['Sudeste', 'Sul', 'Nordeste', 'Centro-Oeste', 'Norte'] as const;
