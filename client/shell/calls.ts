@@ -1,14 +1,14 @@
 import { garantirScript } from './modules';
 import { state } from './state';
+import { wasAnswered } from './worker/tapped';
 
 const wait = (ms: number) => new Promise((resolve) => window.setTimeout(resolve, ms));
 
-/** Answers or refuses a call that a notice led to; without a choice it rings on screen. */
-export async function openCall(id: number | string, acao?: string | null) {
+/** Answers a call on whose notice somebody has tapped "Atender"; any other rings on screen. */
+export async function openCall(id: number | string, answered: boolean) {
   await garantirScript('voz');
   for (let i = 0; i < 25 && !window.Voz?.atenderPorId; i++) await wait(100);
-  if (acao === 'recusar') window.Voz?.recusarPorId?.(id);
-  else if (acao === 'aceitar') window.Voz?.atenderPorId?.(id);
+  if (answered) window.Voz?.atenderPorId?.(id);
   else window.Voz?.mostrarChamadaPorId?.(id);
 }
 
@@ -24,5 +24,5 @@ export async function responderChamadaDaUrl() {
   query.delete('chamada');
   query.delete('acao');
   history.replaceState(history.state, '', location.pathname + (query.size ? `?${query}` : ''));
-  await openCall(chamada, acao);
+  await openCall(chamada, acao === 'aceitar' && (await wasAnswered(chamada).catch(() => false)));
 }

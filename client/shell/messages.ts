@@ -14,6 +14,6 @@ export async function hear(message: MensagemSw | null) {
   else if (message?.tipo === 'abrir-chamada') {
     const path = message.url?.split('?')[0];
     if (path && path !== location.pathname) guard(() => navigateTo(path));
-    await openCall(message.chamada, message.acao);
+    await openCall(message.chamada, message.acao === 'aceitar');
   }
 }

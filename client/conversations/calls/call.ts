@@ -172,12 +172,14 @@ function countTime(call: Ligacao, withoutMicrophone: string) {
 const isHeard = ({ stream }: Ligacao) =>
   !!stream?.getAudioTracks().some(({ enabled, muted, readyState }) => enabled && !muted && readyState === 'live');
 
-const activeButtons = (call: Ligacao): Botao[] => [
-  isHeard(call)
-    ? { texto: 'Silenciar', icone: 'mic', estilo: 'discreto', id: 'voz-btn-mudo', acao: alternarMudo }
-    : { texto: 'Sem som', icone: 'mic-off', estilo: 'discreto', id: 'voz-btn-mudo', acao: alternarMudo },
-  { texto: 'Desligar', icone: 'phone', estilo: 'recusar', acao: () => encerrar('encerrar') },
-];
+const activeButtons = (call: Ligacao): Botao[] => {
+  const heard = isHeard(call);
+  const sound = heard ? { texto: 'Silenciar', icone: 'mic' } : { texto: 'Sem som', icone: 'mic-off' };
+  return [
+    { ...sound, estilo: 'discreto', id: 'voz-btn-mudo', pressed: !heard, acao: alternarMudo },
+    { texto: 'Desligar', icone: 'phone', estilo: 'recusar', acao: () => encerrar('encerrar') },
+  ];
+};
 
 const redrawButtons = () => ligacao?.stream && drawButtons(activeButtons(ligacao));
 

@@ -9,6 +9,8 @@ export interface Botao {
   icone: string;
   estilo: 'atender' | 'recusar' | 'discreto';
   id?: string;
+  /** For what is on or off. */
+  pressed?: boolean;
   acao(): unknown;
 }
 
@@ -84,7 +86,9 @@ export function drawButtons(buttons: Botao[]) {
     html`${buttons.map(({ texto, icone, estilo }) => html`<button class="${estilo}"><span class="disc">${icon(icone)}</span>${texto}</button>`)}`,
   );
   for (const [i, button] of part('actions').querySelectorAll('button').entries()) {
-    if (buttons[i]?.id) button.id = buttons[i].id;
+    const { id, pressed } = buttons[i] ?? {};
+    if (id) button.id = id;
+    if (pressed !== undefined) button.ariaPressed = String(pressed);
     button.addEventListener('click', () => buttons[i]?.acao());
   }
   if (focused) document.getElementById(focused)?.focus();

@@ -1,6 +1,7 @@
 import { documents } from '../documents';
 import { urlBase64ToUint8Array } from '../push-key';
 import type { DadosPush, MensagemSw } from './messages';
+import { markAnswered } from './tapped';
 
 declare const self: ServiceWorkerGlobalScope;
 
@@ -128,7 +129,10 @@ export async function answerTap({ notification, action }: NotificationEvent) {
   const acao = action === 'aceitar' ? action : '';
   const address = acao ? `${url}${url.includes('?') ? '&' : '?'}acao=${acao}` : url;
   const page = (await windows()).find(isMainPage);
-  if (!page) return self.clients.openWindow(address);
+  if (!page) {
+    if (acao && chamada) await markAnswered(chamada);
+    return self.clients.openWindow(address);
+  }
   await page.focus().catch(() => {}); // it is told all the same
   page.postMessage(
     (chamada ? { tipo: 'abrir-chamada', chamada, acao, url: address } : { tipo: 'abrir-url', url: address }) satisfies MensagemSw,
