@@ -45,6 +45,27 @@ interface Window {
   }) => import('./publish/effects/tracker').FaceDetector;
   /** Invites to install the app, a moment later. */
   pwaAvisoAgendar?(): void;
+  /** Tells two people that they are a match; this and what follows come with the dating section's module. */
+  mostrarVovovoMatch?: typeof import('./vovovo/match').mostrarVovovoMatch;
+  /** Fills the dating card of the settings. */
+  carregarFormVovovo?(): unknown;
+  /** Draws effects over a camera's picture, where that feature has run. */
+  VoraleLiveEffects?: {
+    criar(
+      video: HTMLVideoElement,
+      place: HTMLElement,
+    ): {
+      engine: {
+        canvas: HTMLCanvasElement;
+        setMirror(on: boolean): void;
+        capturarFoto(quality: number): Promise<Blob | null>;
+        obterStreamProcessado(sound: MediaStream): MediaStream | null;
+        destroy(): void;
+      };
+      ui: { destroy(): void } | null;
+    };
+  };
+  vovovoApp?: { perfil: import('./vovovo/profile').VovovoPerfil | null };
   trustedTypes?: {
     createPolicy<Rules extends Record<string, (text: string) => string>>(
       name: string,

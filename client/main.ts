@@ -153,6 +153,7 @@ const features = [
   },
   () => cities.then(async () => (await import('./feed/column')).carregarAside()),
   async () => (await import('./shell/strips')).enableHorizontalWheelScroll(),
+  async () => (await import('./publish/stories')).startStories(),
   loadIcons,
   loadFonts,
   async () => (await import('./shell/guest/start')).startGuests(),

@@ -8,7 +8,7 @@ import { dropMedia, keepJudged, mediaAddress } from './media';
 import { isApart } from './people';
 import { settings } from './settings';
 import { Collection } from './store';
-import { answer, datingPerson, hasArrowed, photos, profiles, setLike, shownProfile, toggleArrow } from './vovovo';
+import { answer, datingPerson, hasArrowed, hasLiked, photos, profiles, setLike, shownProfile, toggleArrow } from './vovovo';
 
 interface StoryRecord {
   id: number;
@@ -60,18 +60,21 @@ function groupFor(viewer: Account | undefined, author: Account): StoryGroup {
     vovovoAge: profile?.age ?? null,
     vovovoVerified: !!profile?.verified,
     synthetic: !own.length,
-    items: own.length ? own.sort((one, other) => one.created_at - other.created_at) : mainPhoto(author),
+    items: own.length ? own.sort((one, other) => one.created_at - other.created_at) : mainPhoto(viewer, author),
   };
 }
 
-function mainPhoto({ id: sub, city }: Account): Story[] {
+function mainPhoto(viewer: Account | undefined, { id: sub, city }: Account): Story[] {
   const profile = shownProfile(sub);
   const photo = profile?.show_in_plaza && photos.find(({ owner_sub }) => owner_sub === sub);
   if (!photo) return [];
   const { id, media_key, created_at } = photo;
-  const place = { media: mediaAddress(media_key), media_type: 'image', caption: profile.tagline, city: profile.city || city } as const;
-  return [{ id: `vovovo-${id}`, vovovoPhotoId: id, ...place, created_at, seen: true, isVovovo: true, synthetic: true }];
+  const shown = { media: mediaAddress(media_key), media_type: 'image', caption: profile.tagline, city: profile.city || city } as const;
+  const mine = viewer ? signs(hasLiked(viewer.id, sub), hasArrowed(viewer.id, sub)) : [];
+  return [{ id: `vovovo-${id}`, vovovoPhotoId: id, ...shown, created_at, seen: true, isVovovo: true, synthetic: true, mine }];
 }
+
+const signs = (liked: boolean, arrowed: boolean) => [...(liked ? [HEART] : []), ...(arrowed ? [ARROW] : [])];
 
 function storyOr404(viewer: Account | undefined, id: string) {
   const story = stories.get(Number(id));
@@ -81,12 +84,11 @@ function storyOr404(viewer: Account | undefined, id: string) {
 
 function interactionsFor(viewer: Account | undefined, { author_sub, viewers, likers }: Readonly<StoryRecord>): Interactions {
   const own = viewer?.id === author_sub;
-  const mine = !viewer || own ? [] : [likers.includes(viewer.id) && HEART, hasArrowed(viewer.id, author_sub) && ARROW];
   return {
     views: own ? viewers.length : 0,
     // An arrow goes to the person: those who saw this story and sent one count here.
     counts: { [HEART]: likers.length, [ARROW]: own ? viewers.filter((sub) => hasArrowed(sub, author_sub)).length : 0 },
-    mine: mine.filter((sign) => sign !== false),
+    mine: viewer && !own ? signs(likers.includes(viewer.id), hasArrowed(viewer.id, author_sub)) : [],
   };
 }
 

@@ -24,6 +24,8 @@ export function shownProfile(sub: string) {
 
 export const hasArrowed = (from: string, to: string) => !!arrows.get(idOf(from, to));
 
+export const hasLiked = (from: string, to: string) => !!likes.get(idOf(from, to));
+
 /** Somebody to whom the viewer may send a like or an arrow. */
 export function datingPerson(viewer: Account, sub: string): Account {
   const person = personOr404(viewer, sub);
@@ -125,7 +127,7 @@ export const vovovoRoutes = new Hono()
         const person = datingPerson(me, toSub);
         if (kind === 'flechada') return toggleArrow(me, person);
         if (hasArrowed(me.id, person.id)) return { jaFlechado: true };
-        const removida = !!likes.get(idOf(me.id, person.id));
+        const removida = hasLiked(me.id, person.id);
         setLike(me, person, !removida);
         return { removida };
       }),

@@ -15,6 +15,9 @@ export interface Story {
   /** Set when it is a lasting photo of the dating section: it stands in for a story, and has none of its numbers. */
   vovovoPhotoId?: number;
   synthetic: boolean;
+  /** The signs that the reader has given it, and the hearts of all, as far as they are known. */
+  mine?: string[];
+  hearts?: number;
 }
 
 /** The stories of one person, the oldest first. */

@@ -1,0 +1,97 @@
+import { $, gerarAvatar, midiaUrl } from '../../shell/helpers';
+import { html, put } from '../../shell/html';
+import { changePicture } from '../../shell/pictures';
+import { api } from '../../shell/request';
+import { state } from '../../shell/state';
+import { atualizarMinhaFotoVovovo } from './own';
+import { stillOf, stories } from './state';
+import type { StoryGroup } from './story';
+import './strip.css';
+
+/** Grows with each request: a late answer knows that it is late. */
+let asked = 0;
+
+const strip = () => $('#stories-strip') as HTMLElement;
+
+/** Whether somebody is looking at a story. The list waits until they have finished: closing the viewer loads it again. */
+const isWatching = () => !!$('#story-viewer[open]');
+
+/** Loads what people show above the feed, and draws it. */
+export async function loadStories() {
+  const mine = ++asked;
+  if (isWatching()) return;
+  const reply = await api<{ stories?: StoryGroup[] }>(`/api/stories?city=${encodeURIComponent(state.city)}`).catch(() => null);
+  if (mine !== asked || isWatching()) return;
+  stories.groups = (reply?.stories ?? []).sort(inOrder);
+  renderStories();
+  atualizarMinhaFotoVovovo();
+}
+
+/** Oneself, then the chosen city, then the newest. */
+function inOrder(one: StoryGroup, other: StoryGroup) {
+  const isNear = ({ items }: StoryGroup) => Number(state.city !== 'todas' && items[0]?.city === state.city);
+  const age = ({ items }: StoryGroup) => items[0]?.created_at ?? 0;
+  return Number(other.isMe) - Number(one.isMe) || isNear(other) - isNear(one) || age(other) - age(one);
+}
+
+const isNew = ({ isMe, items }: StoryGroup) => !isMe && items.some(({ id, seen }) => !seen && !stories.seen.has(id));
+
+const pictureOf = ({ items, author_picture, author_name }: StoryGroup) => {
+  const picture = items[0] ? stillOf(items[0]) : author_picture;
+  if (!picture) return gerarAvatar(author_name || 'Você');
+  return /^(https?:|data:|\/)/.test(picture) ? picture : midiaUrl(picture);
+};
+
+/** The first name of somebody. */
+export const firstName = (name: string) => name.trim().split(/\s+/)[0] || 'Alguém';
+
+const card = (group: StoryGroup, position: number) => {
+  const { isMe, isVovovo, author_name, vovovoAge, vovovoVerified } = group;
+  const count = Math.min(4, group.items.length);
+  return html`
+    <button class="story ${isNew(group) && 'new'}" value="${position}" aria-label="Ver foto de ${isMe ? 'você' : author_name} no Vovovo">
+      <img src="${pictureOf(group)}" alt="" width="92" height="132" data-name="${author_name}">
+      ${isVovovo && html`<span class="mark" title="No Vovovo">${vovovoVerified ? '✓' : '💘'}</span>`}
+      ${count > 1 && html`<span class="many">${count}</span>`}
+      <span class="cut"><bdi>${isMe ? 'Você' : firstName(author_name)}</bdi>${vovovoAge && `, ${vovovoAge}`}</span>
+    </button>`;
+};
+
+const invitation = html`
+  <a class="card invitation" href="/vovovo">
+    <span aria-hidden="true">💘</span><b class="name">Vovovo na Zazur</b><span class="meta">Adicione sua foto no Vovovo para aparecer aqui</span>
+  </a>`;
+
+let drawn = '';
+
+export function renderStories() {
+  const { groups } = stories;
+  const cards = groups.length ? html`${groups.map((group, i) => (!group.isMe || group.items.length > 0) && card(group, i))}` : invitation;
+  const place = strip();
+  place.ariaBusy = 'false';
+  if (cards.text === drawn) return; // nothing flickers, and whoever is on a card stays there
+  drawn = cards.text;
+  const focused = document.activeElement?.closest<HTMLButtonElement>('#stories-strip button')?.ariaLabel;
+  put(place, cards);
+  if (focused) $(`[aria-label="${CSS.escape(focused)}"]`, place)?.focus({ preventScroll: true });
+}
+
+/** In place of a picture that does not come, the first letter of the name. */
+export function startPictures() {
+  $('#stories')?.addEventListener(
+    'error',
+    ({ target }) => {
+      if (target instanceof HTMLImageElement) changePicture(target, gerarAvatar(target.dataset.name || 'Alguém'));
+    },
+    true,
+  );
+}
+
+const EVERY = 45_000;
+
+/** Keeps the strip fresh while somebody looks at the feed. */
+export function startRefresh() {
+  window.setInterval(() => {
+    if (state.view === 'plaza' && !document.hidden && !isWatching()) void loadStories();
+  }, EVERY);
+}

@@ -1,0 +1,32 @@
+import type { StoryGroup } from '../publish/stories/story';
+import { gerarAvatar } from '../shell/helpers';
+import { element, html } from '../shell/html';
+import { showSheet } from '../shell/sheet';
+import { state } from '../shell/state';
+import './match.css';
+
+/** Tells two people who sent each other an arrow; from here they can talk. */
+export function mostrarVovovoMatch(
+  { author_sub, author_name, author_picture }: Pick<StoryGroup, 'author_sub' | 'author_name' | 'author_picture'>,
+  match: { name?: string; picture?: string | null } = {},
+) {
+  const name = match.name || author_name;
+  const overlay = element<HTMLDialogElement>(html`
+    <dialog class="sheet" id="vovovo-match-overlay" aria-labelledby="vovovo-match-title">
+      <form method="dialog">
+        <p aria-hidden="true">💘 🏹 💘</p>
+        <h2 class="warm" id="vovovo-match-title">Deu match!</h2>
+        <p>Você e <b id="vovovo-match-name"><bdi>${name}</bdi></b> se flecharam — agora é chamar no Devu Vave.</p>
+        <div class="pair">
+          <span class="avatar"><img src="${state.user?.picture || gerarAvatar(state.user?.name || 'Você')}" alt="Você" width="96" height="96"></span>
+          <span aria-hidden="true">❤️</span>
+          <span class="avatar"><img src="${match.picture || author_picture || gerarAvatar(author_name)}" alt="Par" width="96" height="96"></span>
+        </div>
+        <button class="btn wide" type="button" data-papo-sub="${author_sub}">💬 Chamar no Devu Vave</button>
+        <button class="btn quiet wide">Continuar no Vovovo</button>
+      </form>
+    </dialog>`);
+  document.body.append(overlay);
+  overlay.addEventListener('close', () => overlay.remove(), { once: true });
+  showSheet(overlay);
+}
