@@ -157,8 +157,9 @@ test('who may have it sees what the city is looking for', async ({ someone }) =>
   );
   await ana.page.goto('/feira-vazia');
   await ana.page.evaluate(await bundle(`import { carregarPedidosDaCidade } from './feed/requests'; carregarPedidosDaCidade();`));
-  const requests = ana.page.locator('#feira-pedidos').getByRole('link');
-  await expect(requests).toHaveCount(1);
-  await expect(requests).toContainText('Procurando · Torre');
-  expect((await requests.locator('.grow > :nth-child(2)').textContent())?.length).toBe(140);
+  const box = ana.page.locator('#feira-pedidos');
+  const sofa = box.getByRole('link').filter({ hasText: 'sofá' });
+  await expect(sofa).toContainText('Procurando · Torre');
+  expect((await sofa.locator('.grow > :nth-child(2)').textContent())?.length).toBe(140);
+  await expect(box).not.toContainText('pedreiro');
 });
