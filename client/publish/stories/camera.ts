@@ -36,10 +36,13 @@ async function start() {
   const mine = ++camera.started;
   switchOff();
   modal.dataset.mirrored = String(camera.front);
+  const effects = import('../effects').catch(() => null); // without them it is a plain camera
   try {
     const stream = await askForCamera();
     if (mine !== camera.started) return stopTracks(stream);
     camera.stream = video.srcObject = stream;
+    await effects;
+    if (mine !== camera.started) return;
     startEffects();
     button('shutter').disabled = false;
   } catch {
