@@ -52,8 +52,28 @@ const views: View[] = [
   later('perfil', 'Perfil', /^\/perfil$/, '/perfil', 'Os perfis chegam em breve.'),
   later('grupos', 'Grupos', /^\/grupos$/, '/grupos', 'As salas abertas e os grupos chegam em breve.'),
   later('grupo', 'Grupo', /^\/grupos\/(\d+)/, '/grupos', 'As conversas em grupo chegam em breve.'),
-  later('mensagens', 'Devu Vave', /^\/(devu-vave|mensagens)$/, '/devu-vave', 'Suas conversas aparecem aqui em breve.'),
-  later('conversa', 'Conversa', /^\/(?:devu-vave|mensagens)\/(\d+)/, '/devu-vave', 'As conversas chegam em breve.'),
+  {
+    name: 'mensagens',
+    title: 'Devu Vave',
+    path: /^\/devu-vave$/,
+    section: 'view-mensagens',
+    nav: '/devu-vave',
+    mode: 'papo',
+    open: async () => (await import('./conversations/messages')).showMensagensView(),
+  },
+  {
+    name: 'conversa',
+    title: 'Conversa',
+    path: /^\/devu-vave\/(\d+)/,
+    section: 'view-conversa',
+    nav: '/devu-vave',
+    mode: 'papo',
+    async open() {
+      const { showConversaView } = await import('./conversations/messages');
+      await showConversaView(Number(location.pathname.split('/')[2])); // somebody may have gone on to another one meanwhile
+    },
+    leave: () => import('./conversations/messages').then(({ leaveConversa }) => leaveConversa()),
+  },
   later('selo', 'Rove Divi Pro', /^\/(selo|verificado|selo-azul)$/, '/selo', 'O selo de verificação chega em breve.'),
   {
     name: 'entrar',
@@ -166,6 +186,7 @@ const features = [
   async () => (await import('./shell/offline')).startOffline(),
   () => forMembers(async () => (await import('./shell/push')).garantirPush()),
   () => forMembers(async () => (await (await import('./shell/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
+  () => forMembers(async () => (await import('./conversations/messages/start')).startMessages()),
   async () => DEV || (await import('./shell/updates')).startUpdates(),
 ];
 

@@ -29,12 +29,14 @@ interface Message {
   duration_ms: number;
   opened_at: number | null;
   created_at: number;
+  /** The name of the write that brought it: the page that sent it knows it again. */
+  key: string;
 }
 
 export const messages = new Collection<Message>('messages');
 
 /** How far somebody has read a conversation: `id` is "<conversation> <sub>". */
-const reads = new Collection<{ id: string; message: number; at: number }>('message-reads');
+export const reads = new Collection<{ id: string; message: number; at: number }>('message-reads');
 
 /** How many messages a screen gets at once. */
 const PAGE = 200;
@@ -110,6 +112,7 @@ function messageFor(me: Account, conversation: Conversation, message: Message): 
   const answered = reply_to ? messages.get(reply_to) : undefined;
   return {
     ...{ id, sender_sub, kind, body, created_at, reply_to, opened_at, media_name, media_size, duration_ms },
+    key: sender_sub === me.id ? message.key : '',
     read_at: id <= read.message ? read.at : null,
     reply_sub: answered?.sender_sub ?? null,
     reply_kind: answered?.kind ?? null,
@@ -216,6 +219,7 @@ export const messageRoutes = new Hono<{ Bindings: HttpBindings }>()
       duration_ms: (file && durationMs) ?? 0,
       opened_at: null,
       created_at: Date.now(),
+      key: c.req.header('idempotency-key')?.slice(0, 100) ?? '',
     });
     typing.delete(`${conversation.id} ${me.id}`);
     // The bell says once that somebody wrote, however much it was.

@@ -183,6 +183,7 @@ const contentPolicy = (...scripts: string[]) =>
     "style-src 'self'",
     "img-src 'self' data: blob: https://*.tile.openstreetmap.org https://api.mapbox.com",
     "media-src 'self' blob:",
+    "frame-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'self'",

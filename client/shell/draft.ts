@@ -13,7 +13,8 @@ export interface Draft {
   drop(): void;
 }
 
-const placeOf = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
+/** Where something of this account is kept on the device until it is sent. */
+export const placeOf = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
 
 const read = (name: string): { key?: string; text?: string; rest?: unknown } => JSON.parse(localStorage.getItem(placeOf(name)) ?? '{}');
 

@@ -30,6 +30,8 @@ interface Options {
    * count as one, which is right for a double tap and wrong for what each tap turns on and off.
    */
   key?: string;
+  /** Ends the waiting, and with it the request. */
+  signal?: AbortSignal;
 }
 
 /**
@@ -38,8 +40,8 @@ interface Options {
  */
 // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
 export async function api<Reply = any>(path: string, options: Options = {}): Promise<Reply & Partial<Unauthorized>> {
-  const { method = 'GET', key, body, headers = { 'Content-Type': 'application/json' } } = options;
-  const { status, kept, data } = method === 'GET' ? await ask(path, headers) : await write(method, path, headers, body, key);
+  const { method = 'GET', headers = { 'Content-Type': 'application/json' }, signal } = options;
+  const { status, kept, data } = method === 'GET' ? await ask(path, headers, signal) : await write(path, { ...options, method, headers });
   noteLine(!kept);
   if (status === 401) return { unauthorized: true } as Reply & Unauthorized;
   if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data, status);
@@ -61,10 +63,10 @@ function noteLine(now: boolean) {
   for (const listener of lineListeners) listener(now);
 }
 
-function ask(path: string, headers: Record<string, string>) {
+function ask(path: string, headers: Record<string, string>, signal?: AbortSignal) {
   const asked = window.asked?.[path];
   if (asked) delete window.asked?.[path];
-  return asked ?? readReply(fetch(path, { headers }));
+  return asked ?? readReply(fetch(path, { headers, signal }));
 }
 
 /**
@@ -74,10 +76,10 @@ function ask(path: string, headers: Record<string, string>) {
 const unanswered = new Map<string, string>();
 const MINUTES = 600_000;
 
-async function write(method: string, path: string, headers: Record<string, string>, body?: string, key?: string) {
+async function write(path: string, { method, headers, body, key, signal }: Options) {
   const { name, header } = nameWrite(`${method} ${path} ${body}`, key);
   const done = holdOn('sending');
-  const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header } })).finally(done);
+  const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header }, signal })).finally(done);
   if (reply.status < 500) unanswered.delete(name);
   return reply;
 }

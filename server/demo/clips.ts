@@ -113,12 +113,12 @@ export async function keepClip(clip: Clip) {
   });
 }
 
-/** Records a tune as a voice note on the radio. Gives its key and its length in whole seconds. */
-export const keepNote = (tune: Tune) =>
+/** Records a tune as a voice note, on the radio or elsewhere. Gives its key and its length in whole seconds. */
+export const keepNote = (tune: Tune, folder = 'radio') =>
   inFolder(async (desk) => {
     await writeFile(join(desk, 'sound'), play(tune));
     await run(desk, [...rawSound, '-i', 'sound', '-c:a', 'aac', '-b:a', '64k', 'note.m4a']);
-    const { key, duration } = await keepMedia(await readFile(join(desk, 'note.m4a')), 'radio');
+    const { key, duration } = await keepMedia(await readFile(join(desk, 'note.m4a')), folder);
     return { key, seconds: Math.round(duration ?? 0) };
   });
 

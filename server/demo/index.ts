@@ -1,5 +1,6 @@
 import { Collection, inOneWrite } from '../store';
 import { cityLife } from './city-life';
+import { conversations } from './conversations';
 import { editorial } from './editorial';
 import { events } from './events';
 import { groups } from './groups';
@@ -10,7 +11,18 @@ import { stickers } from './stickers';
 import { stories } from './stories';
 
 /** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = { people, posts, groups, events, editorial, cityLife, stickers, stories, promoted };
+const steps: Record<string, () => unknown> = {
+  people,
+  posts,
+  groups,
+  events,
+  editorial,
+  cityLife,
+  conversations,
+  stickers,
+  stories,
+  promoted,
+};
 
 const done = new Collection<{ id: string; at: number }>('demo');
 

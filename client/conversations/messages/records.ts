@@ -61,6 +61,8 @@ export interface DmMessage {
   media_name: string;
   media_size: number;
   duration_ms: number;
+  /** The name under which the one who asks has sent it; empty for the other person's. */
+  key: string;
 }
 
 /** The reply of a conversation's messages, the oldest first. */
