@@ -3,6 +3,7 @@ import { leaveLayers } from '../../shell/layers';
 import { ligarVoz } from '../../shell/modules';
 import { armarAvisosNaConversa, atualizarBotaoPush, enablePush } from '../../shell/push';
 import { state } from '../../shell/state';
+import { prCarregarChamadas } from '../calls';
 import { chatCitar, chatIrPara, chatLimparResposta } from '../replies';
 import { prToast } from '../words';
 import { peerName } from './bubbles';
@@ -76,6 +77,7 @@ export async function showConversaView(id: number) {
   armarAvisosNaConversa();
   if (dm.convs) prRenderLista();
   else void loadConversas();
+  void prCarregarChamadas(dm.convId);
   timer = window.setInterval(pollDmMessages, POLL);
   if (dm.convId && state.user) void sendWaiting(dm.convId);
   await pollDmMessages();

@@ -4,6 +4,7 @@ import { atualizarBannerPushPapo, atualizarBotaoPush, enablePush } from '../../s
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { onTap } from '../../shell/taps';
+import { carregarChamadasPendentes } from '../calls';
 import { fmtMsgTime, prToast } from '../words';
 import { onConversations, pollDmBadge } from './badge';
 import { startContacts } from './contacts';
@@ -67,6 +68,7 @@ async function testNotice() {
 /** Opens the list of the person's conversations. */
 export async function showMensagensView() {
   void atualizarBannerPushPapo();
+  void carregarChamadasPendentes();
   await loadConversas();
 }
 
