@@ -30,7 +30,7 @@ export const hasLiked = (from: string, to: string) => !!likes.get(idOf(from, to)
 export function datingPerson(viewer: Account, sub: string): Account {
   const person = personOr404(viewer, sub);
   if (sub === viewer.id) throw new Refusal(400, 'Essa foto é sua.');
-  if (!shownProfile(sub)) throw new Refusal(400, 'Essa pessoa não está mais no Vovovo.');
+  if (!shownProfile(sub)) throw new Refusal(400, 'Essa pessoa não está no Vovovo.');
   return person;
 }
 

@@ -31,6 +31,20 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('article').getByRole('button', { name: 'Compartilhar' }).first().click();
     await page.getByRole('dialog').waitFor();
   },
+  'in a story': (page) =>
+    page
+      .getByRole('button', { name: /^Ver foto de/ })
+      .first()
+      .click(),
+  'while posting a story': async (page) => {
+    const starts = page.getByRole('button', { name: '+ Adicionar foto (0/4)' });
+    if (!(await starts.isVisible())) return false;
+    const chooser = page.waitForEvent('filechooser');
+    await starts.click();
+    await page.getByRole('button', { name: 'Escolher foto' }).click();
+    await (await chooser).setFiles('docs/vorale.webp');
+    return page.getByRole('dialog', { name: 'Postar para o Vovovo' }).waitFor();
+  },
   'around a photo': async (page) => {
     if (!(await openComposer(page))) return false;
     await page.locator('#composer input[type=file]').setInputFiles('docs/vorale.webp');

@@ -1,5 +1,7 @@
-import type { Page } from '@playwright/test';
+import type { APIRequestContext, Page } from '@playwright/test';
 import sharp from 'sharp';
+import type { Story, StoryGroup } from '../client/publish/stories/story';
+import { startServer } from './server';
 import { expect, type Person, test } from './town';
 
 const picture = (color: string) =>
@@ -11,10 +13,10 @@ const viewer = (page: Page) => page.getByRole('dialog', { name: 'Vovovo', exact:
 const cardOf = (page: Page, name: string) => page.getByRole('button', { name: `Ver foto de ${name} no Vovovo` });
 
 /** Posts a story without tapping through the panel. */
-async function postStory({ context }: Person, { caption = '', age = 30 } = {}) {
-  if (age) await context.request.post('/api/vovovo/profile', { data: { enabled: true, age } });
+async function postStory(request: APIRequestContext, { caption = '', age = 30 } = {}) {
+  if (age) await request.post('/api/vovovo/profile', { data: { enabled: true, age } });
   const media = { name: 'foto.jpg', mimeType: 'image/jpeg', buffer: await picture('#0f766e') };
-  const reply = await context.request.post('/api/stories', { multipart: { media, caption, city: 'recife-pe' } });
+  const reply = await request.post('/api/stories', { multipart: { media, caption, city: 'recife-pe' } });
   expect(reply.ok(), await reply.text()).toBe(true);
 }
 
@@ -49,8 +51,8 @@ test('people take a photo for a story, and others see it', async ({ someone }) =
 
 test('two people who send each other an arrow are a match, and can talk', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
-  await postStory(ana);
-  await postStory(beto);
+  await postStory(ana.context.request);
+  await postStory(beto.context.request);
 
   await beto.page.goto('/');
   await cardOf(beto.page, 'Ana').click();
@@ -83,9 +85,9 @@ test('two people who send each other an arrow are a match, and can talk', async 
 
 test('a story waits under what lies over it, and only the one that was meant is deleted', async ({ someone }) => {
   const ana = await someone('Ana');
-  for (const caption of ['Primeira', 'Segunda']) await postStory(ana, { caption });
+  for (const caption of ['Primeira', 'Segunda']) await postStory(ana.context.request, { caption });
   const { page } = ana;
-  await page.clock.install();
+  const clock = () => page.locator('#sv-progress-bar').evaluate((bar) => bar.getAnimations()[0]?.playState);
   await page.goto('/');
   await cardOf(page, 'você').click();
   await page.keyboard.press('ArrowRight');
@@ -93,10 +95,18 @@ test('a story waits under what lies over it, and only the one that was meant is 
   await page.keyboard.press('ArrowLeft');
   await expect(viewer(page)).toContainText('Primeira');
 
+  await viewer(page).getByRole('button', { name: 'Próximo' }).hover();
+  await page.mouse.down();
+  await expect.poll(clock).toBe('paused');
+  await page.waitForTimeout(400); // longer than a tap
+  await page.mouse.up();
+  await expect.poll(clock).toBe('running');
   await viewer(page).getByRole('button', { name: 'Excluir' }).click();
   const question = page.getByRole('dialog', { name: 'Excluir story?' });
+  await expect.poll(clock).toBe('paused');
   await page.keyboard.press('Escape');
   await expect(question).toBeHidden();
+  await expect.poll(clock).toBe('running');
   await expect(viewer(page)).toContainText('Primeira');
   await viewer(page).getByRole('button', { name: 'Excluir' }).click();
   await question.getByRole('button', { name: 'Excluir o story' }).click();
@@ -149,4 +159,64 @@ test('three seconds of video become a story, and the camera goes out', async ({ 
     });
   expect(length, 'seconds').toBeGreaterThan(2);
   expect(length, 'what a browser records states no length').toBeLessThan(60);
+});
+
+test('posting a story changes nothing in a dating profile that has not arrived', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  const profile = { enabled: true, age: 40, work: 'Marceneira', tagline: 'Faço mesa pra dois', city: 'olinda-pe' };
+  await context.request.post('/api/vovovo/profile', { data: profile });
+  let broken = true;
+  await context.route('**/api/vovovo/profile', (route) => (broken ? route.abort() : route.continue()));
+  await page.goto('/');
+  await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Escolher foto' }).click();
+  await (await chooser).setFiles({ name: 'foto.jpg', mimeType: 'image/jpeg', buffer: await picture('#b04a6a') });
+
+  const panel = page.getByRole('dialog', { name: 'Postar para o Vovovo' });
+  await panel.getByPlaceholder('Legenda').fill('Mesa nova');
+  await panel.getByLabel('Idade (só 18+)').fill('41');
+  const publish = panel.getByRole('button', { name: 'Publicar no Vovovo' });
+  await publish.click();
+  await expect(page.getByText('Não foi possível salvar seu cartão do Vovovo.')).toBeVisible();
+  await expect(panel.getByPlaceholder('Legenda')).toHaveValue('Mesa nova');
+  broken = false;
+  await publish.click();
+  await expect(viewer(page)).toContainText('Mesa nova');
+  const kept = await (await context.request.get('/api/vovovo/profile')).json();
+  expect(kept.profile).toMatchObject({ ...profile, age: 41 });
+});
+
+test("a story is there for those who may see it, and in its author's hands", async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  for (const caption of ['um', 'dois', 'três', 'quatro', 'cinco']) await postStory(ana.context.request, { caption, age: 0 });
+  const seen = async ({ context }: Person) => {
+    const { stories } = await (await context.request.get('/api/stories?city=todas')).json();
+    return stories.find((group: StoryGroup) => group.author_sub === ana.user.sub)?.items ?? [];
+  };
+  const items: Story[] = await seen(beto);
+  expect(items.map(({ caption }) => caption)).toEqual(['dois', 'três', 'quatro', 'cinco']);
+
+  const { request } = beto.context;
+  const [first, second] = items;
+  expect((await request.delete(`/api/stories/${first?.id}`)).status()).toBe(403);
+  const arrow = await request.post(`/api/stories/${first?.id}/react`, { data: { emoji: '🏹' } });
+  expect(await arrow.json()).toEqual({ error: 'Essa pessoa não está no Vovovo.' });
+  await ana.context.request.delete(`/api/stories/${first?.id}`);
+  expect((await request.get(first?.media ?? '')).status()).toBe(404);
+  expect((await request.get(second?.media ?? '')).status()).toBe(200);
+  await ana.context.request.post(`/api/users/${beto.user.sub}/block`);
+  expect(await seen(beto)).toEqual([]);
+});
+
+test('a story goes when its time is over', async ({ playwright }) => {
+  const server = await startServer({ DATA_DIR: test.info().outputPath('town'), DEMO: '0', STORY_HOURS: String(3 / 3600) });
+  const request = await playwright.request.newContext({ baseURL: server.url });
+  const data = { nome: 'Ana', cidade: 'recife-pe', estado: 'pe', username: '', email: 'ana@exemplo.com.br', senha: 'segredo123' };
+  await request.post('/api/auth/register', { data });
+  await postStory(request);
+  const groups = async () => (await (await request.get('/api/stories?city=todas')).json()).stories.length;
+  expect(await groups()).toBe(1);
+  await expect.poll(groups).toBe(0);
+  await server.stop();
 });

@@ -21,7 +21,7 @@ export async function publishStory() {
   button.disabled = true;
   button.textContent = 'Enviando…';
   try {
-    if (!(await salvarVovovoDoStory())) return;
+    if (!(await salvarVovovoDoStory()) || stories.file !== file) return; // they may have closed the panel
     lock(true);
     const { ok, status, data } = await enviarArquivoComProgresso('/api/stories', formOf(file), (fraction) => showProgress(file, fraction));
     if (status === 401) return void showSignInHint();

@@ -1,6 +1,7 @@
 import { showSignInHint } from '../../shell/guest';
 import { fmtTime, gerarAvatar } from '../../shell/helpers';
 import { element, html, put } from '../../shell/html';
+import { icon } from '../../shell/icon';
 import { changePicture } from '../../shell/pictures';
 import { api, explain } from '../../shell/request';
 import { confirmarAcao, showSheet } from '../../shell/sheet';
@@ -108,6 +109,7 @@ function play(item: Story) {
 
 function pause(on: boolean) {
   part('sv-pause').ariaPressed = String(on);
+  put(part('sv-pause'), icon(on ? 'play' : 'pause'));
   hold('button', on);
 }
 
