@@ -29,7 +29,9 @@ function afterGesture(work: () => unknown) {
   for (const gesture of ['pointerdown', 'keydown']) addEventListener(gesture, work, { once: true });
 }
 
-document.addEventListener('visibilitychange', () => !document.hidden && isListening() && poll());
+const catchUp = () => !document.hidden && isListening() && poll();
+document.addEventListener('visibilitychange', catchUp);
+addEventListener('online', catchUp);
 
 const voz = {
   iniciar,

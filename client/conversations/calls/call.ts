@@ -149,6 +149,7 @@ async function openSound(call: Ligacao, offers: boolean) {
   call.stream = stream;
   // Taken away by another app, or given back: the sign has to tell.
   for (const track of stream?.getTracks() ?? []) track.onmute = track.onunmute = track.onended = redrawButtons;
+  let trying = false;
   call.connection = new Connection({
     peer: call.peerSub,
     microphone: stream,
@@ -156,7 +157,9 @@ async function openSound(call: Ligacao, offers: boolean) {
     send: async (acao, dados) => !(await post({ tipo: 'ligacao', acao, id: call.id, dados })).unreachable,
     onChange(how) {
       ajustarCadenciaPoll(how !== 'connected');
-      if (how === 'trying') aviso('Falha na conexão de áudio (ICE). Tentando novamente…');
+      if (how === 'connected' && trying) aviso(''); // it has worked
+      trying = how === 'trying';
+      if (trying) aviso('Falha na conexão de áudio (ICE). Tentando novamente…');
       if (how === 'failed') aviso('A conexão de áudio caiu. Tente entrar de novo.');
     },
   });

@@ -1,5 +1,6 @@
 import { readReply } from '../../shell/reply';
 import { type DadosConexao, PUBLIC_STUN } from './records';
+import { reachable } from './signals';
 
 let iceServers: RTCIceServer[] = [{ urls: PUBLIC_STUN }];
 
@@ -105,14 +106,19 @@ export class Connection {
     this.restoring = true;
     await wait(HICCUP);
     if (this.isCut()) this.options.onChange?.('trying');
-    while (this.options.offers && this.isCut()) await wait((await this.offerAnew()) ? 5000 : 500);
+    while (this.options.offers && this.isCut()) {
+      await reachable(); // the ways that are found before the line is back lead nowhere
+      await this.pc.setLocalDescription(await this.pc.createOffer({ iceRestart: true }));
+      await this.options.send('oferta', describe(this.pc));
+      await this.settle();
+    }
     this.restoring = false;
   }
 
-  /** Offers to talk over whatever ways there are now. */
-  private async offerAnew() {
-    await this.pc.setLocalDescription(await this.pc.createOffer({ iceRestart: true }));
-    return this.options.send('oferta', describe(this.pc));
+  /** Gives the other side a minute to answer, for it may be out of reach, and the answer some seconds to bring sound. */
+  private async settle() {
+    for (let i = 0; i < 120 && this.pc.signalingState === 'have-local-offer'; i++) await wait(500);
+    for (let i = 0; i < 10 && this.isCut(); i++) await wait(500);
   }
 
   private isCut = () => ['disconnected', 'failed', 'connecting'].includes(this.pc.connectionState);

@@ -31,8 +31,9 @@ export type Resposta<Fields = object> = Partial<Fields> & {
   unreachable?: boolean;
 };
 
-/** A line that swallows what is sent must not hold up the next try. */
+/** A line that swallows what is sent must not hold up the next try, least of all while a call connects. */
 const PATIENCE = 8000;
+const HURRY = 3000;
 
 /** Tells the server something. It never fails: what went wrong stands in the answer. */
 export async function post<Fields>(signal: SinalLigacao | SinalSala): Promise<Resposta<Fields>> {
@@ -104,12 +105,19 @@ export async function poll() {
   if (events.length && signals.quick) void poll(); // the other side is at work, too
 }
 
+const waiting: (() => void)[] = [];
+
+/** Resolves when the server has answered next. */
+export const reachable = () => new Promise<void>((resolve) => void waiting.push(resolve));
+
 async function news(): Promise<EventoVoz[]> {
   // While a call connects, the server answers as soon as there is something to tell.
   const query = `desde=${signals.since ?? 'agora'}${signals.quick ? '&espera=1' : ''}`;
-  const { status, data } = await readReply(fetch(`/api/voz/poll?${query}`, { signal: AbortSignal.timeout(PATIENCE) }));
+  const signal = AbortSignal.timeout(signals.quick ? HURRY : PATIENCE);
+  const { status, data } = await readReply(fetch(`/api/voz/poll?${query}`, { signal }));
   if (status === 401) stop();
   if (status !== 200) return [];
+  for (const goOn of waiting.splice(0)) goOn();
   if (Number.isFinite(data?.seq)) signals.since = data.seq; // before the events: none is heard twice
   return data?.eventos ?? [];
 }
