@@ -90,6 +90,7 @@ test('a story waits under what lies over it, and only the one that was meant is 
   const clock = () => page.locator('#sv-progress-bar').evaluate((bar) => bar.getAnimations()[0]?.playState);
   await page.goto('/');
   await cardOf(page, 'você').click();
+  await expect(viewer(page)).toContainText('Primeira');
   await page.keyboard.press('ArrowRight');
   await expect(viewer(page)).toContainText('Segunda');
   await page.keyboard.press('ArrowLeft');

@@ -1,7 +1,8 @@
 import { $, gerarAvatar } from '../../shell/helpers';
-import { html, put } from '../../shell/html';
+import { html } from '../../shell/html';
 import { changePicture } from '../../shell/pictures';
 import { state } from '../../shell/state';
+import { redraw } from './redraw';
 import { stillOf, stories } from './state';
 import type { Story } from './story';
 
@@ -19,7 +20,7 @@ export function atualizarMinhaFotoVovovo() {
   if (!card || !user) return;
   const photos = (stories.groups.find(({ isMe }) => isMe)?.items ?? []).slice(0, MOST);
   const many = photos.length;
-  put(
+  redraw(
     card,
     html`
     <div class="slots">${Array.from({ length: MOST }, (_, i) => slot(photos[i], i + 1))}</div>

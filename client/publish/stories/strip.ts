@@ -1,9 +1,10 @@
 import { $, gerarAvatar, midiaUrl } from '../../shell/helpers';
-import { html, put } from '../../shell/html';
+import { html } from '../../shell/html';
 import { changePicture } from '../../shell/pictures';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { atualizarMinhaFotoVovovo } from './own';
+import { redraw } from './redraw';
 import { stillOf, stories } from './state';
 import type { StoryGroup } from './story';
 import './strip.css';
@@ -24,7 +25,7 @@ export async function loadStories() {
   if (mine !== asked || isWatching()) return;
   stories.groups = (reply?.stories ?? []).sort(inOrder);
   renderStories();
-  atualizarMinhaFotoVovovo();
+  if (reply || !$('#vovovo-minhas-fotos-card button')) atualizarMinhaFotoVovovo(); // without an answer nobody's photos are gone
 }
 
 /** Oneself, then the chosen city, then the newest. */
@@ -62,29 +63,21 @@ const invitation = html`
     <span aria-hidden="true">💘</span><b class="name">Vovovo na Zazur</b><span class="meta">Adicione sua foto no Vovovo para aparecer aqui</span>
   </a>`;
 
-let drawn = '';
-
 export function renderStories() {
   const { groups } = stories;
-  const cards = groups.length ? html`${groups.map((group, i) => (!group.isMe || group.items.length > 0) && card(group, i))}` : invitation;
-  const place = strip();
-  place.ariaBusy = 'false';
-  if (cards.text === drawn) return; // nothing flickers, and whoever is on a card stays there
-  drawn = cards.text;
-  const focused = document.activeElement?.closest<HTMLButtonElement>('#stories-strip button')?.ariaLabel;
-  put(place, cards);
-  if (focused) $(`[aria-label="${CSS.escape(focused)}"]`, place)?.focus({ preventScroll: true });
+  strip().ariaBusy = 'false';
+  redraw(
+    strip(),
+    groups.length ? html`${groups.map((group, i) => (!group.isMe || group.items.length > 0) && card(group, i))}` : invitation,
+  );
 }
 
 /** In place of a picture that does not come, the first letter of the name. */
 export function startPictures() {
-  $('#stories')?.addEventListener(
-    'error',
-    ({ target }) => {
-      if (target instanceof HTMLImageElement) changePicture(target, gerarAvatar(target.dataset.name || 'Alguém'));
-    },
-    true,
-  );
+  const showLetter = ({ target }: Event) => {
+    if (target instanceof HTMLImageElement) changePicture(target, gerarAvatar(target.dataset.name || 'Alguém'));
+  };
+  for (const place of ['#stories', '#vovovo-minhas-fotos-card']) $(place)?.addEventListener('error', showLetter, true);
 }
 
 const EVERY = 45_000;
