@@ -1,7 +1,7 @@
 export interface FilterContext {
   gl: WebGLRenderingContext;
-  intensity: WebGLUniformLocation | null;
-  filter: WebGLUniformLocation | null;
+  /** Where the program takes each of a filter's numbers from. */
+  places: Record<string, WebGLUniformLocation | null>;
 }
 
 const VERTEX = `
@@ -9,73 +9,66 @@ attribute vec2 position, place;
 varying vec2 at;
 void main() { at = place; gl_Position = vec4(position, 0.0, 1.0); }`;
 
-/** One program holds all filters: choosing another one only sets a number. */
+/** One program serves all filters. They differ in numbers alone: a branch for each of them would cost every pixel time. */
 const PIXEL = `
 precision mediump float;
 varying vec2 at;
 uniform sampler2D picture;
-uniform float a;
-uniform int n;
-
-float lum(vec3 c) { return dot(c, vec3(0.299, 0.587, 0.114)); }
-
-float channel(float p, float q, float t) {
-  if (t < 0.0) t += 1.0;
-  if (t > 1.0) t -= 1.0;
-  if (t < 1.0 / 6.0) return p + (q - p) * 6.0 * t;
-  if (t < 0.5) return q;
-  if (t < 2.0 / 3.0) return p + (q - p) * (2.0 / 3.0 - t) * 6.0;
-  return p;
-}
-
-vec3 adjust(vec3 c, float saturation, float lightness, float contrast) {
-  float high = max(c.r, max(c.g, c.b)), low = min(c.r, min(c.g, c.b)), d = high - low;
-  float h = 0.0, s = 0.0, l = (high + low) / 2.0;
-  if (d > 0.001) {
-    s = l < 0.5 ? d / (high + low) : d / (2.0 - high - low);
-    if (high == c.r) h = (c.g - c.b) / d + (c.g < c.b ? 6.0 : 0.0);
-    else if (high == c.g) h = (c.b - c.r) / d + 2.0;
-    else h = (c.r - c.g) / d + 4.0;
-    h /= 6.0;
-  }
-  s = clamp(s * saturation, 0.0, 1.0);
-  l = clamp(l * lightness, 0.0, 1.0);
-  vec3 x = vec3(l);
-  if (s >= 0.001) {
-    float q = l < 0.5 ? l * (1.0 + s) : l + s - l * s, p = 2.0 * l - q;
-    x = vec3(channel(p, q, h + 1.0 / 3.0), channel(p, q, h), channel(p, q, h - 1.0 / 3.0));
-  }
-  return clamp((x - 0.5) * contrast + 0.5, 0.0, 1.0);
-}
-
-vec3 colour(vec3 c) {
-  vec3 x = c;
-  if (n == 1) {
-    x = adjust(c * vec3(0.78, 1.08, 1.22), 1.1, 0.95, 1.18);
-    x.r = mix(x.r, x.r * 0.6, 0.3 * a);
-  } else if (n == 2) {
-    x = mix(adjust(c, 0.75, 0.92, 0.95), vec3(0.78, 0.65, 0.42), 0.18 * a);
-    x.b *= 0.72;
-  } else if (n == 3) x = mix(adjust(c, 1.4, 1.1, 1.2), vec3(1.0, 0.44, 0.75), lum(c) * 0.15 * a);
-  else if (n == 4) x = clamp(adjust(c, 1.1, 1.08, 1.05) + vec3(0.08, 0.03, -0.07) * a, 0.0, 1.0);
-  else if (n == 5) x = clamp(adjust(c, 0.95, 1.02, 1.08) + vec3(-0.05, 0.0, 0.1) * a, 0.0, 1.0);
-  else if (n == 6) x = adjust(c, 1.6, 1.08, 1.25);
-  else if (n == 7) x = mix(adjust(c, 0.85, 1.05, 0.9), vec3(1.0), 0.1 * a);
-  else if (n == 8) x = adjust(vec3(lum(c)), 1.0, 1.0, 1.1);
-  else if (n == 9) x = adjust(c, 1.15, 1.02, 1.3);
-  else if (n == 10) x = min(mix(adjust(c, 1.05, 1.08, 1.05), vec3(0.98, 0.78, 0.42), 0.12 * a) + vec3(0.06, 0.0, 0.0) * a, 1.0);
-  else if (n == 11) x = min(mix(adjust(c, 1.3, 0.85, 1.4), vec3(0.42, 0.0, 0.85), 0.12 * a) + vec3(0.0, 0.0, 0.15) * a, 1.0);
-  else if (n == 12) x = clamp(adjust(c, 1.1, 1.05, 1.1) + vec3(0.12, 0.04, -0.1) * a, 0.0, 1.0);
-  else if (n == 13) x = mix(adjust(c, 0.9, 0.9, 1.1), vec3(0.1, 0.65, 0.5), 0.1 * a);
-  else if (n == 14) x = adjust(vec3(lum(c)), 1.0, 0.85, 1.4);
-  else if (n == 15) x = adjust(c * vec3(0.8, 1.05, 1.18), 1.08, 0.97, 1.15);
-  return x;
-}
+uniform float strength, grey, tinted, tintedByLight;
+uniform vec3 scale, adjust, tint, add, times;
 
 void main() {
-  vec4 c = texture2D(picture, at);
-  gl_FragColor = vec4(mix(c.rgb, colour(c.rgb), a), c.a);
+  vec3 c = texture2D(picture, at).rgb;
+  float light = dot(c, vec3(0.299, 0.587, 0.114));
+  vec3 x = mix(c * scale, vec3(light), grey);
+
+  // Saturation, lightness and contrast. The hue stays, so each channel keeps its place between the lowest and the highest.
+  float high = max(x.r, max(x.g, x.b)), low = min(x.r, min(x.g, x.b)), d = high - low, l = (high + low) / 2.0;
+  float saturation = d > 0.001 ? clamp(adjust.x * d / (2.0 * min(l, 1.0 - l)), 0.0, 1.0) : 0.0;
+  float lightness = clamp(adjust.y * l, 0.0, 1.0);
+  x = lightness + (x - l) / max(d, 0.001) * saturation * 2.0 * min(lightness, 1.0 - lightness);
+  x = clamp((x - 0.5) * adjust.z + 0.5, 0.0, 1.0);
+
+  x = clamp(mix(x, tint, tinted + tintedByLight * light) + add, 0.0, 1.0) * times;
+  gl_FragColor = vec4(mix(c, x, strength), 1.0);
 }`;
+
+type Triple = [red: number, green: number, blue: number];
+
+/** The numbers of one filter; these change nothing. */
+const PLAIN = {
+  /** How much of a grey picture it starts with. */
+  grey: 0,
+  scale: [1, 1, 1] as Triple,
+  /** What saturation, lightness and contrast are multiplied by. */
+  adjust: [1, 1, 1] as Triple,
+  tint: [0, 0, 0] as Triple,
+  /** How much of the tint is mixed in, everywhere and where the picture is light. */
+  tinted: 0,
+  tintedByLight: 0,
+  add: [0, 0, 0] as Triple,
+  times: [1, 1, 1] as Triple,
+};
+
+/** By the numbers of the catalogue, for a strength from 0 to 1. */
+const FILTERS: ((a: number) => Partial<typeof PLAIN>)[] = [
+  () => ({}),
+  (a) => ({ scale: [0.78, 1.08, 1.22], adjust: [1.1, 0.95, 1.18], times: [1 - 0.12 * a, 1, 1] }),
+  (a) => ({ adjust: [0.75, 0.92, 0.95], tint: [0.78, 0.65, 0.42], tinted: 0.18 * a, times: [1, 1, 0.72] }),
+  (a) => ({ adjust: [1.4, 1.1, 1.2], tint: [1, 0.44, 0.75], tintedByLight: 0.15 * a }),
+  (a) => ({ adjust: [1.1, 1.08, 1.05], add: [0.08 * a, 0.03 * a, -0.07 * a] }),
+  (a) => ({ adjust: [0.95, 1.02, 1.08], add: [-0.05 * a, 0, 0.1 * a] }),
+  () => ({ adjust: [1.6, 1.08, 1.25] }),
+  (a) => ({ adjust: [0.85, 1.05, 0.9], tint: [1, 1, 1], tinted: 0.1 * a }),
+  () => ({ grey: 1, adjust: [1, 1, 1.1] }),
+  () => ({ adjust: [1.15, 1.02, 1.3] }),
+  (a) => ({ adjust: [1.05, 1.08, 1.05], tint: [0.98, 0.78, 0.42], tinted: 0.12 * a, add: [0.06 * a, 0, 0] }),
+  (a) => ({ adjust: [1.3, 0.85, 1.4], tint: [0.42, 0, 0.85], tinted: 0.12 * a, add: [0, 0, 0.15 * a] }),
+  (a) => ({ adjust: [1.1, 1.05, 1.1], add: [0.12 * a, 0.04 * a, -0.1 * a] }),
+  (a) => ({ adjust: [0.9, 0.9, 1.1], tint: [0.1, 0.65, 0.5], tinted: 0.1 * a }),
+  () => ({ grey: 1, adjust: [1, 0.85, 1.4] }),
+  () => ({ scale: [0.8, 1.05, 1.18], adjust: [1.08, 0.97, 1.15] }),
+];
 
 // Two triangles that cover the surface: x, y on it and the place in the picture, whose first row is at the top.
 const QUAD = [-1, -1, 0, 1, 1, -1, 1, 1, -1, 1, 0, 0, 1, -1, 1, 1, -1, 1, 0, 0, 1, 1, 1, 0];
@@ -114,14 +107,18 @@ export function criarContextoGL(canvas: HTMLCanvasElement): FilterContext | null
   gl.bindTexture(gl.TEXTURE_2D, gl.createTexture());
   for (const side of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) gl.texParameteri(gl.TEXTURE_2D, side, gl.CLAMP_TO_EDGE);
   for (const size of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER]) gl.texParameteri(gl.TEXTURE_2D, size, gl.LINEAR);
-  return { gl, intensity: gl.getUniformLocation(program, 'a'), filter: gl.getUniformLocation(program, 'n') };
+  const names = ['strength', ...Object.keys(PLAIN)];
+  return { gl, places: Object.fromEntries(names.map((name) => [name, gl.getUniformLocation(program, name)])) };
 }
 
 /** Draws the video's picture through a filter onto the prepared surface. */
-export function glRender({ gl, intensity, filter }: FilterContext, video: HTMLVideoElement, filterIdx: number, strength: number) {
+export function glRender({ gl, places }: FilterContext, video: HTMLVideoElement, filterIdx: number, strength: number) {
   gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGB, gl.RGB, gl.UNSIGNED_BYTE, video);
-  gl.uniform1f(intensity, strength);
-  gl.uniform1i(filter, filterIdx);
+  for (const [name, value] of Object.entries({ strength, ...PLAIN, ...FILTERS[filterIdx]?.(strength) })) {
+    const place = places[name] ?? null;
+    if (typeof value === 'number') gl.uniform1f(place, value);
+    else gl.uniform3fv(place, value);
+  }
   gl.drawArrays(gl.TRIANGLES, 0, 6);
 }
 
@@ -139,19 +136,13 @@ const TINTS: Record<string, string> = {
 
 /** Colours what is drawn already. Filters without a simple substitute leave it as it is. */
 export function corFallback2D(pen: CanvasRenderingContext2D, id: string, strength: number) {
-  const { width, height } = pen.canvas;
-  if (id === 'preto_branco') {
-    const picture = pen.getImageData(0, 0, width, height);
-    const { data } = picture;
-    for (let i = 0; i < data.length; i += 4) {
-      const grey = 0.299 * (data[i] as number) + 0.587 * (data[i + 1] as number) + 0.114 * (data[i + 2] as number);
-      data[i] = data[i + 1] = data[i + 2] = grey;
-    }
-    pen.putImageData(picture, 0, 0);
-  }
-  if (!TINTS[id]) return;
-  pen.globalAlpha = strength * 0.5;
-  pen.fillStyle = TINTS[id];
-  pen.fillRect(0, 0, width, height);
-  pen.globalAlpha = 1;
+  const grey = id === 'preto_branco';
+  if (!grey && !TINTS[id]) return;
+  pen.save();
+  if (grey)
+    pen.globalCompositeOperation = 'saturation'; // takes that of black, which has none, and keeps the light
+  else pen.globalAlpha = strength * 0.5;
+  pen.fillStyle = TINTS[id] ?? '#000';
+  pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height);
+  pen.restore();
 }

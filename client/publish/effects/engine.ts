@@ -13,8 +13,7 @@ export interface EffectOptions {
 const FACE_EFFECTS = ['beleza', 'maquiagem', 'acessorio'];
 
 const newSurface = (className = '') => Object.assign(document.createElement('canvas'), { className });
-const penOf = (canvas: HTMLCanvasElement, settings?: CanvasRenderingContext2DSettings) =>
-  canvas.getContext('2d', settings) as CanvasRenderingContext2D;
+const penOf = (canvas: HTMLCanvasElement) => canvas.getContext('2d') as CanvasRenderingContext2D;
 
 /**
  * Draws a playing camera video with an effect, onto a surface that lies over the preview. Photos and recordings are
@@ -42,8 +41,7 @@ export class VoraleLiveEngine {
   readonly tracker = new FaceTracker();
 
   private glCtx = criarContextoGL(this.glCanvas);
-  // Without a graphics card the pixels are read for black and white. With one, reading them would slow down every frame.
-  private readonly pen = penOf(this.canvas, { willReadFrequently: !this.glCtx });
+  private readonly pen = penOf(this.canvas);
   private readonly layer = penOf(this.overlay);
   private animId = 0;
 

@@ -6,7 +6,6 @@ import './gallery.css';
 
 /** Under the camera's picture: which effect, and how strong. */
 export class VoraleEffectsUI {
-  activeCat = '';
   readonly rootEl = element(html`
     <div class="vle-gallery" data-theme="dark">
       <div class="tabs strip" role="tablist" aria-label="Categorias de efeitos">
@@ -37,7 +36,6 @@ export class VoraleEffectsUI {
   }
 
   private showCategory(cat: string) {
-    this.activeCat = cat;
     for (const tab of this.rootEl.querySelectorAll<HTMLElement>('[data-cat]')) {
       tab.ariaSelected = String(tab.dataset.cat === cat);
       if (tab.dataset.cat === cat) this.effects.ariaLabel = tab.textContent;
