@@ -45,6 +45,14 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await (await chooser).setFiles('docs/vorale.webp');
     return page.getByRole('dialog', { name: 'Postar para o Vovovo' }).waitFor();
   },
+  'in the camera': async (page) => {
+    const starts = page.getByRole('button', { name: '+ Adicionar foto (0/4)' });
+    if (!(await starts.isVisible())) return false;
+    await starts.click();
+    await page.getByRole('button', { name: 'Tirar foto agora' }).click();
+    await page.getByRole('button', { name: 'Golden Glow' }).click();
+    return true;
+  },
   'around a photo': async (page) => {
     if (!(await openComposer(page))) return false;
     await page.locator('#composer input[type=file]').setInputFiles('docs/vorale.webp');

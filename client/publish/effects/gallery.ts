@@ -19,7 +19,7 @@ export class VoraleEffectsUI {
 
   constructor(
     readonly engine: VoraleLiveEngine,
-    readonly container: HTMLElement,
+    container: HTMLElement,
   ) {
     this.rootEl.addEventListener('click', ({ target }) => {
       const { cat, eid } = (target as Element).closest('button')?.dataset ?? {};
