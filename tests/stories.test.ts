@@ -20,7 +20,7 @@ async function postStory(request: APIRequestContext, { caption = '', age = 30 } 
   expect(reply.ok(), await reply.text()).toBe(true);
 }
 
-test('people take a photo for a story, and others see it', async ({ someone }) => {
+test('people take a photo for a story, others see it, and guests are invited to answer', async ({ someone, guest }) => {
   const ana = await someone('Ana');
   await ana.page.goto('/');
   await ana.page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
@@ -47,6 +47,12 @@ test('people take a photo for a story, and others see it', async ({ someone }) =
   await cardOf(beto.page, 'Ana').click();
   await expect(viewer(beto.page)).toContainText('Chegando no ensaio');
   await expect(viewer(beto.page).getByRole('img', { name: 'Chegando no ensaio' })).toBeVisible();
+
+  const { page } = await guest();
+  await page.goto('/');
+  await cardOf(page, 'Ana').click();
+  await viewer(page).getByRole('button', { name: 'Curtir esta foto' }).click();
+  await expect(page.getByRole('dialog', { name: 'Entre para curtir e reagir' })).toBeVisible();
 });
 
 test('two people who send each other an arrow are a match, and can talk', async ({ someone }) => {

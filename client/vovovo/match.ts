@@ -27,6 +27,6 @@ export function mostrarVovovoMatch(
       </form>
     </dialog>`);
   document.body.append(overlay);
-  overlay.addEventListener('close', () => overlay.remove(), { once: true });
+  overlay.addEventListener('close', () => window.setTimeout(() => overlay.remove(), 300)); // it slides away first
   showSheet(overlay);
 }

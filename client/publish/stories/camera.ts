@@ -4,6 +4,7 @@ import { element } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import view from './camera.html';
+import './full.css';
 import './camera.css';
 
 const SECONDS = 3;

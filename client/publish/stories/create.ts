@@ -111,5 +111,6 @@ panel.addEventListener('close', () => {
   put(el('sc-preview'), html``);
   URL.revokeObjectURL(stories.previewUrl);
   Object.assign(stories, { file: null, previewUrl: '' });
-  panel.remove(); // what its fields hold is nobody's unfinished work now
+  // It slides away first. What its fields hold is nobody's unfinished work any more.
+  window.setTimeout(() => panel.open || panel.remove(), 300);
 });

@@ -2,6 +2,7 @@ import { $ } from '../../shell/helpers';
 import { element } from '../../shell/html';
 import { stories } from './state';
 import view from './viewer.html';
+import './full.css';
 import './viewer.css';
 
 /** The viewer, and its parts by their ids. */

@@ -80,6 +80,9 @@ const PHOTO_TIME = 5000;
 const VIDEO_TIME = 15_000;
 const LONGEST = 60_000;
 
+/** Some videos don't say how long they are. */
+const timeOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? Math.min(duration * 1000, LONGEST) : VIDEO_TIME);
+
 /** Shows the photo or the video, and starts its time. */
 function play(item: Story) {
   const mine = stories.seq;
@@ -91,7 +94,7 @@ function play(item: Story) {
       html`<video src="${item.media}" poster="${stillOf(item)}" autoplay playsinline controls></video>`,
     );
     video.muted = true;
-    video.onloadedmetadata = ifShown(() => startProgress(Math.min(video.duration * 1000 || VIDEO_TIME, LONGEST), nextStory));
+    video.onloadedmetadata = ifShown(() => startProgress(timeOf(video), nextStory));
     video.onended = ifShown(nextStory);
     video.onpause = video.onwaiting = ifShown(() => stories.timer?.pause());
     video.onplaying = video.onerror = ifShown(() => !isHeld() && stories.timer?.play());
