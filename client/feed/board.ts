@@ -1,6 +1,5 @@
 import { navigateTo } from '../shell/router';
 import { state } from '../shell/state';
-import { enableHorizontalWheelScroll } from '../shell/wheel';
 import { loadFeed } from './list';
 
 /** Shows the feed with nothing but one kind of posts. */
@@ -21,7 +20,6 @@ function markTabs() {
 
 /** Lets people choose whose posts they read, and of which kind. */
 export function startBoard() {
-  enableHorizontalWheelScroll(document.querySelector('#board-tabs') as HTMLElement);
   document.querySelector('#view-plaza')?.addEventListener('click', ({ target }) => {
     const tab = (target as Element).closest<HTMLElement>('[data-scope], [data-board]');
     if (!tab) return;

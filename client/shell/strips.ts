@@ -10,7 +10,7 @@ export function enableHorizontalWheelScroll() {
       const { deltaX, deltaY } = event as WheelEvent;
       const before = strip.scrollLeft;
       if (Math.abs(deltaY) > Math.abs(deltaX)) strip.scrollLeft += deltaY;
-      if (strip.scrollLeft !== before) event.preventDefault();
+      if (Math.abs(strip.scrollLeft - before) > 1) event.preventDefault();
     });
   });
 }

@@ -11,53 +11,57 @@ export function openFrom(photo: HTMLElement) {
   abrirGaleria(list.split('|').filter(Boolean), Number(photo.dataset.indice));
 }
 
+const whole = (photo: string) => (ehMidiaRedimensionavel(photo) ? `${photo.split('?')[0]}?w=1600` : photo);
+
 let current: HTMLDialogElement | undefined;
 
-/** Shows photos whole, over the page, beginning with one of them. */
+/** Shows photos whole, over the page, beginning with one of them. A finger moves them, and so do buttons and arrow keys. */
 export function abrirGaleria(photos: string[], indice = 0) {
   if (!photos.length) return;
   current?.close();
-  const several = photos.length > 1;
+  const count = photos.length;
   const gallery = element<HTMLDialogElement>(html`
     <dialog class="gallery" aria-label="Fotos">
       <p class="counter" aria-live="polite"></p>
       <button class="icon-btn" value="close" aria-label="Fechar">${icon('x')}</button>
-      <img class="galeria-img" alt="">
-      ${several && html`<button class="icon-btn" value="-1" aria-label="Foto anterior">${icon('chevron-left')}</button>`}
-      ${several && html`<button class="icon-btn" value="1" aria-label="Próxima foto">${icon('chevron-right')}</button>`}
+      <div class="track">${photos.map(
+        (photo, i) => html`<div><img class="galeria-img" src="${whole(photo)}" alt="Foto ${i + 1} de ${count}" loading="lazy"></div>`,
+      )}</div>
+      ${count > 1 && html`<button class="icon-btn" value="-1" aria-label="Foto anterior">${icon('chevron-left')}</button>`}
+      ${count > 1 && html`<button class="icon-btn" value="1" aria-label="Próxima foto">${icon('chevron-right')}</button>`}
     </dialog>`);
   current = gallery;
-  const picture = $<HTMLImageElement>('img', gallery) as HTMLImageElement;
-
-  let at = Math.min(Math.max(Math.trunc(indice) || 0, 0), photos.length - 1);
-  const show = (step = 0) => {
-    at = (at + step + photos.length) % photos.length;
-    const photo = photos[at] as string;
-    picture.src = ehMidiaRedimensionavel(photo) ? `${photo.split('?')[0]}?w=1600` : photo;
-    picture.alt = `Foto ${at + 1} de ${photos.length}`;
-    ($('.counter', gallery) as HTMLElement).textContent = `${at + 1} de ${photos.length}`;
-  };
-
-  gallery.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest('button');
-    if (target === gallery || button?.value === 'close') gallery.close();
-    else if (button) show(Number(button.value));
-  });
-  gallery.addEventListener('keydown', ({ key }) => {
-    if (several && key === 'ArrowLeft') show(-1);
-    if (several && key === 'ArrowRight') show(1);
-  });
-  let start = 0;
-  gallery.addEventListener('touchstart', ({ touches }) => (start = touches.length === 1 ? (touches[0]?.clientX ?? 0) : Number.NaN));
-  gallery.addEventListener('touchend', ({ changedTouches }) => {
-    const moved = (changedTouches[0]?.clientX ?? 0) - start;
-    if (several && Math.abs(moved) > 48) show(moved < 0 ? 1 : -1);
-  });
-
-  show();
   document.body.append(gallery);
   gallery.showModal();
   const closed = openLayer(() => gallery.close());
+
+  const track = $('.track', gallery) as HTMLElement;
+  const counter = $('.counter', gallery) as HTMLElement;
+  let at = Math.min(Math.max(Math.trunc(indice) || 0, 0), count - 1);
+  const tell = (photo: number) => {
+    at = photo;
+    counter.textContent = `${at + 1} de ${count}`;
+  };
+  const show = (photo: number) => {
+    tell((photo + count) % count); // after the last one comes the first
+    track.scrollTo({ left: at * track.clientWidth, behavior: 'instant' });
+  };
+  show(at);
+  track.addEventListener('scroll', () => {
+    const reached = Math.round(track.scrollLeft / track.clientWidth);
+    if (reached !== at) tell(reached);
+  });
+  gallery.addEventListener('keydown', (event) => {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    show(at + step);
+  });
+  gallery.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button');
+    if (button && button.value !== 'close') show(at + Number(button.value));
+    else if (button || !(target instanceof HTMLImageElement)) gallery.close();
+  });
   gallery.addEventListener('close', () => {
     closed();
     gallery.remove();

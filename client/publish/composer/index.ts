@@ -5,8 +5,7 @@ import { openLayer } from '../../shell/layers';
 import { onNavigation } from '../../shell/router';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
-import { enableHorizontalWheelScroll } from '../../shell/wheel';
-import { composer, part, text } from '../field';
+import { composer, text } from '../field';
 import { toggleMark } from './attached';
 import { enviarVideoCurto, removerVideoComposer } from './clip';
 import { aplicarTipo } from './kinds';
@@ -81,7 +80,6 @@ onSession((user) => {
   if (user?.sub !== writer) restore();
   writer = user?.sub;
 });
-enableHorizontalWheelScroll(part('.kinds'));
 startMedia(() => {
   openComposer();
   keepRest();
