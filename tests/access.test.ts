@@ -5,7 +5,7 @@ import { expect, test } from './town';
 test.use({ demo: true });
 
 /** Screens as they are for everybody; each feature adds its own. */
-const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe'];
+const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe', '/devu-vave'];
 
 /** What people open on the first screen, and how; false for who does not get there. */
 const openings: Record<string, (page: Page) => Promise<unknown>> = {
@@ -57,6 +57,17 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     if (!(await openComposer(page))) return false;
     await page.locator('#composer input[type=file]').setInputFiles('docs/vorale.webp');
     await page.getByRole('dialog', { name: 'Enquadrar foto' }).waitFor();
+    return true;
+  },
+  'in a conversation': async (page) => {
+    const { contacts } = await (await page.request.get('/api/dm/contacts?q=marina')).json();
+    if (!contacts) return false;
+    const { convId } = await (await page.request.post('/api/conversations', { data: { sub: contacts[0].sub } })).json();
+    await page.goto(`/devu-vave/${convId}`);
+    await page.getByRole('textbox', { name: 'Mensagem' }).fill('Oi, Marina!');
+    await page.getByRole('textbox', { name: 'Mensagem' }).press('Enter');
+    await page.getByRole('button', { name: 'Responder' }).click();
+    for (const name of ['Respostas rápidas', 'Emojis']) await page.getByRole('button', { name }).first().click();
     return true;
   },
 };

@@ -4,7 +4,19 @@ import { startServer } from './server';
 import { expect, test } from './town';
 
 /** Each feature adds the addresses at which its texts are read. */
-const addresses = ['/', '/post/300', '/post/299', '/post/1', '/entrar', '/cadastro', '/perfil', '/feira', '/cidade/recife-pe'];
+const addresses = [
+  '/',
+  '/post/300',
+  '/post/299',
+  '/post/1',
+  '/entrar',
+  '/cadastro',
+  '/perfil',
+  '/feira',
+  '/cidade/recife-pe',
+  '/devu-vave',
+  '/devu-vave/1',
+];
 
 /** Fields that the system fills by itself; every other text in the store may come from a person. */
 const OWN =

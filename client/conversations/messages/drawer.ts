@@ -38,7 +38,8 @@ function mark() {
     const shown = drawer.dataset.mode === mode;
     contents[mode].hidden = !shown;
     openers[mode].ariaExpanded = String(shown && !drawer.hidden);
-    drawer.querySelector(`[data-mode="${mode}"]`)?.setAttribute('aria-selected', String(shown));
+    const tab = drawer.querySelector(`[data-mode="${mode}"]`);
+    if (tab) tab.ariaCurrent = shown ? 'true' : null;
   }
 }
 
