@@ -154,6 +154,11 @@ modal.addEventListener('click', ({ target }) => {
   if (name === 'close' || !camera.recorder) taps[name]?.(); // while it records, it can only be closed
 });
 
+video.addEventListener('resize', () => {
+  const { videoWidth, videoHeight, parentElement: stage } = video;
+  if (videoWidth) stage?.style.setProperty('--shape', `${videoWidth} / ${videoHeight}`);
+});
+
 // However it is closed, its light goes out. What was recorded until then is kept.
 modal.addEventListener('close', () => {
   camera.started++;
