@@ -87,6 +87,8 @@ test('glasses sit on the eyes and follow them, also in a mirrored picture; only 
     }
   }
   expect(asked.filter((path) => path.startsWith('/vendor/'))).toEqual(['/vendor/pico/pico.js', '/vendor/pico/facefinder']);
+  await page.evaluate(() => window.engine.destroy());
+  await expect.poll(() => page.workers()).toEqual([]);
 });
 
 test('colour filters turn each colour into the one that their formulas say, and have simple substitutes without WebGL', async ({

@@ -139,8 +139,8 @@ export function corFallback2D(pen: CanvasRenderingContext2D, id: string, strengt
   const grey = id === 'preto_branco';
   if (!grey && !TINTS[id]) return;
   pen.save();
-  if (grey)
-    pen.globalCompositeOperation = 'saturation'; // takes that of black, which has none, and keeps the light
+  // Black has no saturation to give, and the light stays.
+  if (grey) pen.globalCompositeOperation = 'saturation';
   else pen.globalAlpha = strength * 0.5;
   pen.fillStyle = TINTS[id] ?? '#000';
   pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height);

@@ -116,16 +116,14 @@ export class VoraleLiveEngine {
     const { video, intensity } = this;
     if (video.paused || video.ended || !video.videoWidth) return; // what was drawn last stays
     const effect = this.getActiveEffect();
-    const plain = effect.tipo === 'nenhum' || intensity <= 0.01;
-
-    if (!plain && effect.tipo === 'gl_cor' && this.glCtx) {
+    const tipo = intensity > 0.01 ? effect.tipo : 'nenhum';
+    if (tipo === 'gl_cor' && this.glCtx) {
       glRender(this.glCtx, video, GL_FILTER_IDX[effect.id] ?? 0, intensity);
-      this._desenharBase(this.glCanvas);
-    } else {
-      this._desenharBase(video);
-      if (!plain && effect.tipo === 'gl_cor') corFallback2D(this.pen, effect.id, intensity);
+      return this._desenharBase(this.glCanvas);
     }
-    if (!plain && effect.tipo !== 'gl_cor') this._desenharCamada(effect, ts);
+    this._desenharBase(video);
+    if (tipo === 'gl_cor') corFallback2D(this.pen, effect.id, intensity);
+    else if (tipo !== 'nenhum') this._desenharCamada(effect, ts);
   }
 
   private _desenharBase(picture: HTMLVideoElement | HTMLCanvasElement) {
