@@ -108,7 +108,9 @@ export async function findWrongColours(webgl: 'there' | 'lost' | 'missing') {
       for (const [i, c] of palette.entries()) {
         const right = each(webgl === 'there' ? mix(c, filter(c, a), a) : withoutWebGL(id, c, a), (value) => 255 * value);
         const made = [...data.subarray(4 * i, 4 * i + 3)];
-        if (made.some((value, n) => Math.abs(value - (right[n] as number)) > 2)) wrong.push({ id, a, c, made, right });
+        if (made.every((value, n) => Math.abs(value - (right[n] as number)) <= 2)) continue;
+        wrong.push({ id, a, c, made, right });
+        break; // one example tells enough
       }
     }
   engine.destroy();
