@@ -21,72 +21,72 @@ async function postStory(request: APIRequestContext, { caption = '', age = 30 } 
 }
 
 test('people take a photo for a story, others see it, and guests are invited to answer', async ({ someone, guest }) => {
-  const ana = await someone('Ana');
-  await ana.page.goto('/');
-  await ana.page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
-  await ana.page.getByRole('button', { name: 'Tirar foto agora' }).click();
-  const camera = ana.page.getByRole('dialog', { name: 'Câmera do Vovovo' });
+  const iara = await someone('Iara');
+  await iara.page.goto('/');
+  await iara.page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
+  await iara.page.getByRole('button', { name: 'Tirar foto agora' }).click();
+  const camera = iara.page.getByRole('dialog', { name: 'Câmera do Vovovo' });
   await camera.getByRole('button', { name: 'Capturar' }).click();
 
-  const panel = ana.page.getByRole('dialog', { name: 'Postar para o Vovovo' });
+  const panel = iara.page.getByRole('dialog', { name: 'Postar para o Vovovo' });
   await panel.getByPlaceholder('Legenda').fill('Chegando no ensaio');
   const publish = panel.getByRole('button', { name: 'Publicar no Vovovo' });
   for (const age of ['', '17', '18.5', '100']) {
     await panel.getByLabel('Idade (só 18+)').fill(age);
     await publish.click();
-    await expect(ana.page.getByText('O Vovovo é só para maiores de 18. Informe sua idade no cartão.')).toBeVisible();
+    await expect(iara.page.getByText('O Vovovo é só para maiores de 18. Informe sua idade no cartão.')).toBeVisible();
     await expect(panel.getByLabel('Idade (só 18+)')).toBeFocused();
   }
   await panel.getByLabel('Idade (só 18+)').fill('25');
   await publish.click();
-  await expect(viewer(ana.page)).toContainText('Ana (você)');
-  await expect(viewer(ana.page)).toContainText('Chegando no ensaio');
+  await expect(viewer(iara.page)).toContainText('Iara (você)');
+  await expect(viewer(iara.page)).toContainText('Chegando no ensaio');
 
   const beto = await someone('Beto');
   await beto.page.goto('/');
-  await cardOf(beto.page, 'Ana').click();
+  await cardOf(beto.page, 'Iara').click();
   await expect(viewer(beto.page)).toContainText('Chegando no ensaio');
   await expect(viewer(beto.page).getByRole('img', { name: 'Chegando no ensaio' })).toBeVisible();
 
   const { page } = await guest();
   await page.goto('/');
-  await cardOf(page, 'Ana').click();
+  await cardOf(page, 'Iara').click();
   await viewer(page).getByRole('button', { name: 'Curtir esta foto' }).click();
   await expect(page.getByRole('dialog', { name: 'Entre para curtir e reagir' })).toBeVisible();
 });
 
 test('two people who send each other an arrow are a match, and can talk', async ({ someone }) => {
-  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
-  await postStory(ana.context.request);
-  await postStory(beto.context.request);
+  const [clara, davi] = [await someone('Clara'), await someone('Davi')];
+  await postStory(clara.context.request);
+  await postStory(davi.context.request);
 
-  await beto.page.goto('/');
-  await cardOf(beto.page, 'Ana').click();
-  const heart = viewer(beto.page).getByRole('button', { name: 'Curtir esta foto' });
+  await davi.page.goto('/');
+  await cardOf(davi.page, 'Clara').click();
+  const heart = viewer(davi.page).getByRole('button', { name: 'Curtir esta foto' });
   await heart.click();
-  await expect(beto.page.getByText('❤️ Foto curtida!')).toBeVisible();
+  await expect(davi.page.getByText('❤️ Foto curtida!')).toBeVisible();
   await expect(heart).toContainText('1');
-  const arrow = viewer(beto.page).getByRole('button', { name: '🏹 Flecha' });
-  const sent = viewer(beto.page).getByRole('button', { name: '💘 Flechada' });
+  const arrow = viewer(davi.page).getByRole('button', { name: '🏹 Flecha' });
+  const sent = viewer(davi.page).getByRole('button', { name: '💘 Flechada' });
   await arrow.click();
-  await expect(beto.page.getByText('🏹 Flechada enviada!')).toBeVisible();
+  await expect(davi.page.getByText('🏹 Flechada enviada!')).toBeVisible();
   await sent.click();
-  await expect(beto.page.getByText('Flechada cancelada.')).toBeVisible();
+  await expect(davi.page.getByText('Flechada cancelada.')).toBeVisible();
   await arrow.click();
   await expect(sent).toBeVisible();
 
-  await ana.page.goto('/');
-  await cardOf(ana.page, 'Beto').click();
-  await viewer(ana.page).getByRole('button', { name: '🏹 Flecha' }).click();
-  const match = ana.page.getByRole('dialog', { name: 'Deu match!' });
-  await expect(match).toContainText('Você e Beto se flecharam');
+  await clara.page.goto('/');
+  await cardOf(clara.page, 'Davi').click();
+  await viewer(clara.page).getByRole('button', { name: '🏹 Flecha' }).click();
+  const match = clara.page.getByRole('dialog', { name: 'Deu match!' });
+  await expect(match).toContainText('Você e Davi se flecharam');
   await match.getByRole('button', { name: 'Chamar no Devu Vave' }).click();
-  await expect(ana.page).toHaveURL(/devu-vave\/\d+$/);
-  await expect(viewer(ana.page)).toBeHidden();
+  await expect(clara.page).toHaveURL(/devu-vave\/\d+$/);
+  await expect(viewer(clara.page)).toBeHidden();
 
-  await ana.page.goto('/');
-  await cardOf(ana.page, 'você').click();
-  await expect(viewer(ana.page).getByRole('listitem')).toHaveText([/1 visualizações/, /1 curtidas/, /1 flechadas/]);
+  await clara.page.goto('/');
+  await cardOf(clara.page, 'você').click();
+  await expect(viewer(clara.page).getByRole('listitem')).toHaveText([/Visualizações: 1/, /Curtidas: 1/, /Flechadas: 1/]);
 });
 
 test('a story waits under what lies over it, and only the one that was meant is deleted', async ({ someone }) => {

@@ -2,7 +2,7 @@ import { accounts } from '../accounts';
 import { keepMedia } from '../media';
 import { tie } from '../people';
 import { stories as published } from '../stories';
-import { arrows, photos, profiles } from '../vovovo';
+import { arrows, hasArrowed, photos, profiles } from '../vovovo';
 import { type Clip, keepClip } from './clips';
 import { portrait } from './faces';
 import { person, town } from './people';
@@ -54,7 +54,7 @@ export async function stories() {
   for (const [from, to] of [['marina', 'caio'], ['helena', 'marina'], ['rafael', 'marina'], ['luana', 'caio']] as const)
     tie(arrows, person(from).id, person(to).id);
   for (const story of published.all()) {
-    const viewers = audience(story).filter((_, i) => chance(i, story.id) < 0.6);
+    const viewers = audience(story).filter((sub, i) => hasArrowed(sub, story.author_sub) || chance(i, story.id) < 0.6);
     published.change(story, { viewers, likers: viewers.filter((_, i) => chance(i, story.id + 1) < 0.5) });
   }
 }
