@@ -189,3 +189,26 @@ test('people choose an effect and how strong it is, also by keyboard', async ({ 
   await expect(strength).toBeHidden();
   expect(await now()).toEqual(['normal', 1]);
 });
+
+test('a story keeps the effect that was chosen in its camera', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  await page.goto('/');
+  await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
+  await page.getByRole('button', { name: 'Tirar foto agora' }).click();
+  const camera = page.getByRole('dialog', { name: 'Câmera do Vovovo' });
+  await camera.getByRole('tab', { name: 'Filtros' }).click();
+  await camera.getByRole('button', { name: 'P&B Clássico' }).click();
+  await camera.getByRole('slider', { name: 'Intensidade' }).press('End');
+  await camera.getByRole('button', { name: 'Capturar' }).click();
+
+  const photo = page.getByRole('dialog', { name: 'Postar para o Vovovo' }).locator('img').first();
+  await expect(photo).toBeVisible();
+  const mostColour = await photo.evaluate(async (image: HTMLImageElement) => {
+    await image.decode();
+    const pen = new OffscreenCanvas(360, 640).getContext('2d') as OffscreenCanvasRenderingContext2D;
+    pen.drawImage(image, 0, 0);
+    const { data } = pen.getImageData(0, 0, 360, 640);
+    return data.reduce((most, red, i) => (i % 4 ? most : Math.max(most, Math.abs(red - (data[i + 2] as number)))), 0);
+  });
+  expect(mostColour).toBeLessThan(8); // her shirt is blue
+});
