@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { startLine } from './line';
+import { startServer } from './server';
 import { expect, type Person, test } from './town';
 
 // Browsers hide their address behind a name that only others on the same network can look up; here nobody can.
@@ -178,4 +179,42 @@ test('a call survives a tunnel', async ({ someone }) => {
   await line.cut(false);
   for (const { page } of [ana, beto]) await expect.poll(() => voices(page)).toBe(1);
   line.close();
+});
+
+test('a call is for its two people alone, and does not go on for ever', async ({ playwright }) => {
+  const server = await startServer({ DATA_DIR: test.info().outputPath('town'), DEMO: '0', RING_S: '3', CALL_PATIENCE_S: '3' });
+  async function join(nome: string) {
+    const browser = await playwright.request.newContext({ baseURL: server.url });
+    const data = { nome, cidade: 'recife-pe', estado: 'pe', username: '', email: `${nome}@exemplo.com.br`, senha: 'segredo123' };
+    const { user } = await (await browser.post('/api/auth/register', { data })).json();
+    const ask = async (path: string) => (await browser.get(path)).json();
+    const tell = async (acao: string, fields: object) =>
+      (await browser.post('/api/voz/sinal', { data: { tipo: 'ligacao', acao, ...fields } })).json();
+    const { seq } = await ask('/api/voz/poll?desde=agora');
+    const heard = async () => (await ask(`/api/voz/poll?desde=${seq}`)).eventos.map(({ tipo }: { tipo: string }) => tipo);
+    return { sub: user.sub as string, browser, ask, tell, heard };
+  }
+  const [ana, beto, caio] = [await join('Ana'), await join('Beto'), await join('Caio')];
+  for (const [one, other] of [
+    [ana, beto],
+    [beto, ana],
+  ] as const)
+    await one.browser.post(`/api/users/${other.sub}/follow`);
+
+  const { chamada: id } = await ana.tell('ligar', { para: beto.sub });
+  expect(await beto.tell('ligar', { para: ana.sub }), 'both call at once').toMatchObject({
+    error: expect.stringContaining('Ana está ligando'),
+  });
+  for (const acao of ['aceitar', 'recusar', 'encerrar', 'oferta']) expect(await caio.tell(acao, { id })).toHaveProperty('error');
+  expect(await caio.ask(`/api/voz/chamada?id=${id}`)).toEqual({ error: 'Essa chamada já terminou.' });
+  expect(await ana.tell('aceitar', { id }), 'for somebody else').toHaveProperty('error');
+  await expect.poll(ana.heard).toEqual(['perdida']);
+  expect(await beto.heard()).toEqual(['chamada', 'perdida']);
+  expect((await beto.ask('/api/voz/pendentes')).chamadas).toMatchObject([{ id, estado: 'perdida', outro_nome: 'Ana' }]);
+  expect(await caio.ask('/api/voz/pendentes')).toMatchObject({ chamadas: [] });
+
+  const { chamada: second } = await ana.tell('ligar', { para: beto.sub });
+  expect(await beto.tell('aceitar', { id: second })).toEqual({ ok: true });
+  await expect.poll(ana.heard, 'Beto asks for news no more').toEqual(['perdida', 'aceita', 'encerrada']);
+  await server.stop();
 });
