@@ -1,4 +1,5 @@
 import { firstAsked } from './shell/first-asked';
+import type { InstallOffer } from './shell/install/offer';
 import { readReply } from './shell/reply';
 
 /**
@@ -26,6 +27,12 @@ try {
   for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { value });
 }
 document.documentElement.dataset.theme = chosen ?? (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
+
+// A browser offers once to install the app, perhaps before anything is there that could take the offer.
+addEventListener('beforeinstallprompt', (event) => {
+  event.preventDefault();
+  window.__pwaInstallPrompt = event as InstallOffer;
+});
 
 /** Without its scripts the page can do nothing, and says so. */
 addEventListener(

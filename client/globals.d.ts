@@ -43,6 +43,10 @@ interface Window {
     fastMode: boolean;
     maxDetectedFaces: number;
   }) => import('./publish/effects/tracker').FaceDetector;
+  /** The browser's offer to install the app, until somebody takes it. */
+  __pwaInstallPrompt?: import('./shell/install/offer').InstallOffer;
+  /** Set by the phone app that shows this page inside itself. */
+  __VORALE_NATIVE__?: boolean;
   /** Invites to install the app, a moment later. */
   pwaAvisoAgendar?(): void;
   /** Tells two people that they are a match; this and what follows come with the dating section's module. */

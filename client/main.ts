@@ -184,6 +184,10 @@ const features = [
   () => import('./feed/actions'), // the same for a first like
   () => state.user && loadComposer(),
   async () => (await import('./shell/offline')).startOffline(),
+  async () => {
+    await (await import('./shell/install')).startInstall();
+    (await import('./shell/tour')).startTour(); // after it, because it keeps away from what is open
+  },
   () => forMembers(async () => (await import('./shell/push')).garantirPush()),
   () => forMembers(async () => (await (await import('./shell/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
   () => forMembers(async () => (await import('./conversations/messages/start')).startMessages()),
@@ -192,6 +196,7 @@ const features = [
 
 onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
+onTap('[data-abrir-baixar-app]', async () => (await import('./shell/install')).abrirModalBaixarApp);
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 
 // From the start, because a notice may be tapped while the page still loads.

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
+import { appDownloadRoutes } from './app-download';
 import { audienceRoutes } from './audience';
 import { authRoutes } from './auth';
 import { boostRoutes } from './boosts';
@@ -66,6 +67,7 @@ app.route('/', radioRoutes);
 app.route('/', traziRoutes);
 app.route('/', noticeRoutes);
 app.route('/', pushRoutes);
+app.route('/', appDownloadRoutes);
 app.route('/', mapRoutes);
 app.route('/', mediaRoutes);
 app.route('/', feedRoutes);

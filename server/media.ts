@@ -175,10 +175,10 @@ async function makeVariant(key: string, width: number, place: string) {
   return place;
 }
 
-/** Sends a file, or the part of it that a player asks for. */
-async function sendFile(c: Context, place: string, mime: string) {
+/** Sends a file, or the part of it that a player asks for. What a file of ours holds never changes, so its name is its version. */
+export async function sendFile(c: Context, place: string, mime: string, version = basename(place)) {
   const { size } = await stat(place);
-  const tag = `"${basename(place)}"`; // what a file holds never changes
+  const tag = `"${version}"`;
   c.header('ETag', tag);
   c.header('Accept-Ranges', 'bytes');
   c.header('Content-Type', mime);

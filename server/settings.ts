@@ -30,6 +30,10 @@ export const settings = {
   /** Where people write to, shown under the sign-in screen. */
   contactMail: process.env.CONTACT_MAIL || 'contato@vorale.example',
   supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',
+  /** Where else people get the app: a file with the native package for Android, and its pages in the app stores. */
+  androidPackage: process.env.ANDROID_PACKAGE || '',
+  playStore: process.env.PLAY_STORE_URL,
+  appStore: process.env.APP_STORE_URL,
   /** Push messages go to browser makers' services and never inside this network; a test has a service of its own here. */
   localPush: process.env.PUSH_LOCAL === '1',
   /** How long a call rings before it counts as missed. */

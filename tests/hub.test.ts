@@ -46,7 +46,8 @@ test('tips stand still for those whom moving things disturb', async ({ guest }) 
 });
 
 test('a sponsor greets people on phones once a day, and is counted once', async ({ guest }) => {
-  const { page } = await guest({ viewport: { width: 390, height: 844 }, storageState: undefined });
+  const { page, context } = await guest({ viewport: { width: 390, height: 844 }, storageState: undefined });
+  await context.addInitScript(() => localStorage.setItem('vorale.tour.v1.praca', '1'));
   const told: string[] = [];
   page.on('request', (request) => request.method() === 'POST' && told.push(new URL(request.url()).pathname));
   await page.clock.install();
@@ -57,6 +58,7 @@ test('a sponsor greets people on phones once a day, and is counted once', async 
   await expect(splash).toBeHidden();
   expect(told.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/3/view']);
 
+  await page.waitForFunction(() => !history.state.layers); // a step back stops whatever is loading
   await page.reload();
   await expect(page.locator('#praca-destaque-hub')).toContainText('Recolher');
   await page.waitForLoadState('networkidle');

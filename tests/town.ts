@@ -1,6 +1,7 @@
 import { cpSync, rmSync } from 'node:fs';
 import { type Browser, type BrowserContext, type BrowserContextOptions, test as base, expect, type Page } from '@playwright/test';
 import type { User } from '../client/shell/state';
+import { greeted } from './greeted';
 import { type Server, startServer } from './server';
 
 /** A browser of somebody, with one page open. */
@@ -57,15 +58,9 @@ export const test = base.extend<Town, { town: Server; demo: boolean }>({
   },
 });
 
-/** On phones a sponsor greets people once a day: here they have been greeted. */
-const sponsorSeen = (origin: string) => {
-  const name = `vorale.entrada:3:${new Date().toISOString().slice(0, 10)}`;
-  return { cookies: [], origins: [{ origin, localStorage: [{ name, value: '1' }] }] };
-};
-
 /** Opens a browser whose pages may neither throw nor break the content policy. */
 async function visit(browser: Browser, town: Server, troubles: string[], options?: BrowserContextOptions): Promise<Visitor> {
-  const context = await browser.newContext({ baseURL: town.url, storageState: sponsorSeen(town.url), ...options });
+  const context = await browser.newContext({ baseURL: town.url, storageState: greeted(town.url), ...options });
   const page = await context.newPage();
   page.on('pageerror', (error) => troubles.push(String(error)));
   page.on('console', (message) => {

@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs';
 import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test';
+import { greeted } from '../tests/greeted';
 import { startServer } from '../tests/server';
 import { ensureBrowser } from './browser';
 import { buildClient } from './build';
@@ -56,7 +57,7 @@ async function firstCard(browser: Browser, baseURL: string, slow: boolean) {
 
 /** Reads 400 posts, then scrolls through them on the slow processor. */
 async function longRead(browser: Browser, baseURL: string) {
-  const context = await browser.newContext({ baseURL, ...phone });
+  const context = await browser.newContext({ baseURL, storageState: greeted(baseURL), ...phone });
   await context.request.post('/api/auth/login', { data: member }); // a guest's feed ends with an invitation
   const page = await context.newPage();
   const cdp = await context.newCDPSession(page);

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
 import { fetchCascade } from './cascade';
+import { makeIcons } from './icons';
 import { makeSounds } from './sounds';
 import { makeStickers } from './stickers';
 
@@ -123,6 +124,7 @@ export async function buildClient({ dev = false } = {}) {
   copyAssets();
   await buildFaceDetector(join(out, 'vendor/pico'));
   makeSounds(join(out, 'sons'));
+  await makeIcons(out);
   await makeStickers(join(out, 'stickers/praca'));
   const buildStamp = writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
   writeDocuments();

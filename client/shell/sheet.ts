@@ -19,6 +19,9 @@ export function showSheet(sheet: HTMLDialogElement) {
   sheet.addEventListener('close', closed, { once: true });
 }
 
+/** Whether somebody has opened something or is writing: nothing that they did not ask for may cover that. */
+export const isOccupied = () => !!document.querySelector(':modal, :popover-open:not(.toasts), :is(input, textarea):focus');
+
 /** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
 export function abrirSheetAcoes(title: string, options: Option[]): Promise<string | null> {
   current?.close(); // whoever asked before gets null as the answer

@@ -6,7 +6,7 @@ import { avisoRapido } from './toast';
 export const soon = (section: string, title: string, sentence: string) => () =>
   put(
     $(`#${section}`) as HTMLElement,
-    html`<div class="paper"><div class="empty"><h1 class="warm">${title}</h1><p class="meta">${sentence}</p></div></div>`,
+    html`<div class="paper soon"><div class="empty"><h1 class="warm">${title}</h1><p class="meta">${sentence}</p></div></div>`,
   );
 
 /** The same for a button of the frame: `data-soon` holds the sentence. */

@@ -13,7 +13,7 @@ export function cityLife() {
     username: 'vorale',
     email: 'vorale@vorale.example',
     phone: '',
-    picture: '/icon.svg',
+    picture: '/favicon.svg',
     bio: 'A rede da sua cidade. Escreva pra gente quando precisar.',
     permissions: null,
     official: true,

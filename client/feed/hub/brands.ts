@@ -1,7 +1,7 @@
 import { element, html } from '../../shell/html';
 import { advertLink } from '../../shell/own-route';
 import { api } from '../../shell/request';
-import { showSheet } from '../../shell/sheet';
+import { isOccupied, showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { falarComVorale } from '../column/contact';
 import { countBrand } from './count';
@@ -51,8 +51,7 @@ function desenharCantoMarca(marca: Marca) {
 /** Covers the page for some seconds; once for each brand and day. */
 function mostrarEntradaMarca(marca: Marca) {
   const key = `vorale.entrada:${marca.id}:${new Date().toISOString().slice(0, 10)}`;
-  // Who is already writing or choosing has come in.
-  if (localStorage.getItem(key) || document.querySelector(':modal, :popover-open, :is(input, textarea):focus')) return;
+  if (localStorage.getItem(key) || isOccupied()) return; // who is already writing or choosing has come in
   const link = advertLink(marca.link);
   const splash = element<HTMLDialogElement>(html`
     <dialog id="entrada-marca" aria-label="Patrocinador">

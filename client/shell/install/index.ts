@@ -1,0 +1,23 @@
+import { avisoRapido } from '../toast';
+import { hasOffer } from './offer';
+
+export { pwaMontarInstalar } from './row';
+
+let pwaAvisoTimer = 0;
+
+/** Invites people to install the app, a few seconds later and if it still makes sense then. */
+function pwaAvisoAgendar() {
+  window.clearTimeout(pwaAvisoTimer);
+  pwaAvisoTimer = window.setTimeout(async () => (await import('./notice')).pwaAvisoMostrar(), 4000);
+}
+
+export const abrirModalBaixarApp = async () => (await import('./installer')).abrirModalBaixarApp();
+
+/** Makes use of the browser's offer to install the app. Somebody who came by the installer's code finds it open. */
+export async function startInstall() {
+  window.pwaAvisoAgendar = pwaAvisoAgendar;
+  addEventListener('beforeinstallprompt', pwaAvisoAgendar);
+  addEventListener('appinstalled', () => avisoRapido('Voralê instalado! Procure o ícone na tela inicial do celular.', 5000));
+  if (hasOffer()) pwaAvisoAgendar();
+  if (new URLSearchParams(location.search).get('baixar') === 'app' && !window.__VORALE_NATIVE__) await abrirModalBaixarApp();
+}

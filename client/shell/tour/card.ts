@@ -1,0 +1,133 @@
+import { $ } from '../helpers';
+import { element, html, put } from '../html';
+import { icon } from '../icon';
+import { showSheet } from '../sheet';
+import { state } from '../state';
+import { marcar, tourOf } from './seen';
+import { type Step, TOURS, type Tour } from './tours';
+import './tour.css';
+
+const KICKS = ['Para que serve', 'O que dá para fazer', 'Como começar'];
+
+/** Opens a tour over the page. Whoever ends it, however early, has seen it; going back only puts it off. */
+export function abrir(app: string) {
+  const tour = TOURS[app];
+  if (!tour) return;
+  const card = element<HTMLDialogElement>(frame(tour));
+  const find = (selector: string) => $(selector, card) as HTMLElement;
+  const last = tour.steps.length - 1;
+  let passo = -1;
+
+  function irPara(step: number) {
+    const next = Math.min(Math.max(step, 0), last);
+    if (next === passo) return;
+    passo = next;
+    put(find('.body'), stepView(tour?.steps[passo] as Step, KICKS[passo] as string));
+    find('.counter').textContent = `${passo + 1} de ${last + 1}`;
+    find('[role="progressbar"]').ariaValueNow = String(passo + 1);
+    find('[role="progressbar"]').style.setProperty('--done', String((passo + 1) / (last + 1)));
+    for (const [i, dot] of card.querySelectorAll('[data-step]').entries()) dot.ariaCurrent = i === passo ? 'step' : null;
+    find('[data-back]').hidden = passo === 0;
+    find('[data-next]').hidden = find('[data-skip]').hidden = passo === last;
+    const focused = document.activeElement;
+    if (!card.contains(focused) || !focused?.checkVisibility()) card.focus(); // its button has gone with the step
+  }
+
+  function fechar() {
+    card.close();
+    marcar(app);
+  }
+
+  card.addEventListener('click', ({ target }) => {
+    const control = target === card ? card : (target as Element).closest<HTMLElement>('button, a');
+    if (!control) return;
+    const { next, back, step, tip } = control.dataset;
+    if (next !== undefined) return irPara(passo + 1);
+    if (back !== undefined) return irPara(passo - 1);
+    if (step) return irPara(Number(step));
+    if (tip) return showTip(control, tip);
+    // A link leads on by itself, and no second tour waits where it leads.
+    const there = tourOf(control.getAttribute('href') ?? '');
+    if (there) marcar(there);
+    fechar();
+  });
+
+  card.addEventListener('keydown', (event) => {
+    const { key, shiftKey } = event;
+    if (key === 'Escape') fechar();
+    else if (key === 'ArrowRight') irPara(passo + 1);
+    else if (key === 'ArrowLeft') irPara(passo - 1);
+    else if (key !== 'Tab' || !turnRound(card, shiftKey)) return;
+    event.preventDefault();
+  });
+
+  card.addEventListener('close', () => {
+    document.body.classList.remove('tour-aberto');
+    window.setTimeout(() => card.remove(), 300); // it slides away first
+  });
+
+  irPara(0);
+  document.body.append(card);
+  document.body.classList.add('tour-aberto');
+  showSheet(card);
+  // Nobody asked for it yet: a ring around its first button would look like an invitation to close it.
+  $('button', card)?.focus({ focusVisible: false } as FocusOptions);
+}
+
+/** Leads the focus from one end of the card to the other; false where it has not reached an end. */
+function turnRound(card: HTMLElement, backwards: boolean) {
+  const controls = [...card.querySelectorAll<HTMLElement>('button, a')].filter((control) => control.checkVisibility());
+  const [first, last] = [controls[0], controls.at(-1)];
+  const ends = backwards ? [first, card] : [last];
+  if (!ends.includes(document.activeElement as HTMLElement)) return false;
+  (backwards ? last : first)?.focus();
+  return true;
+}
+
+function showTip(pressed: HTMLElement, tip: string) {
+  const step = pressed.closest('.body') as HTMLElement;
+  for (const button of step.querySelectorAll('[data-tip]')) button.ariaPressed = String(button === pressed);
+  put($('[role="status"]', step) as HTMLElement, html`<p>${tip}</p>`);
+}
+
+// The browser's own ways to close it would not say whether it was Escape or a step back.
+const frame = ({ name, icon: symbol, area, steps }: Tour) => html`
+  <dialog class="sheet" id="tour" data-area="${area}" closedby="none" tabindex="-1" aria-labelledby="tour-title">
+    <div class="card">
+      <div role="progressbar" aria-label="Passos do tour" aria-valuemin="1" aria-valuemax="${steps.length}"></div>
+      <header>
+        <span class="sign">${icon(symbol)}</span>
+        <p class="grow"><b class="name">${name}</b><span class="meta">Tour de boas-vindas</span></p>
+        <span class="counter meta"></span>
+        <button class="icon-btn" aria-label="Fechar o tour">${icon('x')}</button>
+      </header>
+      <div class="body" aria-live="polite"></div>
+      <footer>
+        <button class="link" data-skip>Pular tour</button>
+        <p class="dots">${steps.map((_, i) => html`<button data-step="${i}" aria-label="Ir para o passo ${i + 1}"></button>`)}</p>
+        <button class="btn quiet" data-back>Voltar</button>
+        <button class="btn" data-next>Próximo</button>
+      </footer>
+    </div>
+  </dialog>`;
+
+const stepView = ({ title, text, example, features }: Step, kick: string) => html`
+  <p class="kick">${kick}</p>
+  <h2 class="warm" id="tour-title">${title}</h2>
+  ${text && html`<p>${text}</p>`}
+  ${example && html`<blockquote class="bubble">${example}</blockquote>`}
+  ${features && featureButtons(Object.entries(features))}
+  ${!example && !features && ending()}`;
+
+const featureButtons = (features: [label: string, tip: string][]) => html`
+  <div class="features" role="group" aria-label="Funcionalidades do app">
+    ${features.map(([label, tip], i) => html`<button class="chip" data-tip="${tip}" aria-pressed="${i === 0}">${label}</button>`)}
+  </div>
+  <div role="status"><p>${features[0]?.[1]}</p></div>`;
+
+const ending = () => html`
+  <div class="ending">
+    ${state.user ? html`<button class="btn wide">Começar a usar</button>` : html`<a class="btn wide" href="/cadastro">Criar minha conta</a>`}
+    <p class="meta">${state.user ? 'Sua conta já está pronta.' : 'Leva menos de um minuto.'}</p>
+    <p class="meta">ou termine o tour em <a class="link" href="/">Zazur</a> · <a class="link" href="/flash">Rivir</a></p>
+  </div>`;
