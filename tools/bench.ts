@@ -1,4 +1,8 @@
+import { once } from 'node:events';
 import { rmSync } from 'node:fs';
+import { createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout } from 'node:timers/promises';
 import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test';
 import { greeted } from '../tests/greeted';
 import { startServer } from '../tests/server';
@@ -11,11 +15,31 @@ import { buildClient } from './build';
  */
 const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
-const slowLine = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8 };
+const slowDown = (cdp: CDPSession) => cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 });
 
-async function slowDown(cdp: CDPSession, line = true) {
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  if (line) await cdp.send('Network.emulateNetworkConditions', slowLine);
+/**
+ * A line of 1.6 Mbit/s on which every answer takes 150 ms longer. It stands before the server, because what the browser
+ * itself slows down is the page alone, and not the worker that asks in its place.
+ */
+async function startSlowLine(to: string) {
+  let free = 0;
+  const line = createServer(async (asked, answer) => {
+    await setTimeout(150);
+    const { method, headers } = asked;
+    const passed = request(to + asked.url, { method, headers }, async (given) => {
+      answer.writeHead(given.statusCode ?? 0, given.headers);
+      for await (const part of given) {
+        free = Math.max(free, performance.now()) + part.length / 200;
+        await setTimeout(free - performance.now());
+        answer.write(part);
+      }
+      answer.end();
+    });
+    passed.on('error', () => answer.destroy());
+    asked.pipe(passed);
+  }).listen(0, '127.0.0.1');
+  await once(line, 'listening');
+  return { url: `http://localhost:${(line.address() as AddressInfo).port}`, stop: () => line.closeAllConnections() };
 }
 
 /** The page itself notes when its first card is painted and what had arrived by then: asking it earlier would slow it down. */
@@ -37,7 +61,9 @@ async function visit(context: BrowserContext, slow: boolean) {
   const noted = page.waitForEvent('console', (message) => message.text().startsWith('first card'));
   await page.goto('/', { waitUntil: 'commit' });
   const [ms, bytes] = (await noted).text().split(' ').slice(2).map(Number) as [number, number];
-  await page.waitForSelector('html[data-fonts]'); // the last thing that the next visit finds in the cache
+  // The last things that the next visit finds on the device.
+  await page.waitForSelector('html[data-fonts]');
+  await page.evaluate('navigator.serviceWorker.ready');
   await page.close();
   return { kB: Math.round(bytes / 100) / 10, s: Math.round(ms / 10) / 100 };
 }
@@ -75,7 +101,7 @@ async function longRead(browser: Browser, baseURL: string) {
   console.log(`${await cards.count()} posts: ${(heap / 1e6).toFixed(1)} MB of heap, ${elements} elements`);
 
   await page.evaluate(() => scrollTo(0, 0));
-  await slowDown(cdp, false);
+  await slowDown(cdp);
   const frames = await scrollThrough(page, cdp);
   const at = (share: number) => Math.round(frames[Math.floor(share * (frames.length - 1))] ?? 0);
   console.log(`scrolling on the slow processor: frames of ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms`);
@@ -107,7 +133,9 @@ try {
   for (let i = 1; i <= 110; i++)
     await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
   await firstCard(browser, server.url, false);
-  await firstCard(browser, server.url, true);
+  const line = await startSlowLine(server.url);
+  await firstCard(browser, line.url, true);
+  line.stop();
   await longRead(browser, server.url);
 } finally {
   await browser.close();
