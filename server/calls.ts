@@ -27,7 +27,7 @@ interface Call {
   seen: string[];
 }
 
-const calls = new Collection<Call>('calls');
+export const calls = new Collection<Call>('calls');
 const openCalls = workedOut(calls, (all) => all.filter(({ state }) => state === 'chamando' || state === 'ativa'));
 
 const isPartyOf = ({ from, to }: Call, sub: string) => from === sub || to === sub;

@@ -123,9 +123,19 @@ test('a call that came to nothing can be returned', async ({ someone }) => {
   await beto.page.keyboard.press('Escape');
   await expect(missed).toBeHidden();
 
-  const pending = async ({ context }: Person) => (await (await context.request.get('/api/voz/pendentes')).json()).chamadas;
-  expect(await pending(beto), 'he refused one, and has read of the other').toMatchObject([{ estado: 'recusada', enviada: false }]);
-  expect(await pending(ana)).toEqual([]);
+  await ready(beto.page, '/devu-vave');
+  const notices = beto.page.getByRole('region', { name: 'Chamadas' });
+  await expect(notices).toContainText('Você recusou a ligação de Ana');
+  await expect(notices, 'he has read of the other').toContainText('(1)');
+  await notices.getByRole('button', { name: 'Retornar' }).click();
+  await press(ana.page, 'Atender');
+  await press(beto.page, 'Desligar');
+  await expect(notices).toBeHidden();
+  const { convId } = await (await beto.context.request.post('/api/conversations', { data: { sub: ana.user.sub } })).json();
+  await beto.page.goto(`/devu-vave/${convId}`);
+  await expect(beto.page.getByRole('region', { name: 'Chamadas' })).toContainText(
+    /Você ligou · atendida · \d+s.*Ana · não atendida.*Ana · recusada/s,
+  );
 });
 
 test('a microphone that is allowed late is heard, or closed when nobody waits for it any more', async ({ someone }) => {

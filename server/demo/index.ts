@@ -1,4 +1,5 @@
 import { Collection, inOneWrite } from '../store';
+import { friends } from './calls';
 import { cityLife } from './city-life';
 import { conversations } from './conversations';
 import { editorial } from './editorial';
@@ -19,6 +20,7 @@ const steps: Record<string, () => unknown> = {
   editorial,
   cityLife,
   conversations,
+  friends,
   stickers,
   stories,
   promoted,
