@@ -123,7 +123,7 @@ test('the theme follows the device until somebody chooses, and is there in the f
   await page.goto('/');
   expect(await theme()).toBe('dark');
   await page.emulateMedia({ colorScheme: 'light' });
-  expect(await theme()).toBe('light');
+  await expect.poll(theme).toBe('light');
 
   await page.getByRole('button', { name: 'Mudar para modo escuro' }).click();
   await page.emulateMedia({ colorScheme: 'dark' });
