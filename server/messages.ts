@@ -206,6 +206,10 @@ export const messageRoutes = new Hono<{ Bindings: HttpBindings }>()
     const answered = replyTo ? messages.get(replyTo) : undefined;
     if (replyTo && answered?.conversation !== conversation.id) throw new Refusal(400, 'A mensagem que você responde não é desta conversa.');
     if (kind === 'text' && !body) throw new Refusal(400, 'Escreva alguma coisa para enviar.');
+    const key = c.req.header('idempotency-key')?.slice(0, 100) ?? '';
+    // A phone may have been without a line for longer than answers are kept.
+    const sent = key && talkOf(conversation).findLast((message) => message.key === key && message.sender_sub === me.id);
+    if (sent) return c.json({ ok: true, id: sent.id });
     const file = kind === 'text' ? undefined : unsentFile(me, mediaKey, kind);
     const { id } = messages.add({
       conversation: conversation.id,
@@ -219,7 +223,7 @@ export const messageRoutes = new Hono<{ Bindings: HttpBindings }>()
       duration_ms: (file && durationMs) ?? 0,
       opened_at: null,
       created_at: Date.now(),
-      key: c.req.header('idempotency-key')?.slice(0, 100) ?? '',
+      key,
     });
     typing.delete(`${conversation.id} ${me.id}`);
     // The bell says once that somebody wrote, however much it was.

@@ -66,6 +66,8 @@ const POLL = 2500;
 export async function showConversaView(id: number) {
   if (state.view !== 'conversa') return; // somebody has gone on while the code came
   leaveConversa();
+  if (dm.fromList) history.replaceState({ ...history.state, fromList: true }, '');
+  dm.fromList = false;
   dm.convId = id || null;
   part('view-mensagens').hidden = false; // beside it, where there is room for both
   chatLimparResposta('dm');

@@ -45,6 +45,12 @@ export function takeBack(conversation: number, texts: Waiting[]) {
   prAtualizarEnviar();
 }
 
+/** A text that came back had arrived after all: only the answer to it was lost. */
+export function forgetArrived(keys: string[]) {
+  const back = draft?.rest as Waiting | undefined;
+  if (back && keys.includes(back.key) && field.value === back.body) emptyField(back.body);
+}
+
 /** What was left by the screen from which somebody opened the conversation: something for sale, or a professional. */
 interface ContextoDm {
   sub: string;

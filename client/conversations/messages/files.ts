@@ -87,8 +87,11 @@ async function upload(file: File, kind: Parcel['kind']): Promise<UploadResult> {
   const form = new FormData();
   form.append('image', file, file.name || (kind === 'audio' ? 'voz.webm' : 'midia'));
   form.append('target', 'dm');
-  const { ok, status, data } = await stubborn(() => enviarArquivoComProgresso('/api/upload', form));
-  if (status >= 500) throw new Error(data.error);
+  const { ok, data } = await stubborn(async () => {
+    const reply = await enviarArquivoComProgresso('/api/upload', form);
+    if (reply.status >= 500) throw new Error(reply.data.error);
+    return reply;
+  });
   if (!ok || !data.key) throw new Refused(data.error || 'Falha no envio.');
   return data;
 }

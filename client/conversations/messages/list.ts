@@ -85,7 +85,9 @@ export async function loadConversas() {
 }
 
 list.addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('[data-again]')) void loadConversas();
+  const tapped = target as Element;
+  if (tapped.closest('[data-again]')) void loadConversas();
+  dm.fromList = state.view === 'mensagens' && !!tapped.closest('a');
 });
 
 const invitation = html`

@@ -10,6 +10,7 @@ const call = part('pr-call-btn');
 /** The head of a conversation whose other side is not known yet. */
 export function clearPeer() {
   dm.peer = null;
+  document.title = 'Conversa';
   call.hidden = false;
   part('pr-peer').removeAttribute('href');
   part('pr-peer-name').textContent = '…';

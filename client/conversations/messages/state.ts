@@ -20,6 +20,9 @@ export const dm = {
   peer: null as Peer | null,
   /** The newest message drawn; 0 while there is none. */
   lastMsgId: 0,
+  /** Whether the conversation that opens next was tapped in the list: then the way back is a step back. */
+  fromList: false,
+  /** Those of the last list; none before the first. */
   convs: null as Conversation[] | null,
   filter: 'todas',
 };

@@ -4,7 +4,7 @@ import { state } from '../../shell/state';
 import { pollDmBadge } from './badge';
 import { prMarcarDias, renderPrBubble, tick } from './bubbles';
 import { playMessageDing } from './ding';
-import { prefill } from './field';
+import { forgetArrived, prefill } from './field';
 import { drawOutbox, noteDrawn } from './outbox';
 import { drawStatus, loadPeer } from './peer';
 import type { DmMessages } from './records';
@@ -27,7 +27,7 @@ box.addEventListener('scroll', () => (atEnd = leftToScroll() < NEAR), { passive:
 // A keyboard or a longer text in the field takes room from the messages: the last one stays in sight.
 new ResizeObserver(() => atEnd && scrollToEnd()).observe(box);
 
-const say = (text: string) => put(box, html`<p class="loading">${text}</p>`);
+const say = (text: string) => box.textContent !== text && put(box, html`<p class="loading">${text}</p>`);
 
 const nothingYet = html`
   <div class="empty"><span aria-hidden="true">👋</span><h2>Sem mensagens ainda</h2><p class="meta">Mande um oi. Voz, foto e documento abrem só uma vez.</p></div>`;
@@ -66,15 +66,15 @@ function draw(conversation: number, { messages = [], peerSub, peerReadMaxId = 0,
   const first = !dm.lastMsgId;
   const near = first || leftToScroll() < NEAR;
   const fresh = messages.filter(({ id }) => id > dm.lastMsgId); // two answers may bring the same
+  box.ariaLive = first ? 'off' : 'polite'; // a screen reader tells what is new, not the whole conversation
   if (fresh.length) {
     if (first) box.replaceChildren();
     add(box, html`${fresh.map((message) => renderPrBubble(message, me))}`);
     dm.lastMsgId = fresh.at(-1)?.id ?? 0;
     prMarcarDias(box);
-    noteDrawn(
-      conversation,
-      fresh.map(({ key }) => key),
-    );
+    const keys = fresh.flatMap(({ key }) => key || []);
+    noteDrawn(conversation, keys);
+    forgetArrived(keys);
     if (!first && fresh.some(({ sender_sub }) => sender_sub !== me)) playMessageDing();
   } else if (first && !box.querySelector('.empty')) put(box, nothingYet);
   drawOutbox();
