@@ -255,25 +255,25 @@ test('a voice note reaches only whom it was recorded for, and the microphone clo
 });
 
 test('nobody reads or writes where they may not', async ({ someone, guest }) => {
-  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
-  const address = await conversation(ana, beto);
+  const [ana, rui, caio] = [await someone('Ana'), await someone('Rui Barros'), await someone('Caio')];
+  const address = await conversation(ana, rui);
   const api = `/api${address.replace('devu-vave', 'conversations')}`;
-  await ana.context.request.post(`${api}/messages`, { data: { body: 'Só para Beto' } });
+  await ana.context.request.post(`${api}/messages`, { data: { body: 'Só para Rui' } });
   for (const call of [caio.context.request.get(`${api}/messages`), caio.context.request.post(`${api}/messages`, { data: { body: 'Oi' } })])
     expect((await call).status()).toBe(404);
   await caio.page.goto(address);
   await expect(caio.page.getByText('Esta conversa não está mais aqui.')).toBeVisible();
 
-  // Who may begin: nobody whom Beto does not follow. Those who write already go on.
-  await beto.context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
+  // Who may begin: nobody whom Rui does not follow. Those who write already go on.
+  await rui.context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
   await caio.page.goto('/devu-vave');
   await caio.page.locator('#pr-fab').click();
-  await caio.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('beto');
-  await caio.page.getByRole('button', { name: 'Beto' }).click();
-  await expect(caio.page.getByText('Beto escolheu quem pode começar uma conversa')).toBeVisible();
-  expect(await conversation(ana, beto)).toBe(address);
+  await caio.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('rui');
+  await caio.page.getByRole('button', { name: 'Rui Barros' }).click();
+  await expect(caio.page.getByText('Rui Barros escolheu quem pode começar uma conversa')).toBeVisible();
+  expect(await conversation(ana, rui)).toBe(address);
 
-  await beto.context.request.post(`/api/users/${ana.user.sub}/block`);
+  await rui.context.request.post(`/api/users/${ana.user.sub}/block`);
   expect((await ana.context.request.post(`${api}/messages`, { data: { body: 'Oi?' } })).status()).toBe(404);
 
   const visitor = await guest();

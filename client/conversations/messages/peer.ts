@@ -2,7 +2,7 @@ import { html, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { cidadeLabel } from '../../shell/session';
 import { face } from './parts';
-import { dm, type Peer } from './state';
+import { dm, isLate, type Peer } from './state';
 import { part } from './view';
 
 const call = part('pr-call-btn');
@@ -33,7 +33,7 @@ export async function loadPeer(sub: string) {
   const reply = await api<{ profile?: Omit<Peer, 'oficial'>; oficial?: boolean }>(`/api/profile?sub=${encodeURIComponent(sub)}`).catch(
     () => null,
   );
-  if (mine !== dm.opened || dm.peer || !reply?.profile) return;
+  if (isLate(mine) || dm.peer || !reply?.profile) return;
   dm.peer = { ...reply.profile, oficial: reply.oficial === true };
   const { name, picture, oficial } = dm.peer;
   part('pr-peer').setAttribute('href', `/perfil?u=${encodeURIComponent(sub)}`);

@@ -26,3 +26,6 @@ export const dm = {
   convs: null as Conversation[] | null,
   filter: 'todas',
 };
+
+/** Whether an answer comes too late for what was opened when it was asked for. The address changes a moment before the view does. */
+export const isLate = (opened: number) => opened !== dm.opened || !location.pathname.endsWith(`/${dm.convId}`);

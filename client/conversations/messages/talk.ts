@@ -8,7 +8,7 @@ import { forgetArrived, prefill } from './field';
 import { drawOutbox, noteDrawn } from './outbox';
 import { drawStatus, loadPeer } from './peer';
 import type { DmMessages } from './records';
-import { dm } from './state';
+import { dm, isLate } from './state';
 import { part } from './view';
 
 const box = part('dm-messages');
@@ -52,7 +52,7 @@ export async function pollDmMessages() {
   const reply = await api<Partial<DmMessages>>(`/api/conversations/${convId}/messages?${query}`, { signal }).catch(
     (error: unknown) => error,
   );
-  if (opened !== dm.opened) return;
+  if (isLate(opened)) return;
   if (reply instanceof Error || !reply) {
     // Nothing to wait for: it is somebody else's, or of people who blocked each other.
     if (reply instanceof RequestFailure && reply.status === 404) say(reply.message);
