@@ -1,5 +1,5 @@
 import { $ } from '../../shell/helpers';
-import { html, put } from '../../shell/html';
+import { html, type Markup, put } from '../../shell/html';
 import { icon } from '../../shell/icon';
 import { aviso } from './aviso';
 import type { ParticipanteVoz } from './records';
@@ -48,6 +48,14 @@ export function renderSala(grupo?: number) {
   drawPeople(list);
 }
 
+/** Draws a place anew. Whoever is at one of its controls by keyboard stays there. */
+function redraw(place: HTMLElement, markup: Markup) {
+  const controls = () => [...place.querySelectorAll<HTMLElement>('button, select')];
+  const at = controls().indexOf(document.activeElement as HTMLElement);
+  put(place, markup);
+  controls()[at]?.focus();
+}
+
 /** Who waits for the floor, in the order in which they get it. */
 const waiting = () => (salaAtual()?.participantes ?? []).filter(({ pediu }) => pediu).sort((a, b) => (a.pediuEm ?? 0) - (b.pediuEm ?? 0));
 
@@ -71,17 +79,18 @@ function ownStep(short: boolean): Passo {
 }
 
 function drawActions(place: HTMLElement) {
+  const me = self();
   const step = ownStep(false);
   const limit = salaAtual()?.limite;
-  put(
+  redraw(
     place,
     html`
       <button class="btn quiet">${icon('log-out')}Sair da sala</button>
-      ${stepButton(step, `btn ${step.pressed && 'danger'}`)}
+      ${stepButton(step, me?.pediu ? 'btn quiet' : 'btn')}
       ${
-        self()?.papel === 'admin' &&
-        html`<label class="field">Vozes ao mesmo tempo
-          <select>${[1, 2, 3, 4, 5, 6, 7, 8].map((n) => (n === limit ? html`<option selected>${n}</option>` : html`<option>${n}</option>`))}</select></label>`
+        me?.papel === 'admin' &&
+        html`<div class="field"><label for="voz-vozes">Vozes ao mesmo tempo</label>
+          <select id="voz-vozes">${[1, 2, 3, 4, 5, 6, 7, 8].map((n) => (n === limit ? html`<option selected>${n}</option>` : html`<option>${n}</option>`))}</select></div>`
       }`,
   );
   $('button', place)?.addEventListener('click', sairSala);
@@ -107,7 +116,7 @@ function drawQueue(place: HTMLElement) {
     place,
     html`${
       people.length > 0 &&
-      html`<h3>Na fila</h3><ol>${people.map(({ sub, nome }, i) => html`<li class="chip" aria-current="${sub === self()?.sub}">${i + 1}. <bdi>${nome}</bdi></li>`)}</ol>`
+      html`<h3>Na fila</h3><ol>${people.map(({ sub, nome }, i) => html`<li class="chip" ${sub === self()?.sub && html`aria-current="true"`}>${i + 1}. <bdi>${nome}</bdi></li>`)}</ol>`
     }`,
   );
 }
@@ -115,7 +124,7 @@ function drawQueue(place: HTMLElement) {
 function drawPeople(place: HTMLElement) {
   const people = salaAtual()?.participantes ?? [];
   const steps = people.map(stepsFor);
-  put(
+  redraw(
     place,
     html`<ul>${people.map(
       (person, i) => html`
@@ -158,12 +167,12 @@ function drawStrip() {
   const queued = waiting().length;
   const speaking = people.filter(({ falando }) => falando).length;
   strip.classList.toggle('speaking', !!self()?.falando);
-  put(
+  redraw(
     strip,
     html`
       <span class="dot"></span>
       <span class="grow"><b>Sala de voz</b><span class="meta">${speaking} falando · ${queued > 0 && `${queued} na fila · `}${people.length} na sala</span></span>
-      ${stepButton(step, `btn small ${step.pressed && 'quiet'}`)}
+      ${stepButton({ ...step, icone: undefined }, `btn small ${step.pressed && 'quiet'}`)}
       <button class="btn quiet small">Ver sala</button>`,
   );
   wire(strip, [step]);
