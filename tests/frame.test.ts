@@ -1,7 +1,7 @@
 import { expect, test } from './town';
 
 test('every address opens its own view and only that one, also straight from a link', async ({ guest }) => {
-  const { page } = await guest();
+  const { page } = await guest({ viewport: { width: 390, height: 844 } }); // a wide screen shows the conversations beside one
   const addresses: Record<string, string> = {
     '/': 'plaza',
     '/feira/': 'feira',
@@ -64,7 +64,7 @@ test('every address opens its own view and only that one, also straight from a l
 
   await page.goto('/papo/31?x=1');
   await expect(page).toHaveURL('/devu-vave/31?x=1');
-  await expect(page.getByRole('heading', { name: 'Conversa' })).toBeVisible();
+  await expect(page).toHaveTitle('Conversa · Voralê');
 });
 
 test('going back finds the old place, and closes what lies over the view first', async ({ someone }) => {
