@@ -18,6 +18,15 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('searchbox').fill('mar');
     await page.getByRole('search').getByRole('article').first().waitFor();
   },
+  'on the way to the app': async (page) => {
+    await page.goto('/?baixar=app');
+    await page.getByRole('dialog', { name: 'Instalar o App Voralê' }).waitFor();
+  },
+  'in the tour': async (page) => {
+    await page.addInitScript(() => localStorage.removeItem('vorale.tour.v1.praca'));
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Ir para o passo 2' }).click();
+  },
   'in the column': async (page) => {
     const opens = page.getByRole('button', { name: 'Quem está por aqui' });
     if (await opens.isVisible()) await opens.click(); // on a wide screen it is there

@@ -70,8 +70,10 @@ export function abrir(app: string) {
   document.body.append(card);
   document.body.classList.add('tour-aberto');
   showSheet(card);
-  // Nobody asked for it yet: a ring around its first button would look like an invitation to close it.
-  $('button', card)?.focus({ focusVisible: false } as FocusOptions);
+  // Nobody asked for it: a ring around its first button would look like an invitation to close it.
+  const first = find('button');
+  first.blur();
+  first.focus({ focusVisible: false } as FocusOptions);
 }
 
 /** Leads the focus from one end of the card to the other; false where it has not reached an end. */
