@@ -40,11 +40,11 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('article').getByRole('button', { name: 'Compartilhar' }).first().click();
     await page.getByRole('dialog').waitFor();
   },
-  'in a story': (page) =>
-    page
-      .getByRole('button', { name: /^Ver foto de/ })
-      .first()
-      .click(),
+  'in a story': async (page) => {
+    const card = page.getByRole('button', { name: /^Ver foto de/ }).first();
+    await card.click();
+    await page.getByRole('button', { name: 'Pausar' }).click(); // else it moves on while it is looked at
+  },
   'while posting a story': async (page) => {
     const starts = page.getByRole('button', { name: '+ Adicionar foto (0/4)' });
     if (!(await starts.isVisible())) return false;
