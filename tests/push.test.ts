@@ -163,14 +163,50 @@ test('a call rings while it lasts, and can be refused without opening the app', 
   await expect.poll(() => notices(page)).toEqual([]);
   expect(await told(), 'the call was answered here and goes on').toEqual([]);
 
-  await ring(0, 3);
+  await ring(-10_000, 3);
   expect(await tap(context, 'c3', 'recusar')).toEqual([]);
   expect(refused).toEqual([{ tipo: 'ligacao', acao: 'recusar', id: 3 }]);
   expect(await told()).toEqual(['chamada', 'chamada-encerrada']);
 
-  await ring(0, 4);
+  await ring(-10_000, 4);
   await page.goto('/redefinir'); // a document of its own would hear of the tap and do nothing
   expect(await tap(context, 'c4', 'aceitar')).toEqual(['/devu-vave/3?chamada=4&acao=aceitar']);
+});
+
+test('a call reaches a closed app, and whoever taps "Atender" on its notice has answered', async ({ someone }) => {
+  const atAna = await startPushService();
+  const ana = await someone('Ana', allowed);
+  const beto = await someone('Beto');
+  await subscribeAt(ana.context, atAna);
+  await ana.context.request.post(`/api/users/${beto.user.sub}/follow`);
+  await beto.context.request.post(`/api/users/${ana.user.sub}/follow`);
+  const told = ana.page.waitForResponse('**/api/push/subscribe');
+  await ana.page.goto('/');
+  await told;
+  await workerReady(ana.page);
+  const push = await pushesTo(ana.page);
+  await ana.page.goto('/redefinir'); // the app itself is closed
+  const signal = async (data: object) => (await beto.context.request.post('/api/voz/sinal', { data: { tipo: 'ligacao', ...data } })).json();
+  const ring = async () => {
+    const { chamada } = await signal({ acao: 'ligar', para: ana.user.sub });
+    await expect.poll(() => atAna.received.at(-1)).toMatchObject({ call: true, chamada, nome: 'Beto' });
+    await push(atAna.received.at(-1) as DadosPush);
+    return chamada as string;
+  };
+
+  const missed = await ring();
+  await signal({ acao: 'cancelar', id: missed });
+  await expect.poll(() => atAna.received.at(-1)?.body).toBe('Chamada de voz não atendida');
+  await push(atAna.received.at(-1) as DadosPush);
+  await expect.poll(() => notices(ana.page)).toMatchObject([{ title: 'Beto', body: 'Chamada de voz não atendida' }]);
+
+  const answered = await ring();
+  const [address = ''] = (await tap(ana.context, `chamada-${answered}`, 'aceitar')) ?? [];
+  await ana.page.goto(address);
+  await expect(ana.page.getByRole('dialog', { name: 'Beto' })).toContainText('00:01');
+  const history = await (await beto.context.request.get(`/api/voz/chamada?id=${answered}`)).json();
+  expect(history.chamada.estado).toBe('ativa');
+  atAna.stop();
 });
 
 test('a message is announced, unless its conversation is being read', async ({ someone }) => {
