@@ -1,4 +1,5 @@
 import { navigateTo } from '../shell/router';
+import { sessionKnown } from '../shell/session';
 import { onTap } from '../shell/taps';
 
 /** What does something of its own inside a card; a tap on all the rest opens the post. */
@@ -6,7 +7,10 @@ const OWN = 'a, button, input, textarea, select, label, summary, video, audio, [
 
 /** Makes every card work, wherever and whenever it is drawn. */
 export function startPostTaps() {
-  onTap('[data-post-id] button[data-do]', async () => (await import('./actions')).actOnPost);
+  onTap('[data-post-id] button[data-do]', async () => {
+    const [{ actOnPost }] = await Promise.all([import('./actions'), sessionKnown]); // a member's quick like is not a guest's
+    return actOnPost;
+  });
 
   document.addEventListener('click', ({ target }) => {
     const tapped = target as Element;

@@ -14,6 +14,9 @@ const listeners: ((user: User | null) => unknown)[] = [];
 /** Called whenever the page learns who is signed in. */
 export const onSession = (listener: (user: User | null) => unknown) => listeners.push(listener);
 
+/** Fulfilled once the page knows who is here. */
+export const sessionKnown = new Promise((resolve) => onSession(resolve));
+
 /** Asks who is signed in and draws the frame for them. Without an answer the person is a guest. */
 export async function loadSession() {
   const reply = await api<{ user: User | null }>('/api/session').catch(() => null);
