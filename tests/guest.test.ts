@@ -29,6 +29,7 @@ test('who wants to take part is invited, and may stay where they are', async ({ 
   await invitation.getByRole('button', { name: 'Continuar olhando por enquanto' }).click();
   await expect(invitation).toBeHidden();
   await publish();
+  await expect(invitation).toBeVisible();
   await page.goBack();
   await expect(invitation).toBeHidden();
   await expect(page).toHaveURL('/feira?q=rede');
