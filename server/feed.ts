@@ -41,21 +41,15 @@ export const feedRoutes = new Hono()
       .reverse();
     const limit = pageSize(c);
     // The cursor is the last post of the page before, so what is published meanwhile neither repeats nor hides anything.
-    if (cursor)
-      return c.json<FeedPage>(
-        pageOf(
-          viewer,
-          found.filter(({ id }) => id < Number(cursor)),
-          limit,
-        ),
-      );
+    const after = (page: string) => found.filter(({ id }) => id < Number(page));
+    if (cursor) return c.json<FeedPage>(pageOf(viewer, after(cursor), limit));
 
     const extras = {
       sponsored: adFor(city),
       casa: promotionOfToday(),
       grupos: following ? [] : busyGroups(viewer, city, GROUPS),
     };
-    const coldStart = kind ? null : following ? followsNobody(viewer) && 'seguindo' : !hasPosts(open, city) && 'cidade';
+    const coldStart = kind || !open.length ? null : following ? followsNobody(viewer) && 'seguindo' : !hasPosts(open, city) && 'cidade';
     if (!coldStart) return c.json<FeedPage>({ ...pageOf(viewer, found, limit), ...extras });
     // Nobody there has written yet: what the whole network likes best comes after what is for everybody.
     const liked = open.filter((post) => !found.includes(post)).sort((a, b) => b.likers.length - a.likers.length);

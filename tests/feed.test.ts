@@ -100,6 +100,10 @@ test('everybody gets the posts that they asked for', async ({ someone, guest }) 
   await expect(feed).toContainText('Procuro encanador');
   await expect(feed).not.toContainText('Belém');
 
+  const quiet = await (await context.request.get('/api/feed?city=curitiba-pr')).json();
+  expect(quiet.coldStart).toBe('cidade'); // nobody has written there, so it shows what the others like
+  expect(quiet.posts.length).toBeGreaterThan(2);
+
   const visitor = await guest();
   await visitor.page.goto('/');
   await visitor.page.getByRole('button', { name: 'Seguindo' }).click();
