@@ -95,8 +95,9 @@ export const groupTalkRoutes = new Hono()
     const after = Number(c.req.query('after')) || 0;
     if (after) {
       const start = talk.findLastIndex(({ id }) => id <= after) + 1;
-      const fresh = seen(talk.slice(start, start + FRESH));
-      return c.json<GroupMessages>({ messages: fresh.map((message) => drawn(c, message)), nextCursor: null });
+      const fresh = seen(talk.slice(start));
+      const messages = fresh.slice(0, FRESH).map((message) => drawn(c, message));
+      return c.json<GroupMessages>({ messages, nextCursor: null, more: fresh.length > FRESH });
     }
     const { page, nextCursor } = pageOf(c, seen(talk), c.req.query('cursor'), PAGE);
     return c.json<GroupMessages>({ messages: page.reverse().map((message) => drawn(c, message)), nextCursor });

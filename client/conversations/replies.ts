@@ -4,7 +4,7 @@ import { icon } from '../shell/icon';
 import './replies.css';
 
 /** The two kinds of chat: rooms and groups, and the messages between two people. */
-type Chat = 'grupo' | 'dm';
+export type Chat = 'grupo' | 'dm';
 
 /** What each chat is answering, until it is sent. */
 export const chatResposta: Record<Chat, { id: number; nome: string; texto: string } | null> = { grupo: null, dm: null };

@@ -96,6 +96,8 @@ export interface GroupMessages {
   messages: GroupMessage[];
   /** Leads to the messages before these; null where there are none. */
   nextCursor: string | null;
+  /** Newer ones are left: ask again. */
+  more?: boolean;
 }
 
 /** Why somebody reports a message. */

@@ -29,11 +29,37 @@ export const ROTULO_TIPO: Record<string, string> = {
   religiao: 'Religião',
 };
 
-export const temaLabel = (tema: string) => (Object.hasOwn(TEMAS_SALA, tema) && TEMAS_SALA[tema]) || 'Conversa';
+const SIGNS: Record<string, string> = {
+  politica: '🏛️',
+  futebol: '⚽',
+  tecnologia: '💻',
+  relacionamentos: '💌',
+  empreendedorismo: '💡',
+  musica: '🎵',
+  religiao: '🙏',
+  cidade: '🏘️',
+  [cityKey]: '🏘️',
+  bairro: '🏘️',
+  profissao: '🧰',
+  esporte: '🚲',
+  estudo: '📚',
+  encontro: '🎉',
+};
+
+interface Subject {
+  tema: string;
+  kind: string;
+}
+
+const find = (list: Record<string, string>, key: string) => (Object.hasOwn(list, key) ? list[key] : undefined);
+
+export const temaLabel = (tema: string) => find(TEMAS_SALA, tema) ?? 'Conversa';
 
 /** What a room is about, in a word or two. */
-export const rotuloSala = ({ tema, kind }: { tema: string; kind: string }) =>
-  tema ? temaLabel(tema) : (Object.hasOwn(ROTULO_TIPO, kind) && ROTULO_TIPO[kind]) || 'Conversa';
+export const rotuloSala = ({ tema, kind }: Subject) => (tema ? temaLabel(tema) : (find(ROTULO_TIPO, kind) ?? 'Conversa'));
+
+/** The picture of a room. */
+export const signOf = ({ tema, kind }: Subject) => find(SIGNS, tema) ?? find(SIGNS, kind) ?? '💬';
 
 /** Where private groups are looked for. */
 export const REGIOES = ['Sudeste', 'Sul', 'Nordeste', 'Centro-Oeste', 'Norte'] as const;

@@ -1,0 +1,3 @@
+/** Open rooms and private groups: their lists, and the one on screen. */
+export { showGruposView } from './lists';
+export { leaveGrupo, showGrupoView } from './room';
