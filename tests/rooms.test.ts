@@ -139,6 +139,7 @@ test('a private group is for those whom its people let in, and only as long as t
   await marina.page.locator('#grupo-publish').click();
   await expect(marina.page.getByRole('heading', { name: 'Família' })).toBeVisible();
   const address = new URL(marina.page.url()).pathname;
+  const calls = address.replace('/grupos', '/api/groups');
   await say(marina.page, 'Almoço no domingo');
   const run = marina.page.getByRole('button', { name: 'Administração do grupo' });
   await run.click();
@@ -154,10 +155,10 @@ test('a private group is for those whom its people let in, and only as long as t
   await expect(carla.page.getByRole('log')).toHaveText(/^Grupo privado: só entra quem recebeu convite/);
   await say(carla.page, 'Posso ir?');
   await expect(carla.page.getByText('Este grupo é privado. Peça para entrar.')).toBeVisible();
-  const ask = (path: string) => carla.context.request.get(`/api${address}${path}`);
+  const ask = (path: string) => carla.context.request.get(`${calls}${path}`);
   for (const path of ['/messages', '/events', '/reports']) expect((await ask(path)).status(), path).toBe(403);
   expect(await (await ask('')).json()).toMatchObject({ members: [], pedidos: [], convites: [], group: { last_message: '' } });
-  expect((await carla.context.request.post(`/api${address}/pedidos/${carla.user.sub}/aprovar`, { data: {} })).status()).toBe(403);
+  expect((await carla.context.request.post(`${calls}/pedidos/${carla.user.sub}/aprovar`, { data: {} })).status()).toBe(403);
 
   await carla.page.getByRole('button', { name: 'Pedir para entrar' }).click();
   await expect(carla.page.getByText('Pedido de entrada aguardando aprovação')).toBeVisible();
@@ -175,7 +176,7 @@ test('a private group is for those whom its people let in, and only as long as t
   await beto.page.getByRole('button', { name: 'Sair do grupo' }).click();
   await beto.page.getByRole('dialog').getByRole('button', { name: 'Sair do grupo' }).click();
   await expect(beto.page).toHaveURL('/grupos');
-  expect((await beto.context.request.get(`/api${address}/messages`)).status()).toBe(403);
+  expect((await beto.context.request.get(`${calls}/messages`)).status()).toBe(403);
 });
 
 test('a group arranges where it meets', async ({ guest }) => {

@@ -57,6 +57,7 @@ export function iniciarChatSala(id: number, privada: boolean) {
   drawIdentity(privada);
   if (privada && !grupos.current?.isMember) {
     pausarChatSala();
+    outbox.open(id); // the server says no to whoever writes all the same
     return log.begin(say('Grupo privado: só entra quem recebeu convite ou foi aprovado. Peça para entrar acima.'));
   }
   const { key } = speaker();
