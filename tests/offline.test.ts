@@ -26,7 +26,7 @@ test('after one visit the app starts without network, with the last feed and the
   await again.goto('/');
   await expect(again.getByText('começa às oito')).toBeVisible();
   await expect(again.getByRole('link', { name: 'Ana' }).first()).toBeVisible();
-  await expect(again.getByText('Sem conexão. Você vê o que já tinha chegado.')).toBeVisible();
+  await expect(again.getByText('Sem conexão', { exact: true })).toBeVisible();
 
   const offline = { status: 503, text: '{"error":"Sem conexão."}' };
   expect(await read(again, '/api/tickets/AB12cd?t=2')).toEqual({ status: 200, text: '{"at":"/api/tickets/AB12cd"}' });

@@ -1,6 +1,7 @@
 import { element, html } from './html';
 import { api, onLine } from './request';
 import { showBar } from './toast';
+import { agreeToReload } from './updates';
 
 /** Says so while the server cannot be reached, and tries until it can. */
 export function startOffline() {
@@ -13,12 +14,12 @@ export function startOffline() {
     hide();
     window.clearInterval(tries);
     if (!reachable) {
-      hide = showBar(element(html`<p class="toast" role="status">Sem conexão. Você vê o que já tinha chegado.</p>`));
+      hide = showBar(element(html`<p class="toast" role="status">Sem conexão</p>`));
       tries = window.setInterval(tryAgain, 5000);
     } else if (old) {
       if (!navigator.userActivation.hasBeenActive) return location.reload();
       const bar = element(html`<p class="toast" role="status">A conexão voltou. <button>Atualizar</button></p>`);
-      bar.querySelector('button')?.addEventListener('click', () => location.reload());
+      bar.querySelector('button')?.addEventListener('click', async () => (await agreeToReload()) && location.reload());
       hide = showBar(bar);
     }
   });

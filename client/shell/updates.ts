@@ -18,6 +18,12 @@ const LOSS: Record<Work, string> = {
   writing: 'O que você escreveu ou escolheu e ainda não enviou se perde.',
 };
 
+/** Whether a fresh page takes nothing from the person, or only what they let go. */
+export async function agreeToReload() {
+  const work = busyWith();
+  return !work || confirmarAcao('Atualizar agora?', 'Atualizar agora', { desc: LOSS[work], cancelar: 'Terminar antes' });
+}
+
 /** Starts the background worker, and offers each new version of the app. */
 export function startUpdates() {
   watchBuild();
@@ -59,8 +65,7 @@ export function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistration)
     </div>`);
   const button = $('button', bar) as HTMLButtonElement;
   button.addEventListener('click', async () => {
-    const work = busyWith();
-    if (work && !(await confirmarAcao('Atualizar agora?', 'Atualizar agora', { desc: LOSS[work], cancelar: 'Terminar antes' }))) return;
+    if (!(await agreeToReload())) return;
     accepted = true;
     button.textContent = 'Atualizando…';
     if (registration.waiting) registration.waiting.postMessage({ type: 'SKIP_WAITING' });
