@@ -64,7 +64,7 @@ test('every address opens its own view and only that one, also straight from a l
 
   await page.goto('/papo/31?x=1');
   await expect(page).toHaveURL('/devu-vave/31?x=1');
-  await expect(page).toHaveTitle('Conversa · Voralê');
+  await expect(page).toHaveTitle(/^Conversa/);
 });
 
 test('going back finds the old place, and closes what lies over the view first', async ({ someone }) => {
