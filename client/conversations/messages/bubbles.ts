@@ -1,7 +1,6 @@
 import { emojiBandeiras } from '../../shell/helpers';
 import { html } from '../../shell/html';
 import { icon } from '../../shell/icon';
-import { state } from '../../shell/state';
 import { chatTrecho } from '../replies';
 import { fmtMsgTime } from '../words';
 import { PA_ICONE } from './parts';
@@ -109,6 +108,3 @@ export function prMarcarDias(box: HTMLElement) {
     before = day;
   }
 }
-
-/** Whoever signed in; none for a guest. */
-export const mySub = () => state.user?.sub;

@@ -69,7 +69,7 @@ export async function showConversaView(id: number) {
   if (dm.fromList) history.replaceState({ ...history.state, fromList: true }, '');
   dm.fromList = false;
   dm.convId = id || null;
-  part('view-mensagens').hidden = false; // beside it, where there is room for both
+  part('view-mensagens').hidden = !state.user; // beside it, where there is room for both; guests have none
   chatLimparResposta('dm');
   clearPeer();
   clearTalk();
