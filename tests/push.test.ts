@@ -92,11 +92,16 @@ test('what others do reaches a device while somebody is signed in on it', async 
   expect(await tap(ana.context, tag)).toEqual([]);
   await expect(ana.page).toHaveURL(`/perfil?sub=${beto.user.sub}`);
 
+  const { convId } = await (await beto.context.request.post('/api/conversations', { data: { sub: ana.user.sub } })).json();
+  await beto.context.request.post(`/api/conversations/${convId}/messages`, { data: { body: 'Chego já' } });
+  const from = { dm: true, convId, senderSub: beto.user.sub, senderName: 'Beto', url: `/devu-vave/${convId}` };
+  await expect.poll(() => atAna.received[1]).toMatchObject({ ...from, body: 'Chego já', unreadTotal: 1 });
+
   await ana.page.getByRole('button', { name: 'Sair' }).click();
   await expect(ana.page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
   await beto.context.request.post('/api/posts', { data: { body: `Oi, @${ana.user.username} e @${caio.user.username}`, city: 'todas' } });
   await expect.poll(() => atCaio.received).toHaveLength(1);
-  expect(atAna.received).toHaveLength(1);
+  expect(atAna.received).toHaveLength(2);
   atAna.stop();
   atCaio.stop();
 });
