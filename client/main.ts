@@ -118,7 +118,14 @@ const views: View[] = [
   later('parceiro', 'Parceiro', /^\/(trazi\/)?parceiro$/, '/parceiro', 'O painel das lojas parceiras chega em breve.'),
   later('eventos', 'Eventos', /^\/eventos$/, '/eventos', 'A agenda da sua cidade chega em breve.'),
   later('radio', 'Dirar Ovovuz', /^\/radio$/, '/radio', 'Os canais de rádio da cidade entram no ar em breve.'),
-  later('config', 'Configurações', /^\/config(uracoes)?$/, '/configuracoes', 'Seus ajustes chegam em breve.'),
+  {
+    name: 'config',
+    title: 'Configurações',
+    path: /^\/config(uracoes)?$/,
+    section: 'view-config',
+    nav: '/configuracoes',
+    open: async () => (await import('./conversations/notices/settings')).showSettings(),
+  },
   later(
     'transpor',
     'Transposição de Conteúdos',
@@ -208,12 +215,15 @@ const features = [
   () => forMembers(async () => (await import('./shell/push')).garantirPush()),
   () => forMembers(async () => (await (await import('./shell/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
   () => forMembers(async () => (await import('./conversations/messages/start')).startMessages()),
+  () => forMembers(async () => (await import('./conversations/monitor')).iniciarMonitorPapo()),
+  () => forMembers(async () => (await import('./conversations/notices')).pollNotifications()),
   async () => DEV || (await import('./shell/updates')).startUpdates(),
 ];
 
 onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
 onTap('[data-abrir-baixar-app]', async () => (await import('./shell/install')).abrirModalBaixarApp);
+onTap('#btn-notifs', async () => (await import('./conversations/notices')).abrirNotificacoes);
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 
 // From the start, because a notice may be tapped while the page still loads.

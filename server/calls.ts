@@ -5,6 +5,7 @@ import { type Account, accounts, member } from './accounts';
 import { conversationOf } from './conversations';
 import { fields, list, Refusal, text } from './fields';
 import { iceServers } from './ice';
+import { announce } from './notice-choices';
 import { isApart, isFollowing, personOr404 } from './people';
 import { sendPush } from './push';
 import { settings } from './settings';
@@ -77,8 +78,9 @@ function place(me: Account, sub: string) {
 const tagOf = ({ id }: Call) => `chamada-${id}`;
 const addressOf = ({ id, conversation }: Call) => `/devu-vave/${conversation}?chamada=${id}`;
 
-/** Once the request that caused it is written down. */
-const push = (to: string, notice: Parameters<typeof sendPush>[1]) => void setImmediate(() => sendPush(to, notice));
+/** Once the request that caused it is written down. What ends a notice always goes out: it may ring since before somebody wanted quiet. */
+const push = (to: string, notice: Parameters<typeof sendPush>[1]) =>
+  void setImmediate(() => (notice.close ? sendPush(to, notice) : announce(to, 'chamadas', notice)));
 
 function answer(call: Call, sub: string) {
   if (call.to !== sub || call.state !== 'chamando')

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
-import { NOTICES, type NoticeKind, noticeAddress } from '../client/conversations/notices';
+import { NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../client/conversations/notices/kinds';
 import type { DadosPush } from '../client/shell/worker/messages';
 import { type Account, accounts, member } from './accounts';
-import { sendPush } from './push';
+import { announce } from './notice-choices';
 import { Collection } from './store';
 
 /** What it leads to. */
@@ -48,11 +48,12 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
 /** Brings it to the person's devices. */
 function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosPush) {
   const { to, kind, entity, entity_id, text, created_at } = notice;
+  const { phrase, group } = NOTICES[kind];
   const about = { ...push, title: name, icon: picture ?? undefined, url: noticeAddress(notice), ts: created_at };
   if (entity === 'conversation' && entity_id)
-    return sendPush(to, { ...about, dm: true, convId: entity_id, senderSub: id, senderName: name, body: text });
-  const body = [NOTICES[kind].phrase, text && `“${text}”`].filter(Boolean).join(': ');
-  return sendPush(to, { ...about, body, tag: `${kind}-${entity_id ?? id}` });
+    return announce(to, group, { ...about, dm: true, convId: entity_id, senderSub: id, senderName: name, body: text });
+  const body = [phrase, text && `“${text}”`].filter(Boolean).join(': ');
+  return announce(to, group, { ...about, body, tag: `${kind}-${entity_id ?? id}` });
 }
 
 /** How many of the last ones a person gets to see. */
@@ -66,7 +67,7 @@ export const noticeRoutes = new Hono()
       .slice(-SHOWN)
       .reverse();
     return c.json({
-      notifications: mine.map(({ to, ...notice }) => {
+      notifications: mine.map(({ to, ...notice }): NotificationItem => {
         const actor = accounts.get(notice.actor_sub);
         return {
           ...notice,

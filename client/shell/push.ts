@@ -15,9 +15,9 @@ const listeners: (() => unknown)[] = [];
 /** Called after every change of this device's notices: whoever shows a switch for them draws it anew. */
 export const onPushChange = (listener: () => unknown) => listeners.push(listener);
 
-function repaint() {
-  for (const listener of listeners) listener();
+async function repaint() {
   atualizarBotaoPush();
+  await Promise.all(listeners.map((listener) => listener()));
 }
 
 export const avisosDisponiveis = () => 'serviceWorker' in navigator && 'PushManager' in window && 'Notification' in window;
@@ -31,7 +31,8 @@ async function activeWorker() {
   return Promise.race([navigator.serviceWorker.ready, late]);
 }
 
-const subscriptionHere = async () => (await activeWorker()).pushManager.getSubscription();
+/** What this browser is known by where notices come from; null while it takes none. */
+export const subscriptionHere = async () => (await activeWorker()).pushManager.getSubscription();
 
 const askKey = async () => (await api<{ publicKey?: string }>('/api/push/vapid-public-key'))?.publicKey;
 
@@ -44,8 +45,9 @@ const report = (subscription: PushSubscription) =>
 /** Turns notices on for this device, because somebody asked for it. */
 export async function enablePush(): Promise<boolean> {
   const text = await turnOn();
-  for (const line of ['#cfg-push-status', '#aviso-push-status']) $(line)?.replaceChildren(text);
-  repaint();
+  await repaint();
+  // Why it did not work is worth more than that notices are off.
+  if (text !== ON) for (const line of ['#cfg-push-status', '#aviso-push-status']) $(line)?.replaceChildren(text);
   return text === ON;
 }
 
@@ -84,7 +86,7 @@ export async function disablePush() {
     await subscription.unsubscribe().catch(() => {});
   }
   told = '';
-  repaint();
+  await repaint();
 }
 
 /** The account and subscription that the server knows from this page. */

@@ -1,9 +1,7 @@
 import { placeOf } from '../../shell/draft';
-import { pollDmBadge } from './badge';
 
-/** For whoever has signed in: shows what waits to be read, and sends what a reload or a bad line has left behind. */
+/** For whoever has signed in: sends what a reload or a bad line has left behind. */
 export async function startMessages() {
-  void pollDmBadge();
   const unsent = Object.keys(localStorage).filter((place) => place.startsWith(placeOf('envio.')));
   const conversations = new Set(unsent.map((place) => Number(place.slice(placeOf('envio.').length).split('.')[0])));
   if (!conversations.size) return;

@@ -86,5 +86,5 @@ function draw(conversation: number, { messages = [], peerSub, peerReadMaxId = 0,
   drawStatus(!!peerTyping);
   if (peerSub && !dm.peer) void loadPeer(peerSub);
   if (peerSub && first) prefill(peerSub);
-  if (fresh.length) void pollDmBadge(true);
+  if (fresh.length) void pollDmBadge(); // somebody else may have written, too
 }

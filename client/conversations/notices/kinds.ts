@@ -15,7 +15,7 @@ export const NOTICES = {
   group_welcome: { emoji: '👥', phrase: 'aprovou sua entrada no grupo', group: 'grupos' },
   repost: { emoji: '🔁', phrase: 'compartilhou seu post', group: 'compartilhamentos' },
   mention: { emoji: '📣', phrase: 'te mencionou num post', group: 'mencoes' },
-  market: { emoji: '🔔', phrase: '', group: 'feira' },
+  market: { emoji: '🔔', phrase: 'tem novidade num anúncio', group: 'feira' },
 } as const;
 
 export type NoticeKind = keyof typeof NOTICES;
@@ -26,6 +26,19 @@ interface Subject {
   entity: 'post' | 'group' | 'conversation' | '';
   entity_id: number | null;
   actor_sub: string;
+}
+
+/** A notice as its person sees it. */
+export interface NotificationItem extends Subject {
+  id: number;
+  read_at: number | null;
+  actor_name: string;
+  actor_picture: string | null;
+  /** Whether both live in the same city. */
+  same_city: boolean;
+  /** An excerpt of what was written; empty for most. */
+  text: string;
+  created_at: number;
 }
 
 /** Where it leads; empty where there is nothing to see. */
