@@ -20,11 +20,17 @@ export function showUnread(total: number | null | undefined) {
   if (navigator.setAppBadge) void (count ? navigator.setAppBadge(count) : navigator.clearAppBadge()).catch(() => {});
 }
 
+let asked = 0;
+let answered = 0;
+
 /** Asks what is new in all conversations and tells whoever shows it. Gives the list, or nothing where it could not be had. */
 export async function pollDmBadge(silent = false) {
   if (!state.user) return;
+  const mine = ++asked;
   const list = await api<ConversationList>('/api/conversations').catch(() => null);
   if (!list?.conversations) return;
+  if (mine < answered) return list; // a later question was faster: what has been read since would look new
+  answered = mine;
   showUnread(list.unreadTotal);
   for (const listener of listeners) listener(list, silent);
   return list;

@@ -41,6 +41,7 @@ list.addEventListener('click', ({ target }) => {
 /** Opens the panel, and counts as read what it shows. */
 export async function abrirNotificacoes() {
   showSheet(panel);
+  draw(); // what is known already
   await readList();
 }
 
@@ -86,7 +87,7 @@ function draw() {
     badge.hidden = !unread;
     badge.textContent = unread > 99 ? '99+' : String(unread);
   }
-  renderNotifications(wanted);
+  if (panel.open) renderNotifications(wanted);
 }
 
 let drawn = '';
