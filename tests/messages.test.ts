@@ -74,6 +74,7 @@ test('over a line that loses and delays, every message is there once and in orde
     for (const name of ['Ana', 'Beto']) expect(texts.filter((text) => text.startsWith(name))).toEqual(said(name));
   }
   expect(await messages(ana.page).locator('.text').allTextContents()).toEqual(await messages(beto.page).locator('.text').allTextContents());
+  for (const { context } of [ana, beto]) await context.unrouteAll({ behavior: 'ignoreErrors' }); // pages go on asking
 });
 
 /** Makes what somebody writes fail to leave the page. */

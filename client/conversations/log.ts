@@ -23,15 +23,17 @@ export function openLog(box: HTMLElement, near: number) {
 
   return {
     toEnd,
-    /** Shows this alone. */
-    begin: (content: Markup) =>
+    /** Shows this alone; `finish` may add to it. */
+    begin: (content: Markup, finish?: (box: HTMLElement) => void) =>
       quietly(() => {
         put(box, content);
+        finish?.(box);
         toEnd();
       }),
-    append(messages: Markup) {
+    append(messages: Markup, finish?: (box: HTMLElement) => void) {
       const follow = leftToScroll() < near;
       add(box, messages);
+      finish?.(box);
       if (follow) toEnd();
     },
     /** Puts older messages above the others, which stay where they are on screen. */

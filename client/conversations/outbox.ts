@@ -37,7 +37,7 @@ const LONG_PAUSE = 3000;
 const wait = (ms: number) => new Promise((resolve) => window.setTimeout(resolve, ms));
 
 /** The server has read it and says no: trying again would change nothing. */
-const isRefusal = (error: unknown) => error instanceof RequestFailure && error.status < 500;
+export const isRefusal = (error: unknown) => error instanceof RequestFailure && error.status < 500;
 
 let last = 0;
 
@@ -104,9 +104,12 @@ export function openOutbox({ kind, field, box, post, sent, explain }: Options) {
     void sendWaiting(shown);
   }
 
-  /** One after the other, in all tabs of this browser: what was written first arrives first, and each waits for the answer to the last. */
+  /** One write of a chat after the other, in all tabs of this browser: each waits for the answer to the last. */
+  const inTurn = <T>(chat: number, write: () => Promise<T>) => navigator.locks.request(queueOf(chat), write) as Promise<T>;
+
+  /** Sends all that waits in a chat: what was written first arrives first. */
   const sendWaiting = (chat: number) =>
-    navigator.locks.request(queueOf(chat), async () => {
+    inTurn(chat, async () => {
       let tries = 0;
       for (let [text] = waitingIn(chat); text; [text] = waitingIn(chat)) {
         try {
@@ -135,13 +138,13 @@ export function openOutbox({ kind, field, box, post, sent, explain }: Options) {
       draw();
     });
 
-  /** Puts texts that were not sent back to where they were written, before what stands there now. */
+  /** Puts texts that were not sent back to where they were written, after what came back before them. */
   function takeBack(chat: number, texts: Waiting[]) {
     for (const { key } of texts) forget(chat, key);
     const here = chat === shown && draft;
     const place = here ? field : document.createElement('textarea');
     const kept = here || keepDraft(place, draftOf(chat));
-    place.value = [...texts.map(({ body }) => body), place.value].filter(Boolean).join('\n');
+    place.value = [place.value, ...texts.map(({ body }) => body)].filter(Boolean).join('\n');
     kept.keep(texts[0]);
     if (!here) return;
     chatResposta[kind] ??= texts[0]?.reply ?? null;
@@ -154,10 +157,12 @@ export function openOutbox({ kind, field, box, post, sent, explain }: Options) {
   function noteDrawn(keys: string[]) {
     for (const key of keys) if (key) forget(shown, key);
     arriving = arriving.filter(({ key }) => !keys.includes(key));
+    const back = draft?.rest as Waiting | undefined;
+    if (back && keys.includes(back.key) && field.value === back.body) draft?.drop(); // it came back and had arrived after all
     draw();
   }
 
-  return { open, close, send, noteDrawn };
+  return { open, close, send, sendWaiting, inTurn, noteDrawn };
 }
 
 const onItsWay = (content: Markup) =>

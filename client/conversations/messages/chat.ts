@@ -9,13 +9,12 @@ import { prToast } from '../words';
 import { peerName } from './bubbles';
 import { startCompose } from './compose';
 import { prToggleDrawerOff } from './drawer';
-import { openField } from './field';
+import { prAtualizarEnviar } from './field';
 import { loadConversas, prRenderLista } from './list';
-import { drawOutbox } from './outbox';
+import { drawParcels } from './parcels';
 import { clearPeer } from './peer';
-import { sendWaiting } from './send';
 import { dm } from './state';
-import { clearTalk, pollDmMessages } from './talk';
+import { clearTalk, outbox, pollDmMessages } from './talk';
 import { part } from './view';
 import { prCancelarAudio } from './voice';
 
@@ -73,15 +72,15 @@ export async function showConversaView(id: number) {
   chatLimparResposta('dm');
   clearPeer();
   clearTalk();
-  openField(dm.convId);
-  drawOutbox();
+  if (dm.convId && state.user) outbox.open(dm.convId);
+  prAtualizarEnviar();
+  drawParcels();
   atualizarBotaoPush();
   armarAvisosNaConversa();
   if (dm.convs) prRenderLista();
   else void loadConversas();
   void prCarregarChamadas(dm.convId);
   timer = window.setInterval(pollDmMessages, POLL);
-  if (dm.convId && state.user) void sendWaiting(dm.convId);
   await pollDmMessages();
 }
 
@@ -89,6 +88,7 @@ export async function showConversaView(id: number) {
 export function leaveConversa() {
   dm.opened++;
   window.clearInterval(timer);
+  outbox.close();
   prCancelarAudio();
   prToggleDrawerOff();
 }

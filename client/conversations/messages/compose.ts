@@ -1,11 +1,12 @@
+import { showSignInHint } from '../../shell/guest';
 import { html, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { prToggleDrawerOff, startDrawer } from './drawer';
 import { field, prAtualizarEnviar } from './field';
 import { startFiles } from './files';
-import { prEnviarTexto } from './send';
 import { dm } from './state';
+import { log, outbox } from './talk';
 import { part } from './view';
 import { startVoice } from './voice';
 
@@ -32,12 +33,12 @@ export function startCompose() {
 
   part('pr-compose').addEventListener('submit', (event) => {
     event.preventDefault();
-    send();
+    prEnviarTexto();
   });
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
     event.preventDefault();
-    send();
+    prEnviarTexto();
   });
 
   let told = 0;
@@ -49,9 +50,14 @@ export function startCompose() {
   });
 }
 
-function send() {
+/** Sends what stands in the field. The field is free at once; the text waits its turn and shows when the server has it. */
+function prEnviarTexto() {
+  if (!field.value.trim()) return;
+  if (!state.user) return void showSignInHint();
   prToggleDrawerOff();
-  prEnviarTexto();
+  outbox.send();
+  prAtualizarEnviar();
+  log.toEnd();
 }
 
 function startQuickReplies() {

@@ -3,12 +3,12 @@ import { showSignInHint } from '../../shell/guest';
 import { enviarArquivoComProgresso, type UploadResult } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
+import { isRefusal } from '../outbox';
 import { prToast } from '../words';
 import { field } from './field';
-import { drawOutbox, dropParcel, keepParcel, type Parcel, parcelNamed } from './outbox';
-import { inTurn, isRefusal, postMessage } from './send';
+import { drawParcels, dropParcels, keepParcel, type Parcel, parcelNamed } from './parcels';
 import { dm } from './state';
-import { pollDmMessages, scrollToEnd } from './talk';
+import { log, outbox, pollDmMessages, postMessage } from './talk';
 import { part } from './view';
 
 /** The largest file that a message takes. */
@@ -45,7 +45,7 @@ export async function prSubirMidia(file: File, kind: Parcel['kind'], duration = 
   const parcel: Parcel = { conversation, key: crypto.randomUUID(), file, kind, duration };
   const done = holdOn('sending');
   keepParcel(parcel);
-  scrollToEnd();
+  log.toEnd();
   prToast('Enviando…');
   await deliver(parcel);
   done();
@@ -56,7 +56,7 @@ class Refused extends Error {}
 async function deliver(parcel: Parcel) {
   const { conversation, key, file, kind, duration } = parcel;
   parcel.stuck = false;
-  drawOutbox();
+  drawParcels();
   try {
     const sent = await upload(file, kind);
     const message = {
@@ -67,17 +67,17 @@ async function deliver(parcel: Parcel) {
       mediaSize: sent.size ?? file.size,
       durationMs: duration,
     };
-    const reply = await inTurn(conversation, () => stubborn(() => postMessage(conversation, message, key)));
+    const reply = await outbox.inTurn(conversation, () => stubborn(() => postMessage(conversation, message, { key })));
     if (reply.unauthorized) throw new Refused('Entre na sua conta para enviar.');
-    if (conversation !== dm.convId) dropParcel(parcel);
+    if (conversation !== dm.convId) dropParcels([key]);
     await pollDmMessages();
   } catch (error) {
     if (error instanceof Refused || isRefusal(error)) {
-      dropParcel(parcel);
+      dropParcels([key]);
       prToast((error as Error).message);
     } else {
       parcel.stuck = true; // a recording exists nowhere else
-      drawOutbox();
+      drawParcels();
       prToast('Não deu para enviar a mídia.');
     }
   }
@@ -128,10 +128,10 @@ export function startFiles() {
   const view = part('view-conversa');
   view.addEventListener('dragover', (event) => event.dataTransfer?.types.includes('Files') && event.preventDefault());
   view.addEventListener('drop', (event) => void offer(event.dataTransfer?.files[0], event));
-  part('pr-outbox').addEventListener('click', ({ target }) => {
+  part('pr-parcels').addEventListener('click', ({ target }) => {
     const { resend, discard } = (target as Element).closest('button')?.dataset ?? {};
     const parcel = parcelNamed(resend ?? discard);
     if (parcel && resend) void deliver(parcel);
-    else if (parcel) dropParcel(parcel);
+    else if (parcel) dropParcels([parcel.key]);
   });
 }

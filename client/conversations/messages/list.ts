@@ -13,6 +13,7 @@ import view from './list.html';
 import { face, PA_ICONE, shortCount } from './parts';
 import type { Conversation } from './records';
 import { dm } from './state';
+import '../panes.css';
 import './list.css';
 
 put($('#view-mensagens') as HTMLElement, view);

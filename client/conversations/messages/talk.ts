@@ -1,11 +1,14 @@
-import { add, element, html, put } from '../../shell/html';
+import { element, html } from '../../shell/html';
 import { api, RequestFailure } from '../../shell/request';
 import { state } from '../../shell/state';
+import { openLog } from '../log';
+import { openOutbox } from '../outbox';
+import { prToast } from '../words';
 import { pollDmBadge } from './badge';
 import { prMarcarDias, renderPrBubble, tick } from './bubbles';
 import { playMessageDing } from './ding';
-import { forgetArrived, prefill } from './field';
-import { drawOutbox, noteDrawn } from './outbox';
+import { field, prAtualizarEnviar, prefill } from './field';
+import { dropParcels } from './parcels';
 import { drawStatus, loadPeer } from './peer';
 import type { DmMessages } from './records';
 import { dm, isLate } from './state';
@@ -14,20 +17,21 @@ import { part } from './view';
 const box = part('dm-messages');
 
 /** Whoever is this near to the end, in pixels, reads what is new; all others stay where they are. */
-const NEAR = 140;
-let atEnd = true;
+export const log = openLog(box, 140);
 
-const leftToScroll = () => box.scrollHeight - box.scrollTop - box.clientHeight;
-export function scrollToEnd() {
-  box.scrollTop = box.scrollHeight;
-  atEnd = true;
-}
+export const outbox = openOutbox({
+  kind: 'dm',
+  field,
+  box: part('pr-outbox'),
+  post: (conversation, { body, reply }, options) => postMessage(conversation, { body, kind: 'text', replyTo: reply?.id ?? 0 }, options),
+  sent: () => pollDmMessages(),
+  explain: () => prToast('Não deu para enviar agora.'),
+});
 
-box.addEventListener('scroll', () => (atEnd = leftToScroll() < NEAR), { passive: true });
-// A keyboard or a longer text in the field takes room from the messages: the last one stays in sight.
-new ResizeObserver(() => atEnd && scrollToEnd()).observe(box);
+export const postMessage = (conversation: number, message: object, options: { key: string; signal?: AbortSignal }) =>
+  api<{ id?: number }>(`/api/conversations/${conversation}/messages`, { method: 'POST', body: JSON.stringify(message), ...options });
 
-const say = (text: string) => box.textContent !== text && put(box, html`<p class="loading">${text}</p>`);
+const line = (text: string) => html`<p class="loading">${text}</p>`;
 
 const nothingYet = html`
   <div class="empty"><span aria-hidden="true">👋</span><h2>Sem mensagens ainda</h2><p class="meta">Mande um oi. Voz, foto e documento abrem só uma vez.</p></div>`;
@@ -37,8 +41,7 @@ const PATIENCE = 8000;
 
 export function clearTalk() {
   dm.lastMsgId = 0;
-  say('Abrindo a conversa…');
-  scrollToEnd();
+  log.begin(line('Abrindo a conversa…'));
 }
 
 /** Asks for what is new in the conversation on screen, and draws it. */
@@ -53,32 +56,26 @@ export async function pollDmMessages() {
     (error: unknown) => error,
   );
   if (isLate(opened)) return;
-  if (reply instanceof Error || !reply) {
-    // Nothing to wait for: it is somebody else's, or of people who blocked each other.
-    if (reply instanceof RequestFailure && reply.status === 404) say(reply.message);
-    return;
-  }
-  draw(convId, reply as Partial<DmMessages>);
+  if (!(reply instanceof Error) && reply) return draw(reply);
+  // Nothing to wait for: it is somebody else's, or of people who blocked each other.
+  if (reply instanceof RequestFailure && reply.status === 404 && box.textContent !== reply.message) log.begin(line(reply.message));
 }
 
-function draw(conversation: number, { messages = [], peerSub, peerReadMaxId = 0, peerTyping }: Partial<DmMessages>) {
+function draw({ messages = [], peerSub, peerReadMaxId = 0, peerTyping }: Partial<DmMessages>) {
   const me = state.user?.sub;
   const first = !dm.lastMsgId;
-  const near = first || leftToScroll() < NEAR;
   const fresh = messages.filter(({ id }) => id > dm.lastMsgId); // two answers may bring the same
-  box.ariaLive = first ? 'off' : 'polite'; // a screen reader tells what is new, not the whole conversation
   if (fresh.length) {
-    if (first) box.replaceChildren();
-    add(box, html`${fresh.map((message) => renderPrBubble(message, me))}`);
+    const bubbles = html`${fresh.map((message) => renderPrBubble(message, me))}`;
+    if (first) log.begin(bubbles, prMarcarDias);
+    else log.append(bubbles, prMarcarDias);
     dm.lastMsgId = fresh.at(-1)?.id ?? 0;
-    prMarcarDias(box);
-    const keys = fresh.flatMap(({ key }) => key || []);
-    noteDrawn(conversation, keys);
-    forgetArrived(keys);
+    const keys = fresh.map(({ key }) => key);
+    outbox.noteDrawn(keys);
+    dropParcels(keys);
+    prAtualizarEnviar();
     if (!first && fresh.some(({ sender_sub }) => sender_sub !== me)) playMessageDing();
-  } else if (first && !box.querySelector('.empty')) put(box, nothingYet);
-  drawOutbox();
-  if (near && fresh.length) scrollToEnd();
+  } else if (first && !box.querySelector('.empty')) log.begin(nothingYet);
 
   for (const mark of box.querySelectorAll<HTMLElement>('.tick:not(.read)')) {
     if (Number(mark.closest<HTMLElement>('[data-id]')?.dataset.id) <= peerReadMaxId) mark.replaceWith(element(tick(true)));
