@@ -35,6 +35,7 @@ function poison(value: unknown, field = ''): unknown {
 }
 
 test('no text that somebody typed ever runs', async ({ browser }) => {
+  test.slow(); // it opens every screen twice
   const draft = test.info().outputPath('draft');
   cpSync(process.env.DEMO_TOWN as string, draft, { recursive: true });
   const store = new Database(`${draft}/vorale.db`);
