@@ -100,7 +100,11 @@ for (const place of [...screens, ...Object.keys(openings)]) {
         await page.waitForLoadState('networkidle');
         if ((await openings[place]?.(page)) === false) continue;
         await page.waitForLoadState('networkidle');
-        const axe = new AxeBuilder({ page }).options({ rules: { 'target-size': { enabled: true } } }).withTags(tags);
+        const axe = new AxeBuilder({ page });
+        if (openings[place]) axe.exclude('#feed'); // it was looked at on "/", and takes the longest
+        if (colorScheme === 'dark')
+          axe.withRules('color-contrast'); // the rest is the same by night
+        else axe.options({ rules: { 'target-size': { enabled: true } } }).withTags(tags);
         const { violations } = await axe.analyze();
         found.push(...violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map(({ target }) => `${id}: ${target}`)));
       }

@@ -42,7 +42,14 @@ export const test = base.extend<Town, { town: Server; demo: boolean }>({
 
   guest: async ({ browser, town }, use) => {
     const troubles: string[] = [];
-    await use((options) => visit(browser, town, troubles, options));
+    const visitors: Visitor[] = [];
+    await use(async (options) => {
+      const visitor = await visit(browser, town, troubles, options);
+      visitors.push(visitor);
+      return visitor;
+    });
+    // Nobody else closes them, and their pages would go on asking the server during all the tests that follow.
+    await Promise.all(visitors.map(({ context }) => context.close()));
     expect(troubles, 'what pages complained about').toEqual([]);
   },
 
