@@ -5,7 +5,7 @@ import { expect, test } from './town';
 test.use({ demo: true });
 
 /** Screens as they are for everybody; each feature adds its own. */
-const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe', '/devu-vave'];
+const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe', '/devu-vave', '/grupos'];
 
 /** What people open on the first screen, and how; false for who does not get there. */
 const openings: Record<string, (page: Page) => Promise<unknown>> = {
@@ -67,6 +67,15 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.locator('#composer input[type=file]').setInputFiles('docs/vorale.webp');
     await page.getByRole('dialog', { name: 'Enquadrar foto' }).waitFor();
     return true;
+  },
+  'in a room': async (page) => {
+    await page.goto('/grupos/1');
+    const choice = page.getByRole('button', { name: 'Entrar com meu perfil' });
+    await choice.or(page.getByLabel('Apelido')).first().waitFor();
+    if (!(await choice.isVisible())) return; // guests are asked for a nickname: that is what they see
+    await choice.click();
+    await page.getByRole('button', { name: 'Denunciar' }).last().click();
+    await page.getByRole('button', { name: 'Emojis' }).click();
   },
   'in a conversation': async (page) => {
     const { contacts } = await (await page.request.get('/api/dm/contacts?q=marina')).json();

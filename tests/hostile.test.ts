@@ -16,6 +16,9 @@ const addresses = [
   '/cidade/recife-pe',
   '/devu-vave',
   '/devu-vave/1',
+  '/grupos',
+  '/grupos/1',
+  '/grupos/4',
 ];
 
 /** Fields that the system fills by itself; every other text in the store may come from a person. */
@@ -59,6 +62,7 @@ test('no text that somebody typed ever runs', async ({ browser }) => {
   for (const login of [null, 'marina']) {
     const context = await browser.newContext({ baseURL: server.url });
     if (login) expect((await context.request.post('/api/auth/login', { data: { login, senha: 'vorale123' } })).ok()).toBe(true);
+    await context.addInitScript(() => localStorage.setItem('vorale_sala_1', '{"modo":"perfil"}')); // straight to what people said there
     const page = await context.newPage();
     const complaints: string[] = [];
     page.on('console', (message) => /Content Security Policy/.test(message.text()) && complaints.push(message.text()));

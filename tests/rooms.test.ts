@@ -99,6 +99,16 @@ test('what is said in a room arrives once and in order over a bad line, and unse
   await expect(field).toHaveValue('Veja www.golpe.example');
   await ana.page.goto(`/grupos/${room}`);
   await expect(field).toHaveValue('Ainda pensando');
+
+  // Sent while nothing leaves the page, it goes on its way by itself wherever she opens the app next.
+  await ana.page.unrouteAll();
+  await ana.page.route('**/messages', (route) => route.abort());
+  await field.press('Enter');
+  await expect(ana.page.getByLabel('Enviando')).toBeVisible();
+  await ana.page.goto('/feira');
+  await ana.page.unrouteAll();
+  await ana.page.goto('/feira');
+  await expect(said(beto.page).last()).toHaveText('Ainda pensando', { timeout: 20_000 });
 });
 
 test('a visitor is known by their browser alone, and is seen in a room only under the chosen name', async ({ someone, guest }) => {

@@ -1,11 +1,16 @@
 import { placeOf } from '../../shell/draft';
+import type { openOutbox } from '../outbox';
+import type { Chat } from '../replies';
 
-/** For whoever has signed in: sends what a reload or a bad line has left behind. */
+/** For whoever has signed in: sends what a reload or a bad line has left behind, to people and in rooms. */
 export async function startMessages() {
-  const queue = placeOf('envio.dm-');
+  await Promise.all([resume('dm', () => import('./talk')), resume('grupo', () => import('../rooms/chat'))]);
+}
+
+async function resume(kind: Chat, load: () => Promise<{ outbox: ReturnType<typeof openOutbox> }>) {
+  const queue = placeOf(`envio.${kind}-`);
   const places = Object.keys(localStorage).filter((place) => place.startsWith(queue));
   if (!places.length) return;
-  const { outbox } = await import('./talk');
-  for (const conversation of new Set(places.map((place) => Number.parseInt(place.slice(queue.length), 10))))
-    void outbox.sendWaiting(conversation);
+  const { outbox } = await load();
+  for (const chat of new Set(places.map((place) => Number.parseInt(place.slice(queue.length), 10)))) void outbox.sendWaiting(chat);
 }

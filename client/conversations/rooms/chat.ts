@@ -42,7 +42,7 @@ let presenceTimer = 0;
 
 const say = (text: string) => html`<p class="loading">${text}</p>`;
 
-const outbox = openOutbox({
+export const outbox = openOutbox({
   kind: 'grupo',
   field: part('grupo-chat-input'),
   box: part('grupo-envio'),
@@ -117,7 +117,7 @@ export async function pollGrupoMessages(): Promise<void> {
   }
   chat.drawn = true;
   chat.last = fresh.at(-1)?.id ?? chat.last;
-  outbox.noteDrawn(fresh.map(({ key }) => key));
+  outbox.noteDrawn(fresh.flatMap(({ key }) => key || []));
   if (more) return pollGrupoMessages();
 }
 
