@@ -5,7 +5,7 @@ import { expect, test } from './town';
 test.use({ demo: true });
 
 /** Screens as they are for everybody; each feature adds its own. */
-const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe', '/devu-vave', '/grupos'];
+const screens = ['/', '/post/300', '/entrar', '/cadastro', '/feira', '/cidade/recife-pe', '/devu-vave', '/grupos', '/configuracoes'];
 
 /** What people open on the first screen, and how; false for who does not get there. */
 const openings: Record<string, (page: Page) => Promise<unknown>> = {
@@ -26,6 +26,12 @@ const openings: Record<string, (page: Page) => Promise<unknown>> = {
     await page.addInitScript(() => localStorage.removeItem('vorale.tour.v1.praca'));
     await page.goto('/');
     await page.getByRole('button', { name: 'Ir para o passo 2' }).click();
+  },
+  'in the notices': async (page) => {
+    const bell = page.getByRole('button', { name: /^Notificações/ });
+    if (!(await bell.isVisible())) return false;
+    await bell.click();
+    return page.getByRole('switch', { name: 'Avisos neste aparelho' }).waitFor();
   },
   'in the column': async (page) => {
     const opens = page.getByRole('button', { name: 'Quem está por aqui' });

@@ -6,6 +6,7 @@ import { expect, test } from './town';
 /** Each feature adds the addresses at which its texts are read. */
 const addresses = [
   '/',
+  '/configuracoes',
   '/post/300',
   '/post/299',
   '/post/1',

@@ -5,6 +5,7 @@ import { conversations } from './conversations';
 import { editorial } from './editorial';
 import { events } from './events';
 import { groups } from './groups';
+import { bells } from './notices';
 import { people } from './people';
 import { posts } from './posts';
 import { promoted } from './promoted';
@@ -24,6 +25,7 @@ const steps: Record<string, () => unknown> = {
   stickers,
   stories,
   promoted,
+  bells,
 };
 
 const done = new Collection<{ id: string; at: number }>('demo');
