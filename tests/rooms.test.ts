@@ -210,6 +210,17 @@ test('a group arranges where it meets', async ({ guest }) => {
   await expect(meetup.getByRole('button', { name: 'Vou' })).toHaveAttribute('aria-pressed', 'true');
 });
 
+test('a room that did not arrive can be asked for again', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  await page.route('**/api/groups/1', (route) => route.abort(), { times: 1 });
+  await page.goto('/grupos/1');
+  await expect(page.getByText('Sem conexão com a Voralê.')).toBeVisible();
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+  await expect(page.getByRole('heading', { name: 'Recife sem alagar' })).toBeVisible();
+  await page.goto('/grupos/99999');
+  await expect(page.getByText('Sala não encontrada.')).toBeVisible();
+});
+
 test('a room with thousands of messages opens at the newest and lets people read back', async ({ someone }) => {
   const ana = await someone('Ana');
   const room = await openGroup(ana, {});

@@ -12,22 +12,13 @@ test('three people talk in a voice room, each when it is their turn', async ({ g
     const { context, page } = visitor;
     await context.request.post('/api/auth/login', { data: { login, senha: 'vorale123' } });
     await watch(visitor, late);
-    await ready(page, '/redes');
     const { groups } = await (await context.request.get('/api/groups?tipo=privada&meus=1')).json();
     const grupo: number = groups.find(({ name }: { name: string }) => name === 'Vizinhos da Rua do Sol').id;
-    await page.evaluate((id) => {
-      const card = document.createElement('section');
-      card.id = 'grupo-voz';
-      for (const name of ['status', 'actions', 'msg', 'fila', 'lista']) {
-        const place = document.createElement('div');
-        place.id = `voz-live-${name}`;
-        card.append(place);
-      }
-      document.querySelector('main')?.prepend(card);
-      window.Voz?.renderSala?.(id);
-    }, grupo);
-    const press = (name: string) => page.getByRole('button', { name }).first().click();
-    return { page, context, grupo, press, card: page.locator('#grupo-voz') };
+    await ready(page, `/grupos/${grupo}`);
+    await page.getByRole('button', { name: 'Sala de voz do grupo' }).click();
+    const card = page.locator('#grupo-voz');
+    const press = (name: string) => card.getByRole('button', { name }).first().click();
+    return { page, context, grupo, press, card };
   }
   const marina = await arrive('marina');
   const caio = await arrive('caio');
@@ -47,6 +38,13 @@ test('three people talk in a voice room, each when it is their turn', async ({ g
   await expect.poll(() => voices(caio.page)).toBe(2);
   await marina.press('Dar voz');
   await expect(marina.card).toContainText('Já falam 2 pessoas.');
+
+  // Above the messages a line tells the same, and leads back to the room.
+  const chip = marina.page.getByRole('button', { name: 'Sala de voz do grupo' });
+  await chip.click();
+  await expect(marina.page.locator('#grupo-voz-strip')).toContainText('2 falando');
+  await marina.page.getByRole('button', { name: 'Ver sala' }).click();
+  await expect(marina.card).toBeVisible();
 
   await helena.press('Sair da sala');
   await expect(caio.card).toContainText('2 na sala · 1 de 2 falando');

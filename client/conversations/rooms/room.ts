@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/guest';
 import { html, put, type Value } from '../../shell/html';
 import { followKeyboard } from '../../shell/keyboard';
 import { garantirScript } from '../../shell/modules';
-import { api, explain, failureText } from '../../shell/request';
+import { api, explain, failureText, RequestFailure } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -28,7 +28,8 @@ ligarAcoesMensagens(part('grupo-mensagens'));
 onRefusal(loadGrupoDetail);
 
 const head = part('grupo-head');
-const say = (text: string) => put(head, html`<p class="meta" role="status">${text}</p>`);
+const say = (text: string, again = false) =>
+  put(head, html`<p role="status">${text}</p>${again && html`<button class="btn quiet small" data-do="again">Tentar de novo</button>`}`);
 
 /** Opens the room that the address names. */
 export async function showGrupoView() {
@@ -67,7 +68,8 @@ export async function loadGrupoDetail() {
   const { group } = data as Partial<GrupoDetalhe>;
   if (!group) {
     if (grupos.current) return explain(data); // what is drawn stays
-    return say(data instanceof Error ? failureText(data) : 'Sala não encontrada.');
+    const missing = !(data instanceof Error) || (data instanceof RequestFailure && data.status === 404);
+    return say(missing ? 'Sala não encontrada.' : failureText(data), !missing);
   }
   if (!known) return; // the page opens again for whoever is signed in
   const detail = data as GrupoDetalhe;
@@ -147,6 +149,7 @@ const path = () => `/api/groups/${grupos.current?.group.id}`;
 /** What the buttons of the page do; each change draws it anew. */
 const deeds: Record<string, (button: HTMLButtonElement) => unknown> = {
   account: () => showSignInHint(),
+  again: loadGrupoDetail,
 
   async join() {
     if (!state.user) return showSignInHint();
