@@ -16,7 +16,7 @@ test('two people talk under a post, each answer inside what it answers', async (
   await expect(beto.page.getByText('Nenhum comentário ainda. Comece a conversa.')).toBeVisible();
   await beto.page.getByPlaceholder('Escreva um comentário…').fill('Ficou na padaria.');
   await beto.page.getByRole('button', { name: 'Enviar' }).click();
-  await expect(beto.page.getByLabel('Comentários')).toContainText('Ficou na padaria.');
+  await expect(beto.page.getByRole('list', { name: 'Comentários' })).toContainText('Ficou na padaria.');
   await expect(beto.page.getByPlaceholder('Escreva um comentário…')).toHaveValue('');
 
   await ana.page.goto(`/post/${post}`);
@@ -58,7 +58,7 @@ test('what people write stays until it is sent, and is sent once', async ({ some
   await send.click();
   await expect(page.getByRole('status').last()).toHaveText('Sem conexão com a Voralê. Tente de novo.');
   await expect(main).toHaveValue('Já parou');
-  await expect(page.getByLabel('Comentários')).toContainText('Aqui sim.'); // what was there stays
+  await expect(page.getByRole('list', { name: 'Comentários' })).toContainText('Aqui sim.'); // what was there stays
 
   await context.unroute('**/comments');
   await page.reload();

@@ -18,11 +18,11 @@ test('what one person publishes, another one reads and answers', async ({ someon
   await post.getByRole('link', { name: 'Comentar' }).click();
   await beto.page.getByLabel('Seu comentário').fill('Abre, sim: das 6 às 14h.');
   await beto.page.getByRole('button', { name: 'Enviar' }).click();
-  await expect(beto.page.getByLabel('Comentários')).toContainText('das 6 às 14h');
+  await expect(beto.page.getByRole('list', { name: 'Comentários' })).toContainText('das 6 às 14h');
 
   await ana.page.reload();
   await ana.page.getByRole('article').first().getByRole('link', { name: 'Comentar' }).click();
-  await expect(ana.page.getByLabel('Comentários')).toContainText('Beto');
+  await expect(ana.page.getByRole('list', { name: 'Comentários' })).toContainText('Beto');
 });
 
 /** What the cards say, from the top. */
