@@ -101,7 +101,7 @@ const forms: Record<string, (form: HTMLFormElement) => unknown> = {
     return send(form, 'Criando sua conta…', async () => {
       const body = { ...data, condominio: data.condominio === 'sim' };
       const user = await enter('/api/auth/register', body, 'Não foi possível concluir o cadastro.');
-      avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`);
+      avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`, 4000);
     });
   },
 };
