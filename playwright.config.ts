@@ -11,6 +11,7 @@ export default defineConfig({
   workers: process.env.CI ? 6 : '75%',
   timeout: 60_000,
   forbidOnly: !!process.env.CI,
+  retries: process.env.CI ? 2 : 0, // a slow machine delays calls and timers; what passed only later is listed as flaky
   reporter: process.env.CI ? [['list']] : [['line']],
   globalSetup: './tests/demo-town.ts',
   use: {

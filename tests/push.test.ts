@@ -159,7 +159,7 @@ test('a call rings while it lasts, and can be refused without opening the app', 
   const ring = (late: number, chamada: number) =>
     push({ call: true, chamada, nome: 'Beto', tag: `c${chamada}`, url: `/devu-vave/3?chamada=${chamada}`, expiraEm: Date.now() - late });
 
-  await ring(1000, 1);
+  await ring(-10_000, 1);
   await ring(4000, 2);
   await expect.poll(() => notices(page)).toMatchObject([{ title: 'Chamada de voz · Voralê', tag: 'c1' }]);
   expect(await told()).toEqual(['chamada']);

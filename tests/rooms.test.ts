@@ -101,12 +101,12 @@ test('what is said in a room arrives once and in order over a bad line, and unse
   await expect(field).toHaveValue('Ainda pensando');
 
   // Sent while nothing leaves the page, it goes on its way by itself wherever she opens the app next.
-  await ana.page.unrouteAll();
+  await ana.page.unrouteAll({ behavior: 'ignoreErrors' });
   await ana.page.route('**/messages', (route) => route.abort());
   await field.press('Enter');
   await expect(ana.page.getByLabel('Enviando')).toBeVisible();
   await ana.page.goto('/feira');
-  await ana.page.unrouteAll();
+  await ana.page.unrouteAll({ behavior: 'ignoreErrors' });
   await ana.page.goto('/feira');
   await expect(said(beto.page).last()).toHaveText('Ainda pensando', { timeout: 20_000 });
 });
