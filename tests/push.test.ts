@@ -22,9 +22,11 @@ async function pushesTo(page: Page) {
   });
   await cdp.send('ServiceWorker.enable');
   const registrationId = await registration;
-  return (push: DadosPush | string) => {
+  return async (push: DadosPush | string) => {
     const data = typeof push === 'string' ? push : JSON.stringify(push);
-    return cdp.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data });
+    await cdp.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data });
+    // Asked too early what it shows, Chromium forgets the notice that it is still putting up.
+    await page.waitForTimeout(500);
   };
 }
 
@@ -44,7 +46,10 @@ const tap = (context: BrowserContext, tag: string, action = ''): Promise<string[
     const opened = [];
     clients.openWindow = async (address) => void opened.push(address);
     let notification;
-    while (!notification) [notification] = await registration.getNotifications({ tag: '${tag}' });
+    while (!notification) {
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      [notification] = await registration.getNotifications({ tag: '${tag}' });
+    }
     const event = new NotificationEvent('notificationclick', { notification, action: '${action}' });
     const work = new Promise((resolve) => { event.waitUntil = resolve; });
     dispatchEvent(event);
@@ -147,6 +152,7 @@ test('a call rings while it lasts, and can be refused without opening the app', 
     refused.push(route.request().postDataJSON());
     return route.fulfill({ json: { ok: true } });
   });
+  await context.route('**/voice.js*', (route) => route.abort()); // it would ask the server, which knows none of these calls
   await page.goto('/');
   await workerReady(page);
   const push = await pushesTo(page);
