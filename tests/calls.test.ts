@@ -142,6 +142,8 @@ test('a call survives a tunnel', async ({ someone }) => {
 
   await line.cut();
   await expect(ana.page.getByText('Tentando novamente…')).toBeVisible({ timeout: 20_000 });
+  await ligar(ana, beto); // the server can't say that there is a call already
+  await expect(ana.page.getByText('Você já está em uma chamada.')).toBeVisible();
   await ana.page.waitForTimeout(20_000); // after so long a browser never finds back by itself
   expect(await voices(ana.page)).toBe(0);
   await line.cut(false);

@@ -1,51 +1,41 @@
 import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
-import type { Person } from './town';
-
-/** Where a browser takes sound. */
-interface Way {
-  address: string;
-  port: number;
-}
+import type { Visitor } from './town';
 
 /**
- * A line between the calls of two people, which can be cut or lose some of what it carries. Each browser is told to send
- * to a socket of ours in place of the other browser. It has to stand before their pages open.
+ * A line between the calls of several people, which can be cut or lose some of what it carries. It has to stand before
+ * their pages open.
  */
-export async function startLine(one: Person, other: Person) {
-  const line = { cut: false, loss: 0 };
-  const ends = await Promise.all([one, other].map(openEnd));
-  const [first, second] = ends as [End, End];
-  carry(first, second);
-  carry(second, first);
+export async function startLine(...people: Visitor[]) {
+  let isCut = false;
+  let loss = 0;
+  /** For each place where a browser takes sound, a socket of ours: others send to it, and hear from it. */
+  const doors = new Map<string, Socket>();
 
-  async function openEnd({ context }: Person) {
-    const socket = createSocket('udp4').bind();
-    await once(socket, 'listening');
-    return { context, socket, way: undefined as Way | undefined };
-  }
-
-  /** What arrives for `to` goes on to its browser, as if it came from the socket that stands for `from`. */
-  function carry(from: End, to: End) {
-    to.socket.on('message', (packet) => {
-      if (!line.cut && Math.random() >= line.loss && to.way) from.socket.send(packet, to.way.port, to.way.address);
+  function doorOf(address: string, port: number) {
+    const place = `${address}:${port}`;
+    const known = doors.get(place);
+    if (known) return known;
+    const door = createSocket('udp4').bind();
+    doors.set(place, door);
+    door.on('message', (packet, from) => {
+      if (!isCut && Math.random() >= loss) doorOf(from.address, from.port).send(packet, port, address);
     });
+    return door;
   }
 
-  for (const [to, from] of [
-    [first, second],
-    [second, first],
-  ] as const) {
-    // The browser of `to` hears of a way to `from`.
-    await to.context.exposeFunction('overLine', (candidate: string) => {
+  for (const { context } of people) {
+    await context.exposeFunction('overLine', async (candidate: string) => {
       const parts = candidate.split(' ');
       const [, , protocol, , address = '', port] = parts;
       if (protocol !== 'udp' || !/^\d+(\.\d+){3}$/.test(address)) return '';
-      from.way = { address, port: Number(port) };
-      parts[5] = String(from.socket.address().port);
+      const isNew = !doors.has(`${address}:${port}`);
+      const door = doorOf(address, Number(port));
+      if (isNew) await once(door, 'listening');
+      parts[5] = String(door.address().port);
       return parts.join(' ');
     });
-    await to.context.addInitScript(() => {
+    await context.addInitScript(() => {
       const { overLine } = window as unknown as { overLine(candidate: string): Promise<string> };
       type Own = Record<'addIceCandidate' | 'setRemoteDescription', (this: RTCPeerConnection, told: object) => Promise<void>>;
       const { addIceCandidate, setRemoteDescription } = RTCPeerConnection.prototype as Own;
@@ -61,20 +51,16 @@ export async function startLine(one: Person, other: Person) {
 
   return {
     /** Nothing gets through any more, neither sound nor requests, until it is mended. */
-    async cut(offline = true) {
-      line.cut = offline;
-      await Promise.all(ends.map(({ context }) => context.setOffline(offline)));
+    async cut(now = true) {
+      isCut = now;
+      await Promise.all(people.map(({ context }) => context.setOffline(now)));
     },
+    /** The share of packets that never arrive. */
     lose(share: number) {
-      line.loss = share;
+      loss = share;
     },
     close() {
-      for (const { socket } of ends) socket.close();
+      for (const door of doors.values()) door.close();
     },
   };
-}
-
-interface End extends Pick<Person, 'context'> {
-  socket: Socket;
-  way: Way | undefined;
 }

@@ -1,6 +1,6 @@
 import { keepAwake } from '../../shell/awake';
 import { holdOn } from '../../shell/busy';
-import { api } from '../../shell/request';
+import { api, RequestFailure } from '../../shell/request';
 import { state } from '../../shell/state';
 import { aviso } from './aviso';
 import { Connection, carregarIce } from './connection';
@@ -77,17 +77,27 @@ async function place(para: string, nome?: string | null, picture: string | null 
   show(call, nome || 'Chamando…', 'Chamando…', [cancel], true);
 }
 
-/** Whether the page has a call that the server knows, too. One that is long over makes room. */
+/** Whether the page has a call that goes on. One that is long over makes room. */
 async function isBusy() {
   const call = ligacao;
   if (!call) return false;
-  if (['chamando', 'ativa'].includes((await askAbout(call.id))?.estado ?? '')) return true;
+  if (!(await isOver(call.id))) return true;
   if (ligacao === call) close();
   return !!ligacao;
 }
 
-const askAbout = async (id: string) =>
-  (await api<{ chamada?: ChamadaVoz }>(`/api/voz/chamada?id=${encodeURIComponent(id)}`).catch(() => null))?.chamada;
+/** A bad line says nothing about a call: only the server's own word ends it. */
+async function isOver(id: string) {
+  try {
+    const { chamada } = await about(id);
+    return chamada?.estado !== 'chamando' && chamada?.estado !== 'ativa';
+  } catch (error) {
+    return error instanceof RequestFailure && error.status === 404;
+  }
+}
+
+const about = (id: string) => api<{ chamada?: ChamadaVoz }>(`/api/voz/chamada?id=${encodeURIComponent(id)}`);
+const askAbout = async (id: string) => (await about(id).catch(() => null))?.chamada;
 
 const show = ({ peerNome: nome, peerPicture: picture }: Ligacao, titulo: string, sub: string, botoes: Botao[], pulsando = false) =>
   mostrarOverlay({ titulo, sub, botoes, nome, picture, pulsando });

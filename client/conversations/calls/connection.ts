@@ -92,12 +92,11 @@ export class Connection {
   }
 
   private follow() {
-    const { connectionState, iceConnectionState } = this.pc;
+    const { connectionState } = this.pc;
     if (connectionState === 'connected') {
       this.options.onChange?.('connected');
       void this.start();
-    } else if (connectionState === 'disconnected' || iceConnectionState === 'failed') void this.restore();
-    else if (connectionState === 'failed') this.options.onChange?.('failed');
+    } else if (this.isCut() && connectionState !== 'connecting') void this.restore();
   }
 
   /** Offers anew until there is sound again. A cut of more than some seconds never heals by itself. */
@@ -108,11 +107,15 @@ export class Connection {
     if (this.isCut()) this.options.onChange?.('trying');
     while (this.options.offers && this.isCut()) {
       await reachable(); // the ways that are found before the line is back lead nowhere
-      await this.pc.setLocalDescription(await this.pc.createOffer({ iceRestart: true }));
-      await this.options.send('oferta', describe(this.pc));
-      await this.settle();
+      if (await this.offerAnew().catch(() => false)) await this.settle();
+      if (this.isCut()) this.options.onChange?.('failed');
     }
     this.restoring = false;
+  }
+
+  private async offerAnew() {
+    await this.pc.setLocalDescription(await this.pc.createOffer({ iceRestart: true }));
+    return this.options.send('oferta', describe(this.pc));
   }
 
   /** Gives the other side a minute to answer, for it may be out of reach, and the answer some seconds to bring sound. */

@@ -111,8 +111,9 @@ const waiting: (() => void)[] = [];
 export const reachable = () => new Promise<void>((resolve) => void waiting.push(resolve));
 
 async function news(): Promise<EventoVoz[]> {
-  // While a call connects, the server answers as soon as there is something to tell.
-  const query = `desde=${signals.since ?? 'agora'}${signals.quick ? '&espera=1' : ''}`;
+  // While a call connects, the server answers as soon as there is something to tell. Tabs in the back don't keep it waiting:
+  // a browser has only so many lines to one server.
+  const query = `desde=${signals.since ?? 'agora'}${signals.quick && !document.hidden ? '&espera=1' : ''}`;
   const signal = AbortSignal.timeout(signals.quick ? HURRY : PATIENCE);
   const { status, data } = await readReply(fetch(`/api/voz/poll?${query}`, { signal }));
   if (status === 401) stop();
