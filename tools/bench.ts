@@ -88,7 +88,6 @@ async function longRead(browser: Browser, baseURL: string) {
   const page = await context.newPage();
   const cdp = await context.newCDPSession(page);
   await page.goto('/');
-  await page.getByRole('button', { name: 'Continuar no app' }).click(); // a sponsor greets people first
   const cards = page.locator('[data-post-id]');
   while ((await cards.count()) < 400) await page.evaluate(() => scrollTo(0, document.documentElement.scrollHeight));
   await page.waitForLoadState('networkidle');
