@@ -114,11 +114,13 @@ test('a new message is announced wherever one is, once, and leads to its convers
   const { convId } = await (await beto.context.request.post('/api/conversations', { data: { sub: ana.user.sub } })).json();
   const write = (body: string) => beto.context.request.post(`/api/conversations/${convId}/messages`, { data: { body } });
   await write('Antes de abrir');
+  await ana.page.clock.install();
   await ana.page.goto('/');
   const badge = ana.page.locator('#dm-badge');
   const banner = ana.page.locator('#pr-live-banner');
   await expect(badge).toHaveText('1');
   await write('Chegou?');
+  await ana.page.clock.fastForward(5000); // by then the page has asked again
   await expect(banner).toContainText('Chegou?');
   await expect(badge).toHaveText('2');
   await banner.getByRole('button', { name: 'Fechar aviso' }).click();

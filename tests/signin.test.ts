@@ -3,8 +3,8 @@ import { ownRoute } from '../client/shell/own-route';
 import { expect, signIn, test } from './town';
 
 /** The message that the server sent to somebody: each is a text file in its data folder. */
-function mailTo(address: string, workerIndex: number) {
-  const folder = `${process.env.TEST_FOLDER}/town-${workerIndex}/mail`;
+function mailTo(address: string, town: { folder: string }) {
+  const folder = `${town.folder}/mail`;
   const messages = readdirSync(folder).map((name) => readFileSync(`${folder}/${name}`, 'utf8'));
   return messages.find((message) => message.startsWith(`Para: ${address}\n`)) ?? '';
 }
@@ -123,7 +123,7 @@ test('only those other ways to sign in are shown that the server has', async ({ 
   }
 });
 
-test('a forgotten password is replaced through a link that works once', async ({ guest, someone }, { workerIndex }) => {
+test('a forgotten password is replaced through a link that works once', async ({ guest, someone, town }) => {
   const ana = await someone('Ana');
   const { page } = await guest();
   await page.goto('/entrar');
@@ -134,7 +134,7 @@ test('a forgotten password is replaced through a link that works once', async ({
     await page.getByRole('button', { name: /Enviar link|Link pedido/ }).click();
     await expect(page.getByRole('alert')).toHaveText(sent);
   }
-  const link = mailTo(ana.user.email, workerIndex).match(/http\S+/)?.[0] as string;
+  const link = mailTo(ana.user.email, town).match(/http\S+/)?.[0] as string;
 
   await page.goto(link);
   const save = async (password: string, again = password) => {

@@ -21,24 +21,19 @@ interface Town {
   guest(options?: BrowserContextOptions): Promise<Visitor>;
 }
 
-export const test = base.extend<Town, { town: Server; demo: boolean }>({
+export const test = base.extend<Town & { town: Server & { folder: string }; demo: boolean }>({
   /** `test.use({ demo: true })` gives a file the filled demo town; without it the town is empty. */
-  demo: [false, { option: true, scope: 'worker' }],
+  demo: [false, { option: true }],
 
-  town: [
-    async ({ demo }, use, { workerIndex }) => {
-      const folder = `${process.env.TEST_FOLDER}/town-${workerIndex}`;
-      rmSync(folder, { recursive: true, force: true });
-      if (demo) cpSync(process.env.DEMO_TOWN as string, folder, { recursive: true });
-      const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0', PUSH_LOCAL: '1' });
-      await use(server);
-      await server.stop();
-      rmSync(folder, { recursive: true, force: true });
-    },
-    { scope: 'worker' },
-  ],
-
-  baseURL: async ({ town }, use) => use(town.url),
+  /** Each test has a town of its own: in a shared one, the people of earlier tests were still online and had taken the phone numbers. */
+  town: async ({ demo }, use, info) => {
+    const folder = info.outputPath('data');
+    if (demo) cpSync(process.env.DEMO_TOWN as string, folder, { recursive: true });
+    const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0', PUSH_LOCAL: '1' });
+    await use({ ...server, folder });
+    await server.stop();
+    rmSync(folder, { recursive: true, force: true });
+  },
 
   guest: async ({ browser, town }, use) => {
     const troubles: string[] = [];
