@@ -175,7 +175,12 @@ test('what fails is said, and nobody reaches the stickers of others', async ({ s
   await page.getByLabel('Arquivo').setInputFiles(broken);
   await expect(page.getByRole('status')).toHaveText('Não foi possível carregar essa imagem.');
   await choosePicture(page, await picture(60, 60));
-  await page.route('**/api/upload', (route) => route.fulfill({ json: { key: 'sticker/abc.webp' } })); // without the sticker
+  await page.route('**/api/upload', (route) => route.fulfill({ json: { key: 'sticker/abc.webp' } }), { times: 1 }); // without the sticker
+  await page.getByLabel('Texto', { exact: true }).fill('Oxe');
   await page.getByRole('button', { name: 'Exportar e enviar' }).click();
   await expect(page.getByRole('status')).toHaveText('Não foi possível criar a figurinha.');
+  await expect(page.getByLabel('Texto', { exact: true })).toHaveValue('Oxe');
+  await page.getByRole('button', { name: 'Exportar e enviar' }).click();
+  await expect(page.getByRole('status')).toHaveText('Figurinha criada. Toque nela para enviar.');
+  await expect(page.getByRole('dialog')).toBeHidden();
 });

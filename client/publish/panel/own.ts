@@ -80,7 +80,7 @@ export async function criarFigurinha(place: HTMLElement) {
   const editor = await import('../stickers').catch(() => null);
   if (!editor) return avisoRapido('Editor de figurinhas indisponível.');
   place.closest<HTMLElement>('[popover]')?.hidePopover(); // so that the focus goes back to the button that opened the panel
-  editor.abrirEditorFigurinha({ onPronto: (image, details) => void enviar(image, details, place) });
+  editor.abrirEditorFigurinha({ onPronto: (image, details) => enviar(image, details, place) });
 }
 
 async function enviar(image: Blob, details: StickerDetails, place: HTMLElement) {
@@ -89,9 +89,13 @@ async function enviar(image: Blob, details: StickerDetails, place: HTMLElement) 
   form.append('target', 'sticker');
   for (const [field, value] of Object.entries(details)) if (value) form.append(field, String(value));
   const reply = await enviarArquivoComProgresso('/api/upload', form).catch(() => null);
-  if (reply?.status === 401) return showSignInHint(INVITATION);
-  if (!reply?.ok || !reply.data.sticker) return avisoRapido(reply?.data.error || 'Não foi possível criar a figurinha.');
+  if (!reply?.ok || !reply.data.sticker) {
+    if (reply?.status === 401) void showSignInHint(INVITATION);
+    else avisoRapido(reply?.data.error || 'Não foi possível criar a figurinha.');
+    return false;
+  }
   forgetOwn();
   if ($('.own', place)) void renderMinhas(place);
   avisoRapido('Figurinha criada. Toque nela para enviar.');
+  return true;
 }

@@ -15,13 +15,14 @@ export interface StickerDetails {
 }
 
 interface Order {
-  /** Gets the finished picture, once. Nothing is called when the editor is closed without one. */
-  onPronto(image: Blob, details: StickerDetails): void;
+  /** Gets the finished picture and says whether it is kept. Until it is, the editor stays open with all that was done in it. */
+  onPronto(image: Blob, details: StickerDetails): Promise<boolean>;
 }
 
 const editor = element<HTMLDialogElement>(view);
 const form = $<HTMLFormElement>('form', editor) as HTMLFormElement;
 const canvas = $<HTMLCanvasElement>('canvas', editor) as HTMLCanvasElement;
+const send = $<HTMLButtonElement>('[data-do="export"]', editor) as HTMLButtonElement;
 
 const estado = {
   order: null as Order | null,
@@ -99,8 +100,12 @@ async function exportar() {
   if (mine !== estado.asked) return; // closed meanwhile, or tapped again
   if (!image) return avisoRapido('Não foi possível exportar a figurinha.');
   const is_public = fields.has('publica') ? '1' : '0';
-  estado.order?.onPronto(image, { width, height, name: text('nome'), category: text('categoria'), is_public });
-  editor.close();
+  send.disabled = true;
+  send.ariaBusy = 'true';
+  const kept = await estado.order?.onPronto(image, { width, height, name: text('nome'), category: text('categoria'), is_public });
+  send.disabled = false;
+  send.ariaBusy = null;
+  if (kept && mine === estado.asked) editor.close();
 }
 
 const encode = (type?: string) => new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.92));
