@@ -25,6 +25,43 @@ test('a share of a share credits whoever published first', async ({ someone }) =
   ]);
 });
 
+test('a post is sent into a conversation and a room, once also where the answer was lost', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const id = await publish(ana, { body: 'Sarau na sexta' });
+  const made = async (path: string, data: object) => (await beto.context.request.post(path, { data })).json();
+  const { convId } = await made('/api/conversations', { sub: ana.user.sub });
+  await made(`/api/conversations/${convId}/messages`, { body: 'Oi' });
+  const room = await made('/api/groups', { name: 'Bairro', city: 'recife-pe', tipo: 'publica' });
+  const said = async (path: string) =>
+    (await (await beto.context.request.get(`${path}/messages`)).json()).messages.map(({ body }: { body: string }) => body);
+  const { page } = ana;
+  await page.goto('/');
+  const link = new URL(`/?post=${id}`, page.url());
+  const share = page.getByRole('article').getByRole('button', { name: 'Compartilhar' });
+  const sheet = page.getByRole('dialog', { name: 'Compartilhar publicação' });
+  const toast = page.getByRole('status').last();
+  const send = sheet.getByRole('button', { name: 'Enviar no Devu Vave' });
+
+  await share.click();
+  await send.click();
+  await expect(toast).toHaveText('Escolha uma conversa.');
+  await sheet.getByRole('combobox', { name: 'Enviar no Devu Vave' }).selectOption('Beto');
+  await sheet.getByLabel('Seu comentário').fill('Vamos?');
+  await page.route('**/messages', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await send.click();
+  await expect(toast).toHaveText('Sem conexão com a Voralê. Tente de novo.');
+  await send.click();
+  await expect(toast).toHaveText('Enviado no Devu Vave ✓');
+  await expect(sheet).toBeHidden();
+  expect(await said(`/api/conversations/${convId}`)).toEqual(['Oi', `Vamos? ${link}`]);
+
+  await share.click();
+  await sheet.getByRole('combobox', { name: 'Compartilhar em grupo' }).selectOption('Bairro (sala aberta)');
+  await sheet.getByRole('button', { name: 'Compartilhar em grupo' }).click();
+  await expect(toast).toHaveText('Compartilhado no grupo ✓');
+  expect(await said(`/api/groups/${room.id}`)).toEqual([`Olha esta publicação na Voralê: ${link}`]);
+});
+
 test('a link to an old post brings it to the top of the feed, once', async ({ someone }) => {
   const ana = await someone('Ana');
   const old = await publish(ana, { body: 'Uma publicação antiga' });

@@ -11,6 +11,7 @@ import { loadFeed } from '..';
 import { cityName } from '../city-name';
 import { sensivelEscondido } from '../media/sensitive';
 import type { Post, SharedPost } from '../post';
+import { carregarDestinosCompartilhar, destinations, enviarCompartilhamentoDestino } from './inside';
 import { CONVITE_PAPO, copyText, excerpt, linkDoPost, networkLinks, offerSystemShare } from './outside';
 import './share.css';
 
@@ -27,9 +28,8 @@ interface Shared {
   preview: Markup;
 }
 
-/** The link that was shared last, for what sends it to a conversation or a group. */
-export let compartilharUrl = '';
-export let compartilharMensagem = 'Olha este conteúdo na Voralê';
+/** The link in the open sheet. */
+let compartilharUrl = '';
 
 let sheet: HTMLDialogElement | undefined;
 
@@ -46,6 +46,7 @@ const content = ({ title, url, outside, preview }: Shared) => html`
       ${networkLinks(outside, url).map(({ name, address }) => html`<a class="chip" href="${address}" target="_blank" rel="noopener">${name}</a>`)}
       <button class="chip" data-share="more">Mais…</button>
     </div>
+    ${destinations}
     <a class="row" href="/profissionais">${icon('briefcase')}<span class="grow"><span class="name">Divulgar meus serviços</span><span class="meta">Abrir Profissionais & Empresas</span></span></a>
     <p class="or">ou compartilhe comentando</p>
     <p class="field"><textarea aria-label="Seu comentário" maxlength="2000" placeholder="Elogie, critique ou chame atenção para algo desta publicação…"></textarea></p>
@@ -59,13 +60,20 @@ export function openShareSheet(shared: Shared) {
   const mine = element<HTMLDialogElement>(content(shared));
   sheet = mine;
   compartilharUrl = shared.url;
-  compartilharMensagem = shared.message;
   const comment = $<HTMLTextAreaElement>('textarea', mine) as HTMLTextAreaElement;
   const draft = keepDraft(comment, `share-${shared.postId}`);
 
+  async function sendTo(kind: 'dm' | 'grupo') {
+    if (!(await enviarCompartilhamentoDestino(kind, mine, textoCompartilhar(shared, comment.value.trim())))) return;
+    draft.drop();
+    mine.close();
+  }
+
   const acts: Record<string, (button: HTMLButtonElement) => unknown> = {
-    profile: (button) => publish(shared, mine, button),
-    comment: (button) => publish(shared, mine, button, draft, comment.value),
+    profile: (button) => waitAt(button, () => publish(shared, mine)),
+    comment: (button) => waitAt(button, () => publish(shared, mine, draft, comment.value)),
+    dm: (button) => waitAt(button, () => sendTo('dm')),
+    grupo: (button) => waitAt(button, () => sendTo('grupo')),
     copy: copiarLinkDoPost,
     more: compartilharNativo,
     close: fecharCompartilhar,
@@ -80,30 +88,33 @@ export function openShareSheet(shared: Shared) {
   });
   document.body.append(mine);
   showSheet(mine);
+  carregarDestinosCompartilhar(mine);
   return comment;
 }
 
 export const fecharCompartilhar = () => sheet?.close();
 
-/** Publishes the post as the person's own, with a comment on it or without. */
-async function publish({ postId }: Shared, mine: HTMLDialogElement, button: HTMLButtonElement, draft?: Draft, body?: string) {
-  if (!postId) return;
+const textoCompartilhar = ({ message, url }: Shared, comment: string) => (comment ? `${comment} ${url}` : `${message}: ${url}`);
+
+/** Holds a button while what it does is under way. After a failure the sheet is as it was. */
+async function waitAt(button: HTMLButtonElement, act: () => Promise<unknown>) {
   button.disabled = true;
   button.ariaBusy = 'true';
-  try {
-    const reply = await api('/api/posts', { method: 'POST', body: JSON.stringify({ body, repostOf: postId }), key: draft?.key });
-    if (reply.unauthorized) return showSignInHint();
-    draft?.drop();
-    mine.close();
-    // A share with a comment is seen in the feed; behind other views somebody has to say that it is there.
-    if (!draft || state.view !== 'plaza') avisoRapido('Compartilhado no seu perfil ✓');
-    recarregarAposCompartilhar();
-  } catch (error) {
-    explain(error);
-  } finally {
-    button.disabled = false;
-    button.ariaBusy = null;
-  }
+  await act().catch(explain);
+  button.disabled = false;
+  button.ariaBusy = null;
+}
+
+/** Publishes the post as the person's own, with a comment on it or without. */
+async function publish({ postId }: Shared, mine: HTMLDialogElement, draft?: Draft, body?: string) {
+  if (!postId) return;
+  const reply = await api('/api/posts', { method: 'POST', body: JSON.stringify({ body, repostOf: postId }), key: draft?.key });
+  if (reply.unauthorized) return showSignInHint();
+  draft?.drop();
+  mine.close();
+  // A share with a comment is seen in the feed; behind other views somebody has to say that it is there.
+  if (!draft || state.view !== 'plaza') avisoRapido('Compartilhado no seu perfil ✓');
+  recarregarAposCompartilhar();
 }
 
 /** Draws the list on screen again, with the new share at its top. Behind another view the list stays as the reader left it. */
