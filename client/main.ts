@@ -9,7 +9,7 @@ import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
 import { guard, navigateTo, type Place, startRouter, type View } from './shell/router';
 import { loadCities, loadSession, onSession, startMenu } from './shell/session';
-import { soon, startSoon } from './shell/soon';
+import { soon } from './shell/soon';
 import { state } from './shell/state';
 import { onTap } from './shell/taps';
 import { startTheme } from './shell/theme';
@@ -33,18 +33,31 @@ const later = (
   open: soon(section, title, sentence),
 });
 
+/** Those who sell and those who serve already see what the city is looking for. */
+const withRequests = (box: 'feira-pedidos' | 'pros-pedidos', view: View): View => ({
+  ...view,
+  async open(place) {
+    const { addRequestsBox } = await import('./feed/requests');
+    view.open(place);
+    await addRequestsBox(document.getElementById(view.section) as HTMLElement, box);
+  },
+});
+
 /** Every view: the first whose path fits an address opens it, and the last is the one for all others. */
 const views: View[] = [
-  later('feira', 'Viviz od Evoz', /^\/feira$/, '/feira', 'A feira de usados da sua cidade abre em breve.'),
+  withRequests('feira-pedidos', later('feira', 'Viviz od Evoz', /^\/feira$/, '/feira', 'A feira de usados da sua cidade abre em breve.')),
   later('anuncio', 'Anúncio', /^\/anuncio\/(\d+)/, '/feira', 'Os anúncios da feira chegam em breve.'),
   later('loja', 'Loja', /^\/loja\/(.+)/, '/feira', 'As lojas de quem vende chegam em breve.', undefined, 'view-loja-publica'),
   later('minhaloja', 'Minha Loja', /^\/minha-loja$/, '/feira', 'O painel de quem vende chega em breve.', undefined, 'view-minha-loja'),
-  later(
-    'profissionais',
-    'Profissionais & Empresas',
-    /^\/profissionais$/,
-    '/profissionais',
-    'Quem resolve na sua cidade aparece aqui em breve.',
+  withRequests(
+    'pros-pedidos',
+    later(
+      'profissionais',
+      'Profissionais & Empresas',
+      /^\/profissionais$/,
+      '/profissionais',
+      'Quem resolve na sua cidade aparece aqui em breve.',
+    ),
   ),
   later('flash', 'Rivir', /^\/(flash|reels)$/, '/flash', 'Os vídeos curtos chegam em breve.', 'flash-aberto'),
   later('duelo', 'Duelo', /^\/(duelos?|debates)$/, '/flash', 'Os duelos de vídeos chegam em breve.', 'flash-aberto'),
@@ -234,7 +247,6 @@ if (location.search.includes('chamada=')) forMembers(async () => (await import('
 state.city = firstCity();
 startTheme();
 startMenu();
-startSoon();
 startFeed();
 startPostTaps();
 startComposer();

@@ -105,3 +105,20 @@ test('only those whose right it is change a post', async ({ someone }) => {
   await refused(caio, `/api/posts/${id}/comments`, { body: 'Oi' }, 404);
   await refused(caio, '/api/conversations', { sub: ana.user.sub }, 200);
 });
+
+test('those who sell and serve see what the city looks for, until it is found', async ({ someone }) => {
+  const [ana, { page }] = [await someone('Ana'), await someone('Beto')];
+  await publish(ana, { body: 'Bom dia' });
+  await publish(ana, { body: 'Procuro encanador', kind: 'procura', neighborhood: 'Graças' });
+  const found = await publish(ana, { body: 'Procuro bicicleta', kind: 'procura' });
+  const requests = (name: string) => page.getByRole('region', { name }).getByRole('link');
+  await page.goto('/feira');
+  await expect(requests('A cidade está pedindo')).toHaveText([/Procuro bicicleta/, /Procurando · Graças\s+Procuro encanador\s+Ana/]);
+
+  await ana.context.request.post(`/api/posts/${found}/resolve`, { data: { resolved: true } });
+  await page.getByRole('link', { name: 'Profissionais & Empresas' }).click();
+  await expect(requests('Pedidos de serviço perto de você')).toHaveText([/Procuro encanador/]);
+  await page.getByRole('button', { name: 'Ver todos' }).click();
+  await expect(page.getByRole('button', { name: 'Procura-se' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.locator('#feed .post-text')).toHaveText(['Procuro bicicleta', 'Procuro encanador']);
+});

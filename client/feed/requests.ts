@@ -1,5 +1,6 @@
+import { onCity } from '../shell/city';
 import { $, fmtTime } from '../shell/helpers';
-import { html, put } from '../shell/html';
+import { add, html, put } from '../shell/html';
 import { icon } from '../shell/icon';
 import { api } from '../shell/request';
 import { guard } from '../shell/router';
@@ -7,13 +8,30 @@ import { state } from '../shell/state';
 import { irParaMural } from './board';
 import { MURAL } from './kinds';
 import type { FeedPage, Post } from './post';
+import './requests.css';
 
-/** The boxes of the market and of the professionals, each with its list and a button that shows all requests. */
-const BOXES = ['feira-pedidos', 'pros-pedidos'];
+/** The boxes of the market and of the professionals, with their titles. */
+const BOXES = { 'feira-pedidos': 'A cidade está pedindo', 'pros-pedidos': 'Pedidos de serviço perto de você' };
 const MOST = 4;
 const EXCERPT = 140;
 
 let asked = 0;
+
+onCity(() => $('main > :not([hidden]) .city-requests') && carregarPedidosDaCidade());
+
+/** Puts a box at the end of `place`. It shows itself once it is known that somebody looks for something. */
+export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
+  add(
+    place,
+    html`
+      <section class="card city-requests" id="${name}" aria-label="${BOXES[name]}" hidden>
+        <div class="card-head"><h2>${BOXES[name]}</h2><button class="btn quiet small" id="${name}-todos">Ver todos</button></div>
+        <div id="${name}-list"></div>
+      </section>`,
+  );
+  $(`#${name}-todos`)?.addEventListener('click', () => guard(() => irParaMural('procura')));
+  return carregarPedidosDaCidade();
+}
 
 /** Shows what the city is looking for, on the screens of those who may have it. */
 export async function carregarPedidosDaCidade() {
@@ -21,12 +39,11 @@ export async function carregarPedidosDaCidade() {
   const page = await api<FeedPage>(`/api/feed?city=${encodeURIComponent(state.city)}&kind=procura&limit=${MOST}`).catch(() => null);
   if (mine !== asked) return;
   const open = page?.posts?.filter((post) => !post.resolved_at) ?? [];
-  for (const name of BOXES) {
-    const [box, list, all] = [name, `${name}-list`, `${name}-todos`].map((id) => $(`#${id}`));
+  for (const name of Object.keys(BOXES)) {
+    const [box, list] = [$(`#${name}`), $(`#${name}-list`)];
     if (!box || !list) continue;
     box.hidden = !open.length;
     put(list, html`${open.map(request)}`);
-    if (all) all.onclick = () => guard(() => irParaMural('procura'));
   }
 }
 
