@@ -26,7 +26,8 @@ function iniciar() {
 /** A phone plays nothing before the first tap. */
 function afterGesture(work: () => unknown) {
   if (navigator.userActivation?.hasBeenActive) return work();
-  for (const gesture of ['pointerdown', 'keydown']) addEventListener(gesture, work, { once: true });
+  // When the finger lifts: one that goes down to scroll allows no sound, and the list would stumble over the work.
+  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, work, { once: true });
 }
 
 const catchUp = () => !document.hidden && isListening() && poll();

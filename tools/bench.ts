@@ -15,7 +15,7 @@ import { buildClient } from './build';
  */
 const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
-const slowDown = (cdp: CDPSession) => cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+const slowDown = (cdp: CDPSession, rate = 4) => cdp.send('Emulation.setCPUThrottlingRate', { rate });
 
 /**
  * A line of 1.6 Mbit/s on which every answer takes 150 ms longer. It stands before the server, because what the browser
@@ -23,14 +23,17 @@ const slowDown = (cdp: CDPSession) => cdp.send('Emulation.setCPUThrottlingRate',
  */
 async function startSlowLine(to: string) {
   let free = 0;
+  let slow = true;
   const line = createServer(async (asked, answer) => {
-    await setTimeout(150);
+    if (slow) await setTimeout(150);
     const { method, headers } = asked;
     const passed = request(to + asked.url, { method, headers }, async (given) => {
       answer.writeHead(given.statusCode ?? 0, given.headers);
       for await (const part of given) {
-        free = Math.max(free, performance.now()) + part.length / 200;
-        await setTimeout(free - performance.now());
+        if (slow) {
+          free = Math.max(free, performance.now()) + part.length / 200;
+          await setTimeout(free - performance.now());
+        }
         answer.write(part);
       }
       answer.end();
@@ -39,8 +42,18 @@ async function startSlowLine(to: string) {
     asked.pipe(passed);
   }).listen(0, '127.0.0.1');
   await once(line, 'listening');
-  return { url: `http://localhost:${(line.address() as AddressInfo).port}`, stop: () => line.closeAllConnections() };
+  return {
+    url: `http://localhost:${(line.address() as AddressInfo).port}`,
+    /** What comes after the first card is not measured, and need not be waited for. */
+    hurry(now: boolean) {
+      slow = !now;
+      free = 0;
+    },
+    stop: () => line.close().closeAllConnections(),
+  };
 }
+
+type Line = Awaited<ReturnType<typeof startSlowLine>>;
 
 /** The page itself notes when its first card is painted and what had arrived by then: asking it earlier would slow it down. */
 const noteFirstCard = `
@@ -54,13 +67,17 @@ const noteFirstCard = `
   }`;
 
 /** Opens the feed and waits for its first card: bytes without pictures, and seconds. */
-async function visit(context: BrowserContext, slow: boolean) {
+async function visit(context: BrowserContext, line?: Line) {
   const page = await context.newPage();
-  if (slow) await slowDown(await context.newCDPSession(page));
+  const cdp = await context.newCDPSession(page);
+  if (line) await slowDown(cdp);
+  line?.hurry(false);
   await page.addInitScript(noteFirstCard);
   const noted = page.waitForEvent('console', (message) => message.text().startsWith('first card'));
   await page.goto('/', { waitUntil: 'commit' });
   const [ms, bytes] = (await noted).text().split(' ').slice(2).map(Number) as [number, number];
+  line?.hurry(true);
+  await slowDown(cdp, 1);
   // The last things that the next visit finds on the device.
   await page.waitForSelector('html[data-fonts]');
   await page.evaluate('navigator.serviceWorker.ready');
@@ -68,57 +85,82 @@ async function visit(context: BrowserContext, slow: boolean) {
   return { kB: Math.round(bytes / 100) / 10, s: Math.round(ms / 10) / 100 };
 }
 
-async function firstCard(browser: Browser, baseURL: string, slow: boolean) {
+async function firstCard(browser: Browser, baseURL: string, line?: Line) {
   const runs = [];
   for (let i = 0; i < 5; i++) {
     const context = await browser.newContext({ baseURL, ...phone });
-    runs.push({ cold: await visit(context, slow), warm: await visit(context, slow) });
+    runs.push({ cold: await visit(context, line), warm: await visit(context, line) });
     await context.close();
   }
   for (const kind of ['cold', 'warm'] as const) {
     const median = runs.map((run) => run[kind]).sort((a, b) => a.s - b.s)[2];
-    console.log(`${slow ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${median?.s} s, ${median?.kB} kB`);
+    console.log(`${line ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${median?.s} s, ${median?.kB} kB`);
   }
 }
 
-/** Reads 400 posts, then scrolls through them on the slow processor. */
+/** How many pixels a finger moves in a frame. With what glides after, that is about three screens a second, and seven. */
+const BRISK = 19;
+const WILD = 30;
+
+/** Scrolls on the slow processor through 400 posts while they arrive, all the way back, and down again. */
 async function longRead(browser: Browser, baseURL: string) {
   const context = await browser.newContext({ baseURL, storageState: greeted(baseURL), ...phone });
   await context.request.post('/api/auth/login', { data: member }); // a guest's feed ends with an invitation
   const page = await context.newPage();
   const cdp = await context.newCDPSession(page);
   await page.goto('/');
-  const cards = page.locator('[data-post-id]');
-  while ((await cards.count()) < 400) await page.evaluate(() => scrollTo(0, document.documentElement.scrollHeight));
-  await page.waitForLoadState('networkidle');
+  await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does
+  await slowDown(cdp);
+  await swipe(page, cdp, 'while they arrive', -BRISK, `document.querySelectorAll('[data-post-id]').length >= 400`);
+  await swipe(page, cdp, 'back through all 400', BRISK, 'scrollY < 1000');
+  await swipe(page, cdp, 'flung through them', -WILD, 'scrollY > document.documentElement.scrollHeight - 5000');
 
   await cdp.send('HeapProfiler.collectGarbage');
   await cdp.send('Performance.enable');
   const { metrics } = await cdp.send('Performance.getMetrics');
   const heap = metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value ?? 0;
   const elements = await page.evaluate(() => document.querySelectorAll('*').length);
-  console.log(`${await cards.count()} posts: ${(heap / 1e6).toFixed(1)} MB of heap, ${elements} elements`);
-
-  await page.evaluate(() => scrollTo(0, 0));
-  await slowDown(cdp);
-  const frames = await scrollThrough(page, cdp);
-  const at = (share: number) => Math.round(frames[Math.floor(share * (frames.length - 1))] ?? 0);
-  console.log(`scrolling on the slow processor: frames of ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms`);
+  console.log(`400 posts: ${(heap / 1e6).toFixed(1)} MB of heap, ${elements} elements`);
   await context.close();
 }
 
-async function scrollThrough(page: Page, cdp: CDPSession) {
-  await page.evaluate(`
-    window.frameTimes = [];
-    let last = performance.now();
-    requestAnimationFrame(function count(now) {
-      frameTimes.push(now - last);
-      last = now;
-      requestAnimationFrame(count);
-    })`);
-  await cdp.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -20_000, speed: 2500, gestureSourceType: 'touch' });
-  const frames = await page.evaluate<number[]>('frameTimes');
-  return frames.slice(2).sort((a, b) => a - b);
+const noteFrames = `{
+  const times = (window.frameTimes = []);
+  let last;
+  requestAnimationFrame(function count(now) {
+    if (last) times.push(now - last);
+    last = now;
+    if (times === frameTimes) requestAnimationFrame(count);
+  });
+}`;
+
+/** Swipes with a finger, and tells how long the frames took and how far it got: the browser's own made-up gesture moves nothing. */
+async function swipe(page: Page, cdp: CDPSession, what: string, pace: number, arrived: string) {
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', step?: number) =>
+    cdp.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: step === undefined ? [] : [{ x: 8, y: (pace < 0 ? 700 : 130) + step * pace }],
+    });
+  const [from, began] = [await page.evaluate<number>('scrollY'), performance.now()];
+  const seconds = () => (performance.now() - began) / 1000;
+  await page.evaluate(noteFrames);
+  while (!(await page.evaluate(arrived))) {
+    if (seconds() > 240) throw new Error(`Scrolling ${what} never arrived.`);
+    await touch('touchStart', 0);
+    for (let step = 1; step < 20; step++) {
+      void touch('touchMove', step); // a finger does not wait for the page
+      await setTimeout(16);
+    }
+    await touch('touchEnd');
+    await setTimeout(300); // it glides on
+  }
+  const frames = (await page.evaluate<number[]>('frameTimes')).map(Math.round).sort((a, b) => a - b);
+  const at = (share: number) => frames[Math.floor(share * (frames.length - 1))];
+  const speed = Math.round(Math.abs((await page.evaluate<number>('scrollY')) - from) / seconds());
+  const long = frames.filter((ms) => ms > 50).length;
+  console.log(
+    `slow phone, posts ${what}, ${speed} px/s: frames of ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms; ${long} of ${frames.length} over 50 ms`,
+  );
 }
 
 await buildClient();
@@ -131,9 +173,9 @@ try {
   await marina.request.post('/api/auth/login', { data: member });
   for (let i = 1; i <= 110; i++)
     await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
-  await firstCard(browser, server.url, false);
+  await firstCard(browser, server.url);
   const line = await startSlowLine(server.url);
-  await firstCard(browser, line.url, true);
+  await firstCard(browser, line.url, line);
   line.stop();
   await longRead(browser, server.url);
 } finally {

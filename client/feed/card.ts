@@ -1,4 +1,4 @@
-import { $, fmtCount, fmtTime, gerarAvatar, midiaUrl, textoRico } from '../shell/helpers';
+import { $, firstLetter, fmtCount, fmtTime, midiaUrl, textoRico } from '../shell/helpers';
 import { element, html } from '../shell/html';
 import { badgeIco, icon } from '../shell/icon';
 import { state } from '../shell/state';
@@ -10,7 +10,6 @@ import { ligarDuploToqueFlash, posterDoVideo } from './media/clip';
 import { cover, sensivelEscondido } from './media/sensitive';
 import { renderPoll } from './poll';
 import type { Post, SharedPost } from './post';
-import { viewCount } from './views';
 
 /** A post as people see it in every list. Whoever puts it on the page calls `bindPolls`, too. */
 export function renderPost(post: Post): HTMLElement {
@@ -27,8 +26,11 @@ export function guardarPostNaMemoria(post: Post) {
 
 const profile = (sub: string) => `/perfil?u=${encodeURIComponent(sub)}`;
 
+// The letter is text: as a drawing, each would be a document of its own for the browser to open.
 const face = (name: string, picture: string | null, size: number) =>
-  html`<img src="${picture || gerarAvatar(name)}" alt="" width="${size}" height="${size}" loading="lazy">`;
+  picture
+    ? html`<img src="${picture}" alt="" width="${size}" height="${size}" loading="lazy" decoding="async">`
+    : html`<span aria-hidden="true">${firstLetter(name)}</span>`;
 
 const postCard = (post: Post) => html`
   <article class="card-post post" data-post-id="${post.id}" data-author-sub="${post.author_sub}" ${post.resolved_at && Object.hasOwn(MURAL, post.kind) && 'data-resolved'}>
@@ -107,7 +109,7 @@ const actions = ({ id, views, likes, comments, my_reaction }: Post) => {
   const count = (number: number) => html`<span data-count>${number > 0 && fmtCount(number)}</span>`;
   return html`
     <footer class="post-actions">
-      <span class="act" data-views role="img" title="Visualizações" aria-label="${fmtCount(views)} visualizações">${viewCount(views)}</span>
+      <span class="act" data-views role="img" title="Visualizações" aria-label="${fmtCount(views)} visualizações">${icon('eye')}${fmtCount(views)}</span>
       <button class="act" data-do="like" data-kind="like" title="Curtir" aria-label="Curtir" aria-pressed="${my_reaction === 'like'}">${icon('thumbs-up')}${count(likes)}</button>
       <a class="act" data-do="comment" href="/post/${id}" title="Comentar" aria-label="Comentar">${icon('message-circle')}${count(comments)}</a>
       <button class="act" data-do="share" data-quote title="Compartilhar" aria-label="Compartilhar">${icon('repeat-2')}</button>

@@ -1,6 +1,6 @@
 import { postsBeforeWall, renderSoftWallPraca } from '../shell/guest';
 import { $ } from '../shell/helpers';
-import { add, html, type Markup, put } from '../shell/html';
+import { add, element, html, type Markup, put } from '../shell/html';
 import { advertLink } from '../shell/own-route';
 import { api } from '../shell/request';
 import { guard } from '../shell/router';
@@ -94,10 +94,10 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
     if (!page.posts.length) add(list, html`<div class="empty">${state.feedScope === 'seguindo' ? nobodyYet : nothingYet}</div>`);
   }
   const fresh = page.posts.filter((post) => !state.seenPosts.has(post.id));
-  // What fits on a screen is shown first, and a slow phone goes on scrolling while the rest is drawn.
+  // What fits on a screen is shown first. The rest comes card by card, so that a slow phone goes on scrolling meanwhile.
   while (fresh.length && state.seenPosts.size < postsBeforeWall()) {
-    addCards(list, fresh.splice(0, Math.min(3, postsBeforeWall() - state.seenPosts.size)));
-    await pause();
+    addCards(list, fresh.splice(0, state.seenPosts.size ? 1 : 3));
+    if (!document.hidden) await nextFrame();
     await Promise.race([sessionKnown, pause(3000)]); // a guest does not see all of them
     if (mine !== feed.asked) return;
   }
@@ -110,14 +110,29 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
 
 const pause = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
 
+/** Frames stop when a tab is hidden. */
+const nextFrame = () => Promise.race([new Promise(requestAnimationFrame).then(() => pause()), pause(100)]);
+
 function addCards(list: HTMLElement, posts: Post[]) {
   for (const post of posts) {
     state.seenPosts.add(post.id);
     const card = renderPost(post);
     bindPolls(card);
-    list.append(card);
+    endOf(list).append(card);
     whenSeen(card, () => registrarVisualizacao(post.id, card));
   }
+}
+
+/** The first cards stand in the list itself, where late extras find a place among them. */
+const LOOSE = 20;
+const BUNDLE = 10;
+
+/** Where the next card goes. Further down cards come in bundles, which the browser skips whole while they are far away. */
+function endOf(list: HTMLElement) {
+  if (state.seenPosts.size <= LOOSE) return list;
+  const last = list.lastElementChild;
+  if (last?.matches('.bundle') && last.childElementCount < BUNDLE) return last;
+  return list.appendChild(element(html`<div class="bundle"></div>`));
 }
 
 /** Cards of the reader's own posts look different, and some were drawn before it was known who reads. */

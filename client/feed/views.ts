@@ -1,10 +1,5 @@
 import { $, fmtCount } from '../shell/helpers';
-import { html, put } from '../shell/html';
-import { icon } from '../shell/icon';
 import { api } from '../shell/request';
-
-/** How often a post was seen, as its card shows it. */
-export const viewCount = (views: number) => html`${icon('eye')}${fmtCount(views)}`;
 
 /** Posts whose view was counted since the page was loaded. */
 const vistosNestaSessao = new Set<number>();
@@ -17,7 +12,7 @@ export async function registrarVisualizacao(postId: number | string | undefined,
   const reply = await api<{ views?: number }>(`/api/posts/${id}/view`, { method: 'POST' }).catch(() => null);
   const place = $('[data-views]', card);
   if (!place || reply?.views === undefined) return;
-  put(place, viewCount(reply.views));
+  place.lastChild?.replaceWith(fmtCount(reply.views));
   place.ariaLabel = `${fmtCount(reply.views)} visualizações`;
 }
 

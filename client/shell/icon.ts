@@ -1,7 +1,14 @@
-import { html } from './html';
+import { html, type Markup, ownMarkup } from './html';
+
+const shapes = new Map<string, Markup>();
 
 /** An icon of the sprite, by its name without "i-". It says nothing to a screen reader: the control around it does. */
-export const icon = (name: string, look = '') => html`<svg class="icon ${look}" aria-hidden="true"><use href="#i-${name}"/></svg>`;
+export function icon(name: string, look = '') {
+  // A copy of its lines costs a scrolling list much less than a `use`, which is for icons that have not arrived yet.
+  const symbol = !shapes.has(name) && globalThis.document?.getElementById(`i-${name}`);
+  if (symbol) shapes.set(name, ownMarkup(symbol.innerHTML));
+  return html`<svg class="icon ${look}" viewBox="0 0 24 24" aria-hidden="true">${shapes.get(name) ?? html`<use href="#i-${name}"/>`}</svg>`;
+}
 
 /** The mark after a name: a verified person, somebody who sells a lot, somebody who brought friends. */
 export function badgeIco(badge: string | null | undefined) {

@@ -121,5 +121,6 @@ function waitForGesture(name: Nome, how: Play) {
     refused.clear();
     for (const [waited, options] of waiting) void play(waited, options);
   };
-  for (const gesture of ['pointerdown', 'keydown']) addEventListener(gesture, again, { capture: true, signal: once.signal });
+  // A finger allows sound only when it lifts.
+  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, again, { capture: true, signal: once.signal });
 }
