@@ -240,9 +240,9 @@ onTap('#btn-notifs', async () => (await import('./conversations/notices')).abrir
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 
 // From the start, because a notice may be tapped while the page still loads.
-navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./shell/messages')).hear(data));
+navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./shell/push/messages')).hear(data));
 
-if (location.search.includes('chamada=')) forMembers(async () => (await import('./shell/calls')).responderChamadaDaUrl());
+if (location.search.includes('chamada=')) forMembers(async () => (await import('./shell/push/calls')).responderChamadaDaUrl());
 
 state.city = firstCity();
 startTheme();

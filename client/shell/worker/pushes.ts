@@ -1,5 +1,5 @@
 import { documents } from '../documents';
-import { urlBase64ToUint8Array } from '../push-key';
+import { urlBase64ToUint8Array } from '../push/key';
 import type { DadosPush, MensagemSw } from './messages';
 import { markAnswered } from './tapped';
 

@@ -1,8 +1,8 @@
-import { pwaEhIOS, pwaRodandoComoApp } from './device';
-import { $ } from './helpers';
-import { urlBase64ToUint8Array } from './push-key';
-import { api } from './request';
-import { state } from './state';
+import { pwaEhIOS, pwaRodandoComoApp } from '../device';
+import { $ } from '../helpers';
+import { api } from '../request';
+import { state } from '../state';
+import { urlBase64ToUint8Array } from './key';
 
 /** "1" once the browser has asked on this device and somebody answered. */
 const AVISO_PEDIDO_KEY = 'vorale.avisos.pedido';

@@ -1,6 +1,6 @@
-import { garantirScript } from './modules';
-import { state } from './state';
-import { wasAnswered } from './worker/tapped';
+import { garantirScript } from '../modules';
+import { state } from '../state';
+import { wasAnswered } from '../worker/tapped';
 
 const wait = (ms: number) => new Promise((resolve) => window.setTimeout(resolve, ms));
 

@@ -1,7 +1,7 @@
+import { garantirScript } from '../modules';
+import { guard, navigateTo } from '../router';
+import type { MensagemSw } from '../worker/messages';
 import { openCall } from './calls';
-import { garantirScript } from './modules';
-import { guard, navigateTo } from './router';
-import type { MensagemSw } from './worker/messages';
 
 /** Does what the background worker says: somebody calls or wrote, or a notice was tapped. */
 export async function hear(message: MensagemSw | null) {
