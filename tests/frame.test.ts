@@ -69,7 +69,7 @@ test('every address opens its own view and only that one, also straight from a l
 
 test('going back finds the old place, and closes what lies over the view first', async ({ someone }) => {
   const ana = await someone('Ana', { viewport: { width: 390, height: 700 } });
-  for (let i = 1; i <= 30; i++) await ana.context.request.post('/api/posts', { data: { body: `Notícia ${i}\n\n\nda rua`, city: 'todas' } });
+  for (let i = 1; i <= 55; i++) await ana.context.request.post('/api/posts', { data: { body: `Notícia ${i}\n\n\nda rua`, city: 'todas' } });
   const { page } = ana;
   await page.goto('/');
   const post = page.getByRole('article').filter({ hasText: 'Notícia 12' });

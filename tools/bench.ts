@@ -126,6 +126,8 @@ async function longRead(browser: Browser, baseURL: string) {
 
 const noteFrames = `{
   const times = (window.frameTimes = []);
+  const tasks = (window.longTasks = []);
+  new PerformanceObserver((list) => tasks.push(...list.getEntries())).observe({ type: 'longtask' });
   let last;
   requestAnimationFrame(function count(now) {
     if (last) times.push(now - last);
@@ -157,9 +159,11 @@ async function swipe(page: Page, cdp: CDPSession, what: string, pace: number, ar
   const frames = (await page.evaluate<number[]>('frameTimes')).map(Math.round).sort((a, b) => a - b);
   const at = (share: number) => frames[Math.floor(share * (frames.length - 1))];
   const speed = Math.round(Math.abs((await page.evaluate<number>('scrollY')) - from) / seconds());
+  // Without a GPU a frame also waits for the drawing; the tasks are the page's own share.
+  const tasks = await page.evaluate<number>('longTasks.length');
   const long = frames.filter((ms) => ms > 50).length;
   console.log(
-    `slow phone, posts ${what}, ${speed} px/s: frames of ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms; ${long} of ${frames.length} over 50 ms`,
+    `slow phone, posts ${what}, ${speed} px/s: frames of ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms; ${long} of ${frames.length} over 50 ms, and ${tasks} tasks`,
   );
 }
 
