@@ -5,6 +5,7 @@ import { citiesArrived } from './shell/city';
 import { documents } from './shell/documents';
 import { firstCity } from './shell/first-city';
 import { loadFonts } from './shell/fonts';
+import { wait } from './shell/helpers';
 import { loadIcons } from './shell/icons';
 import { linkEntrar } from './shell/return';
 import { guard, navigateTo, type Place, startRouter, type View } from './shell/router';
@@ -255,8 +256,6 @@ onTap('[data-tag]', async () => (await import('./feed/search')).searchTag);
 startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, screen)));
 
 const here = () => location.pathname + location.search + location.hash;
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 async function boot() {
   const session = loadSession().then(() => {

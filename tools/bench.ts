@@ -111,16 +111,15 @@ async function longRead(browser: Browser, baseURL: string) {
   await page.goto('/');
   await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does
   await slowDown(cdp);
-  await swipe(page, cdp, 'while they arrive', -BRISK, `document.querySelectorAll('[data-post-id]').length >= 400`);
+  await swipe(page, cdp, 'while they arrive', -BRISK, `document.querySelectorAll('.card-post').length >= 400`);
   await swipe(page, cdp, 'back through all 400', BRISK, 'scrollY < 1000');
   await swipe(page, cdp, 'flung through them', -WILD, 'scrollY > document.documentElement.scrollHeight - 5000');
 
   await cdp.send('HeapProfiler.collectGarbage');
-  await cdp.send('Performance.enable');
-  const { metrics } = await cdp.send('Performance.getMetrics');
-  const heap = metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value ?? 0;
+  const { usedSize, embedderHeapUsedSize } = await cdp.send('Runtime.getHeapUsage');
+  const MB = (bytes: number) => `${(bytes / 1e6).toFixed(1)} MB`;
   const elements = await page.evaluate(() => document.querySelectorAll('*').length);
-  console.log(`400 posts: ${(heap / 1e6).toFixed(1)} MB of heap, ${elements} elements`);
+  console.log(`400 posts: ${MB(usedSize)} of heap, ${MB(embedderHeapUsedSize)} for ${elements} elements`);
   await context.close();
 }
 

@@ -1,5 +1,6 @@
 import { type Draft, keepDraft, placeOf } from '../shell/draft';
 import { showSignInHint } from '../shell/guest';
+import { wait } from '../shell/helpers';
 import { html, type Markup, put } from '../shell/html';
 import { icon } from '../shell/icon';
 import { RequestFailure } from '../shell/request';
@@ -33,8 +34,6 @@ const PATIENCE = 15_000;
 /** Pauses between the first tries: a line that only stumbles is soon back. */
 const PAUSES = [200, 300, 400, 600, 800, 1000];
 const LONG_PAUSE = 3000;
-
-const wait = (ms: number) => new Promise((resolve) => window.setTimeout(resolve, ms));
 
 /** The server has read it and says no: trying again would change nothing. */
 export const isRefusal = (error: unknown) => error instanceof RequestFailure && error.status < 500;

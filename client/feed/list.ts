@@ -1,12 +1,13 @@
 import { postsBeforeWall, renderSoftWallPraca } from '../shell/guest';
-import { $ } from '../shell/helpers';
-import { add, element, html, type Markup, put } from '../shell/html';
+import { $, spareTime, wait } from '../shell/helpers';
+import { add, html, type Markup, put } from '../shell/html';
 import { advertLink } from '../shell/own-route';
 import { api } from '../shell/request';
 import { guard } from '../shell/router';
 import { onSession } from '../shell/session';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
+import { endOf } from './bundles';
 import { renderPost } from './card';
 import { bindPolls } from './poll';
 import type { FeedPage, Post } from './post';
@@ -97,8 +98,8 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
   // What fits on a screen is shown first. The rest comes card by card, so that a slow phone goes on scrolling meanwhile.
   while (fresh.length && state.seenPosts.size < postsBeforeWall()) {
     addCards(list, fresh.splice(0, state.seenPosts.size ? 1 : 3));
-    if (!document.hidden) await nextFrame();
-    await Promise.race([sessionKnown, pause(3000)]); // a guest does not see all of them
+    if (!document.hidden) await spareTime();
+    await Promise.race([sessionKnown, wait(3000)]); // a guest does not see all of them
     if (mine !== feed.asked) return;
   }
   if (fresh.length)
@@ -108,11 +109,6 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
   if (first) guard(async () => (await import('./extras')).addExtras(list, page, () => feed.first === mine));
 }
 
-const pause = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
-
-/** Frames stop when a tab is hidden. */
-const nextFrame = () => Promise.race([new Promise(requestAnimationFrame).then(() => pause()), pause(100)]);
-
 function addCards(list: HTMLElement, posts: Post[]) {
   for (const post of posts) {
     state.seenPosts.add(post.id);
@@ -121,18 +117,6 @@ function addCards(list: HTMLElement, posts: Post[]) {
     endOf(list).append(card);
     whenSeen(card, () => registrarVisualizacao(post.id, card));
   }
-}
-
-/** The first cards stand in the list itself, where late extras find a place among them. */
-const LOOSE = 20;
-const BUNDLE = 10;
-
-/** Where the next card goes. Further down cards come in bundles, which the browser skips whole while they are far away. */
-function endOf(list: HTMLElement) {
-  if (state.seenPosts.size <= LOOSE) return list;
-  const last = list.lastElementChild;
-  if (last?.matches('.bundle') && last.childElementCount < BUNDLE) return last;
-  return list.appendChild(element(html`<div class="bundle"></div>`));
 }
 
 /** Cards of the reader's own posts look different, and some were drawn before it was known who reads. */

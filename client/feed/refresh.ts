@@ -1,12 +1,13 @@
 import { $ } from '../shell/helpers';
 import { api } from '../shell/request';
-import { renderPost } from './card';
+import { guardarPostNaMemoria, renderPost } from './card';
 import { bindPolls } from './poll';
 import type { Post } from './post';
 
 /** Draws the cards of a post anew from the server. */
 export async function refreshPost(id: number) {
   const { post } = await api<{ post: Post }>(`/api/posts/${id}`);
+  guardarPostNaMemoria(post);
   for (const card of document.querySelectorAll<HTMLElement>(`[data-post-id="${id}"]`)) replaceCard(card, post);
 }
 

@@ -1,5 +1,6 @@
 import { $, fmtCount } from '../shell/helpers';
 import { api } from '../shell/request';
+import { state } from '../shell/state';
 
 /** Posts whose view was counted since the page was loaded. */
 const vistosNestaSessao = new Set<number>();
@@ -10,8 +11,10 @@ export async function registrarVisualizacao(postId: number | string | undefined,
   if (!id || vistosNestaSessao.has(id)) return;
   vistosNestaSessao.add(id);
   const reply = await api<{ views?: number }>(`/api/posts/${id}/view`, { method: 'POST' }).catch(() => null);
+  if (reply?.views === undefined) return;
+  Object.assign(state.postsById.get(id) ?? {}, { views: reply.views });
   const place = $('[data-views]', card);
-  if (!place || reply?.views === undefined) return;
+  if (!place) return;
   place.lastChild?.replaceWith(fmtCount(reply.views));
   place.ariaLabel = `${fmtCount(reply.views)} visualizações`;
 }

@@ -3,6 +3,11 @@ import { esc, html, Markup } from './html';
 /** The first element under `root` that matches. */
 export const $ = <E extends HTMLElement = HTMLElement>(selector: string, root: ParentNode = document) => root.querySelector<E>(selector);
 
+export const wait = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Waits until the browser has time to spare between two frames, but not for long. */
+export const spareTime = () => new Promise((resolve) => window.requestIdleCallback?.(resolve, { timeout: 100 }) ?? setTimeout(resolve, 16));
+
 /** Where a stored file is read. */
 export const midiaUrl = (key: string | null | undefined, url?: string | null) => url || `/media/${encodeURIComponent(key ?? '')}`;
 

@@ -1,3 +1,4 @@
+import { wait } from '../../shell/helpers';
 import { readReply } from '../../shell/reply';
 import { type DadosConexao, PUBLIC_STUN } from './records';
 import { reachable } from './signals';
@@ -28,7 +29,6 @@ interface Options {
 const EARLY = 60;
 /** The browser often mends a short cut by itself. */
 const HICCUP = 2000;
-const wait = (ms: number) => new Promise((resolve) => window.setTimeout(resolve, ms));
 
 /** The sound between this browser and another one. */
 export class Connection {

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $, wait } from '../../shell/helpers';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { renderPost } from '../card';
@@ -20,9 +20,10 @@ export async function abrirPostDoLink(id: number, list: Promise<unknown>) {
   if (!id || (history.state?.linked === id && cardOf(id))) return;
   const mine = ++opened;
   history.replaceState({ ...history.state, linked: id }, '');
-  await Promise.race([list, new Promise((resolve) => window.setTimeout(resolve, PATIENCE))]);
+  await Promise.race([list, wait(PATIENCE)]);
   const card = cardOf(id) ?? (await fetchCard(id));
   if (!card || mine !== opened) return;
+  $(`[data-resting="${id}"]`, feed)?.remove(); // its place far down the list
   if (!cardOf(id)) feed.prepend(card);
   void registrarVisualizacao(id, card);
   pointOut(card);

@@ -1,8 +1,7 @@
+import { wait } from '../helpers';
 import { garantirScript } from '../modules';
 import { state } from '../state';
 import { wasAnswered } from '../worker/tapped';
-
-const wait = (ms: number) => new Promise((resolve) => window.setTimeout(resolve, ms));
 
 /** Answers a call on whose notice somebody has tapped "Atender"; any other rings on screen. */
 export async function openCall(id: number | string, answered: boolean) {
