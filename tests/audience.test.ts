@@ -22,6 +22,8 @@ test("visits are counted without anybody's codes, and an account tells where it 
   const vid = hits[0]?.vid;
   const told = { ...origin, path: '/ingresso?utm_source=panfleto&convite=duda', vid, invitedBy: 'duda' };
   await expect.poll(() => acquisitions).toEqual([told]);
+  // Whoever leaves before the answer tells it again.
+  await page.waitForFunction((sub) => localStorage.getItem(`vorale_acq_ok:${sub}`), ana.user.sub);
   await page.goto('/?utm_source=cartaz');
   await expect.poll(() => hits.at(-1)).toMatchObject({ path: '/', referrer: origin.referrer, utm: { utm_source: 'cartaz' }, vid });
   expect(acquisitions).toHaveLength(1);
