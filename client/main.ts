@@ -38,8 +38,8 @@ const later = (
 const withRequests = (box: 'feira-pedidos' | 'pros-pedidos', view: View): View => ({
   ...view,
   async open(place) {
-    const { addRequestsBox } = await import('./feed/requests');
     view.open(place);
+    const { addRequestsBox } = await import('./feed/requests');
     await addRequestsBox(document.getElementById(view.section) as HTMLElement, box);
   },
 });

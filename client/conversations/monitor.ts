@@ -1,3 +1,4 @@
+import { firstLetter } from '../shell/helpers';
 import { element, html, put } from '../shell/html';
 import { icon } from '../shell/icon';
 import { onSession } from '../shell/session';
@@ -127,7 +128,7 @@ export function mostrarBannerDm({ convId, senderName, body, icon: picture, url }
     banner,
     html`
       <a class="row" href="${url || (convId ? `/devu-vave/${convId}` : '/devu-vave')}">
-        <span class="avatar">${face ? html`<img src="${picture}" alt="" width="44" height="44">` : [...(senderName || 'P')][0]?.toUpperCase()}</span>
+        <span class="avatar">${face ? html`<img src="${picture}" alt="" width="44" height="44">` : firstLetter(senderName || 'P')}</span>
         <span class="grow">
           <span class="who"><b class="cut"><bdi>${senderName || 'Devu Vave'}</bdi></b><span class="meta">Devu Vave · agora</span></span>
           <span class="meta cut"><bdi>${[...(body || 'Nova mensagem')].slice(0, 110).join('')}</bdi></span>

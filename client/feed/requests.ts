@@ -21,6 +21,7 @@ onCity(() => $('main > :not([hidden]) .city-requests') && carregarPedidosDaCidad
 
 /** Puts a box at the end of `place`. It shows itself once it is known that somebody looks for something. */
 export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
+  $(`#${name}`)?.remove(); // the view may have been opened twice while this code came
   add(
     place,
     html`

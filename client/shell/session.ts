@@ -17,6 +17,9 @@ export const onSession = (listener: (user: User | null) => unknown) => listeners
 /** Fulfilled once the page knows who is here. */
 export const sessionKnown = new Promise((resolve) => onSession(resolve));
 
+/** Whether somebody is signed in and has not chosen to appear offline. */
+export const appearsOnline = () => !!state.user && localStorage.getItem('vorale.presenca.visivel') !== '0';
+
 /** Asks who is signed in and draws the frame for them. Without an answer the person is a guest. */
 export async function loadSession() {
   const reply = await api<{ user: User | null }>('/api/session').catch(() => null);
@@ -65,7 +68,7 @@ export function markSaved(button: HTMLElement, saved: boolean) {
 
 /** Fills the menu's profile block with what the person's profile says now. */
 async function carregarNavPerfil() {
-  if (!state.user || localStorage.getItem('vorale.presenca.visivel') === '0') return;
+  if (!appearsOnline()) return;
   const reply = await api('/api/profile').catch(() => null);
   if (!reply || reply.error) return;
   const { profile, counts = {} } = reply;

@@ -15,3 +15,13 @@ export function onTap(selector: string, load: () => Promise<Act>) {
     }
   });
 }
+
+/** Holds a button while what it does is under way. A failure is told, and gives nothing. */
+export async function waitAt<Result>(button: HTMLButtonElement, act: () => Promise<Result>) {
+  button.disabled = true;
+  button.ariaBusy = 'true';
+  const result = await act().catch(explain);
+  button.disabled = false;
+  button.ariaBusy = null;
+  return result;
+}

@@ -1,3 +1,4 @@
+import { firstLetter } from '../../shell/helpers';
 import { element, html, put, safeAddress } from '../../shell/html';
 import { icon } from '../../shell/icon';
 import { openLayer } from '../../shell/layers';
@@ -75,7 +76,7 @@ export function mostrarOverlay({ titulo, sub, botoes, nome, picture, pulsando = 
 }
 
 function drawFace(name = '', picture: string | null = null) {
-  const letter = name && ([...name.trim()][0]?.toUpperCase() ?? '?');
+  const letter = name && firstLetter(name.trim());
   put(part('avatar'), picture && safeAddress(picture) ? html`<img src="${picture}" alt="">` : html`${letter || icon('phone')}`);
 }
 

@@ -1,3 +1,4 @@
+import { firstLetter } from '../../shell/helpers';
 import { html } from '../../shell/html';
 import { icon } from '../../shell/icon';
 
@@ -11,7 +12,7 @@ export const PA_ICONE = {
 
 /** Somebody's picture, or the first letter of the name. */
 export const face = (name: string | null | undefined, picture: string | null | undefined) =>
-  picture ? html`<img src="${picture}" alt="" width="44" height="44">` : html`${[...(name || '?')][0]?.toUpperCase()}`;
+  picture ? html`<img src="${picture}" alt="" width="44" height="44">` : html`${firstLetter(name)}`;
 
 /** A counter has room for two digits. */
 export const shortCount = (count: number) => (count > 99 ? '99+' : String(count));

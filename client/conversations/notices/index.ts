@@ -2,8 +2,8 @@ import { $, fmtTime } from '../../shell/helpers';
 import { element, html, put } from '../../shell/html';
 import { icon } from '../../shell/icon';
 import { api } from '../../shell/request';
+import { appearsOnline } from '../../shell/session';
 import { showSheet } from '../../shell/sheet';
-import { state } from '../../shell/state';
 import { avisoVisivel, carregarAvisos, onAvisos } from './choices';
 import { NOTICES, type NotificationItem, noticeAddress } from './kinds';
 import './notices.css';
@@ -57,7 +57,7 @@ const markRead = () => api('/api/notifications/read', { method: 'POST', body: '{
 
 /** Asks what is new, for the bell; not for whoever chose to appear offline. */
 export async function pollNotifications() {
-  if (state.user && localStorage.getItem('vorale.presenca.visivel') !== '0') await refresh();
+  if (appearsOnline()) await refresh();
 }
 
 let items: NotificationItem[] | undefined;

@@ -1,4 +1,4 @@
-import { emojiBandeiras, fmtTime } from '../../shell/helpers';
+import { emojiBandeiras, firstLetter, fmtTime } from '../../shell/helpers';
 import { html } from '../../shell/html';
 import { state } from '../../shell/state';
 import { chatTrecho } from '../replies';
@@ -24,8 +24,6 @@ export function renderChatMsg(message: GroupMessage) {
       }
     </article>`;
 }
-
-const firstLetter = (name: string) => [...name][0]?.toUpperCase() ?? '?';
 
 const author = ({ sender_sub, sender_name }: GroupMessage, visitor: boolean) =>
   visitor

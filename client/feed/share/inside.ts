@@ -4,6 +4,7 @@ import { showSignInHint } from '../../shell/guest';
 import { $ } from '../../shell/helpers';
 import { add, html } from '../../shell/html';
 import { api } from '../../shell/request';
+import { appearsOnline } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 
@@ -40,7 +41,7 @@ export const destinations = html`
 
 /** Offers the person's conversations and groups in a sheet that has just opened. */
 export function carregarDestinosCompartilhar(sheet: HTMLElement) {
-  if (!state.user || localStorage.getItem('vorale.presenca.visivel') === '0') return;
+  if (!appearsOnline()) return;
   for (const { select, load } of Object.values(DESTINOS)) {
     const place = $(`#${select}`, sheet) as HTMLElement;
     load().then(

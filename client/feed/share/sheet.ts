@@ -3,9 +3,10 @@ import { showSignInHint } from '../../shell/guest';
 import { $, fmtTime, gerarAvatar, midiaUrl } from '../../shell/helpers';
 import { element, html, type Markup } from '../../shell/html';
 import { icon } from '../../shell/icon';
-import { api, explain } from '../../shell/request';
+import { api } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
+import { waitAt } from '../../shell/taps';
 import { avisoRapido } from '../../shell/toast';
 import { loadFeed } from '..';
 import { cityName } from '../city-name';
@@ -95,15 +96,6 @@ export function openShareSheet(shared: Shared) {
 export const fecharCompartilhar = () => sheet?.close();
 
 const textoCompartilhar = ({ message, url }: Shared, comment: string) => (comment ? `${comment} ${url}` : `${message}: ${url}`);
-
-/** Holds a button while what it does is under way. After a failure the sheet is as it was. */
-async function waitAt(button: HTMLButtonElement, act: () => Promise<unknown>) {
-  button.disabled = true;
-  button.ariaBusy = 'true';
-  await act().catch(explain);
-  button.disabled = false;
-  button.ariaBusy = null;
-}
 
 /** Publishes the post as the person's own, with a comment on it or without. */
 async function publish({ postId }: Shared, mine: HTMLDialogElement, draft?: Draft, body?: string) {

@@ -1,6 +1,7 @@
 import { $ } from '../../shell/helpers';
 import { element } from '../../shell/html';
 import { openLayer } from '../../shell/layers';
+import { waitAt } from '../../shell/taps';
 import { avisoRapido } from '../../shell/toast';
 import { type Design, drawSticker } from './draw';
 import view from './editor.html';
@@ -100,11 +101,8 @@ async function exportar() {
   if (mine !== estado.asked) return; // closed meanwhile, or tapped again
   if (!image) return avisoRapido('Não foi possível exportar a figurinha.');
   const is_public = fields.has('publica') ? '1' : '0';
-  send.disabled = true;
-  send.ariaBusy = 'true';
-  const kept = await estado.order?.onPronto(image, { width, height, name: text('nome'), category: text('categoria'), is_public });
-  send.disabled = false;
-  send.ariaBusy = null;
+  const details = { width, height, name: text('nome'), category: text('categoria'), is_public } as const;
+  const kept = await waitAt(send, async () => estado.order?.onPronto(image, details));
   if (kept && mine === estado.asked) editor.close();
 }
 
