@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test';
 import { expect, test } from './town';
 
 test.use({ demo: true });
@@ -44,8 +45,19 @@ test('the column has the same people and invitations on a phone as on a desk', a
   await page.getByRole('button', { name: 'Quem está por aqui' }).click();
   const column = page.getByRole('complementary', { name: 'Na cidade' });
   const suggestion = column.getByRole('button', { name: /^Seguir / }).first();
+  await suggestion.waitFor();
+  await page.goBack();
+  // Opened again, the column asks anew, and that answer comes only after the tap.
+  const asked = new Promise<Route>((resolve) => void page.route('**/following', resolve, { times: 1 }));
+  await page.getByRole('button', { name: /por aqui/ }).click();
+  const late = await asked;
+  const response = await late.fetch();
   await suggestion.click();
-  await expect(column.getByRole('button', { name: /^Seguindo / })).toHaveText('Seguindo ✓');
+  const followed = column.getByRole('button', { name: /^Seguindo / });
+  await expect(followed).toHaveText('Seguindo ✓');
+  await late.fulfill({ response });
+  await page.evaluate(() => fetch('/api/session').then(() => new Promise(requestAnimationFrame))); // the page has read it by now
+  await expect(followed).toHaveText('Seguindo ✓');
   await page.goBack();
   await expect(column).toBeHidden();
   await page.setViewportSize({ width: 1280, height: 800 });

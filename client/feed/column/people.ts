@@ -52,25 +52,29 @@ export async function loadDestaques() {
   );
 }
 
-let suggestionsAsked = 0;
+const suggestions = { asked: 0, drawn: '' };
 
 /** People who published lately, those of the chosen city first. */
 export async function loadSuggestions() {
-  const mine = ++suggestionsAsked;
+  const mine = ++suggestions.asked;
   const { user } = state;
   const [feed, following] = await Promise.all([
     api<FeedPage>('/api/feed?limit=50').catch(() => null),
     user && api<{ people?: Person[] }>(`/api/users/${encodeURIComponent(user.sub)}/following`).catch(() => null),
   ]);
-  if (mine !== suggestionsAsked) return;
+  if (mine !== suggestions.asked) return;
   const followed = new Set(following?.people?.map(({ sub }) => sub));
   const authors = new Map<string, { sub: string; name: string; picture: string | null; viewerFollows: boolean; near: boolean }>();
   for (const { author_sub: sub, author_name: name, author_picture: picture, city } of feed?.posts ?? []) {
     if (sub === user?.sub || authors.has(sub)) continue;
     authors.set(sub, { sub, name, picture, viewerFollows: followed.has(sub), near: city === state.city });
   }
-  const people = [...authors.values()].sort((a, b) => Number(b.near) - Number(a.near));
+  const people = [...authors.values()].sort((a, b) => Number(b.near) - Number(a.near)).slice(0, 5);
+  // An answer that brings nothing new would only take back a tap on "Seguir" made while it was on its way.
+  const content = JSON.stringify([user?.sub, people]);
+  if (content === suggestions.drawn) return;
+  suggestions.drawn = content;
   const list = place('suggested-people');
-  if (people.length) list.replaceChildren(...people.slice(0, 5).map(renderPersonRow));
+  if (people.length) list.replaceChildren(...people.map(renderPersonRow));
   else put(list, html`<p class="meta">Ainda não há pessoas para seguir — seja a primeira a publicar!</p>`);
 }
