@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
 import { fetchCascade } from './cascade';
+import { glyphs } from './glyphs';
 import { makeIcons } from './icons';
 import { makeSounds } from './sounds';
 import { makeStickers } from './stickers';
@@ -116,9 +117,10 @@ export async function buildClient({ dev = false } = {}) {
     ...main,
     plugins: [...plugins, oneGround(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
   });
-  await build({ ...common, entryPoints: [join(client, 'main.css')], outdir: out, external: ['/fonts/*'] });
+  const styles = { ...common, outdir: out, external: ['/fonts/*'] };
+  await build({ ...styles, entryPoints: [join(client, 'main.css')], plugins: [glyphs(read('assets/icons.svg'))] });
   const pages = Object.entries(documents).map(([name, folder]) => ({ in: join(client, folder, 'page.ts'), out: name }));
-  await build({ ...common, entryPoints: pages, outdir: out, external: ['/fonts/*'] });
+  await build({ ...styles, entryPoints: pages });
   const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
 
   copyAssets();
@@ -183,6 +185,7 @@ const contentPolicy = (...scripts: string[]) =>
     "default-src 'self'",
     ["script-src 'self'", ...scripts.map(policyHash)].join(' '),
     "style-src 'self'",
+    "font-src 'self' data:",
     "img-src 'self' data: blob: https://*.tile.openstreetmap.org https://api.mapbox.com",
     "media-src 'self' blob:",
     "frame-src 'self' blob:",
