@@ -1,16 +1,5 @@
-import type { APIRequestContext } from '@playwright/test';
-import sharp from 'sharp';
+import { photo } from './files';
 import { expect, publish, test } from './town';
-
-async function photo(request: APIRequestContext, width: number, height: number, background: string) {
-  const buffer = await sharp({ create: { width, height, channels: 3, background } })
-    .jpeg()
-    .toBuffer();
-  const reply = await request.post('/api/upload', {
-    multipart: { image: { name: 'foto.jpg', mimeType: 'image/jpeg', buffer }, target: '' },
-  });
-  return (await reply.json()).key as string;
-}
 
 test('a city votes: one vote each, and who votes again has changed their mind', async ({ someone, guest }) => {
   const ana = await someone('Ana');

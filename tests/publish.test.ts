@@ -1,8 +1,7 @@
-import { execFileSync } from 'node:child_process';
-import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
 import { cutOfFrame, cutOfMiddle, type Framing, frameFor, moveTo, proporcaoDe, zoomTo } from '../client/publish/framing/frame';
+import { clip } from './files';
 import { expect, type Person, test } from './town';
 
 test.describe.configure({ timeout: 120_000 }); // many photos and clips go up
@@ -20,13 +19,6 @@ async function grainy(name: string) {
   const noise = { type: 'gaussian' as const, mean: 128, sigma: 60 };
   const photo = sharp({ create: { width: 800, height: 1000, channels: 3, background: 'white', noise } });
   return { name, mimeType: 'image/jpeg', buffer: await photo.jpeg().toBuffer() };
-}
-
-function clip(name: string, seconds: number, size = '180x320') {
-  const file = test.info().outputPath(name);
-  const picture = ['-f', 'lavfi', '-i', `testsrc=size=${size}:rate=5:duration=${seconds}`, '-pix_fmt', 'yuv420p', '-c:v', 'libx264'];
-  execFileSync(ffmpeg, ['-v', 'error', ...picture, file]);
-  return file;
 }
 
 const written = (page: Page) => page.getByLabel('Sua publicação');

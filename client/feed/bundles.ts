@@ -1,5 +1,6 @@
 import { spareTime } from '../shell/helpers';
 import { element, html } from '../shell/html';
+import { releasePictures } from '../shell/pictures';
 import { state } from '../shell/state';
 import { renderPost } from './card';
 import { bindPolls } from './poll';
@@ -36,28 +37,48 @@ const nearIO = new IntersectionObserver(
   { rootMargin: '300%' },
 );
 
+/** A card that is about to be seen waits for no spare time: in a fast scroll there is none, and the screen would stay empty. */
+const dueIO = new IntersectionObserver(
+  (entries) => {
+    for (const { target, isIntersecting } of entries) if (isIntersecting) wake(target as HTMLElement);
+  },
+  { rootMargin: '125%' },
+);
+
 /** Wakes the cards of a bundle that comes near, or lets those of a far one rest: one at a time, the nearest first. */
 async function follow(bundle: Element, above: boolean) {
   const comes = near.has(bundle);
-  const cards = [...bundle.querySelectorAll<HTMLElement>(comes ? '[data-resting]' : '[data-post-id]')];
+  const cards = [...bundle.querySelectorAll<HTMLElement>('.card-post')];
+  if (comes) for (const card of cards) dueIO.observe(card);
   for (const card of above ? cards.reverse() : cards) {
     if (near.has(bundle) !== comes) return; // the reader has turned round
-    if (comes) wake(card);
-    else rest(card);
+    if (comes) {
+      wake(card);
+      await layOutAhead(card);
+    } else rest(card);
     await spareTime();
   }
 }
 
+/** Left alone, the browser lays a card out in the very frame that first paints it, and both together take too long. */
+export async function layOutAhead(card: HTMLElement) {
+  await spareTime();
+  void card.firstElementChild?.clientHeight; // to answer, it has to do the layout now
+}
+
 /** A resting card is no post's card for anybody else: what happens to its post meanwhile is in the record. */
 function rest(card: HTMLElement) {
+  dueIO.unobserve(card);
   const plays = [...card.querySelectorAll<HTMLMediaElement>('audio, video')].some(({ paused }) => !paused);
   if (!card.dataset.postId || plays || card.contains(document.activeElement)) return;
   card.dataset.resting = card.dataset.postId;
   delete card.dataset.postId;
+  releasePictures(card);
   card.replaceChildren();
 }
 
 function wake(card: HTMLElement) {
+  dueIO.unobserve(card);
   if (!card.dataset.resting) return;
   const post = state.postsById.get(Number(card.dataset.resting));
   if (!post) return card.remove(); // deleted meanwhile

@@ -5,8 +5,9 @@ import { state } from '../shell/state';
 import { renderAttached } from './attached';
 import { cityName } from './city-name';
 import { MURAL, tipoDoPost } from './kinds';
-import { renderPostMidia } from './media';
+import { renderPostMidia, voicePlayer } from './media';
 import { ligarDuploToqueFlash, posterDoVideo } from './media/clip';
+import { holdPlayers } from './media/flight';
 import { cover, sensivelEscondido } from './media/sensitive';
 import { renderPoll } from './poll';
 import type { Post, SharedPost } from './post';
@@ -15,6 +16,7 @@ import type { Post, SharedPost } from './post';
 export function renderPost(post: Post): HTMLElement {
   guardarPostNaMemoria(post);
   const card = element(postCard(post));
+  holdPlayers(card);
   ligarDuploToqueFlash($<HTMLVideoElement>('.clip > video', card), post.id);
   return card;
 }
@@ -96,7 +98,7 @@ export function renderQuoted({ repost_of, original }: Post) {
 function quotedMedia({ media_type, image_r2_key: key, video_poster, media_width, media_height }: SharedPost) {
   if (!key) return null;
   const address = midiaUrl(key);
-  if (media_type === 'audio') return html`<audio src="${address}" controls preload="metadata"></audio>`;
+  if (media_type === 'audio') return voicePlayer(key);
   const [width, height] = [media_width ?? 840, media_height ?? 630];
   if (media_type === 'video')
     return html`<video src="${address}" poster="${video_poster ? midiaUrl(video_poster) : posterDoVideo(key)}" width="${width}" height="${height}" controls playsinline preload="none"></video>`;

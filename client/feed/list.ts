@@ -2,12 +2,13 @@ import { postsBeforeWall, renderSoftWallPraca } from '../shell/guest';
 import { $, spareTime, wait } from '../shell/helpers';
 import { add, html, type Markup, put } from '../shell/html';
 import { advertLink } from '../shell/own-route';
+import { releasePictures } from '../shell/pictures';
 import { api } from '../shell/request';
 import { guard } from '../shell/router';
 import { onSession } from '../shell/session';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
-import { endOf } from './bundles';
+import { endOf, layOutAhead } from './bundles';
 import { renderPost } from './card';
 import { bindPolls } from './poll';
 import type { FeedPage, Post } from './post';
@@ -51,7 +52,11 @@ export async function loadFeed(reset = false) {
   const mine = ++feed.asked;
   const list = $('#feed') as HTMLElement;
   if (reset) {
-    if (!$('.skeleton, .loading', list)) put(list, html`<p class="loading">Carregando o feed…</p>`); // at first the page brings its own
+    // At first the page brings its own sign of waiting.
+    if (!$('.skeleton, .loading', list)) {
+      releasePictures(list);
+      put(list, html`<p class="loading">Carregando o feed…</p>`);
+    }
     feed.shows = chosen();
     state.cursor = null;
     state.seenPosts.clear();
@@ -97,8 +102,11 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
   const fresh = page.posts.filter((post) => !state.seenPosts.has(post.id));
   // What fits on a screen is shown first. The rest comes card by card, so that a slow phone goes on scrolling meanwhile.
   while (fresh.length && state.seenPosts.size < postsBeforeWall()) {
-    addCards(list, fresh.splice(0, state.seenPosts.size ? 1 : 3));
-    if (!document.hidden) await spareTime();
+    const cards = fresh.splice(0, state.seenPosts.size ? 1 : 3).map((post) => addCard(list, post));
+    if (!document.hidden) {
+      if (!first) for (const card of cards) await layOutAhead(card);
+      await spareTime();
+    }
     await Promise.race([sessionKnown, wait(3000)]); // a guest does not see all of them
     if (mine !== feed.asked) return;
   }
@@ -109,21 +117,22 @@ async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
   if (first) guard(async () => (await import('./extras')).addExtras(list, page, () => feed.first === mine));
 }
 
-function addCards(list: HTMLElement, posts: Post[]) {
-  for (const post of posts) {
-    state.seenPosts.add(post.id);
-    const card = renderPost(post);
-    bindPolls(card);
-    endOf(list).append(card);
-    whenSeen(card, () => registrarVisualizacao(post.id, card));
-  }
+function addCard(list: HTMLElement, post: Post) {
+  state.seenPosts.add(post.id);
+  const card = renderPost(post);
+  bindPolls(card);
+  endOf(list).append(card);
+  countView(card, post);
+  return card;
 }
+
+const countView = (card: HTMLElement, { id }: Post) => whenSeen(card, () => registrarVisualizacao(id, card));
 
 /** Cards of the reader's own posts look different, and some were drawn before it was known who reads. */
 function drawOwnCards() {
   for (const card of document.querySelectorAll<HTMLElement>('[data-author-sub]')) {
     const post = card.dataset.authorSub === reader && state.postsById.get(Number(card.dataset.postId));
-    if (post) replaceCard(card, post);
+    if (post) countView(replaceCard(card, post), post);
   }
 }
 

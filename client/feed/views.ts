@@ -1,4 +1,4 @@
-import { $, fmtCount } from '../shell/helpers';
+import { $, fmtCount, spareTime } from '../shell/helpers';
 import { api } from '../shell/request';
 import { state } from '../shell/state';
 
@@ -20,14 +20,16 @@ export async function registrarVisualizacao(postId: number | string | undefined,
 }
 
 const waiting = new WeakMap<Element, () => unknown>();
+/** One card after the other: several requests in one frame would hold up the scrolling. */
+let turns = Promise.resolve();
 
 /** A card is seen when half of it is on screen, or when it fills half of the screen. */
 const seenIO = new IntersectionObserver(
   (entries) => {
-    for (const { target, intersectionRatio, intersectionRect } of entries) {
-      if (intersectionRatio < 0.5 && intersectionRect.height < innerHeight / 2) continue;
+    for (const { target, intersectionRatio, intersectionRect, rootBounds } of entries) {
+      if (intersectionRatio < 0.5 && intersectionRect.height < (rootBounds?.height ?? innerHeight) / 2) continue;
       seenIO.unobserve(target);
-      waiting.get(target)?.();
+      turns = turns.then(spareTime).then(() => void waiting.get(target)?.());
     }
   },
   { threshold: [0, 0.1, 0.2, 0.3, 0.4, 0.5] },

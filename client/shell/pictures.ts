@@ -29,3 +29,8 @@ export function changePicture(image: HTMLImageElement, src: string) {
 export function adaptarImagens(root: ParentNode | null) {
   for (const image of root?.querySelectorAll<HTMLImageElement>('img:not([data-adaptada])') ?? []) ajustarImagem(image);
 }
+
+/** For what is about to leave the page for good. Chromium holds on to a picture whose `sizes` are "auto", and to its bytes. */
+export function releasePictures(root: ParentNode) {
+  for (const image of root.querySelectorAll('img[sizes]')) for (const name of ['src', 'srcset', 'sizes']) image.removeAttribute(name);
+}

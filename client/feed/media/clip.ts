@@ -1,23 +1,34 @@
 import { midiaUrl } from '../../shell/helpers';
+import { landing } from './flight';
 
 /** The still picture of a video, which the server makes from it. */
 export const posterDoVideo = (key: string | null) => `${midiaUrl(key)}?poster=1`;
 
-/** Clips play without sound while they are on screen. Out of sight they give up what they have loaded. */
+/** How much of each clip is on screen. */
+const shown = new WeakMap<HTMLVideoElement, number>();
+const MOSTLY = 0.6;
+
 const feedVideoIO = new IntersectionObserver(
   (entries) => {
     for (const { target, isIntersecting, intersectionRatio } of entries) {
       const video = target as HTMLVideoElement;
+      shown.set(video, isIntersecting ? intersectionRatio : -1);
       if (video === document.pictureInPictureElement) continue; // somebody goes on watching while they read
-      if (isIntersecting && intersectionRatio > 0.6 && !video.closest('[inert]')) {
-        video.muted = true;
-        video.play().catch(() => {}); // the browser may want a tap first
-      } else if (!isIntersecting && video.readyState) video.load();
-      else if (!video.paused) video.pause();
+      if (intersectionRatio <= MOSTLY && !video.paused) video.pause();
+      void landing().then(() => follow(video));
     }
   },
-  { threshold: [0, 0.6] },
+  { threshold: [0, MOSTLY] },
 );
+
+/** Clips play without sound while they are on screen, unless they only fly by. Out of sight they give up what they have loaded. */
+function follow(video: HTMLVideoElement) {
+  const share = shown.get(video) ?? 0;
+  if (share > MOSTLY && !video.closest('[inert]')) {
+    video.muted = true;
+    video.play().catch(() => {}); // the browser may want a tap first
+  } else if (share < 0 && video.readyState) video.load();
+}
 
 const DOUBLE_TAP = 340;
 

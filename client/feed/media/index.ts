@@ -71,9 +71,13 @@ const TEMAS_RECADO = new Map([
   ['recado', '💌 Recado direcionado'],
 ]);
 
+/** A player without its controls takes no room, so a box keeps it. */
+export const voicePlayer = (key: string | null) =>
+  html`<div class="voice-player"><audio src="${midiaUrl(key)}" controls preload="metadata"></audio></div>`;
+
 const voiceNote = ({ image_r2_key, recado_tema, audio_duracao }: Post) => html`
   <div class="card note" data-area="radio">
     <p class="meta"><span class="tag">${icon('megaphone')}Recado no Ar</span> ${TEMAS_RECADO.get(recado_tema ?? '')} ${Number(audio_duracao) > 0 && `${audio_duracao}s`}</p>
-    <audio src="${midiaUrl(image_r2_key)}" controls preload="metadata"></audio>
+    ${voicePlayer(image_r2_key)}
     <p class="meta">${icon('mic', 'small')}da Dirar Ovovuz</p>
   </div>`;

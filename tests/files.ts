@@ -1,0 +1,23 @@
+import { execFileSync } from 'node:child_process';
+import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
+import { type APIRequestContext, test } from '@playwright/test';
+import sharp from 'sharp';
+
+/** Uploads a photo of one colour; gives its key. */
+export async function photo(request: APIRequestContext, width: number, height: number, background: string) {
+  const buffer = await sharp({ create: { width, height, channels: 3, background } })
+    .jpeg()
+    .toBuffer();
+  const reply = await request.post('/api/upload', {
+    multipart: { image: { name: 'foto.jpg', mimeType: 'image/jpeg', buffer }, target: '' },
+  });
+  return (await reply.json()).key as string;
+}
+
+/** Makes a clip on disk; gives its path. */
+export function clip(name: string, seconds: number, size = '180x320') {
+  const file = test.info().outputPath(name);
+  const picture = ['-f', 'lavfi', '-i', `testsrc=size=${size}:rate=5:duration=${seconds}`, '-pix_fmt', 'yuv420p', '-c:v', 'libx264'];
+  execFileSync(ffmpeg, ['-v', 'error', ...picture, file]);
+  return file;
+}
