@@ -3,9 +3,10 @@ import { rmSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout } from 'node:timers/promises';
-import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test';
+import { type Browser, type BrowserContext, type CDPSession, chromium } from '@playwright/test';
 import { greeted } from '../tests/greeted';
 import { startServer } from '../tests/server';
+import { type BarePage, openBarePage } from './bare-page';
 import { ensureBrowser } from './browser';
 import { buildClient } from './build';
 
@@ -15,7 +16,7 @@ import { buildClient } from './build';
  */
 const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
-const slowDown = (cdp: CDPSession, rate = 4) => cdp.send('Emulation.setCPUThrottlingRate', { rate });
+const slowDown = (cdp: Pick<CDPSession, 'send'>, rate = 4) => cdp.send('Emulation.setCPUThrottlingRate', { rate });
 
 /**
  * A line of 1.6 Mbit/s on which every answer takes 150 ms longer. It stands before the server, because what the browser
@@ -103,24 +104,32 @@ const BRISK = 19;
 const WILD = 30;
 
 /** Scrolls on the slow processor through 400 posts while they arrive, all the way back, and down again. */
-async function longRead(browser: Browser, baseURL: string) {
-  const context = await browser.newContext({ baseURL, storageState: greeted(baseURL), ...phone });
-  await context.request.post('/api/auth/login', { data: member }); // a guest's feed ends with an invitation
-  const page = await context.newPage();
-  const cdp = await context.newCDPSession(page);
-  await page.goto('/');
+async function longRead(browser: Browser, baseURL: string, signedIn: BrowserContext) {
+  const page = await openBarePage(browser);
+  await page.send('Emulation.setDeviceMetricsOverride', { ...phone.viewport, deviceScaleFactor: phone.deviceScaleFactor, mobile: true });
+  await page.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  // A guest's feed ends with an invitation.
+  for (const { name, value } of await signedIn.cookies()) await page.send('Network.setCookie', { name, value, url: baseURL });
+  await page.goto(`${baseURL}/favicon.svg`);
+  for (const { name, value } of greeted(baseURL).origins.flatMap(({ localStorage }) => localStorage))
+    await page.evaluate(`localStorage.setItem('${name}', '${value}')`);
+  await page.goto(baseURL);
   await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does
-  await slowDown(cdp);
-  await swipe(page, cdp, 'while they arrive', -BRISK, `document.querySelectorAll('.card-post').length >= 400`);
-  await swipe(page, cdp, 'back through all 400', BRISK, 'scrollY < 1000');
-  await swipe(page, cdp, 'flung through them', -WILD, 'scrollY > document.documentElement.scrollHeight - 5000');
+  await slowDown(page);
+  await swipe(page, 'while they arrive', -BRISK, `document.querySelectorAll('.card-post').length >= 400`);
+  await swipe(page, 'back through all 400', BRISK, 'scrollY < 1000');
+  await swipe(page, 'flung through them', -WILD, 'scrollY > document.documentElement.scrollHeight - 5000');
 
-  await cdp.send('HeapProfiler.collectGarbage');
-  const { usedSize, embedderHeapUsedSize } = await cdp.send('Runtime.getHeapUsage');
+  await setTimeout(3000); // the last swipe glides out
+  await page.send('HeapProfiler.collectGarbage');
+  const { usedSize, embedderHeapUsedSize } = await page.send('Runtime.getHeapUsage');
+  const { nodes } = await page.send('Memory.getDOMCounters');
   const MB = (bytes: number) => `${(bytes / 1e6).toFixed(1)} MB`;
-  const elements = await page.evaluate(() => document.querySelectorAll('*').length);
-  console.log(`400 posts: ${MB(usedSize)} of heap, ${MB(embedderHeapUsedSize)} for ${elements} elements`);
-  await context.close();
+  const elements = await page.evaluate(`document.querySelectorAll('*').length`);
+  console.log(
+    `400 posts: ${MB(usedSize)} of heap, ${MB(embedderHeapUsedSize)} for ${elements} elements; ${nodes} nodes, on the page or not`,
+  );
+  await page.close();
 }
 
 const noteFrames = `{
@@ -136,9 +145,9 @@ const noteFrames = `{
 }`;
 
 /** Swipes with a finger, and tells how long the frames took and how far it got: the browser's own made-up gesture moves nothing. */
-async function swipe(page: Page, cdp: CDPSession, what: string, pace: number, arrived: string) {
+async function swipe(page: BarePage, what: string, pace: number, arrived: string) {
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', step?: number) =>
-    cdp.send('Input.dispatchTouchEvent', {
+    page.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: step === undefined ? [] : [{ x: 8, y: (pace < 0 ? 700 : 130) + step * pace }],
     });
@@ -180,7 +189,7 @@ try {
   const line = await startSlowLine(server.url);
   await firstCard(browser, line.url, line);
   line.stop();
-  await longRead(browser, server.url);
+  await longRead(browser, server.url, marina);
 } finally {
   await browser.close();
   await server.stop();
