@@ -31,7 +31,7 @@ test('cards far away give up what they hold, and come back where and as they wer
 
   await page.evaluate('void (window.requestIdleCallback = () => 1)'); // a slow phone has no time to spare on the way back
   await scrollTo(card, -600);
-  await expect(card.getByAltText('Imagem do post')).toHaveJSProperty('complete', true);
+  await expect.poll(() => card.getByAltText('Imagem do post').evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0);
   expect(await place()).toBe(before);
   await expect(card.getByRole('button', { name: 'Curtir' })).toHaveAttribute('aria-pressed', 'true');
   await card.getByRole('button', { name: 'Curtir' }).click();
@@ -58,6 +58,7 @@ test('a clip that flies by loads nothing, and plays once the page stands', async
   }).toPass({ intervals: [0] });
   await expect(video).toHaveJSProperty('controls', false);
   await expect(video).toHaveJSProperty('paused', true);
+  await expect(video).toHaveJSProperty('readyState', 0);
 
   await page.clock.resume();
   await expect(video).toHaveJSProperty('controls', true);
