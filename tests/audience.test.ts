@@ -1,4 +1,4 @@
-import Database from 'libsql';
+import Database from 'better-sqlite3';
 import { startServer } from './server';
 import { expect, signIn, test } from './town';
 

@@ -1,5 +1,5 @@
 import { cpSync } from 'node:fs';
-import Database from 'libsql';
+import Database from 'better-sqlite3';
 import { startServer } from './server';
 import { expect, test } from './town';
 
