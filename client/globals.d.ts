@@ -18,20 +18,20 @@ declare const DEV: boolean;
 
 interface Window {
   /** What the page's head asked for before any script had arrived, by address. Each answer is used once. */
-  asked?: Record<string, Promise<import('./shell/reply').Reply>>;
+  asked?: Record<string, Promise<import('./shell/net/reply').Reply>>;
   /** Set by the first `shell/state`. */
   hasState?: true;
   /** What somebody is in the middle of, as the page's first `shell/busy` knows it. */
-  busyWith?: typeof import('./shell/busy').busyWith;
+  busyWith?: typeof import('./shell/boot/reload-guard').reloadBlocker;
   /** The profile on screen, and what draws its posts, once that feature has run. */
-  perfil?: { sub: string; data: { pinnedPost: import('./feed/post').Post | null } | null };
+  perfil?: { sub: string; data: { pinnedPost: import('./feed/records').Post | null } | null };
   loadProfilePosts?(reset: boolean): unknown;
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */
   L?: typeof import('leaflet');
   /** Voice calls and voice rooms, once their module has run. */
-  Voz?: Partial<import('./voice').Voz>;
+  Voz?: Partial<import('./conversations/calls/voice.module').Voz>;
   /** The sounds of calls and panels, once their module has run. */
-  Sons?: import('./sons').Sons;
+  Sons?: import('./conversations/sounds/sons.module').Sons;
   /** What the app for phones offers to its page. */
   VoraleNativeBridge?: { stopRingtone?(): void };
   /** A push says that somebody wrote; published by the conversations. */
@@ -69,7 +69,7 @@ interface Window {
       ui: { destroy(): void } | null;
     };
   };
-  vovovoApp?: { perfil: import('./vovovo/profile').VovovoPerfil | null };
+  vovovoApp?: { perfil: import('./vovovo/records').VovovoPerfil | null };
   trustedTypes?: {
     createPolicy<Rules extends Record<string, (text: string) => string>>(
       name: string,

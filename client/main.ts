@@ -1,19 +1,19 @@
 import { showFeed, startFeed } from './feed';
-import { startPostTaps } from './feed/taps';
+import { startPostTaps } from './feed/card/taps';
 import { loadComposer, startComposer } from './publish';
+import { linkEntrar } from './shell/account/return';
+import { documents } from './shell/boot/documents';
+import { loadFonts } from './shell/boot/fonts';
+import { loadIcons } from './shell/boot/icons';
+import { initialCity } from './shell/boot/initial-city';
 import { citiesArrived } from './shell/city';
-import { documents } from './shell/documents';
-import { firstCity } from './shell/first-city';
-import { loadFonts } from './shell/fonts';
-import { wait } from './shell/helpers';
-import { loadIcons } from './shell/icons';
-import { linkEntrar } from './shell/return';
-import { guard, navigateTo, type Place, startRouter, type View } from './shell/router';
+import { onTap } from './shell/dom/taps';
+import { wait } from './shell/dom/timing';
+import { navigateTo, type Route, runIsolated, startRouter, type View } from './shell/router';
 import { loadCities, loadSession, onSession, startMenu } from './shell/session';
 import { soon } from './shell/soon';
 import { state } from './shell/state';
-import { onTap } from './shell/taps';
-import { startTheme } from './shell/theme';
+import { startTheme } from './shell/ui/theme';
 
 /** A view whose feature is still to come. */
 const later = (
@@ -113,7 +113,7 @@ const views: View[] = [
     section: 'entrar-page',
     nav: '/entrar',
     mode: 'entrar-mode',
-    open: async () => (await import('./shell/signin')).showEntrarView(),
+    open: async () => (await import('./shell/account/signin')).showEntrarView(),
   },
   later('pedidos', 'Seus pedidos', /^\/(trazi\/)?pedidos$/, '/trazi', 'Suas corridas e entregas aparecem aqui em breve.', 'trazi-page'),
   later('trazi', 'Trazi', /^\/trazi$/, '/trazi', 'Corridas e entregas na sua cidade começam em breve.', 'trazi-page'),
@@ -187,10 +187,10 @@ const views: View[] = [
 ];
 
 /** The feed; an address may name the post that somebody was sent. */
-async function showPlaza({ query }: Place) {
+async function showPlaza({ query }: Route) {
   const list = showFeed();
   const post = Number(query.get('post'));
-  if (post) guard(async () => (await import('./feed/share/linked-post')).abrirPostDoLink(post, list));
+  if (post) runIsolated(async () => (await import('./feed/share/linked-post')).abrirPostDoLink(post, list));
   await list;
 }
 
@@ -210,42 +210,42 @@ const features = [
     if (/[?&](invite|city)=/.test(location.search)) await (await import('./feed/invites')).aceitarConviteDaUrl();
   },
   () => cities.then(async () => (await import('./feed/column')).carregarAside()),
-  async () => (await import('./shell/strips')).enableHorizontalWheelScroll(),
+  async () => (await import('./shell/dom/wheel-scroll')).enableHorizontalWheelScroll(),
   async () => (await import('./publish/stories')).startStories(),
   loadIcons,
   loadFonts,
-  async () => (await import('./shell/guest/start')).startGuests(),
-  async () => (await import('./shell/audience')).startAudience(),
-  async () => state.user?.profileDone === false && (await import('./shell/profile-form')).abrirPerfilObrigatorio(),
-  async () => state.user && (await import('./shell/accounts')).carregarContasConectadas(),
+  async () => (await import('./shell/account/guest/start')).startGuests(),
+  async () => (await import('./shell/net/audience')).startAudience(),
+  async () => state.user?.profileDone === false && (await import('./shell/account/profile-form')).abrirPerfilObrigatorio(),
+  async () => state.user && (await import('./shell/account/connected')).carregarContasConectadas(),
   () => import('./feed/search'), // so that it opens at once
   () => import('./feed/actions'), // the same for a first like
   () => state.user && loadComposer(),
-  async () => (await import('./shell/offline')).startOffline(),
+  async () => (await import('./shell/net/offline')).startOffline(),
   async () => {
     await (await import('./shell/install')).startInstall();
     (await import('./shell/tour')).startTour(); // after it, because it keeps away from what is open
   },
   () => forMembers(async () => (await import('./shell/push')).garantirPush()),
-  () => forMembers(async () => (await (await import('./shell/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
+  () => forMembers(async () => (await (await import('./shell/boot/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
   () => forMembers(async () => (await import('./conversations/messages/start')).startMessages()),
   () => forMembers(async () => (await import('./conversations/monitor')).iniciarMonitorPapo()),
   () => forMembers(async () => (await import('./conversations/notices')).pollNotifications()),
-  async () => DEV || (await import('./shell/updates')).startUpdates(),
+  async () => DEV || (await import('./shell/boot/updates')).startUpdates(),
 ];
 
-onTap('#nav-contas', async () => (await import('./shell/accounts')).abrirModalContas);
+onTap('#nav-contas', async () => (await import('./shell/account/connected')).abrirModalContas);
 onTap('#btn-trending', async () => (await import('./feed/trending')).abrirTrending);
 onTap('[data-abrir-baixar-app]', async () => (await import('./shell/install')).abrirModalBaixarApp);
 onTap('#btn-notifs', async () => (await import('./conversations/notices')).abrirNotificacoes);
 onTap('#btn-column', async () => (await import('./feed/column')).abrirColuna);
 
 // From the start, because a notice may be tapped while the page still loads.
-navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./shell/push/messages')).hear(data));
+navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./shell/push/messages')).handleWorkerMessage(data));
 
 if (location.search.includes('chamada=')) forMembers(async () => (await import('./shell/push/calls')).responderChamadaDaUrl());
 
-state.city = firstCity();
+state.city = initialCity();
 startTheme();
 startMenu();
 startFeed();
@@ -268,11 +268,11 @@ async function boot() {
   const known = location.pathname !== '/' && (await Promise.race([session, wait(1000)]));
   const firstScreen = navigateTo(here(), false).catch(() => {});
   await session;
-  if (!known) guard(() => navigateTo(here(), false)); // again, for the person whom we know now
+  if (!known) runIsolated(() => navigateTo(here(), false)); // again, for the person whom we know now
 
   await Promise.race([firstScreen, wait(5000)]); // it may hang
-  for (const start of features) guard(start);
+  for (const start of features) runIsolated(start);
 }
 
 void boot();
-if (DEV) void import('./shell/dev').then(({ followChanges }) => followChanges());
+if (DEV) void import('./shell/boot/dev').then(({ followChanges }) => followChanges());

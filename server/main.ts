@@ -1,14 +1,14 @@
 import { serve } from '@hono/node-server';
-import { forgetOldDevices } from './accounts';
+import { forgetOldDevices } from './accounts/accounts';
+import { forgetOldVisits } from './accounts/audience';
 import { app } from './app';
-import { forgetOldVisits } from './audience';
-import { endStaleCalls } from './calls';
-import { forgetUnsentFiles } from './messages';
-import { forgetOldAnswers } from './requests';
-import { settings } from './settings';
-import { inOneWrite } from './store';
-import { forgetOldStories } from './stories';
-import { emptyVoiceRooms } from './voice-rooms';
+import { endStaleCalls } from './conversations/calls/calls';
+import { emptyVoiceRooms } from './conversations/calls/voice-rooms';
+import { forgetUnsentFiles } from './conversations/messages/messages';
+import { forgetOldAnswers } from './core/middleware';
+import { settings } from './core/settings';
+import { inOneWrite } from './core/store';
+import { forgetOldStories } from './publish/stories';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const ready = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();

@@ -1,8 +1,8 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { chromium } from '@playwright/test';
-import { bundle } from '../tests/bundle';
-import { filmFace } from '../tests/drawn-face';
-import { startServer } from '../tests/server';
+import { filmFace } from '../tests/publish/drawn-face';
+import { bundle } from '../tests/support/bundle';
+import { startServer } from '../tests/support/server';
 import { ensureBrowser } from './browser';
 import { buildClient } from './build';
 

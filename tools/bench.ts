@@ -4,8 +4,8 @@ import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout } from 'node:timers/promises';
 import { type Browser, type BrowserContext, type CDPSession, chromium } from '@playwright/test';
-import { greeted } from '../tests/greeted';
-import { startServer } from '../tests/server';
+import { returningVisitorState } from '../tests/support/returning-visitor';
+import { startServer } from '../tests/support/server';
 import { type BarePage, openBarePage } from './bare-page';
 import { ensureBrowser } from './browser';
 import { buildClient } from './build';
@@ -111,7 +111,7 @@ async function longRead(browser: Browser, baseURL: string, signedIn: BrowserCont
   // A guest's feed ends with an invitation.
   for (const { name, value } of await signedIn.cookies()) await page.send('Network.setCookie', { name, value, url: baseURL });
   await page.goto(`${baseURL}/favicon.svg`);
-  for (const { name, value } of greeted(baseURL).origins.flatMap(({ localStorage }) => localStorage))
+  for (const { name, value } of returningVisitorState(baseURL).origins.flatMap(({ localStorage }) => localStorage))
     await page.evaluate(`localStorage.setItem('${name}', '${value}')`);
   await page.goto(baseURL);
   await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does

@@ -28,7 +28,7 @@ const sections =
     .join('\n  ');
 
 /** Views and styles travel with a feature's code: a view is markup to import, styles apply when they are imported. */
-const travelling: Plugin = {
+const inlineViewsAndStyles: Plugin = {
   name: 'travelling views and styles',
   setup({ onLoad }) {
     onLoad({ filter: /\.html$/ }, ({ path }) => ({
@@ -67,7 +67,7 @@ export const workers = (common: BuildOptions): Plugin => ({
  * further, and a browser asks for six files at a time. `files` is what main.ts imports; a feature that comes later
  * imports all of it, which costs nothing: it is there already.
  */
-const oneGround = (files: string[]): Plugin => ({
+const sharedFirstChunk = (files: string[]): Plugin => ({
   name: 'one ground',
   setup({ onResolve, onLoad, resolve: find }) {
     const later = new Set<string>();
@@ -111,11 +111,11 @@ export async function buildClient({ dev = false } = {}) {
     metafile: true,
     alias: { shell: './client/shell' },
   };
-  const plugins = [travelling, workers(common)];
+  const plugins = [inlineViewsAndStyles, workers(common)];
   const first = await build({ ...main, plugins, write: false });
   const { metafile } = await build({
     ...main,
-    plugins: [...plugins, oneGround(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
+    plugins: [...plugins, sharedFirstChunk(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
   });
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
   await build({ ...styles, entryPoints: [join(client, 'main.css')], plugins: [glyphs(read('assets/icons.svg'))] });

@@ -2,7 +2,7 @@ import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, 
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
-import { FIGURINHAS_GIF, FIGURINHAS_PRACA } from '../client/publish/panel/art';
+import { FIGURINHAS_GIF, FIGURINHAS_PRACA } from '../common/stickers';
 
 const fileOf = (emoji: string) => {
   const code = Array.from(emoji, (sign) => sign.codePointAt(0)?.toString(16)).join('-');

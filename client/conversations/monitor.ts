@@ -1,8 +1,8 @@
-import { firstLetter } from '../shell/helpers';
 import { element, html, put } from '../shell/html';
-import { icon } from '../shell/icon';
 import { onSession } from '../shell/session';
 import { state } from '../shell/state';
+import { firstLetter } from '../shell/ui/avatar';
+import { icon } from '../shell/ui/icon';
 import type { MensagemSw } from '../shell/worker/messages';
 import { carregarChamadasPendentes, esquecerChamadasPendentes, prCarregarChamadas } from './calls';
 import { onConversations, pollDmBadge, showUnread } from './messages/badge';

@@ -1,9 +1,9 @@
-import { type Draft, keepDraft, placeOf } from '../shell/draft';
-import { showSignInHint } from '../shell/guest';
-import { wait } from '../shell/helpers';
+import { showSignInHint } from '../shell/account/guest';
+import { type Draft, keepDraft, placeOf } from '../shell/device/draft';
+import { wait } from '../shell/dom/timing';
 import { html, type Markup, put } from '../shell/html';
-import { icon } from '../shell/icon';
 import { RequestFailure } from '../shell/request';
+import { icon } from '../shell/ui/icon';
 import { type Chat, chatBarraResposta, chatLimparResposta, chatResposta } from './replies';
 
 /** A text on its way. It is kept on the device until the server has answered, so a reload loses nothing. */

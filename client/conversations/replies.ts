@@ -1,6 +1,6 @@
-import { $ } from '../shell/helpers';
+import { $ } from '../shell/dom/query';
 import { html, put } from '../shell/html';
-import { icon } from '../shell/icon';
+import { icon } from '../shell/ui/icon';
 import './replies.css';
 
 /** The two kinds of chat: rooms and groups, and the messages between two people. */

@@ -1,6 +1,6 @@
-import { $ } from '../shell/helpers';
+import { openLayer } from '../shell/dom/layers';
+import { $ } from '../shell/dom/query';
 import { html, put } from '../shell/html';
-import { openLayer } from '../shell/layers';
 import view from './view.html';
 import './view.css';
 

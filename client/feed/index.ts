@@ -1,16 +1,16 @@
 import { onCity } from '../shell/city';
-import { $ } from '../shell/helpers';
+import { $ } from '../shell/dom/query';
 import { html, put } from '../shell/html';
 import { state } from '../shell/state';
-import { startBoard } from './board';
 import { startCities } from './cities';
-import { drawCityNames } from './city-name';
+import { drawCityNames } from './cities/name';
 import { loadFeed, showFeed } from './list';
+import { startBoard } from './list/board';
 
 export { guardarPostNaMemoria, renderPost } from './card';
+export { bindPolls } from './card/poll';
+export { registrarVisualizacao } from './card/views';
 export { loadFeed, showFeed } from './list';
-export { bindPolls } from './poll';
-export { registrarVisualizacao } from './views';
 
 export function startFeed() {
   const hour = new Date().getHours();

@@ -1,12 +1,12 @@
-import { CITY_KEY } from '../shell/first-city';
-import { showSignInHint } from '../shell/guest';
-import { $ } from '../shell/helpers';
+import { showSignInHint } from '../shell/account/guest';
+import { CITY_KEY } from '../shell/boot/initial-city';
+import { $ } from '../shell/dom/query';
 import { html, put } from '../shell/html';
 import { api, refusalText } from '../shell/request';
 import { cidadeLabel } from '../shell/session';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
-import type { ConviteStats } from './around';
+import type { ConviteStats } from './records';
 
 /** Draws how many friends came, and who brings most. */
 export async function initConvites() {

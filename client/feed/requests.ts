@@ -1,13 +1,14 @@
 import { onCity } from '../shell/city';
-import { $, fmtTime } from '../shell/helpers';
+import { $ } from '../shell/dom/query';
+import { fmtTime } from '../shell/format';
 import { add, html, put } from '../shell/html';
-import { icon } from '../shell/icon';
 import { api } from '../shell/request';
-import { guard } from '../shell/router';
+import { runIsolated } from '../shell/router';
 import { state } from '../shell/state';
-import { irParaMural } from './board';
-import { MURAL } from './kinds';
-import type { FeedPage, Post } from './post';
+import { icon } from '../shell/ui/icon';
+import { MURAL } from './card/kinds';
+import { irParaMural } from './list/board';
+import type { FeedPage, Post } from './records';
 import './requests.css';
 
 /** The boxes of the market and of the professionals, with their titles. */
@@ -30,7 +31,7 @@ export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
         <div id="${name}-list"></div>
       </section>`,
   );
-  $(`#${name}-todos`)?.addEventListener('click', () => guard(() => irParaMural('procura')));
+  $(`#${name}-todos`)?.addEventListener('click', () => runIsolated(() => irParaMural('procura')));
   return carregarPedidosDaCidade();
 }
 

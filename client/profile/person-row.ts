@@ -1,8 +1,8 @@
-import { showSignInHint } from '../shell/guest';
-import { gerarAvatar } from '../shell/helpers';
+import { showSignInHint } from '../shell/account/guest';
 import { element, html } from '../shell/html';
-import { api, explain } from '../shell/request';
+import { api, showError } from '../shell/request';
 import { state } from '../shell/state';
+import { gerarAvatar } from '../shell/ui/avatar';
 
 interface Listed {
   sub: string;
@@ -36,7 +36,7 @@ export function renderPersonRow({ sub, name, picture, viewerFollows = false }: L
       if (reply.unauthorized) showSignInHint();
       else draw(reply.following);
     } catch (error) {
-      explain(error);
+      showError(error);
     } finally {
       button.ariaBusy = 'false';
     }

@@ -1,5 +1,5 @@
-import { type Draft, keepDraft } from '../shell/draft';
-import { $ } from '../shell/helpers';
+import { type Draft, keepDraft } from '../shell/device/draft';
+import { $ } from '../shell/dom/query';
 import { onSession } from '../shell/session';
 
 /** The composer as the first screen has it: a field to write in. */

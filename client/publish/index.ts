@@ -1,7 +1,7 @@
-import { showSignInHint } from '../shell/guest';
-import { $ } from '../shell/helpers';
+import { showSignInHint } from '../shell/account/guest';
+import { $ } from '../shell/dom/query';
+import { onTap } from '../shell/dom/taps';
 import { state } from '../shell/state';
-import { onTap } from '../shell/taps';
 import { startField, text } from './field';
 
 /** All that the field at the top of the feed grows into. It comes with the first touch, or once the first screen stands. */

@@ -1,5 +1,5 @@
 import { html, put } from './html';
-import { guard } from './router';
+import { runIsolated } from './router';
 import { type City, state } from './state';
 
 const listeners: (() => unknown)[] = [];
@@ -7,21 +7,21 @@ const listeners: (() => unknown)[] = [];
 /** Called whenever another city is chosen, and once when the list of cities has arrived. */
 export const onCity = (listener: () => unknown) => listeners.push(listener);
 
-function tellCity() {
-  for (const listener of listeners) guard(listener);
+function emitCityChange() {
+  for (const listener of listeners) runIsolated(listener);
 }
 
 /** The list of cities is there now: names can be written, and a city that is none is left. */
 export function citiesArrived() {
   const { city, cities } = state;
   if (cities.length && !cities.some(({ slug }) => slug === city)) state.city = 'todas';
-  tellCity();
+  emitCityChange();
 }
 
 /** Makes a city ("todas": the whole country) the one that every screen speaks of. */
 export function chooseCity(slug: string) {
   state.city = slug;
-  tellCity();
+  emitCityChange();
 }
 
 /** The chosen city, or nothing while it is the whole country: what most requests want. */

@@ -1,4 +1,4 @@
-import { adaptarImagens } from './pictures';
+import { adaptarImagens } from './dom/pictures';
 
 /** Markup made by `html`: the only thing that enters the page whole. */
 export class Markup {

@@ -1,6 +1,6 @@
-import type { Sticker } from '../publish/panel/own';
-import { holdOn } from './busy';
-import { readReply } from './reply';
+import type { Sticker } from '../publish/records';
+import { blockReload } from './boot/reload-guard';
+import { readReply } from './net/reply';
 import { avisoRapido } from './toast';
 
 /** What `api` gives a guest where only members get an answer. */
@@ -41,29 +41,30 @@ interface Options {
 // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
 export async function api<Reply = any>(path: string, options: Options = {}): Promise<Reply & Partial<Unauthorized>> {
   const { method = 'GET', headers = { 'Content-Type': 'application/json' }, signal } = options;
-  const { status, kept, data } = method === 'GET' ? await ask(path, headers, signal) : await write(path, { ...options, method, headers });
-  noteLine(!kept);
+  const { status, kept, data } =
+    method === 'GET' ? await sendRead(path, headers, signal) : await sendWrite(path, { ...options, method, headers });
+  setReachable(!kept);
   if (status === 401) return { unauthorized: true } as Reply & Unauthorized;
   if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data, status);
   return data;
 }
 
 let reachable = true;
-const lineListeners: ((reachable: boolean) => unknown)[] = [];
+const reachabilityListeners: ((reachable: boolean) => unknown)[] = [];
 
 /** Tells whether the server can be reached: now, and whenever that changes. */
-export function onLine(listener: (reachable: boolean) => unknown) {
-  lineListeners.push(listener);
+export function onReachability(listener: (reachable: boolean) => unknown) {
+  reachabilityListeners.push(listener);
   listener(reachable);
 }
 
-function noteLine(now: boolean) {
+function setReachable(now: boolean) {
   if (now === reachable) return;
   reachable = now;
-  for (const listener of lineListeners) listener(now);
+  for (const listener of reachabilityListeners) listener(now);
 }
 
-function ask(path: string, headers: Record<string, string>, signal?: AbortSignal) {
+function sendRead(path: string, headers: Record<string, string>, signal?: AbortSignal) {
   const asked = window.asked?.[path];
   if (asked) delete window.asked?.[path];
   return asked ?? readReply(fetch(path, { headers, signal }));
@@ -74,19 +75,19 @@ function ask(path: string, headers: Record<string, string>, signal?: AbortSignal
  * way that says 502 knows nothing of what the server did.
  */
 const unanswered = new Map<string, string>();
-const MINUTES = 600_000;
+const KEY_LIFETIME_MS = 600_000;
 
-async function write(path: string, { method, headers, body, key, signal }: Options) {
-  const { name, header } = nameWrite(`${method} ${path} ${body}`, key);
-  const done = holdOn('sending');
+async function sendWrite(path: string, { method, headers, body, key, signal }: Options) {
+  const { name, header } = idempotencyKeyFor(`${method} ${path} ${body}`, key);
+  const done = blockReload('sending');
   const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header }, signal })).finally(done);
   if (reply.status < 500) unanswered.delete(name);
   return reply;
 }
 
-function nameWrite(name: string, key = unanswered.get(name) ?? crypto.randomUUID()) {
+function idempotencyKeyFor(name: string, key = unanswered.get(name) ?? crypto.randomUUID()) {
   unanswered.set(name, key);
-  window.setTimeout(() => unanswered.delete(name), MINUTES);
+  window.setTimeout(() => unanswered.delete(name), KEY_LIFETIME_MS);
   return { name, header: { 'Idempotency-Key': key } };
 }
 
@@ -125,7 +126,7 @@ export function enviarArquivoComProgresso(
 ): Promise<UploadAnswer> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
-    const { name, header } = nameWrite(`POST ${url} ${describe(form)}`);
+    const { name, header } = idempotencyKeyFor(`POST ${url} ${describe(form)}`);
     request.open('POST', url);
     request.setRequestHeader('Idempotency-Key', header['Idempotency-Key']);
     if (onProgress) {
@@ -139,7 +140,7 @@ export function enviarArquivoComProgresso(
     };
     request.onerror = () => reject(new Error('rede'));
     request.onabort = () => reject(new Error('cancelado'));
-    request.onloadend = holdOn('sending');
+    request.onloadend = blockReload('sending');
     request.send(form);
   });
 }
@@ -171,4 +172,4 @@ export const refusalText = (error: unknown, otherwise: string) =>
   error instanceof RequestFailure && error.data?.error ? error.message : otherwise;
 
 /** Tells a failure where there is no better place for it. */
-export const explain = (error: unknown) => avisoRapido(failureText(error));
+export const showError = (error: unknown) => avisoRapido(failureText(error));

@@ -1,8 +1,8 @@
-import { leaveLayers } from './layers';
+import { leaveLayers } from './dom/layers';
 import { state } from './state';
 
 /** The address of a view as its `open` reads it. */
-export interface Place {
+export interface Route {
   path: string;
   query: URLSearchParams;
   /** What the view's path caught in its brackets. */
@@ -21,7 +21,7 @@ export interface View {
   nav: string;
   /** A mark on the page's body while it is open. */
   mode?: string;
-  open(place: Place): unknown;
+  open(place: Route): unknown;
   /** Stops what must not go on behind another view. */
   leave?(): void;
 }
@@ -97,7 +97,7 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   // Asking how far the page is scrolled makes the browser lay it out, so only who has a place to find asks.
   const place = arrives && height ? height : url.hash;
   const reached = place ? scrollY : 0;
-  for (const listener of listeners) guard(() => listener(url.pathname, view.name));
+  for (const listener of listeners) runIsolated(() => listener(url.pathname, view.name));
   await view.open({ path: url.pathname, query: url.searchParams, found: view.path.exec(url.pathname)?.slice(1) ?? [] });
   if (!place || mine !== newest || scrollY !== reached) return; // somebody has gone on, or begun to read, meanwhile
   // What the view has loaded makes room for the old place.
@@ -108,7 +108,7 @@ export async function navigateTo(address: string, push = true): Promise<void> {
 /** Goes back to where the person came from; whoever came from outside gets to the feed. */
 export function goBack() {
   if (entry > 0) history.back();
-  else guard(() => navigateTo('/'));
+  else runIsolated(() => navigateTo('/'));
 }
 
 function show(view: View) {
@@ -134,7 +134,7 @@ export function setActiveNav(target: string) {
 }
 
 /** Runs something that must not stop what comes after it. */
-export function guard(work: () => unknown) {
+export function runIsolated(work: () => unknown) {
   const tell = (error: unknown) => console.warn('[vorale]', error);
   try {
     const result = work();
@@ -158,12 +158,12 @@ export function startRouter(table: View[], ownDocuments: RegExp, signIn: (screen
     if (!address.startsWith('/') || link.origin !== location.origin || /^\/(auth|api|media)\/|^\/sair$/.test(address)) return;
     event.preventDefault();
     if (address === '/entrar' || address === '/cadastro') signIn(address);
-    else guard(() => navigateTo(address));
+    else runIsolated(() => navigateTo(address));
   });
 
   addEventListener('popstate', () => {
     if (!history.state) return history.replaceState({ entry }, ''); // a jump inside the view
     if (history.state.entry === entry) return; // something over the view was closed
-    guard(() => navigateTo(location.pathname + location.search + location.hash, false));
+    runIsolated(() => navigateTo(location.pathname + location.search + location.hash, false));
   });
 }

@@ -1,13 +1,15 @@
-import { forgetDrafts } from './draft';
-import { $, fmtCount, gerarAvatar } from './helpers';
+import { broadcastAccount } from './account/tab-sync';
+import { forgetDrafts } from './device/draft';
+import { leaveLayers } from './dom/layers';
+import { changePicture } from './dom/pictures';
+import { $ } from './dom/query';
+import { fmtCount } from './format';
 import { html, put, safeAddress } from './html';
-import { badgeIco } from './icon';
-import { leaveLayers } from './layers';
-import { changePicture } from './pictures';
 import { api } from './request';
-import { guard } from './router';
+import { runIsolated } from './router';
 import { type City, state, type User } from './state';
-import { tellTabs } from './tabs';
+import { gerarAvatar } from './ui/avatar';
+import { badgeIco } from './ui/icon';
 
 const listeners: ((user: User | null) => unknown)[] = [];
 
@@ -25,13 +27,13 @@ export async function loadSession() {
   const reply = await api<{ user: User | null }>('/api/session').catch(() => null);
   state.user = reply?.user ?? null;
   state.seloAtivo = null;
-  if (reply) tellTabs(state.user?.sub ?? '');
+  if (reply) broadcastAccount(state.user?.sub ?? '');
   if (state.user) {
     sessionStorage.removeItem('vorale_troca_de'); // the change of account has done its work
-    guard(carregarSalvos);
+    runIsolated(carregarSalvos);
   }
   drawFrame(state.user);
-  for (const listener of listeners) guard(() => listener(state.user));
+  for (const listener of listeners) runIsolated(() => listener(state.user));
 }
 
 /** What is there for members only, or for guests only, carries that word as its class; the rest is filled here. */
@@ -89,7 +91,7 @@ export function startMenu() {
     const open = (event as ToggleEvent).newState === 'open';
     $('#btn-menu')?.setAttribute('aria-expanded', String(open));
     document.body.classList.toggle('menu-aberto', open);
-    if (open) guard(carregarNavPerfil);
+    if (open) runIsolated(carregarNavPerfil);
   });
   menu?.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('button')) menuLateralAbrir(false);

@@ -1,6 +1,6 @@
+import { openLayer } from './dom/layers';
 import { element, html } from './html';
-import { icon } from './icon';
-import { openLayer } from './layers';
+import { icon } from './ui/icon';
 
 interface Option {
   id: string;

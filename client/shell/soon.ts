@@ -1,4 +1,4 @@
-import { $ } from './helpers';
+import { $ } from './dom/query';
 import { html, put } from './html';
 
 /** A view whose feature is not there yet: its name and one sentence. Whoever builds the feature takes its line away. */

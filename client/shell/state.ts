@@ -1,4 +1,4 @@
-import type { Post } from '../feed/post';
+import type { Post } from '../feed/records';
 
 /** The signed-in account. */
 export interface User {

@@ -1,8 +1,8 @@
-import type { StoryGroup } from '../publish/stories/story';
-import { gerarAvatar } from '../shell/helpers';
+import type { StoryGroup } from '../publish/records';
 import { element, html } from '../shell/html';
 import { showSheet } from '../shell/sheet';
 import { state } from '../shell/state';
+import { gerarAvatar } from '../shell/ui/avatar';
 import './match.css';
 
 /** Tells two people who sent each other an arrow; from here they can talk. */

@@ -1,7 +1,7 @@
-import type { Account } from '../accounts';
-import { events } from '../events';
-import { listings } from '../market';
-import { professionals } from '../pros';
+import type { Account } from '../accounts/accounts';
+import { events } from '../local/events';
+import { professionals } from '../local/professionals';
+import { listings } from '../market/listings';
 import type { Entry } from './texts/entry';
 
 const DAY = 24 * 3_600_000;

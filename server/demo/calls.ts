@@ -1,6 +1,6 @@
-import { calls } from '../calls';
-import { conversations } from '../conversations';
-import { follows, tie } from '../people';
+import { addRelation, follows } from '../accounts/people';
+import { calls } from '../conversations/calls/calls';
+import { conversations } from '../conversations/messages/conversations';
 import { person } from './people';
 
 const MINUTE = 60_000;
@@ -10,8 +10,8 @@ export function friends() {
   const official = person('vorale').id;
   for (const { subs } of conversations.all()) {
     if (subs.includes(official)) continue;
-    tie(follows, subs[0], subs[1]);
-    tie(follows, subs[1], subs[0]);
+    addRelation(follows, subs[0], subs[1]);
+    addRelation(follows, subs[1], subs[0]);
   }
   const [marina, caio] = [person('marina').id, person('caio').id];
   const conversation = conversations.find(({ subs }) => subs.includes(marina) && subs.includes(caio))?.id ?? 0;

@@ -1,6 +1,6 @@
-import { accounts, newSub } from '../accounts';
-import { inviteOf, welcome } from '../invites';
-import { drivers } from '../trazi';
+import { accounts, newSub } from '../accounts/accounts';
+import { inviteOf, welcome } from '../feed/invites';
+import { drivers } from '../trazi/drivers';
 import { person } from './people';
 
 /** What goes on in the cities besides what people write: who drives, and who brought whom. */

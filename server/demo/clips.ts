@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
-import { keepMedia } from '../media';
+import { storeMedia } from '../media/media';
 import { render } from './scenes';
 import { rafts } from './scenes/beach';
 import { bright, chance, type Drawing, oneOf, rainfall, times } from './scenes/brushes';
@@ -109,7 +109,7 @@ export async function keepClip(clip: Clip) {
       ...['-map', '[film]', '-map', '1:a', '-t', String(SECONDS)],
       ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '27', '-threads', '2', '-c:a', 'aac', '-b:a', '64k', 'film.mp4'],
     ]);
-    return (await keepMedia(await readFile(join(desk, 'film.mp4')), folder)).key;
+    return (await storeMedia(await readFile(join(desk, 'film.mp4')), folder)).key;
   });
 }
 
@@ -118,7 +118,7 @@ export const keepNote = (tune: Tune, folder = 'radio') =>
   inFolder(async (desk) => {
     await writeFile(join(desk, 'sound'), play(tune));
     await run(desk, [...rawSound, '-i', 'sound', '-c:a', 'aac', '-b:a', '64k', 'note.m4a']);
-    const { key, duration } = await keepMedia(await readFile(join(desk, 'note.m4a')), folder);
+    const { key, duration } = await storeMedia(await readFile(join(desk, 'note.m4a')), folder);
     return { key, seconds: Math.round(duration ?? 0) };
   });
 

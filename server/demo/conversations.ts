@@ -1,7 +1,7 @@
 import type { MessageKind } from '../../client/conversations/messages/records';
-import { conversationOf } from '../conversations';
-import { media } from '../media';
-import { messages, reads } from '../messages';
+import { conversationOf } from '../conversations/messages/conversations';
+import { messages, reads } from '../conversations/messages/messages';
+import { media } from '../media/media';
 import { keepNote } from './clips';
 import { person, type town } from './people';
 import { keepScene } from './scenes';

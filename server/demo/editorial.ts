@@ -1,5 +1,5 @@
-import { brands } from '../brands';
-import { moments as tips } from '../moments';
+import { brands } from '../feed/brands';
+import { moments as tips } from '../feed/moments';
 import { keepScene } from './scenes';
 import { square } from './scenes/brushes';
 import { sign } from './scenes/letters';

@@ -1,4 +1,4 @@
-import { events as held } from '../events';
+import { events as held } from '../local/events';
 import { person, type town } from './people';
 import { chance } from './scenes/brushes';
 import { event } from './texts/entry';

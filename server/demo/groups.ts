@@ -1,5 +1,5 @@
-import { applicants, type Group, type GroupMessage, groupMessages, groups as opened } from '../groups';
-import { meetups } from '../meetups';
+import { applicants, type Group, type GroupMessage, groupMessages, groups as opened } from '../conversations/rooms/groups';
+import { meetups } from '../conversations/rooms/meetups';
 import { person, type town } from './people';
 import { event } from './texts/entry';
 

@@ -1,4 +1,4 @@
-import { Collection, inOneWrite } from '../store';
+import { Collection, inOneWrite } from '../core/store';
 import { friends } from './calls';
 import { cityLife } from './city-life';
 import { conversations } from './conversations';

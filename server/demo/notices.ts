@@ -1,5 +1,5 @@
-import { notices } from '../notices';
-import { comments, posts } from '../posts';
+import { comments, posts } from '../feed/posts';
+import { notices } from '../notices/notices';
 import { person } from './people';
 
 /** How many of them somebody has not seen yet. */

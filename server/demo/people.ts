@@ -1,8 +1,8 @@
 import type { Badge } from '../../client/shell/state';
-import { type Account, accounts, newSub } from '../accounts';
-import { cityOf } from '../cities';
-import { keepMedia, mediaAddress } from '../media';
-import { hashPassword } from '../passwords';
+import { type Account, accounts, newSub } from '../accounts/accounts';
+import { cityOf } from '../accounts/cities';
+import { hashPassword } from '../accounts/passwords';
+import { mediaAddress, storeMedia } from '../media/media';
 import { type Face, photo } from './faces';
 
 /** Somebody who lives in the demo town. What is left out gets a value that works. */
@@ -31,7 +31,7 @@ const areaCodes: Record<string, number> = { PE: 81, BA: 71, CE: 85, SP: 11, RJ: 
 export async function addPeople(newcomers: Record<string, Person>) {
   const all = Object.entries(newcomers);
   const password = await hashPassword(demoPassword);
-  const photos = await Promise.all(all.map(async ([, person]) => keepMedia(await photo(person), 'avatar')));
+  const photos = await Promise.all(all.map(async ([, person]) => storeMedia(await photo(person), 'avatar')));
   return all.map(([username, person], index) => {
     const uf = cityOf(person.city)?.uf ?? '';
     return accounts.add({

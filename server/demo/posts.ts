@@ -1,7 +1,7 @@
-import { accounts } from '../accounts';
-import { mediaAddress } from '../media';
-import { comments, posts as feed } from '../posts';
-import { newPost } from '../publish';
+import { accounts } from '../accounts/accounts';
+import { comments, posts as feed } from '../feed/posts';
+import { mediaAddress } from '../media/media';
+import { newPost } from '../publish/new-post';
 import { keepAnnounced } from './announced';
 import { keepClip, keepNote } from './clips';
 import { person } from './people';

@@ -1,6 +1,6 @@
-import { ads, promotions } from '../ads';
-import { boosts } from '../boosts';
-import { events } from '../events';
+import { ads, promotions } from '../feed/ads';
+import { events } from '../local/events';
+import { boosts } from '../market/boosts';
 
 const DAY = 24 * 3_600_000;
 

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { keepMedia } from '../media';
+import { storeMedia } from '../media/media';
 import type { Drawing } from './scenes/brushes';
 
 /** A drawing as a picture, `width` pixels wide. */
@@ -19,5 +19,5 @@ export async function keepScene(drawing: Drawing, folder = 'fotos') {
     .flatten()
     .png({ compressionLevel: 1 })
     .toBuffer();
-  return (await keepMedia(photo, folder)).key;
+  return (await storeMedia(photo, folder)).key;
 }

@@ -1,6 +1,6 @@
-import { keepMedia } from '../media';
-import { comments } from '../posts';
-import { stickers as collections } from '../stickers';
+import { comments } from '../feed/posts';
+import { storeMedia } from '../media/media';
+import { stickers as collections } from '../publish/stickers';
 import { person } from './people';
 import { render } from './scenes';
 import { at, type Drawing } from './scenes/brushes';
@@ -30,7 +30,7 @@ function parasol(x: number, y: number) {
 /** Gabi's stickers: in their own collection, in those of some friends, and in a conversation. */
 export async function stickers() {
   for (const [name, drawing] of Object.entries(drawn)) {
-    const { key } = await keepMedia(await render(drawing, 480).png().toBuffer(), 'sticker');
+    const { key } = await storeMedia(await render(drawing, 480).png().toBuffer(), 'sticker');
     for (const friend of ['gabi', 'marina', 'caio'])
       collections.add({ key, name, category: 'bichos', is_public: true, owner_sub: person(friend).id });
   }

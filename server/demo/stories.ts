@@ -1,8 +1,8 @@
-import { accounts } from '../accounts';
-import { keepMedia } from '../media';
-import { tie } from '../people';
-import { stories as published } from '../stories';
-import { arrows, hasArrowed, photos, profiles } from '../vovovo';
+import { accounts } from '../accounts/accounts';
+import { addRelation } from '../accounts/people';
+import { storeMedia } from '../media/media';
+import { stories as published } from '../publish/stories';
+import { arrows, hasArrowed, photos, profiles } from '../vovovo/profiles';
 import { type Clip, keepClip } from './clips';
 import { portrait } from './faces';
 import { person, town } from './people';
@@ -52,7 +52,7 @@ export async function stories() {
   // Whoever looks around as Marina or as Caio can answer an arrow.
   // biome-ignore format: pairs
   for (const [from, to] of [['marina', 'caio'], ['helena', 'marina'], ['rafael', 'marina'], ['luana', 'caio']] as const)
-    tie(arrows, person(from).id, person(to).id);
+    addRelation(arrows, person(from).id, person(to).id);
   for (const story of published.all()) {
     const viewers = audience(story).filter((sub, i) => hasArrowed(sub, story.author_sub) || chance(i, story.id) < 0.6);
     published.change(story, { viewers, likers: viewers.filter((_, i) => chance(i, story.id + 1) < 0.5) });
@@ -71,7 +71,7 @@ async function addSingle(handle: keyof typeof town) {
   const shown = { enabled: true, age, gender, pref: 'ambos', city, max_km: 100, show_in_plaza: true, verified } as const;
   profiles.add({ id, ...told, ...shown });
 
-  const self = async () => (await keepMedia(await portrait(town[handle]), 'stories')).key;
+  const self = async () => (await storeMedia(await portrait(town[handle]), 'stories')).key;
   if (!today.length) photos.add({ owner_sub: id, media_key: await self(), created_at: Date.now() - 200 * HOUR });
   for (const [hours, caption, scene] of today) {
     const film = typeof scene === 'string';

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { avisoRapido } from '../../shell/toast';
 import { overlayAberto } from './overlay';
 

@@ -1,5 +1,5 @@
-import { keepAwake } from '../../shell/awake';
-import { holdOn } from '../../shell/busy';
+import { blockReload } from '../../shell/boot/reload-guard';
+import { keepAwake } from '../../shell/device/awake';
 import { api, RequestFailure } from '../../shell/request';
 import { state } from '../../shell/state';
 import { aviso } from './aviso';
@@ -31,7 +31,7 @@ let ligacao: Ligacao | null = null;
 type Quem = Pick<Ligacao, 'id' | 'peerSub' | 'peerNome' | 'peerPicture' | 'fase'>;
 
 function begin(who: Quem) {
-  ligacao = { ...who, stream: null, holds: [holdOn('talking'), keepAwake()] };
+  ligacao = { ...who, stream: null, holds: [blockReload('talking'), keepAwake()] };
   ajustarCadenciaPoll(true);
   return ligacao;
 }
@@ -205,7 +205,7 @@ function alternarMudo() {
 
 /* ---- What the server tells of this call ---- */
 
-export async function hearOfCall(event: EventoChamada) {
+export async function handleCallEvent(event: EventoChamada) {
   if (event.tipo === 'chamada') return aoReceberPush(event);
   const call = ligacao;
   if (event.chamada !== call?.id) return;

@@ -1,6 +1,7 @@
-import { wait } from '../../shell/helpers';
-import { readReply } from '../../shell/reply';
-import { type DadosConexao, PUBLIC_STUN } from './records';
+import { PUBLIC_STUN } from '../../../common/ice';
+import { wait } from '../../shell/dom/timing';
+import { readReply } from '../../shell/net/reply';
+import type { DadosConexao } from './records';
 import { reachable } from './signals';
 
 let iceServers: RTCIceServer[] = [{ urls: PUBLIC_STUN }];

@@ -1,7 +1,7 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api } from '../../shell/request';
+import { icon } from '../../shell/ui/icon';
 import { fmtMsgTime } from '../words';
 import { callBack } from './pending';
 import type { Chamada, EstadoChamada } from './records';

@@ -1,7 +1,7 @@
-import { firstLetter } from '../../shell/helpers';
+import { openLayer } from '../../shell/dom/layers';
 import { element, html, put, safeAddress } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { openLayer } from '../../shell/layers';
+import { firstLetter } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
 import './overlay.css';
 
 /** What a call's screen offers to do. */

@@ -1,11 +1,12 @@
-import { abrirPapoCom } from '../../feed/talk';
-import { $, gerarAvatar } from '../../shell/helpers';
+import { ligarVoz } from '../../shell/boot/modules';
+import { $ } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { ligarVoz } from '../../shell/modules';
 import { api } from '../../shell/request';
-import { guard, navigateTo } from '../../shell/router';
+import { navigateTo, runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
+import { abrirPapoCom } from '../open';
 import { fmtMsgTime } from '../words';
 import './pending.css';
 import type { Chamada } from './records';
@@ -112,7 +113,7 @@ export function renderAlertaChamadaFlutuante() {
   const [close, again, message] = alert.querySelectorAll('button');
   close?.addEventListener('click', () => marcarChamadasVistas(calls.map(({ id }) => id)));
   again?.addEventListener('click', () => callBack(call));
-  message?.addEventListener('click', () => guard(() => write(call)));
+  message?.addEventListener('click', () => runIsolated(() => write(call)));
 }
 
 /** The same above the list of conversations. */

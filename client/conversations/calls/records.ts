@@ -67,6 +67,3 @@ export type EventoSala = { sala: number; de: string } & (
 );
 
 export type EventoVoz = EventoChamada | EventoSala;
-
-/** Helps a caller's browser to find a way when the server can't be asked for a better list. */
-export const PUBLIC_STUN = 'stun:stun.l.google.com:19302';

@@ -1,6 +1,6 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 import { aviso } from './aviso';
 import type { ParticipanteVoz } from './records';
 import { acaoSala, entrarSala, mine, onRoom, sairSala, salaAtual } from './room';

@@ -1,4 +1,4 @@
-import { holdOn } from '../../shell/busy';
+import { blockReload } from '../../shell/boot/reload-guard';
 import { aviso } from './aviso';
 import { Connection, carregarIce } from './connection';
 import { midiaComPrazo, release } from './microphone';
@@ -59,7 +59,7 @@ async function enter(grupo: number) {
     microphone,
     stream: null,
     lines: new Map(),
-    done: holdOn('talking'),
+    done: blockReload('talking'),
   };
   sala = room;
   changed();
@@ -148,7 +148,7 @@ function take(room: Sala, { participantes, limite, versao }: EstadoSala) {
   changed();
 }
 
-export async function hearOfRoom(event: EventoSala) {
+export async function handleRoomEvent(event: EventoSala) {
   await entering;
   const room = sala;
   if (!room || event.sala !== room.grupo) return;

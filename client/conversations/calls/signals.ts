@@ -1,4 +1,4 @@
-import { readReply } from '../../shell/reply';
+import { readReply } from '../../shell/net/reply';
 import type { DadosConexao, EventoVoz } from './records';
 
 /** What the server is told about a call. */

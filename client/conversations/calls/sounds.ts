@@ -1,5 +1,5 @@
-import { loadScript } from '../../shell/load';
-import type { Sons } from '../../sons';
+import { loadScript } from '../../shell/boot/load';
+import type { Sons } from '../sounds/sons.module';
 
 const { vSons, build = '0' } = document.documentElement.dataset;
 let loading: Promise<unknown> | undefined;

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import type { ConversationList } from './records';

@@ -1,6 +1,6 @@
-import { emojiBandeiras } from '../../shell/helpers';
+import { emojiBandeiras } from '../../shell/format';
 import { html } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 import { chatTrecho } from '../replies';
 import { fmtMsgTime } from '../words';
 import { PA_ICONE } from './parts';

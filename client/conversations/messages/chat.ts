@@ -1,6 +1,6 @@
-import { followKeyboard } from '../../shell/keyboard';
-import { leaveLayers } from '../../shell/layers';
-import { ligarVoz } from '../../shell/modules';
+import { ligarVoz } from '../../shell/boot/modules';
+import { followKeyboard } from '../../shell/dom/keyboard';
+import { leaveLayers } from '../../shell/dom/layers';
 import { armarAvisosNaConversa, atualizarBotaoPush, enablePush } from '../../shell/push';
 import { state } from '../../shell/state';
 import { prCarregarChamadas } from '../calls';
@@ -11,10 +11,10 @@ import { startCompose } from './compose';
 import { prToggleDrawerOff } from './drawer';
 import { prAtualizarEnviar } from './field';
 import { loadConversas, prRenderLista } from './list';
-import { drawParcels } from './parcels';
 import { clearPeer } from './peer';
 import { dm } from './state';
 import { clearTalk, outbox, pollDmMessages } from './talk';
+import { drawUploads } from './uploads';
 import { part } from './view';
 import { prCancelarAudio } from './voice';
 
@@ -74,7 +74,7 @@ export async function showConversaView(id: number) {
   clearTalk();
   if (dm.convId && state.user) outbox.open(dm.convId);
   prAtualizarEnviar();
-  drawParcels();
+  drawUploads();
   atualizarBotaoPush();
   armarAvisosNaConversa();
   if (dm.convs) prRenderLista();

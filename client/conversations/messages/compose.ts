@@ -1,4 +1,4 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
 import { html, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';

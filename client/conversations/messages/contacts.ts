@@ -1,10 +1,10 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api, failureText } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
 import { prToast } from '../words';
 import { face } from './parts';
 import type { Contact, ConvAbertura } from './records';

@@ -1,6 +1,6 @@
 import { inserirNoCampo } from '../../publish/panel';
+import { openLayer } from '../../shell/dom/layers';
 import { html, put } from '../../shell/html';
-import { openLayer } from '../../shell/layers';
 import { field } from './field';
 import { prEscolherAnexo } from './files';
 import { part } from './view';

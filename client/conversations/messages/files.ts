@@ -1,14 +1,14 @@
-import { holdOn } from '../../shell/busy';
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
+import { blockReload } from '../../shell/boot/reload-guard';
 import { enviarArquivoComProgresso, type UploadResult } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { isRefusal } from '../outbox';
 import { prToast } from '../words';
 import { field } from './field';
-import { drawParcels, dropParcels, keepParcel, type Parcel, parcelNamed } from './parcels';
 import { dm } from './state';
 import { log, outbox, pollDmMessages, postMessage } from './talk';
+import { addUpload, drawUploads, findUpload, type PendingUpload, removeUploads } from './uploads';
 import { part } from './view';
 
 /** The largest file that a message takes. */
@@ -40,11 +40,11 @@ function send(file: File) {
 }
 
 /** Sends a file to a conversation: the one on screen, unless it was made for another. */
-export async function prSubirMidia(file: File, kind: Parcel['kind'], duration = 0, conversation = dm.convId) {
+export async function prSubirMidia(file: File, kind: PendingUpload['kind'], duration = 0, conversation = dm.convId) {
   if (!conversation) return;
-  const parcel: Parcel = { conversation, key: crypto.randomUUID(), file, kind, duration };
-  const done = holdOn('sending');
-  keepParcel(parcel);
+  const parcel: PendingUpload = { conversation, key: crypto.randomUUID(), file, kind, duration };
+  const done = blockReload('sending');
+  addUpload(parcel);
   log.toEnd();
   prToast('Enviando…');
   await deliver(parcel);
@@ -53,10 +53,10 @@ export async function prSubirMidia(file: File, kind: Parcel['kind'], duration = 
 
 class Refused extends Error {}
 
-async function deliver(parcel: Parcel) {
+async function deliver(parcel: PendingUpload) {
   const { conversation, key, file, kind, duration } = parcel;
   parcel.stuck = false;
-  drawParcels();
+  drawUploads();
   try {
     const sent = await upload(file, kind);
     const message = {
@@ -69,21 +69,21 @@ async function deliver(parcel: Parcel) {
     };
     const reply = await outbox.inTurn(conversation, () => stubborn(() => postMessage(conversation, message, { key })));
     if (reply.unauthorized) throw new Refused('Entre na sua conta para enviar.');
-    if (conversation !== dm.convId) dropParcels([key]);
+    if (conversation !== dm.convId) removeUploads([key]);
     await pollDmMessages();
   } catch (error) {
     if (error instanceof Refused || isRefusal(error)) {
-      dropParcels([key]);
+      removeUploads([key]);
       prToast((error as Error).message);
     } else {
       parcel.stuck = true; // a recording exists nowhere else
-      drawParcels();
+      drawUploads();
       prToast('Não deu para enviar a mídia.');
     }
   }
 }
 
-async function upload(file: File, kind: Parcel['kind']): Promise<UploadResult> {
+async function upload(file: File, kind: PendingUpload['kind']): Promise<UploadResult> {
   const form = new FormData();
   form.append('image', file, file.name || (kind === 'audio' ? 'voz.webm' : 'midia'));
   form.append('target', 'dm');
@@ -130,8 +130,8 @@ export function startFiles() {
   view.addEventListener('drop', (event) => void offer(event.dataTransfer?.files[0], event));
   part('pr-parcels').addEventListener('click', ({ target }) => {
     const { resend, discard } = (target as Element).closest('button')?.dataset ?? {};
-    const parcel = parcelNamed(resend ?? discard);
+    const parcel = findUpload(resend ?? discard);
     if (parcel && resend) void deliver(parcel);
-    else if (parcel) dropParcels([parcel.key]);
+    else if (parcel) removeUploads([parcel.key]);
   });
 }

@@ -1,9 +1,9 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { onTap } from '../../shell/dom/taps';
 import { html, put } from '../../shell/html';
 import { atualizarBannerPushPapo, atualizarBotaoPush, enablePush } from '../../shell/push';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
-import { onTap } from '../../shell/taps';
 import { carregarChamadasPendentes } from '../calls';
 import { fmtMsgTime, prToast } from '../words';
 import { onConversations, pollDmBadge } from './badge';

@@ -1,6 +1,6 @@
-import { firstLetter } from '../../shell/helpers';
 import { html } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { firstLetter } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
 
 /** What a message brings beside text, and the sign of what opens once. */
 export const PA_ICONE = {

@@ -1,4 +1,4 @@
-import { placeOf } from '../../shell/draft';
+import { placeOf } from '../../shell/device/draft';
 import type { openOutbox } from '../outbox';
 import type { Chat } from '../replies';
 

@@ -8,10 +8,10 @@ import { pollDmBadge } from './badge';
 import { prMarcarDias, renderPrBubble, tick } from './bubbles';
 import { playMessageDing } from './ding';
 import { field, prAtualizarEnviar, prefill } from './field';
-import { dropParcels } from './parcels';
 import { drawStatus, loadPeer } from './peer';
 import type { DmMessages } from './records';
 import { dm, isLate } from './state';
+import { removeUploads } from './uploads';
 import { part } from './view';
 
 const box = part('dm-messages');
@@ -72,7 +72,7 @@ function draw({ messages = [], peerSub, peerReadMaxId = 0, peerTyping }: Partial
     dm.lastMsgId = fresh.at(-1)?.id ?? 0;
     const keys = fresh.map(({ key }) => key);
     outbox.noteDrawn(keys);
-    dropParcels(keys);
+    removeUploads(keys);
     prAtualizarEnviar();
     if (!first && fresh.some(({ sender_sub }) => sender_sub !== me)) playMessageDing();
   } else if (first && !box.querySelector('.empty')) log.begin(nothingYet);

@@ -1,9 +1,9 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
 import { element, html, type Markup, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { KEPT } from '../../shell/reply';
+import { OFFLINE_HEADER } from '../../shell/net/reply';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
 import { prToast } from '../words';
 import { fmtDur, openedCard } from './bubbles';
 import { prToggleDrawerOff } from './drawer';
@@ -54,7 +54,7 @@ export async function openPrMediaViewer(message: number, kind?: string, name = '
     .then(async (reply) => ({ reply, bytes: await reply.blob() }))
     .catch(() => null);
   if (mine.signal.aborted) return;
-  if (!answer || answer.reply.headers.has(KEPT)) return say('Sem conexão agora.');
+  if (!answer || answer.reply.headers.has(OFFLINE_HEADER)) return say('Sem conexão agora.');
   const { reply, bytes } = answer;
   if (!reply.ok) {
     const reason = await bytes

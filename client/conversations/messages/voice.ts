@@ -1,5 +1,5 @@
-import { holdOn } from '../../shell/busy';
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
+import { blockReload } from '../../shell/boot/reload-guard';
 import { state } from '../../shell/state';
 import { prToast } from '../words';
 import { fmtDur } from './bubbles';
@@ -41,7 +41,7 @@ export async function prIniciarAudio() {
   recorder.ondataavailable = ({ data }) => void (data.size && pieces.push(data));
   recorder.start(200);
   const tick = window.setInterval(count, 1000);
-  recording = { conversation, recorder, pieces, since: performance.now(), tick, done: holdOn('recording') };
+  recording = { conversation, recorder, pieces, since: performance.now(), tick, done: blockReload('recording') };
   prToggleDrawerOff();
   showPanel(true);
 }

@@ -1,10 +1,10 @@
-import { $ } from '../../shell/helpers';
+import { NOTICES } from '../../../common/notices';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
 import { deviceRow, marcarAvisosAparelho } from './device';
-import { NOTICES } from './kinds';
 import './choices.css';
 
 /** Notices that are switched on and off together. */

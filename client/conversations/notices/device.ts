@@ -1,7 +1,7 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { avisosDisponiveis, disablePush, enablePush, onPushChange, subscriptionHere } from '../../shell/push';
+import { icon } from '../../shell/ui/icon';
 
 /** Notices on this device while the app is closed: the row of the bell's panel. */
 export const deviceRow = html`

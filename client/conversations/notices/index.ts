@@ -1,11 +1,12 @@
-import { $, fmtTime } from '../../shell/helpers';
+import { NOTICES, type NotificationItem, noticeAddress } from '../../../common/notices';
+import { $ } from '../../shell/dom/query';
+import { fmtTime } from '../../shell/format';
 import { element, html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';
 import { showSheet } from '../../shell/sheet';
+import { icon } from '../../shell/ui/icon';
 import { avisoVisivel, carregarAvisos, onAvisos } from './choices';
-import { NOTICES, type NotificationItem, noticeAddress } from './kinds';
 import './notices.css';
 
 const panel = element<HTMLDialogElement>(html`

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { AVISOS, guardarAvisos, type Silencio } from './choices';
 
 /** A time of day in minutes after midnight, or null where there is none. */

@@ -1,5 +1,5 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { api, failureText } from '../../shell/request';
 import { state } from '../../shell/state';

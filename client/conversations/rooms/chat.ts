@@ -1,7 +1,7 @@
-import { showSignInHint } from '../../shell/guest';
-import { fmtTime } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { fmtTime } from '../../shell/format';
 import { html, put } from '../../shell/html';
-import { api, explain, RequestFailure } from '../../shell/request';
+import { api, RequestFailure, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { openLog } from '../log';
 import { openOutbox } from '../outbox';
@@ -49,7 +49,7 @@ export const outbox = openOutbox({
   post: (room, { body, reply, as }, options) =>
     api(`/api/groups/${room}/messages`, { method: 'POST', body: JSON.stringify({ body, replyTo: reply?.id ?? 0, ...as }), ...options }),
   sent: () => pollGrupoMessages(),
-  explain,
+  explain: showError,
 });
 
 /** Opens the chat of a room for whoever speaks there now. One that is open already goes on. */

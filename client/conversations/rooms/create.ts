@@ -1,11 +1,11 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/room-topics';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { api, failureText } from '../../shell/request';
 import { state } from '../../shell/state';
 import { salaAviso } from '../words';
 import { grupos } from './state';
-import { ROTULO_TIPO, TEMAS_SALA } from './subjects';
 
 const part = <E extends HTMLElement = HTMLInputElement>(name: string) => $<E>(`#grupo-${name}`) as E;
 

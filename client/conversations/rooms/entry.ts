@@ -1,5 +1,5 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { state } from '../../shell/state';
 import { salaAviso } from '../words';

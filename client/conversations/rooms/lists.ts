@@ -1,5 +1,6 @@
+import { REGIOES, rotuloSala, signOf, TEMAS_SALA } from '../../../common/room-topics';
 import { onCity } from '../../shell/city';
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -9,7 +10,6 @@ import view from './lists.html';
 import { nomeCidade } from './places';
 import type { Convite, Group } from './records';
 import { grupos } from './state';
-import { REGIOES, rotuloSala, signOf, TEMAS_SALA } from './subjects';
 import '../panes.css';
 import './lists.css';
 

@@ -1,6 +1,6 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
 import { html, put } from '../../shell/html';
-import { api, explain } from '../../shell/request';
+import { api, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import type { Encontro, Resposta } from './records';
@@ -66,7 +66,7 @@ part('evento-form').addEventListener('submit', async (event) => {
     part<HTMLFormElement>('evento-form').reset();
     await loadEventos();
   } catch (error) {
-    explain(error);
+    showError(error);
   } finally {
     publish.disabled = false;
   }

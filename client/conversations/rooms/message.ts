@@ -1,6 +1,7 @@
-import { emojiBandeiras, firstLetter, fmtTime } from '../../shell/helpers';
+import { emojiBandeiras, fmtTime } from '../../shell/format';
 import { html } from '../../shell/html';
 import { state } from '../../shell/state';
+import { firstLetter } from '../../shell/ui/avatar';
 import { chatTrecho } from '../replies';
 import { speaker } from './identity';
 import type { GroupMessage } from './records';

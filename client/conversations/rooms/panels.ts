@@ -1,5 +1,5 @@
+import { openLayer } from '../../shell/dom/layers';
 import { html } from '../../shell/html';
-import { openLayer } from '../../shell/layers';
 import { part } from './view';
 
 /** What belongs to a room beside its chat. */

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import type { Participante } from './records';
 import { grupos } from './state';

@@ -1,8 +1,9 @@
-import { showSignInHint } from '../../shell/guest';
+import { rotuloSala, signOf } from '../../../common/room-topics';
+import { showSignInHint } from '../../shell/account/guest';
+import { garantirScript } from '../../shell/boot/modules';
+import { followKeyboard } from '../../shell/dom/keyboard';
 import { html, put, type Value } from '../../shell/html';
-import { followKeyboard } from '../../shell/keyboard';
-import { garantirScript } from '../../shell/modules';
-import { api, explain, failureText, RequestFailure } from '../../shell/request';
+import { api, failureText, RequestFailure, showError } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -18,7 +19,6 @@ import { renderGrupoMembros } from './people';
 import { nomeCidade } from './places';
 import type { GrupoDetalhe } from './records';
 import { grupos } from './state';
-import { rotuloSala, signOf } from './subjects';
 import { part } from './view';
 import { startWriting } from './write';
 
@@ -67,7 +67,7 @@ export async function loadGrupoDetail() {
   if (mine !== grupos.opened) return;
   const { group } = data as Partial<GrupoDetalhe>;
   if (!group) {
-    if (grupos.current) return explain(data); // what is drawn stays
+    if (grupos.current) return showError(data); // what is drawn stays
     const missing = !(data instanceof Error) || (data instanceof RequestFailure && data.status === 404);
     return say(missing ? 'Sala não encontrada.' : failureText(data), !missing);
   }

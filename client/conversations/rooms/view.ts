@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { add, put } from '../../shell/html';
 import voice from '../calls/room-card.html';
 import view from './room.html';

@@ -1,4 +1,5 @@
-import { $, fmtCount } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { fmtCount } from '../../shell/format';
 
 /** The same post may be on several cards: in the feed, on its own page, among search results. */
 export const cardsOf = (id: number) => document.querySelectorAll<HTMLElement>(`[data-post-id="${id}"]`);

@@ -1,12 +1,13 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { copyText, offerSystemShare } from '../../shell/device/share';
+import { $ } from '../../shell/dom/query';
+import { sendToggle } from '../../shell/net/toggle';
 import { markSaved } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import type { Post } from '../post';
-import { CONVITE_PAPO, copyText, excerpt, linkDoPost, offerSystemShare } from '../share/outside';
+import type { Post } from '../records';
+import { CONVITE_PAPO, excerpt, linkDoPost } from '../share/outside';
 import { cardsOf, celebrate, showCount } from './cards';
-import { flip } from './switch';
 import './actions.css';
 
 type Act = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;
@@ -40,7 +41,7 @@ async function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
   const after: Liking = my_reaction ? { my_reaction: null, likes: Math.max(0, likes - 1) } : { my_reaction: 'like', likes: likes + 1 };
   drawLike(id, after);
   if (after.my_reaction) celebrate(button);
-  const outcome = await flip<Liking, { reaction?: 'like' | null }>('/api/reactions', { postId: id, kind: 'like' }, before, after);
+  const outcome = await sendToggle<Liking, { reaction?: 'like' | null }>('/api/reactions', { postId: id, kind: 'like' }, before, after);
   if (!outcome) return;
   const { reply, kept } = outcome;
   if (!reply || reply.unauthorized) drawLike(id, kept);
@@ -58,7 +59,7 @@ async function save({ id }: Post) {
   if (!state.user) return showSignInHint('curtir');
   const before = state.savedIds.has(id);
   drawSaved(id, !before);
-  const outcome = await flip<boolean, { saved: boolean }>(`/api/posts/${id}/save`, null, before, !before);
+  const outcome = await sendToggle<boolean, { saved: boolean }>(`/api/posts/${id}/save`, null, before, !before);
   if (!outcome) return;
   const { reply, kept } = outcome;
   drawSaved(id, reply && !reply.unauthorized ? reply.saved : kept);

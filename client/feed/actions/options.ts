@@ -1,12 +1,12 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
 import { api } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { abrirSheetAcoes } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { MURAL } from '../kinds';
-import type { Post } from '../post';
-import { refreshPost } from '../refresh';
+import { MURAL } from '../card/kinds';
+import { refreshPost } from '../card/refresh';
+import type { Post } from '../records';
 import { cardsOf } from './cards';
 
 type Options = Parameters<typeof abrirSheetAcoes>[1];

@@ -1,9 +1,10 @@
 import { chooseCity, citiesByState, onCity } from '../../shell/city';
-import { $, emojiBandeiras } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { emojiBandeiras } from '../../shell/format';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { cidadeLabel } from '../../shell/session';
 import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
 
 const choice = (slug: string, name: string) => html`
   <button class="chip" data-choose-city="${slug}" aria-pressed="${slug === state.city}">${emojiBandeiras(html`${name}`)}</button>`;

@@ -1,15 +1,14 @@
+import { advertLink } from '../../../common/routes';
 import { chooseCity, fillCitySelect, onCity } from '../../shell/city';
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
-import { advertLink } from '../../shell/own-route';
 import { api, failureText } from '../../shell/request';
-import { goBack, guard, navigateTo } from '../../shell/router';
+import { goBack, navigateTo, runIsolated } from '../../shell/router';
 import { cidadeLabel } from '../../shell/session';
-import type { CidadeResumo } from '../around';
 import { descubraQuando } from '../discover/when';
 import { countBrand } from '../hub/count';
-import type { Marca } from '../hub/records';
-import { askWhatIsLive, driversItem, groupLine, radioItem } from '../strip';
+import { askWhatIsLive, driversItem, groupLine, radioItem } from '../list/strip';
+import type { CidadeResumo, Marca } from '../records';
 import view from './page.html';
 import './page.css';
 
@@ -22,7 +21,7 @@ select.addEventListener('change', () => {
   const slug = select.value;
   if (!slug) return;
   chooseCity(slug);
-  guard(() => navigateTo(`/cidade/${slug}`));
+  runIsolated(() => navigateTo(`/cidade/${slug}`));
 });
 part('marcas').addEventListener('click', ({ target }) => {
   const brand = (target as Element).closest<HTMLElement>('[data-brand]')?.dataset.brand;

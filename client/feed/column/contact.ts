@@ -1,10 +1,10 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
 import { element, html } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api, refusalText } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { icon } from '../../shell/ui/icon';
 
 /** Begins a conversation with the network's own account, where it has one. Guests get no number. */
 async function writeToVorale(): Promise<{ convId?: number } | null> {

@@ -1,8 +1,8 @@
 import { cityQuery, onCity } from '../../shell/city';
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { api } from '../../shell/request';
-import { guard } from '../../shell/router';
+import { runIsolated } from '../../shell/router';
 import { cidadeLabel, onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { initDescubra } from '../discover';
@@ -35,7 +35,7 @@ export function carregarAside() {
   initDescubra();
   drawTrendingCard();
   initPracaHub();
-  guard(initMarcas);
+  runIsolated(initMarcas);
   settle();
   WIDE.addEventListener('change', () => {
     settle();
@@ -76,13 +76,13 @@ const hasTrends = matchMedia('(width >= 48rem)');
 
 /** Draws the blocks for who reads now and for the chosen city, while somebody can see them. */
 function draw() {
-  guard(loadOnline);
+  runIsolated(loadOnline);
   if (!trendsAsked && hasTrends.matches) {
     trendsAsked = true;
-    guard(loadTrending);
+    runIsolated(loadTrending);
   }
   if (!isShown()) return;
-  for (const load of [loadDestaques, loadSuggestions, initConvites, drawContact]) guard(load);
+  for (const load of [loadDestaques, loadSuggestions, initConvites, drawContact]) runIsolated(load);
   drawWelcome();
   const query = cityQuery();
   ($('#aside-eventos-link') as HTMLAnchorElement).href = `/eventos${query}`;

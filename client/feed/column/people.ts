@@ -1,11 +1,12 @@
 import { renderPersonRow } from '../../profile/person-row';
 import { cityQuery } from '../../shell/city';
-import { $, fmtCount, gerarAvatar } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { fmtCount } from '../../shell/format';
 import { html, type Markup, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
-import type { Destaque } from '../around';
-import type { FeedPage, Person } from '../post';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import type { Destaque, FeedPage, Person } from '../records';
 
 const place = (id: string) => $(`#${id}`) as HTMLElement;
 

@@ -1,7 +1,7 @@
 import { element, html } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api, failureText } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
+import { icon } from '../../shell/ui/icon';
 
 /** What somebody gets who pays for more views. */
 export async function showBoostRules() {

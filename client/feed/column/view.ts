@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 
 const loading = html`<p class="meta wait">Carregando…</p>`;
 

@@ -1,5 +1,5 @@
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 import { askPositionAgain } from './position';
 import { DESCUBRA_SECOES, type Section } from './sections';
 import './discover.css';

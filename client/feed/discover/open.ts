@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { abrirBuscaVorale } from '../search';
 
 const shownCards = () => [...document.querySelectorAll<HTMLElement>('[data-descubra]')].filter((card) => card.checkVisibility());

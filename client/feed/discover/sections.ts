@@ -1,12 +1,11 @@
-import type { FlashClip } from '../../flash/clip';
-import type { Evento } from '../../local/event';
-import type { ProEmDestaque } from '../../local/professional';
+import type { FlashClip } from '../../flash/records';
+import type { Evento, ProEmDestaque } from '../../local/records';
 import { cityQuery } from '../../shell/city';
-import { gerarAvatar } from '../../shell/helpers';
 import { html, type Markup, type Value } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
-import type { Person, Post } from '../post';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import type { Person, Post } from '../records';
 import { descubraDistancia, descubraGeo } from './position';
 import { descubraDesde, descubraQuando } from './when';
 

@@ -1,11 +1,11 @@
+import { advertLink } from '../../../common/routes';
 import { element, html } from '../../shell/html';
-import { advertLink } from '../../shell/own-route';
 import { api } from '../../shell/request';
 import { isOccupied, showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { falarComVorale } from '../column/contact';
+import type { Marca } from '../records';
 import { countBrand } from './count';
-import type { Marca } from './records';
 
 const NARROW = matchMedia('(max-width: 900px)');
 const SECONDS = 6;

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { put } from '../../shell/html';
 import { abrirDescubra } from '../discover/open';
 import { reopen, square } from './square';

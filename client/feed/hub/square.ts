@@ -1,5 +1,5 @@
 import { html } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 
 type Door = [area: string, symbol: string, name: string, line: string, href: string];
 

@@ -1,9 +1,9 @@
-import { $ } from '../../shell/helpers';
+import { advertLink } from '../../../common/routes';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { advertLink } from '../../shell/own-route';
 import { api } from '../../shell/request';
-import type { MomentoPraca } from './records';
+import { icon } from '../../shell/ui/icon';
+import type { MomentoPraca } from '../records';
 
 const CLOSED = 'vorale.praca.momento.oculto';
 const EACH = 9000;

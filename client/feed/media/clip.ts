@@ -1,5 +1,5 @@
-import { midiaUrl } from '../../shell/helpers';
-import { landing } from './flight';
+import { midiaUrl } from '../../shell/format';
+import { whenScrollSettles } from './fast-scroll';
 
 /** The still picture of a video, which the server makes from it. */
 export const posterDoVideo = (key: string | null) => `${midiaUrl(key)}?poster=1`;
@@ -15,7 +15,7 @@ const feedVideoIO = new IntersectionObserver(
       shown.set(video, isIntersecting ? intersectionRatio : -1);
       if (video === document.pictureInPictureElement) continue; // somebody goes on watching while they read
       if (intersectionRatio <= MOSTLY && !video.paused) video.pause();
-      void landing().then(() => follow(video));
+      void whenScrollSettles().then(() => follow(video));
     }
   },
   { threshold: [0, MOSTLY] },

@@ -1,8 +1,8 @@
-import { $ } from '../../shell/helpers';
+import { openLayer } from '../../shell/dom/layers';
+import { ehMidiaRedimensionavel } from '../../shell/dom/pictures';
+import { $ } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { openLayer } from '../../shell/layers';
-import { ehMidiaRedimensionavel } from '../../shell/pictures';
+import { icon } from '../../shell/ui/icon';
 import './gallery.css';
 
 /** Opens the photos around the one that was tapped. */

@@ -1,8 +1,8 @@
-import { midiaUrl } from '../../shell/helpers';
+import { onTap } from '../../shell/dom/taps';
+import { midiaUrl } from '../../shell/format';
 import { html, type Markup, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { onTap } from '../../shell/taps';
-import type { Post } from '../post';
+import { icon } from '../../shell/ui/icon';
+import type { Post } from '../records';
 import { posterDoVideo } from './clip';
 import { cover, sensivelEscondido } from './sensitive';
 

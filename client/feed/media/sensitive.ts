@@ -1,7 +1,7 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, type Markup } from '../../shell/html';
 import { state } from '../../shell/state';
-import type { Post } from '../post';
+import type { Post } from '../records';
 
 /** What authors warn of. */
 export const MARCAS_SENSIVEIS: Record<string, string> = {

@@ -1,13 +1,14 @@
-import { $, emojiBandeiras, fmtCount, gerarAvatar } from '../../shell/helpers';
+import { openLayer } from '../../shell/dom/layers';
+import { $ } from '../../shell/dom/query';
+import { emojiBandeiras, fmtCount } from '../../shell/format';
 import { add, element, html, put, type Value } from '../../shell/html';
-import { openLayer } from '../../shell/layers';
 import { api, failureText } from '../../shell/request';
 import { state } from '../../shell/state';
+import { gerarAvatar } from '../../shell/ui/avatar';
 import { renderPost } from '../card';
+import { bindPolls } from '../card/poll';
 import { descubraMontar } from '../discover';
-import { bindPolls } from '../poll';
-import type { Person } from '../post';
-import type { Found } from './found';
+import type { Found, Person } from '../records';
 import view from './search.html';
 import './search.css';
 

@@ -1,8 +1,9 @@
-import { fmtCount } from '../../shell/helpers';
+import { copyText, offerSystemShare } from '../../shell/device/share';
+import { fmtCount } from '../../shell/format';
 import { element, html } from '../../shell/html';
 import { api } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
-import { CONVITE_PAPO, copyText, excerpt, linkDoComentario, offerSystemShare } from './outside';
+import { CONVITE_PAPO, excerpt, linkDoComentario } from './outside';
 
 /** Shares a link together with the invitation to talk about it. */
 export async function compartilharLink({ titulo = 'Voralê', texto, url }: { titulo?: string; texto: string; url: string }) {

@@ -1,7 +1,7 @@
 import type { ConversationList } from '../../conversations/messages/records';
 import type { Group } from '../../conversations/rooms/records';
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { add, html } from '../../shell/html';
 import { api } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';

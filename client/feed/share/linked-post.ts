@@ -1,11 +1,12 @@
-import { $, wait } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { wait } from '../../shell/dom/timing';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { renderPost } from '../card';
-import { pointOut } from '../point-out';
-import { bindPolls } from '../poll';
-import type { Post } from '../post';
-import { registrarVisualizacao } from '../views';
+import { pointOut } from '../card/point-out';
+import { bindPolls } from '../card/poll';
+import { registrarVisualizacao } from '../card/views';
+import type { Post } from '../records';
 
 const feed = $('#feed') as HTMLElement;
 const cardOf = (id: number) => $(`[data-post-id="${id}"]`, feed);

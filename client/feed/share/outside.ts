@@ -1,6 +1,3 @@
-import { $ } from '../../shell/helpers';
-import { element, html } from '../../shell/html';
-
 /** The invitation that goes along with what leaves the app. */
 export const CONVITE_PAPO = 'Fale ou negocie no Devu Vave da Voralê';
 
@@ -20,34 +17,3 @@ const NETWORKS: Record<string, (text: string, link: string) => string> = {
 
 export const networkLinks = (text: string, link: string) =>
   Object.entries(NETWORKS).map(([name, address]) => ({ name, address: address(encodeURIComponent(text), encodeURIComponent(link)) }));
-
-/** Opens the device's own share sheet, where it has one, and says how that ended. */
-export async function offerSystemShare(data: ShareData): Promise<'shared' | 'cancelled' | 'failed'> {
-  try {
-    await navigator.share(data);
-    return 'shared';
-  } catch (error) {
-    return error instanceof DOMException && error.name === 'AbortError' ? 'cancelled' : 'failed';
-  }
-}
-
-/** Copies a text and says whether it is copied. */
-export async function copyText(text: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text);
-    return true;
-  } catch {
-    return copyFromField(text); // there is no clipboard on a page that came over plain http, and people can refuse it
-  }
-}
-
-function copyFromField(text: string) {
-  const focused = document.activeElement as HTMLElement | null;
-  const field = element<HTMLTextAreaElement>(html`<textarea class="only-read" readonly>${text}</textarea>`);
-  ($('dialog:modal') ?? document.body).append(field); // beside an open dialog nothing can be selected
-  field.select();
-  const copied = document.execCommand('copy');
-  field.remove();
-  focused?.focus({ preventScroll: true });
-  return copied;
-}

@@ -1,19 +1,22 @@
-import { type Draft, keepDraft } from '../../shell/draft';
-import { showSignInHint } from '../../shell/guest';
-import { $, fmtTime, gerarAvatar, midiaUrl } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { type Draft, keepDraft } from '../../shell/device/draft';
+import { copyText, offerSystemShare } from '../../shell/device/share';
+import { $ } from '../../shell/dom/query';
+import { fmtTime, midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { waitAt } from '../../shell/taps';
 import { avisoRapido } from '../../shell/toast';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { icon } from '../../shell/ui/icon';
 import { loadFeed } from '..';
-import { cityName } from '../city-name';
+import { cityName } from '../cities/name';
 import { sensivelEscondido } from '../media/sensitive';
-import type { Post, SharedPost } from '../post';
+import type { Post, SharedPost } from '../records';
 import { carregarDestinosCompartilhar, destinations, enviarCompartilhamentoDestino } from './inside';
-import { CONVITE_PAPO, copyText, excerpt, linkDoPost, networkLinks, offerSystemShare } from './outside';
+import { CONVITE_PAPO, excerpt, linkDoPost, networkLinks } from './outside';
 import './share.css';
 
 /** What can be shared with the sheet. */
@@ -71,10 +74,10 @@ export function openShareSheet(shared: Shared) {
   }
 
   const acts: Record<string, (button: HTMLButtonElement) => unknown> = {
-    profile: (button) => waitAt(button, () => publish(shared, mine)),
-    comment: (button) => waitAt(button, () => publish(shared, mine, draft, comment.value)),
-    dm: (button) => waitAt(button, () => sendTo('dm')),
-    grupo: (button) => waitAt(button, () => sendTo('grupo')),
+    profile: (button) => withBusyButton(button, () => publish(shared, mine)),
+    comment: (button) => withBusyButton(button, () => publish(shared, mine, draft, comment.value)),
+    dm: (button) => withBusyButton(button, () => sendTo('dm')),
+    grupo: (button) => withBusyButton(button, () => sendTo('grupo')),
     copy: copiarLinkDoPost,
     more: compartilharNativo,
     close: fecharCompartilhar,

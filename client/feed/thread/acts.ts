@@ -1,11 +1,11 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
+import { sendToggle } from '../../shell/net/toggle';
 import { api, failureText } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { celebrate } from '../actions/cards';
-import { flip } from '../actions/switch';
-import type { Comment, Post } from '../post';
+import type { Comment, Post } from '../records';
 
 interface Tap {
   comment: Comment;
@@ -58,7 +58,12 @@ async function like({ comment, button }: Tap) {
   };
   draw(after);
   if (after.my_comment_reaction) celebrate(button);
-  const outcome = await flip<Liking, { reaction?: 'like' | null }>(`/api/comments/${comment.id}/react`, { kind: 'like' }, before, after);
+  const outcome = await sendToggle<Liking, { reaction?: 'like' | null }>(
+    `/api/comments/${comment.id}/react`,
+    { kind: 'like' },
+    before,
+    after,
+  );
   if (!outcome) return;
   const { reply, kept } = outcome;
   if (!reply || reply.unauthorized) draw(kept);

@@ -1,9 +1,10 @@
 import { urlFigurinha } from '../../publish/panel';
-import { fmtCount, fmtTime, gerarAvatar, textoRico } from '../../shell/helpers';
+import { fmtCount, fmtTime, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { state } from '../../shell/state';
-import type { Comment } from '../post';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
+import type { Comment } from '../records';
 
 interface Standing {
   /** The answer that the author of the request chose. */

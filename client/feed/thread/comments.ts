@@ -1,13 +1,13 @@
-import { draftText } from '../../shell/draft';
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { draftText } from '../../shell/device/draft';
+import { $ } from '../../shell/dom/query';
 import { element, html, type Markup, put } from '../../shell/html';
-import { api, explain, failureText } from '../../shell/request';
+import { api, failureText, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { showCount } from '../actions/cards';
-import { MURAL } from '../kinds';
-import { pointOut } from '../point-out';
-import type { Comment, Post } from '../post';
+import { MURAL } from '../card/kinds';
+import { pointOut } from '../card/point-out';
+import type { Comment, Post } from '../records';
 import { commentActs } from './acts';
 import { commentContent } from './comment';
 import { registrarVisualizacoesComentarios } from './seen';
@@ -177,6 +177,6 @@ async function tapped(thread: Thread, target: Element) {
   try {
     await commentActs.get(act)?.({ comment, post: postOf(thread), button, redraw: () => draw(thread) });
   } catch (error) {
-    explain(error);
+    showError(error);
   }
 }

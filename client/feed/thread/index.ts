@@ -1,14 +1,14 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
 import { api, failureText, RequestFailure } from '../../shell/request';
 import { goBack } from '../../shell/router';
 import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
 import { showCount } from '../actions/cards';
 import { renderPost } from '../card';
-import { bindPolls } from '../poll';
-import type { Post } from '../post';
-import { markThreadCard, replaceCard } from '../refresh';
+import { bindPolls } from '../card/poll';
+import { markThreadCard, replaceCard } from '../card/refresh';
+import type { Post } from '../records';
 import { openComments } from './comments';
 
 const view = $('#view-post') as HTMLElement;

@@ -1,6 +1,7 @@
-import { $, fmtCount } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { fmtCount } from '../../shell/format';
 import { api } from '../../shell/request';
-import type { Comment } from '../post';
+import type { Comment } from '../records';
 
 /** Comments whose view was counted since the page was loaded. */
 const comentariosVistos = new Set<number>();

@@ -1,11 +1,11 @@
 import { abrirMidiaPop, inserirNoCampo } from '../../publish/panel';
-import { keepDraft } from '../../shell/draft';
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { keepDraft } from '../../shell/device/draft';
+import { $ } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { api, explain } from '../../shell/request';
+import { api, showError } from '../../shell/request';
 import { state } from '../../shell/state';
-import type { Comment } from '../post';
+import type { Comment } from '../records';
 
 interface Writing {
   postId: number;
@@ -41,7 +41,7 @@ export function writingForm({ postId, answers, placeholder, sent }: Writing) {
       sent(reply.comment);
       return true;
     } catch (error) {
-      explain(error);
+      showError(error);
     } finally {
       submit.disabled = field.readOnly = false;
       submit.ariaBusy = null;

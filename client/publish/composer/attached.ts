@@ -1,6 +1,6 @@
-import { midiaUrl } from '../../shell/helpers';
+import { midiaUrl } from '../../shell/format';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 import { composer, part } from '../field';
 import { MAX_FOTOS, type Photo, pending } from './pending';
 

@@ -1,8 +1,8 @@
-import { showSignInHint } from '../../shell/guest';
-import { fmtDuracao } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { carregarSelo, limiteDeClipe, medirVideo } from '../../shell/device/video';
+import { fmtDuracao } from '../../shell/format';
 import { enviarArquivoComProgresso } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
-import { carregarSelo, limiteDeClipe, medirVideo } from '../../shell/video';
 import { text } from '../field';
 import { atualizarBotaoPublicar, desenharMidiaComposer, hasPhotos, limparEnvio, pintarEnvio, rotuloFotos, rotuloMidia } from './attached';
 import { CAPTION } from './kinds';

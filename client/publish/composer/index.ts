@@ -1,7 +1,7 @@
 import './view';
 import { fillCitySelect, onCity } from '../../shell/city';
-import { followKeyboard } from '../../shell/keyboard';
-import { openLayer } from '../../shell/layers';
+import { followKeyboard } from '../../shell/dom/keyboard';
+import { openLayer } from '../../shell/dom/layers';
 import { onNavigation } from '../../shell/router';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';

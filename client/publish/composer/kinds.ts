@@ -1,4 +1,4 @@
-import { tipoDoPost } from '../../feed/kinds';
+import { tipoDoPost } from '../../feed/card/kinds';
 import { composer, part, text } from '../field';
 import { pending } from './pending';
 

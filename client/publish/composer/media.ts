@@ -1,4 +1,4 @@
-import { guard } from '../../shell/router';
+import { runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { composer, part } from '../field';
@@ -22,7 +22,7 @@ async function takeMedia(files: File[]) {
 export function startMedia(taken: () => void) {
   const take = (files: Iterable<File>) => {
     taken();
-    guard(() => takeMedia([...files]).finally(taken));
+    runIsolated(() => takeMedia([...files]).finally(taken));
   };
 
   picker().addEventListener('change', () => {

@@ -1,4 +1,4 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
 import { enviarArquivoComProgresso } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { text } from '../field';

@@ -1,7 +1,7 @@
 import { add, html, put } from '../../shell/html';
 import { avisoRapido } from '../../shell/toast';
 import { composer, part } from '../field';
-import type { NovoPost } from '../new-post';
+import type { NovoPost } from '../records';
 
 type Poll = NonNullable<NovoPost['poll']>;
 

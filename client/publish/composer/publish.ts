@@ -1,11 +1,11 @@
 import { loadFeed } from '../../feed';
-import { pointOut } from '../../feed/point-out';
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { pointOut } from '../../feed/card/point-out';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { api, RequestFailure } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { composer, draft, text } from '../field';
-import type { NovoPost } from '../new-post';
+import type { NovoPost } from '../records';
 import { atualizarBotaoPublicar } from './attached';
 import { enviarVideoCurto } from './clip';
 import { pending } from './pending';

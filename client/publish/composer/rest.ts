@@ -1,4 +1,4 @@
-import { holdOn } from '../../shell/busy';
+import { blockReload } from '../../shell/boot/reload-guard';
 import { draft, part } from '../field';
 import { drawMarks } from './attached';
 import { replaceClip } from './clip';
@@ -34,7 +34,7 @@ export function keepRest() {
   draft.keep(rest());
   // A new version must not take files that are on this device alone.
   release?.();
-  release = pending.unsent.length || (pending.clip && !pending.clip.key) ? holdOn('writing') : undefined;
+  release = pending.unsent.length || (pending.clip && !pending.clip.key) ? blockReload('writing') : undefined;
 }
 
 /** Brings back what the person left here. */

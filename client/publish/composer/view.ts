@@ -1,6 +1,6 @@
 import { MARCAS_SENSIVEIS } from '../../feed/media/sensitive';
 import { add, element, html } from '../../shell/html';
-import { icon } from '../../shell/icon';
+import { icon } from '../../shell/ui/icon';
 import { part, text } from '../field';
 import { KINDS } from './kinds';
 import './composer.css';

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
 import { CATALOGO_EFEITOS, CATEGORIAS } from './catalogue';
 import type { VoraleLiveEngine } from './engine';

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';

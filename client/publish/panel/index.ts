@@ -1,7 +1,8 @@
-import { $, urlBandeira } from '../../shell/helpers';
+import { BANDEIRAS_PRACA, EMOJIS_PRACA, FIGURINHAS_GIF, FIGURINHAS_PRACA, type Figurinha, urlFigurinha } from '../../../common/stickers';
+import { $ } from '../../shell/dom/query';
+import { urlBandeira } from '../../shell/format';
 import { element, html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { BANDEIRAS_PRACA, EMOJIS_PRACA, FIGURINHAS_GIF, FIGURINHAS_PRACA, type Figurinha, urlFigurinha } from './art';
+import { icon } from '../../shell/ui/icon';
 import { forgetOwn, renderMinhas } from './own';
 import './panel.css';
 

@@ -1,20 +1,13 @@
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { urlFigurinha } from '../../../common/stickers';
+import { showSignInHint } from '../../shell/account/guest';
+import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { api, enviarArquivoComProgresso, explain } from '../../shell/request';
+import { api, enviarArquivoComProgresso, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { icon } from '../../shell/ui/icon';
+import type { Sticker } from '../records';
 import type { StickerDetails } from '../stickers';
-import { urlFigurinha } from './art';
-
-/** A sticker in the member's own collection. */
-export interface Sticker {
-  id: number;
-  /** Its media key. */
-  key: string;
-  name?: string;
-}
 
 const INVITATION = 'Entre na sua conta para criar e guardar figurinhas.';
 
@@ -70,7 +63,7 @@ async function apagar(button: HTMLButtonElement, stickers: Sticker[], place: HTM
     if (button.isConnected) await renderMinhas(place);
   } catch (error) {
     button.disabled = false;
-    explain(error);
+    showError(error);
   }
 }
 

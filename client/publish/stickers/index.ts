@@ -1,8 +1,8 @@
-import { $ } from '../../shell/helpers';
+import { openLayer } from '../../shell/dom/layers';
+import { $ } from '../../shell/dom/query';
 import { element } from '../../shell/html';
-import { openLayer } from '../../shell/layers';
-import { waitAt } from '../../shell/taps';
 import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
 import { type Design, drawSticker } from './draw';
 import view from './editor.html';
 import './editor.css';
@@ -102,7 +102,7 @@ async function exportar() {
   if (!image) return avisoRapido('Não foi possível exportar a figurinha.');
   const is_public = fields.has('publica') ? '1' : '0';
   const details = { width, height, name: text('nome'), category: text('categoria'), is_public } as const;
-  const kept = await waitAt(send, async () => estado.order?.onPronto(image, details));
+  const kept = await withBusyButton(send, async () => estado.order?.onPronto(image, details));
   if (kept && mine === estado.asked) editor.close();
 }
 

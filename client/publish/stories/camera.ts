@@ -1,5 +1,5 @@
-import { holdOn } from '../../shell/busy';
-import { $ } from '../../shell/helpers';
+import { blockReload } from '../../shell/boot/reload-guard';
+import { $ } from '../../shell/dom/query';
 import { element } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
@@ -116,7 +116,7 @@ function record() {
   if (!stream || !window.MediaRecorder) return avisoRapido('Este navegador não grava vídeo. Escolha da galeria.');
   const recorder = new MediaRecorder(effects?.engine.obterStreamProcessado(stream) ?? stream);
   const parts: Blob[] = [];
-  const done = holdOn('recording');
+  const done = blockReload('recording');
   let left = SECONDS;
   let begun = false; // a busy phone takes a while until the first picture is there
   const clock = window.setInterval(() => {

@@ -1,11 +1,11 @@
-import { showSignInHint } from '../../shell/guest';
+import { showSignInHint } from '../../shell/account/guest';
+import { carregarSelo } from '../../shell/device/video';
 import { html, put } from '../../shell/html';
 import { api, refusalText } from '../../shell/request';
 import { cidadeLabel, loadCities } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { carregarSelo } from '../../shell/video';
-import type { VovovoPerfil } from '../../vovovo/profile';
+import type { VovovoPerfil } from '../../vovovo/records';
 import { el } from './panel';
 
 /** The dating card's fields, each with what it holds for somebody who has no profile yet. */

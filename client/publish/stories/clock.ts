@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { viewer } from './frame';
 import { stories } from './state';
 

@@ -1,12 +1,12 @@
-import { holdOn } from '../../shell/busy';
-import { showSignInHint } from '../../shell/guest';
-import { $ } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { blockReload } from '../../shell/boot/reload-guard';
+import { cortarVideo, validarDuracaoVideo } from '../../shell/device/video';
+import { $ } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
-import { guard } from '../../shell/router';
+import { runIsolated } from '../../shell/router';
 import { abrirSheetAcoes, showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido, showBar } from '../../shell/toast';
-import { cortarVideo, validarDuracaoVideo } from '../../shell/video';
 import { prepararVovovoDoStory } from './card';
 import { el, panel } from './panel';
 import { publishStory } from './publish';
@@ -73,7 +73,7 @@ async function fitVideo(file: File) {
   const notice = element(html`<p class="toast"></p>`);
   const tell = (seconds: number) => (notice.textContent = `✂️ Cortando vídeo… ${seconds}s/${LONGEST}s`);
   tell(0);
-  const endings = [showBar(notice), holdOn('recording')];
+  const endings = [showBar(notice), blockReload('recording')];
   const cut = await cortarVideo(file, LONGEST, tell);
   for (const end of endings) end();
   return cut;
@@ -95,16 +95,16 @@ function openPanel(file: File) {
   if (!panel.open) {
     document.body.append(panel);
     showSheet(panel);
-    done = holdOn('writing');
+    done = blockReload('writing');
   }
   panel.scrollTop = 0;
-  guard(prepararVovovoDoStory);
+  runIsolated(prepararVovovoDoStory);
 }
 
 el('sc-cancel').addEventListener('click', () => panel.close());
 $('form', panel)?.addEventListener('submit', (event) => {
   event.preventDefault();
-  guard(publishStory);
+  runIsolated(publishStory);
 });
 panel.addEventListener('close', () => {
   done?.();

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { element } from '../../shell/html';
 import { stories } from './state';
 import view from './viewer.html';

@@ -1,8 +1,8 @@
 import { onCity } from '../../shell/city';
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
+import { onTap } from '../../shell/dom/taps';
 import { onNavigation } from '../../shell/router';
 import { state } from '../../shell/state';
-import { onTap } from '../../shell/taps';
 import { loadStories, startPictures, startRefresh } from './strip';
 
 // For the dating section, which changes what stands here.

@@ -1,10 +1,11 @@
-import { $, gerarAvatar } from '../../shell/helpers';
+import { changePicture } from '../../shell/dom/pictures';
+import { $ } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { changePicture } from '../../shell/pictures';
 import { state } from '../../shell/state';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import type { Story } from '../records';
 import { redraw } from './redraw';
 import { stillOf, stories } from './state';
-import type { Story } from './story';
 
 const MOST = 4;
 

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/helpers';
+import { $ } from '../../shell/dom/query';
 import { element } from '../../shell/html';
 import view from './create.html';
 import './create.css';

@@ -1,13 +1,15 @@
-import { showSignInHint } from '../../shell/guest';
-import { $, fmtCount } from '../../shell/helpers';
+import { ARROW, HEART } from '../../../common/stories';
+import { showSignInHint } from '../../shell/account/guest';
+import { garantirScript } from '../../shell/boot/modules';
+import { $ } from '../../shell/dom/query';
+import { fmtCount } from '../../shell/format';
 import { html, put } from '../../shell/html';
-import { garantirScript } from '../../shell/modules';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import type { Interactions, Story } from '../records';
 import { waitUnder } from './clock';
 import { currentStory, part, type Shown } from './frame';
-import { ARROW, HEART, type Interactions, type Story } from './story';
 
 const heart = part('btn-curtir-story');
 const arrow = part('btn-atirar-flecha');

@@ -1,4 +1,4 @@
-import type { Story, StoryGroup } from './story';
+import type { Story, StoryGroup } from '../records';
 
 /** What strip, viewer and creation share. */
 export const stories = {

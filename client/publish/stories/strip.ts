@@ -1,12 +1,14 @@
-import { $, gerarAvatar, midiaUrl } from '../../shell/helpers';
+import { changePicture } from '../../shell/dom/pictures';
+import { $ } from '../../shell/dom/query';
+import { midiaUrl } from '../../shell/format';
 import { html } from '../../shell/html';
-import { changePicture } from '../../shell/pictures';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import type { StoryGroup } from '../records';
 import { atualizarMinhaFotoVovovo } from './own';
 import { redraw } from './redraw';
 import { stillOf, stories } from './state';
-import type { StoryGroup } from './story';
 import './strip.css';
 
 /** Grows with each request: a late answer knows that it is late. */

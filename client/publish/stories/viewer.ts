@@ -1,18 +1,19 @@
-import { showSignInHint } from '../../shell/guest';
-import { fmtTime, gerarAvatar } from '../../shell/helpers';
+import { showSignInHint } from '../../shell/account/guest';
+import { changePicture } from '../../shell/dom/pictures';
+import { fmtTime } from '../../shell/format';
 import { element, html, put } from '../../shell/html';
-import { icon } from '../../shell/icon';
-import { changePicture } from '../../shell/pictures';
-import { api, explain } from '../../shell/request';
+import { api, showError } from '../../shell/request';
 import { confirmarAcao, showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
+import type { Story } from '../records';
 import { hold, isHeld, startProgress, stopProgress, waitUnder } from './clock';
 import { followFinger } from './finger';
 import { currentStory, part, type Shown, viewer } from './frame';
 import { drawReactions } from './reactions';
 import { stillOf, stories } from './state';
-import type { Story } from './story';
 import { loadStories } from './strip';
 
 /** Opens the viewer at an item of a group. */
@@ -131,7 +132,7 @@ async function deleteStory() {
     if (reply.unauthorized) return void showSignInHint().then(waitUnder);
     if (reply.error) return avisoRapido(reply.error);
   } catch (error) {
-    return explain(error);
+    return showError(error);
   }
   if (!viewer.open) return loadStories();
   const now = currentStory();

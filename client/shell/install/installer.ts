@@ -1,8 +1,8 @@
-import { pwaEhIOS, pwaRodandoComoApp } from '../device';
-import { $ } from '../helpers';
+import { pwaEhIOS, pwaRodandoComoApp } from '../device/platform';
+import { $ } from '../dom/query';
 import { element, put } from '../html';
 import { enablePush } from '../push';
-import { guard } from '../router';
+import { runIsolated } from '../router';
 import { showSheet } from '../sheet';
 import { state } from '../state';
 import view from './installer.html';
@@ -43,8 +43,8 @@ export function abrirModalBaixarApp(tab: Tab = pwaEhIOS() ? 'ios' : 'android') {
   mbaMostrarStatus('');
   mbaAtualizarEstado();
   showSheet(modal);
-  guard(drawCode);
-  guard(readDownloads);
+  runIsolated(drawCode);
+  runIsolated(readDownloads);
 }
 
 function selectTab(tab: Tab) {
@@ -59,7 +59,7 @@ function selectTab(tab: Tab) {
 /** On a computer, a code opens the same installer on the phone that is pointed at it. */
 async function drawCode() {
   if (isAndroid || pwaEhIOS()) return;
-  const { qrCode } = await import('../qr');
+  const { qrCode } = await import('../ui/qr');
   put(find('qr'), qrCode(`${location.origin}/?baixar=app`, 136, 'Código para abrir o instalador no celular'));
   show('qr-wrap', true);
 }

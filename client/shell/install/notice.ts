@@ -1,5 +1,5 @@
-import { pwaEhIOS } from '../device';
-import { $ } from '../helpers';
+import { pwaEhIOS } from '../device/platform';
+import { $ } from '../dom/query';
 import { element, html, put } from '../html';
 import { avisoRapido, showBar } from '../toast';
 import { hasOffer, isInstalled, onInstallChange, pwaInstalar } from './offer';

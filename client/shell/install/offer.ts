@@ -1,4 +1,4 @@
-import { pwaRodandoComoApp } from '../device';
+import { pwaRodandoComoApp } from '../device/platform';
 
 /** A browser offers to install the app; it can be asked to do so once. */
 export interface InstallOffer extends Event {

@@ -1,5 +1,5 @@
-import { wait } from '../helpers';
-import { garantirScript } from '../modules';
+import { garantirScript } from '../boot/modules';
+import { wait } from '../dom/timing';
 import { state } from '../state';
 import { wasAnswered } from '../worker/tapped';
 

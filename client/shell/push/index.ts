@@ -1,5 +1,5 @@
-import { pwaEhIOS, pwaRodandoComoApp } from '../device';
-import { $ } from '../helpers';
+import { pwaEhIOS, pwaRodandoComoApp } from '../device/platform';
+import { $ } from '../dom/query';
 import { api } from '../request';
 import { state } from '../state';
 import { urlBase64ToUint8Array } from './key';

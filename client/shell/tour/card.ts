@@ -1,8 +1,8 @@
-import { $ } from '../helpers';
+import { $ } from '../dom/query';
 import { element, html, put } from '../html';
-import { icon } from '../icon';
 import { showSheet } from '../sheet';
 import { state } from '../state';
+import { icon } from '../ui/icon';
 import { marcar, tourOf } from './seen';
 import { type Step, TOURS, type Tour } from './tours';
 import './tour.css';

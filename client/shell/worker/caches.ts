@@ -1,4 +1,4 @@
-import { KEPT } from '../reply';
+import { OFFLINE_HEADER } from '../net/reply';
 
 declare const self: ServiceWorkerGlobalScope & {
   /** Written into the worker's file by the build: its stamp, and the addresses of its scripts and styles as pages ask for them. */
@@ -114,8 +114,8 @@ export async function apiPrimeiro(event: FetchEvent) {
   } catch {
     const kept = await caches.match(request, { ignoreSearch: anyQuery });
     return kept
-      ? new Response(kept.body, { headers: { 'Content-Type': 'application/json', [KEPT]: '1' } })
-      : Response.json({ error: 'Sem conexão.' }, { status: 503, headers: { 'Cache-Control': 'no-store', [KEPT]: '1' } });
+      ? new Response(kept.body, { headers: { 'Content-Type': 'application/json', [OFFLINE_HEADER]: '1' } })
+      : Response.json({ error: 'Sem conexão.' }, { status: 503, headers: { 'Cache-Control': 'no-store', [OFFLINE_HEADER]: '1' } });
   }
 }
 

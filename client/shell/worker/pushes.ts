@@ -1,4 +1,4 @@
-import { documents } from '../documents';
+import { documents } from '../boot/documents';
 import { urlBase64ToUint8Array } from '../push/key';
 import type { DadosPush, MensagemSw } from './messages';
 import { markAnswered } from './tapped';

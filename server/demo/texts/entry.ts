@@ -1,7 +1,7 @@
-import type { EventRecord } from '../../events';
-import type { Listing } from '../../market';
-import type { PostRecord } from '../../posts';
-import type { Ad } from '../../pros';
+import type { PostRecord } from '../../feed/posts';
+import type { EventRecord } from '../../local/events';
+import type { Ad } from '../../local/professionals';
+import type { Listing } from '../../market/listings';
 import type { Clip } from '../clips';
 import type { town } from '../people';
 import type { Drawing } from '../scenes/brushes';

@@ -1,0 +1,41 @@
+import type { Markup } from '../../shell/html';
+import { icon } from '../../shell/ui/icon';
+
+export interface PostKind {
+  rotulo: string;
+  ico: Markup;
+  /** What the composer says to whoever chooses it. */
+  dica: string;
+}
+
+/** What people ask of their city. Its author can mark it as resolved. */
+export const MURAL: Record<string, PostKind> = {
+  pergunta: {
+    rotulo: 'Pergunta à cidade',
+    ico: icon('message-circle'),
+    dica: 'Pergunte algo para a cidade — quem souber responde.',
+  },
+  procura: {
+    rotulo: 'Procurando',
+    ico: icon('search'),
+    dica: '🔎 Diga o que você procura (serviço, profissional, produto, emprego) e informe o bairro abaixo:',
+  },
+  indicacao: { rotulo: 'Indique aí', ico: icon('star'), dica: 'Peça ou dê indicação de quem resolve bem na cidade.' },
+  alerta: { rotulo: 'Alerta comunitário', ico: icon('bell'), dica: 'Água, energia, trânsito, animal perdido, ocorrência.' },
+  achados: { rotulo: 'Achados e perdidos', ico: icon('search'), dica: 'Perdeu ou achou algo? A comunidade ajuda a devolver.' },
+  publicidade: { rotulo: 'Publicidade', ico: icon('star'), dica: 'Vídeo produzido na Vezoruvaveru e aprovado por quem contratou.' },
+};
+
+/** What a post is about. */
+export const CONTEUDO: Record<string, PostKind> = {
+  humor: { rotulo: 'Humor', ico: icon('flame'), dica: 'Meme, zoeira e o riso da cidade. Sem ataque a ninguém.' },
+  curiosidade: { rotulo: 'Curiosidade', ico: icon('search'), dica: 'Aquilo que você descobriu e dá vontade de contar.' },
+  noticia: { rotulo: 'Notícia', ico: icon('bell'), dica: 'O que aconteceu na cidade. Cite a fonte quando tiver.' },
+  descoberta: { rotulo: 'Descoberta', ico: icon('map-pin'), dica: 'Um lugar, talento ou serviço que vale a pena conhecer.' },
+  educativo: { rotulo: 'Aprender', ico: icon('bookmark'), dica: 'Ensine algo útil: ofício, dica, aula, passo a passo.' },
+};
+
+const kinds = new Map(Object.entries({ ...MURAL, ...CONTEUDO }));
+
+/** What a kind is called and looks like; none for a plain post. */
+export const tipoDoPost = (kind: string) => kinds.get(kind);

@@ -1,0 +1,75 @@
+/** What is sent to "/api/posts". The composer fills every field; a repost or a voice note brings only its own. */
+export interface NovoPost {
+  body: string;
+  /** A slug, or "todas" for the whole country; empty while the list of cities has not arrived. */
+  city: string;
+  /** The first photo. */
+  imageKey: string | null;
+  /** All photos, in their order. */
+  imageKeys: string[];
+  videoKey: string | null;
+  /** The address of the clip's still picture. */
+  videoPoster: string | null;
+  /** Pixels. */
+  videoWidth: number | null;
+  videoHeight: number | null;
+  /** Whole seconds. */
+  videoDuration: number | null;
+  poll: { question: string; options: string[] } | null;
+  kind: string;
+  neighborhood: string;
+  /** Why its media is covered at first: keys of `MARCAS_SENSIVEIS`. */
+  sensitive: string[];
+}
+
+/** One photo or short video of somebody. */
+export interface Story {
+  id: number | string;
+  /** Its address. */
+  media: string;
+  media_type: 'image' | 'video';
+  caption: string;
+  /** A slug, or "todas". */
+  city: string;
+  created_at: number;
+  /** The reader has looked at it. */
+  seen: boolean;
+  /** The author is in the dating section. */
+  isVovovo: boolean;
+  /** Set when it is a lasting photo of the dating section: it stands in for a story, and has none of its numbers. */
+  vovovoPhotoId?: number;
+  synthetic: boolean;
+  /** The signs that the reader has given it, and the hearts of all, as far as they are known. */
+  mine?: string[];
+  hearts?: number;
+}
+
+/** The stories of one person, the oldest first. */
+export interface StoryGroup {
+  author_sub: string;
+  author_name: string;
+  author_picture: string | null;
+  isMe: boolean;
+  isVovovo: boolean;
+  vovovoAge: number | null;
+  vovovoVerified: boolean;
+  /** There is no story behind it, only a lasting photo. */
+  synthetic: boolean;
+  items: Story[];
+}
+
+export interface Interactions {
+  /** For the author alone. */
+  views: number;
+  counts: Record<string, number>;
+  /** The signs that the reader has given. */
+  mine: string[];
+}
+
+/** A sticker in the member's own collection. */
+export interface Sticker {
+  id: number;
+  /** Its media key. */
+  key: string;
+  name?: string;
+}

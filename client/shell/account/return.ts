@@ -1,0 +1,15 @@
+import { ownRoute } from '../../../common/routes';
+import { navigateTo } from '../router';
+
+/** Where to go after signing in, as the sign-in screen's address says. */
+export const returnToDoFormulario = () => ownRoute(new URLSearchParams(location.search).get('returnTo') ?? '/');
+
+/** The route that invitations put into their links. */
+export const rotaAtualParaRetorno = () => ownRoute(location.pathname + location.search);
+
+const rotaParaVoltar = () => ownRoute(location.pathname + location.search + location.hash);
+
+/** The way to the sign-in screen, and from there back to `route` or to where the person is now. */
+export const linkEntrar = (route?: string, screen = '/entrar') => `${screen}?returnTo=${encodeURIComponent(route || rotaParaVoltar())}`;
+
+export const irParaEntrar = (route?: string) => navigateTo(linkEntrar(route));

@@ -1,0 +1,52 @@
+import { loadScript } from './load';
+
+/** Features that come as scripts of their own when something needs them first. */
+const SCRIPTS_POR_VIEW: Record<string, string> = {
+  radio: 'radio',
+  trazi: 'trazi',
+  vezoruvaveru: 'vezoruvaveru',
+  voz: 'voice',
+  vovovo: 'vovovo',
+};
+
+/** Where the page's root says which version of each it was built with. */
+const CARIMBO_DO_SCRIPT: Record<string, string> = {
+  radio: 'data-v-radio',
+  trazi: 'data-v-trazi',
+  vezoruvaveru: 'data-v-vezoruvaveru',
+  voz: 'data-v-voz',
+  vovovo: 'data-v-vovovo',
+};
+
+const root = document.documentElement;
+
+export const carimboBuild = () => root.dataset.build || '0';
+
+export const carimboDoScript = (name: string) => root.getAttribute(CARIMBO_DO_SCRIPT[name] ?? '') || carimboBuild();
+
+const scriptsBaixados = new Map<string, Promise<boolean>>();
+
+/** Resolves when a feature's script has run: true, or false when there is none or it could not be loaded this time. */
+export async function garantirScript(name: string): Promise<boolean> {
+  if (!Object.hasOwn(SCRIPTS_POR_VIEW, name)) return false;
+  const load = scriptsBaixados.get(name) ?? loadModule(name);
+  scriptsBaixados.set(name, load);
+  const loaded = await load;
+  if (!loaded && scriptsBaixados.get(name) === load) scriptsBaixados.delete(name); // the next visit tries again
+  return loaded;
+}
+
+async function loadModule(name: string) {
+  // The panels of drivers and shops draw maps, and work without one.
+  if (name === 'trazi') await import('../map').then((map) => map.garantirBibliotecaMapa()).catch(() => {});
+  return loadScript(`/${SCRIPTS_POR_VIEW[name]}.js?v=${carimboDoScript(name)}`);
+}
+
+/** Starts a voice call. False when calls could not be loaded. */
+export async function ligarVoz(sub: string, name: string, picture: string | null): Promise<boolean> {
+  void import('../push').then(({ pedirAvisosNoMomento }) => pedirAvisosNoMomento()); // whoever calls wants to be called back
+  await garantirScript('voz');
+  if (!window.Voz?.ligar) return false;
+  void window.Voz.ligar(sub, name, picture);
+  return true;
+}

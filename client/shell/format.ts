@@ -1,0 +1,79 @@
+import { esc, html, Markup } from './html';
+
+/** Where a stored file is read. */
+export const midiaUrl = (key: string | null | undefined, url?: string | null) => url || `/media/${encodeURIComponent(key ?? '')}`;
+
+// Two regional letters, or a black flag followed by the letters of a region inside a country.
+const RE_BANDEIRA = /[\u{1F1E6}-\u{1F1FF}]{2}|\u{1F3F4}[\u{E0061}-\u{E007A}]+\u{E007F}/gu;
+
+/** Some systems draw a flag as two letters, so flags are pictures here. */
+export const emojiBandeiras = (markup: Markup) =>
+  new Markup(
+    markup.text.replace(
+      RE_BANDEIRA,
+      (flag) => `<img class="emoji-bandeira" src="${urlBandeira(flag)}" alt="${flag}" loading="lazy" decoding="async">`,
+    ),
+  );
+
+/** Where the drawing of a flag emoji is. */
+export const urlBandeira = (flag: string) =>
+  `/emoji/bandeiras/${Array.from(flag, (sign) => sign.codePointAt(0)?.toString(16)).join('-')}.svg`;
+
+const TOKENS = /(https?:\/\/\S+)|(?<![a-zA-Z0-9_@])@([a-zA-Z0-9_.]{2,30})|(?<![a-zA-Z0-9_#\u00C0-\u024F])#([\p{L}\p{N}_]{2,40})/gu;
+
+/** What people write, with its links, mentions, tags and flags. */
+export function textoRico(text: string | null | undefined): Markup {
+  const source = text ?? '';
+  const parts: Markup[] = [];
+  let done = 0;
+  for (const found of source.matchAll(TOKENS)) {
+    const [token, address, handle, tag] = found;
+    parts.push(plain(source.slice(done, found.index)));
+    done = found.index + token.length;
+    if (address) {
+      const shown = address.length > 48 ? `${address.slice(0, 48)}…` : address;
+      parts.push(html`<a class="post-link" href="${address}" target="_blank" rel="noopener nofollow">${shown}</a>`);
+    } else if (handle) {
+      parts.push(html`<a class="post-mention" href="/perfil?u=${encodeURIComponent(`@${handle}`)}">@${handle}</a>`);
+    } else {
+      parts.push(html`<button class="hashtag" data-tag="${tag}">#${tag}</button>`);
+    }
+  }
+  parts.push(plain(source.slice(done)));
+  return html`${parts}`;
+}
+
+const plain = (text: string) => emojiBandeiras(new Markup(esc(text)));
+
+// Made when the first date is written: it takes a slow phone longer than drawing a card.
+let day: Intl.DateTimeFormat | undefined;
+
+/** How long ago, in a few letters. */
+export function fmtTime(ts: number) {
+  const minutes = (Date.now() - ts) / 60_000;
+  if (minutes < 1) return 'agora';
+  if (minutes < 60) return `${Math.floor(minutes)} min`;
+  if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
+  day ??= new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });
+  return day.format(ts);
+}
+
+/** A price; cents are shown when there are any. */
+export function fmtPrice(cents: number | null | undefined) {
+  if (!cents) return 'Grátis';
+  const reais = (cents / 100)
+    .toFixed(2)
+    .replace('.', ',')
+    .replace(/\B(?=(\d{3})+,)/g, '.');
+  return `R$ ${reais.replace(',00', '')}`;
+}
+
+export const fmtCount = (count: number) => (count >= 1000 ? `${(count / 1000).toFixed(1).replace('.', ',')} mil` : String(count));
+
+export function fmtDuracao(seconds: number | null | undefined) {
+  if (seconds === undefined || !Number.isFinite(Number(seconds))) return 'tempo indeterminado';
+  const whole = Math.max(0, Math.round(Number(seconds)));
+  if (whole < 60) return `${whole}s`;
+  const rest = whole % 60;
+  return `${Math.floor(whole / 60)} min${rest ? ` ${rest}s` : ''}`;
+}

@@ -1,0 +1,5 @@
+export interface MotoristasLivres {
+  livres: number;
+  /** The name of the city. */
+  cidade: string;
+}

@@ -1,4 +1,0 @@
-import { mostrarVovovoMatch } from './vovovo/match';
-
-// The dating section is fetched when something needs it first, and others find by name what it offers them.
-window.mostrarVovovoMatch = mostrarVovovoMatch;

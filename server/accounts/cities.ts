@@ -1,0 +1,37 @@
+import { Hono } from 'hono';
+import type { City } from '../../client/shell/state';
+
+/** The cities of the network, in the order in which people see them. */
+export const cities: City[] = [
+  { slug: 'recife-pe', name: 'Recife', uf: 'PE' },
+  { slug: 'olinda-pe', name: 'Olinda', uf: 'PE' },
+  { slug: 'caruaru-pe', name: 'Caruaru', uf: 'PE' },
+  { slug: 'salvador-ba', name: 'Salvador', uf: 'BA' },
+  { slug: 'fortaleza-ce', name: 'Fortaleza', uf: 'CE' },
+  { slug: 'sao-paulo-sp', name: 'São Paulo', uf: 'SP' },
+  { slug: 'campinas-sp', name: 'Campinas', uf: 'SP' },
+  { slug: 'rio-de-janeiro-rj', name: 'Rio de Janeiro', uf: 'RJ' },
+  { slug: 'belo-horizonte-mg', name: 'Belo Horizonte', uf: 'MG' },
+  { slug: 'curitiba-pr', name: 'Curitiba', uf: 'PR' },
+  { slug: 'porto-alegre-rs', name: 'Porto Alegre', uf: 'RS' },
+  { slug: 'belem-pa', name: 'Belém', uf: 'PA' },
+];
+
+export const cityOf = (slug: string) => cities.find((city) => city.slug === slug);
+
+const plain = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/[^a-z]/gi, '')
+    .toLowerCase();
+
+/** The city that somebody means by a name, in the given state if there are several. */
+export function cityNamed(name: string, uf: string) {
+  const found = cities.filter((city) => plain(city.name) === plain(name));
+  return found.find((city) => city.uf?.toLowerCase() === uf) ?? found[0];
+}
+
+/** Whether somebody who chose a city, or "todas", gets to see a thing of `city`. What is for the whole country is for each city. */
+export const shownIn = (chosen: string | undefined, city: string) => !chosen || chosen === 'todas' || city === 'todas' || city === chosen;
+
+export const cityRoutes = new Hono().get('/api/cities', (c) => c.json({ cities }));

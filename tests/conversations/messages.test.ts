@@ -1,0 +1,299 @@
+import type { Page } from '@playwright/test';
+import { expect, type Person, test } from '../support/fixtures';
+
+/** Begins the conversation of two people and gives its address. */
+async function conversation(one: Person, other: Person) {
+  const reply = await one.context.request.post('/api/conversations', { data: { sub: other.user.sub } });
+  return `/devu-vave/${(await reply.json()).convId}`;
+}
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'Mensagem' });
+const messages = (page: Page) => page.locator('#dm-messages .bubble');
+
+async function write(page: Page, text: string) {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+}
+
+test('two people find each other, write, and see what the other has read', async ({ someone }) => {
+  const ana = await someone('Ana Prado');
+  const beto = await someone('Beto Lins');
+  await beto.page.goto('/');
+  await ana.page.goto('/devu-vave');
+  await expect(ana.page.getByText('Nenhuma conversa ainda')).toBeVisible();
+  await ana.page.locator('#pr-fab').click();
+  await ana.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('beto l');
+  await ana.page.getByRole('button', { name: 'Beto Lins' }).click();
+  await expect(ana.page.getByText('Sem mensagens ainda')).toBeVisible();
+  await write(ana.page, 'Oi, Beto!\nTudo bem? 🇧🇷');
+  const first = messages(ana.page).first();
+  await expect(first).toContainText('Tudo bem?');
+  await expect(first.locator('.tick')).toHaveText('✓');
+
+  await beto.page.reload();
+  await expect(beto.page.locator('#dm-badge')).toHaveText('1');
+  await beto.page.getByRole('link', { name: 'Devu Vave, 1 não lida' }).click();
+  await beto.page.locator('#dm-list').getByRole('link', { name: 'Ana Prado' }).click();
+  await expect(messages(beto.page)).toHaveCount(1);
+  await expect(beto.page.locator('#dm-badge')).toBeHidden();
+  await expect(first.locator('.tick')).toHaveText('✓✓');
+
+  await messages(beto.page).getByRole('button', { name: 'Responder' }).click();
+  await field(beto.page).pressSequentially('Tudo');
+  await expect(ana.page.getByText('digitando…')).toBeVisible();
+  await field(beto.page).press('Enter');
+  await expect(messages(ana.page).last()).toContainText('VocêOi, Beto! Tudo bem?');
+  await expect(ana.page.getByText('digitando…')).toBeHidden();
+});
+
+test('over a line that loses and delays, every message is there once and in order', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const address = await conversation(ana, beto);
+  for (const { page, context } of [ana, beto]) {
+    await page.goto(address);
+    await context.route('**/api/conversations/*/messages*', async (route) => {
+      const luck = Math.random();
+      if (luck < 0.15) return route.abort(); // the request is lost
+      if (luck < 0.3) await new Promise((resolve) => setTimeout(resolve, 2500 * Math.random()));
+      const reply = await route.fetch();
+      if (luck > 0.85) return route.abort(); // the answer is lost
+      await route.fulfill({ response: reply });
+    });
+  }
+  const said = (name: string) => Array.from({ length: 100 }, (_, i) => `${name} ${i}`);
+  await Promise.all(
+    [ana, beto].map(async ({ page, user }) => {
+      for (const text of said(user.name)) await write(page, text);
+    }),
+  );
+  for (const { page } of [ana, beto]) {
+    await expect(messages(page)).toHaveCount(200, { timeout: 90_000 });
+    await expect(page.locator('#pr-outbox')).toBeHidden();
+    const texts = await messages(page).locator('.text').allTextContents();
+    for (const name of ['Ana', 'Beto']) expect(texts.filter((text) => text.startsWith(name))).toEqual(said(name));
+  }
+  expect(await messages(ana.page).locator('.text').allTextContents()).toEqual(await messages(beto.page).locator('.text').allTextContents());
+  for (const { context } of [ana, beto]) await context.unrouteAll({ behavior: 'ignoreErrors' }); // pages go on asking
+});
+
+/** Makes what somebody writes fail to leave the page. */
+const cutLine = ({ context }: Person) =>
+  context.route('**/api/conversations/*/messages', (route) => (route.request().method() === 'POST' ? route.abort() : route.fallback()));
+
+test('what could not be sent is still there, for its conversation and its account alone', async ({ someone }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  const [withBeto, withCaio] = [await conversation(ana, beto), await conversation(ana, caio)];
+  await beto.context.request.post(`/api/conversations/${withBeto.split('/').at(-1)}/messages`, { data: { body: 'Que horas?' } });
+  const { page } = ana;
+  await page.goto(withBeto);
+  await messages(page).getByRole('button', { name: 'Responder' }).click();
+  await cutLine(ana);
+  await write(page, 'Às oito');
+  await expect(field(page)).toHaveValue(''); // free at once
+  await expect(page.getByText('Não deu para enviar agora.')).toBeVisible({ timeout: 10_000 });
+  await expect(field(page)).toHaveValue('Às oito');
+  await expect(page.locator('#pr-reply-bar')).toContainText('Que horas?');
+
+  await page.locator(`a[href="${withCaio}"]`).click();
+  await expect(page.getByRole('heading', { name: 'Caio' })).toBeVisible();
+  await expect(field(page)).toHaveValue('');
+  await page.goto(withBeto);
+  await expect(field(page)).toHaveValue('Às oito');
+
+  // Two that wait leave by themselves, in their order, also after a reload.
+  await field(page).press('Enter');
+  await write(page, 'Ou nove');
+  await expect(page.getByRole('img', { name: 'Enviando' })).toHaveCount(2);
+  await ana.context.unroute('**/api/conversations/*/messages');
+  await page.goto('/');
+  await beto.page.goto(withBeto);
+  await expect(messages(beto.page).locator('.text')).toHaveText(['Que horas?', 'Às oito', 'Ou nove'], { timeout: 15_000 });
+
+  await page.goto(withBeto);
+  await field(page).fill('Segredo');
+  const other = { login: caio.user.username, senha: 'segredo123' };
+  expect((await ana.context.request.post('/api/auth/login', { data: other })).ok()).toBe(true);
+  await page.goto(withCaio);
+  await expect(page.getByRole('heading', { name: 'Ana' })).toBeVisible();
+  await expect(field(page)).toHaveValue('');
+});
+
+test('what came while a page was offline is there soon after, and a hidden page reads nothing', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const address = await conversation(ana, beto);
+  const say = (body: string) =>
+    beto.context.request.post(`/api${address.replace('devu-vave', 'conversations')}/messages`, { data: { body } });
+  await say('Primeira');
+  await ana.page.goto(address);
+  await expect(messages(ana.page)).toHaveCount(1);
+  await ana.context.setOffline(true);
+  for (let i = 0; i < 100; i++) await say(`Mensagem ${i}`);
+  await ana.context.setOffline(false);
+  await expect(messages(ana.page)).toHaveCount(101, { timeout: 10_000 });
+
+  const unread = async () => (await (await ana.context.request.get('/api/conversations')).json()).unreadTotal;
+  await expect.poll(unread).toBe(0);
+  await ana.page.evaluate(() => Object.defineProperty(document, 'hidden', { value: true, configurable: true }));
+  await say('Está aí?');
+  await expect(messages(ana.page)).toHaveCount(102);
+  expect(await unread()).toBe(1);
+  await ana.page.evaluate(() => Object.defineProperty(document, 'hidden', { value: false }));
+  await expect.poll(unread).toBe(0);
+});
+
+test('a slow answer never lands in another conversation', async ({ someone }) => {
+  test.slow();
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  const addresses = [await conversation(ana, beto), await conversation(ana, caio)];
+  for (const [i, { context, user }] of [beto, caio].entries())
+    for (const n of [1, 2, 3])
+      await context.request.post(`/api${addresses[i]?.replace('devu-vave', 'conversations')}/messages`, {
+        data: { body: `${user.name} ${n}` },
+      });
+  const { page } = ana;
+  await page.goto(addresses[0] as string);
+  await expect(messages(page)).toHaveCount(3);
+  await page.route(/conversations\/\d+\/messages|api\/profile/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 400 * Math.random()));
+    await route.fallback();
+  });
+  // The page itself notes whatever is drawn in the wrong place.
+  await page.evaluate((first) => {
+    const strange: string[] = [];
+    Object.assign(window, { strange });
+    new MutationObserver(() => {
+      const name = location.pathname === first ? 'Beto' : 'Caio';
+      const drawn = [...document.querySelectorAll('#dm-messages .text, #pr-peer-name bdi')].map(({ textContent }) => textContent ?? '');
+      strange.push(...drawn.filter((text) => !text.startsWith(name)));
+    }).observe(document.querySelector('#view-conversa') as Element, { subtree: true, childList: true });
+  }, addresses[0]);
+  for (let i = 1; i <= 50; i++) {
+    await page.locator(`a[href="${addresses[i % 2]}"]`).click();
+    await page.waitForTimeout(300 * Math.random());
+  }
+  await expect(messages(page).locator('.text')).toHaveText(['Beto 1', 'Beto 2', 'Beto 3']);
+  await expect(page.getByRole('heading', { name: 'Beto' })).toBeVisible();
+  expect(await page.evaluate('strange')).toEqual([]);
+});
+
+test('a photo opens once, for the one who got it', async ({ someone }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  const address = await conversation(ana, beto);
+  await ana.page.goto(address);
+  await beto.page.goto(address);
+  const chooser = ana.page.waitForEvent('filechooser');
+  await ana.page.getByRole('button', { name: 'Anexar' }).click();
+  await ana.page.getByRole('button', { name: 'Foto' }).click();
+  await (await chooser).setFiles('docs/vorale.webp');
+  const sent = ana.page.getByRole('button', { name: 'Foto visualização única' });
+  await expect(sent).toContainText('enviada · aguardando abertura');
+  await sent.click();
+  await expect(ana.page.getByRole('dialog')).toContainText('Só quem recebeu pode abrir');
+
+  const file = `/api/dm/messages/${await sent.getAttribute('data-media')}/media`;
+  expect((await caio.context.request.get(file)).status()).toBe(404);
+  const link = await beto.context.newPage();
+  expect((await link.goto(file))?.status()).toBe(403); // a link spends nothing
+  await link.close();
+
+  await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
+  const picture = beto.page.getByRole('img', { name: 'Mídia de visualização única' });
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1500);
+  await beto.page.getByRole('button', { name: 'Fechar e destruir' }).click();
+  await expect(messages(beto.page)).toContainText('Mídia visualizada');
+  expect((await beto.context.request.get(file)).status()).toBe(410);
+
+  await ana.page.keyboard.press('Escape');
+  await ana.page
+    .locator('#pr-file-input')
+    .setInputFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(12 * 1024 * 1024 + 1) });
+  await expect(ana.page.getByText('Arquivo grande demais (máx. 12 MB).')).toBeVisible();
+});
+
+test('a voice note reaches only whom it was recorded for, and the microphone closes with it', async ({ someone }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  const [withBeto, withCaio] = [await conversation(ana, beto), await conversation(ana, caio)];
+  const { page } = ana;
+  await page.addInitScript(() => {
+    const devices = navigator.mediaDevices;
+    const ask = devices.getUserMedia.bind(devices);
+    const opened: MediaStreamTrack[] = [];
+    Object.assign(window, { opened, permission: 0 });
+    devices.getUserMedia = async (wanted) => {
+      const stream = await ask(wanted);
+      await new Promise((resolve) => setTimeout(resolve, Object(window).permission));
+      opened.push(...stream.getTracks());
+      return stream;
+    };
+  });
+  const microphones = () => page.evaluate(() => (Object(window).opened as MediaStreamTrack[]).map(({ readyState }) => readyState));
+  await page.goto(withBeto);
+  await page.getByRole('button', { name: 'Gravar voz' }).click();
+  await expect(page.getByRole('timer')).toHaveText('0:02');
+  expect(await microphones()).toEqual(['live']);
+  await page.getByRole('group', { name: 'Gravando nota de voz' }).getByRole('button', { name: 'Enviar' }).click();
+  await expect(messages(page).getByRole('button', { name: /Nota de voz 0:0\d · 1×/ })).toBeVisible();
+  expect(await microphones()).toEqual(['ended']);
+
+  await page.getByRole('button', { name: 'Gravar voz' }).click();
+  await expect(page.getByRole('timer')).toHaveText('0:01');
+  await page.locator(`a[href="${withCaio}"]`).click();
+  await expect(page.getByRole('heading', { name: 'Caio' })).toBeVisible();
+  await expect(page.getByRole('timer')).toBeHidden();
+  // Allowed too late: whoever asked has gone on.
+  await page.evaluate(() => Object.assign(window, { permission: 1000 }));
+  await page.getByRole('button', { name: 'Gravar voz' }).click();
+  await page.locator(`a[href="${withBeto}"]`).click();
+  await expect.poll(microphones).toEqual(['ended', 'ended', 'ended']);
+  await expect(messages(page)).toHaveCount(1);
+
+  await beto.page.goto(withBeto);
+  await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
+  await expect(beto.page.getByRole('dialog').locator('.played')).not.toHaveCount(0); // it plays
+  await caio.page.goto(withCaio);
+  await expect(caio.page.getByText('Sem mensagens ainda')).toBeVisible();
+});
+
+test('nobody reads or writes where they may not', async ({ someone, guest }) => {
+  const [ana, rui, caio] = [await someone('Ana'), await someone('Rui Barros'), await someone('Caio')];
+  const address = await conversation(ana, rui);
+  const api = `/api${address.replace('devu-vave', 'conversations')}`;
+  await ana.context.request.post(`${api}/messages`, { data: { body: 'Só para Rui' } });
+  for (const call of [caio.context.request.get(`${api}/messages`), caio.context.request.post(`${api}/messages`, { data: { body: 'Oi' } })])
+    expect((await call).status()).toBe(404);
+  await caio.page.goto(address);
+  await expect(caio.page.getByText('Esta conversa não está mais aqui.')).toBeVisible();
+
+  // Who may begin: nobody whom Rui does not follow. Those who write already go on.
+  await rui.context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
+  await caio.page.goto('/devu-vave');
+  await caio.page.locator('#pr-fab').click();
+  await caio.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('rui');
+  await caio.page.getByRole('button', { name: 'Rui Barros' }).click();
+  await expect(caio.page.getByText('Rui Barros escolheu quem pode começar uma conversa')).toBeVisible();
+  expect(await conversation(ana, rui)).toBe(address);
+
+  await rui.context.request.post(`/api/users/${ana.user.sub}/block`);
+  expect((await ana.context.request.post(`${api}/messages`, { data: { body: 'Oi?' } })).status()).toBe(404);
+
+  const visitor = await guest();
+  const asked: string[] = [];
+  visitor.page.on('request', (request) => asked.push(request.url()));
+  await visitor.page.goto('/devu-vave');
+  await expect(visitor.page.getByRole('heading', { name: 'Entre para conversar' })).toBeVisible();
+  expect(asked.filter((url) => url.includes('/api/conversations'))).toEqual([]);
+});
+
+test('whoever comes from a listing finds the first words written', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const address = await conversation(ana, beto);
+  await ana.page.goto('/');
+  const context = { sub: beto.user.sub, id: 7, title: 'Rede de casal', price: 'R$ 90' };
+  await ana.page.evaluate((text) => sessionStorage.setItem('vorale.dm.contexto', text), JSON.stringify(context));
+  await ana.page.goto(address);
+  await expect(field(ana.page)).toHaveValue(/^Olá! Tenho interesse no anúncio: Rede de casal \(R\$ 90\) — http.*\/anuncio\/7$/);
+  await ana.page.reload();
+  await expect(ana.page.getByText('Sem mensagens ainda')).toBeVisible();
+  await expect(field(ana.page)).toHaveValue('');
+});

@@ -1,0 +1,41 @@
+import { bundle } from '../support/bundle';
+import { expect, test } from '../support/fixtures';
+
+type Sons = typeof import('../../client/conversations/sounds/player');
+type Heard = Window & { Sons: Sons; heard: string[] };
+
+test('a ring waits for the first tap or key, and one that was stopped is never heard', async ({ guest }) => {
+  const { page } = await guest();
+  await page.addInitScript(() => {
+    const heard: string[] = [];
+    const { start } = AudioBufferSourceNode.prototype;
+    AudioBufferSourceNode.prototype.start = function () {
+      heard.push(`${this.buffer?.duration.toFixed(1)} s${this.loop ? ', again and again' : ''}`);
+      start.call(this);
+    };
+    Object.assign(window, { heard });
+  });
+  // It rings as the page opens, because what a test runs later counts as a tap.
+  const player = await bundle(`import * as player from './conversations/sounds/player'; window.Sons = player;`);
+  const ring = 'Sons.toque(); Sons.chamando(); Sons.pararChamando();';
+  await page.addInitScript(`addEventListener('DOMContentLoaded', () => { ${player} ${ring} })`);
+  const play = (...names: (keyof Sons)[]) =>
+    page.evaluate((all) => {
+      for (const name of all) void (window as never as Heard).Sons[name]();
+    }, names);
+  const heard = () => page.evaluate(() => (window as never as Heard).heard.splice(0));
+
+  await page.goto('/redefinir', { waitUntil: 'networkidle' });
+  expect(await heard()).toEqual([]);
+  await page.keyboard.press('Shift');
+  await expect.poll(heard).toEqual(['3.2 s, again and again']);
+
+  await play('toque', 'pararTudo', 'atendeu');
+  await expect.poll(heard).toEqual(['1.1 s']);
+
+  // A file that can't be decoded, or no audio graph at all: a plain element plays it.
+  await page.route('**/sons/desligou.wav*', (route) => route.fulfill({ contentType: 'audio/wav', body: 'nada' }));
+  const plain = page.waitForRequest((request) => request.url().includes('desligou') && request.resourceType() === 'media');
+  await play('desligou');
+  await plain;
+});

@@ -1,0 +1,124 @@
+import { randomBytes } from 'node:crypto';
+import { expect, test } from '@playwright/test';
+import sharp from 'sharp';
+import { type Server, startServer } from '../support/server';
+
+/** Signs somebody up and gives what sends requests in their name. */
+async function newcomer({ url }: Server) {
+  const data = { nome: 'Ana', cidade: 'recife-pe', estado: 'pe', email: `${crypto.randomUUID()}@exemplo.com.br`, senha: 'segredo123' };
+  const reply = await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(data) });
+  const cookie = reply.headers.get('set-cookie')?.split(';')[0] ?? '';
+  return (path: string, body: string | FormData, key: string = crypto.randomUUID()) =>
+    fetch(url + path, { method: 'POST', body, headers: { cookie, 'idempotency-key': key } });
+}
+
+test('a server that is killed keeps everything it had accepted, and a repeated write counts once', async () => {
+  const folder = test.info().outputPath('town');
+  test.setTimeout(60_000);
+  const settings = { DATA_DIR: folder, DEMO: '0' };
+  const photo = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
+  const accepted: string[] = [];
+  const files: string[] = [];
+
+  let server = await startServer(settings);
+  for (let kill = 1; kill <= 8; kill++) {
+    const send = await newcomer(server);
+    const unanswered: [body: string, key: string][] = [];
+    const enough = accepted.length + 10 + Math.random() * 60;
+
+    const write = async (who: number) => {
+      for (let i = 0; ; i++) {
+        const [text, key] = [`${kill}.${who}.${i}`, crypto.randomUUID()];
+        const body = JSON.stringify({ body: text, city: 'todas' });
+        const reply = await send('/api/posts', body, key).catch(() => null);
+        if (!reply?.ok) return unanswered.push([body, key]);
+        accepted.push(text);
+        if (accepted.length > enough) void server.stop('SIGKILL');
+      }
+    };
+    const upload = async () => {
+      for (;;) {
+        const form = new FormData();
+        form.append('image', new Blob([photo]), 'a.png');
+        const reply = await send('/api/upload', form).catch(() => null);
+        if (!reply?.ok) return;
+        const { key } = await reply.json().catch(() => ({}));
+        if (key) files.push(key);
+      }
+    };
+    await Promise.all([write(1), write(2), write(3), write(4), upload()]);
+
+    server = await startServer({ ...settings, PORT: new URL(server.url).port });
+    for (const [body, key] of unanswered) {
+      expect((await send('/api/posts', body, key)).ok).toBe(true);
+      accepted.push(JSON.parse(body).body);
+    }
+  }
+
+  const there: string[] = [];
+  for (let cursor = ''; ; ) {
+    const page = await (await fetch(`${server.url}/api/feed?limit=50&cursor=${cursor}`)).json();
+    there.push(...page.posts.map(({ body }: { body: string }) => body));
+    if (!page.nextCursor) break;
+    cursor = page.nextCursor;
+  }
+  expect(there.sort()).toEqual(accepted.sort());
+  expect(files.length).toBeGreaterThan(0);
+  for (const key of files) expect((await fetch(`${server.url}/media/${encodeURIComponent(key)}`)).status).toBe(200);
+  await server.stop();
+});
+
+test('only our own pages can change anything, and people read why something was refused', async () => {
+  const folder = test.info().outputPath('town');
+  const server = await startServer({ DATA_DIR: folder, DEMO: '0' });
+  const send = await newcomer(server);
+  const from = (headers: Record<string, string>) =>
+    fetch(`${server.url}/api/posts`, { method: 'POST', body: '{"body":"oi"}', headers }).then(({ status }) => status);
+  const own = server.url;
+  expect([
+    await from({ origin: 'https://example.org' }),
+    await from({ origin: 'http://localhost:1' }),
+    await from({ origin: 'null' }),
+    await from({ 'sec-fetch-site': 'same-site' }),
+    await from({ origin: own }), // let through, to hear that nobody is signed in
+  ]).toEqual([403, 403, 403, 403, 401]);
+
+  const refused: [string, unknown, number][] = [
+    ['/api/posts', ['a list'], 400],
+    ['/api/posts', { body: ['a list'] }, 400],
+    ['/api/posts', { body: ' \u200b ' }, 400],
+    ['/api/posts', { body: 'x'.repeat(4001) }, 400],
+    ['/api/posts', { body: 'oi', city: '__proto__' }, 400],
+    ['/api/posts/1e309/comments', { body: 'oi' }, 404],
+    ['/api/nothing', {}, 404],
+  ];
+  for (const [path, body, status] of refused) {
+    const reply = await send(path, JSON.stringify(body));
+    expect([path, reply.status]).toEqual([path, status]);
+    expect((await reply.json()).error).toMatch(/^[A-Z].+\.$/);
+  }
+
+  // A refusal is no answer to keep: the same write may succeed a moment later.
+  const comment = () => send('/api/posts/1/comments', '{"body":"Bom dia"}', 'the same key').then(({ status }) => status);
+  expect(await comment()).toBe(404);
+  await send('/api/posts', '{"body":"oi"}');
+  expect(await comment()).toBe(200);
+
+  await expect(startServer({ DATA_DIR: folder, DEMO: '0' }), 'two servers would lose what people write').rejects.toThrow();
+  await server.stop();
+});
+
+test('notices go to browsers out in the world, and never into this network', async () => {
+  const server = await startServer({ DATA_DIR: test.info().outputPath('town'), DEMO: '0' });
+  const send = await newcomer(server);
+  const keys = { p256dh: randomBytes(65).toString('base64url'), auth: randomBytes(16).toString('base64url') };
+  const subscribe = async (endpoint: string) =>
+    (await send('/api/push/subscribe', JSON.stringify({ subscription: { endpoint, keys } }))).status;
+  expect(await subscribe('https://push.example.com/a1')).toBe(200);
+  const hosts = ['localhost', '127.0.0.1', '2130706433', '10.1.2.3', '169.254.169.254', '[::1]', '[::ffff:192.168.0.1]', 'router'];
+  for (const endpoint of [...hosts.map((host) => `https://${host}/a1`), 'http://push.example.com/a1', 'javascript:1', ''])
+    expect(await subscribe(endpoint), endpoint).toBe(400);
+  await server.stop();
+});

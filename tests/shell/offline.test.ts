@@ -1,0 +1,70 @@
+import type { Page } from '@playwright/test';
+import { expect, publish, test, workerReady } from '../support/fixtures';
+
+/** What a page gets for an address. */
+const read = (page: Page, address: string) =>
+  page.evaluate(async (url) => {
+    const reply = await fetch(url);
+    return { status: reply.status, text: await reply.text() };
+  }, address);
+
+test('after one visit the app starts without network, with the last feed and the tickets that were seen', async ({ someone }) => {
+  const ana = await someone('Ana', { serviceWorkers: 'allow' });
+  const { page, context } = ana;
+  const post = await publish(ana, { body: 'A feira da Rua da Aurora começa às oito.', city: 'todas' });
+  await context.route(/\/api\/(tickets|events)\//, (route) => route.fulfill({ json: { at: new URL(route.request().url()).pathname } }));
+  await page.goto('/');
+  await workerReady(page);
+  const tickets = ['/api/tickets/AB12cd?t=1', '/api/events/7/door/info?a=1', '/api/tickets/AB12c', '/api/tickets/AB12cd/code'];
+  for (const address of tickets) expect(await read(page, address)).toMatchObject({ status: 200 });
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('/api/feed', { ignoreSearch: true })))).toBe(true);
+
+  await context.unroute(/\/api\/(tickets|events)\//);
+  await context.setOffline(true);
+  await page.close();
+  const again = await context.newPage();
+  await again.goto('/');
+  await expect(again.getByText('começa às oito')).toBeVisible();
+  await expect(again.getByRole('link', { name: 'Ana' }).first()).toBeVisible();
+  await expect(again.getByText('Sem conexão', { exact: true })).toBeVisible();
+
+  const offline = { status: 503, text: '{"error":"Sem conexão."}' };
+  expect(await read(again, '/api/tickets/AB12cd?t=2')).toEqual({ status: 200, text: '{"at":"/api/tickets/AB12cd"}' });
+  expect(await read(again, '/api/events/7/door/info')).toEqual({ status: 200, text: '{"at":"/api/events/7/door/info"}' });
+  for (const address of [...tickets.slice(2), '/api/feed?city=recife-pe&limit=20']) expect(await read(again, address)).toEqual(offline);
+  expect(await read(again, '/main.js?v=other')).toEqual({ status: 504, text: '' });
+  expect(await read(again, '/main.js?a=1')).toMatchObject({ status: 200 });
+
+  await again.goto(`/post/${post}?a=1`); // never opened before
+  await expect(again.locator('#view-post')).toContainText('Sem conexão.');
+  await context.setOffline(false);
+  await again.getByRole('button', { name: 'Atualizar' }).click();
+  await expect(again.getByText('começa às oito')).toBeVisible();
+});
+
+test('nothing of somebody who signs out stays on the device', async ({ someone }) => {
+  const { page, context, user } = await someone('Ana', { serviceWorkers: 'allow' });
+  await context.route('**/api/tickets/*', (route) => route.fulfill({ json: { holder: 'Ana' } }));
+  await page.goto('/');
+  await workerReady(page);
+  await page.goto('/ingresso/AB12cd');
+  await read(page, '/api/tickets/AB12cd');
+  /** What lies on the device besides the app's own files. */
+  const kept = () =>
+    page.evaluate(async () => {
+      const texts: string[] = [];
+      for (const name of await caches.keys()) {
+        const cache = await caches.open(name);
+        for (const { url } of await cache.keys())
+          if (!/\.\w+(\?v=|$)/.test(url)) texts.push(url, (await (await cache.match(url))?.text()) ?? '');
+      }
+      return texts.join('\n');
+    });
+  await expect.poll(kept).toContain(user.sub);
+  await expect.poll(kept).toContain('AB12cd');
+
+  await page.getByRole('button', { name: 'Sair' }).click();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  await expect.poll(kept).not.toMatch(new RegExp(`AB12cd|${user.sub}|${user.email}`));
+  expect(await kept()).toContain('/api/feed');
+});

@@ -1,0 +1,55 @@
+import { bundle } from '../support/bundle';
+import { expect, test } from '../support/fixtures';
+
+test('a sheet asks one question and always gives an answer', async ({ guest }) => {
+  const { page } = await guest();
+  // A page with nothing but our styles and the sheets.
+  await page.route('**/sheets', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<!doctype html><link rel="stylesheet" href="/main.css"><p>Página' }),
+  );
+  await page.goto('/sheets');
+  await page.evaluate(
+    await bundle(`
+      import { abrirSheetAcoes, confirmarAcao } from './shell/sheet';
+      window.answers = [];
+      window.choose = () => abrirSheetAcoes('O que fazer <b>agora</b>?', [
+        { id: 'editar', rotulo: 'Editar' },
+        { id: 'apagar', rotulo: 'Apagar', desc: 'Some para todos', perigo: true },
+      ]).then((answer) => answers.push(answer));
+      window.sure = () => confirmarAcao('Apagar a publicação?', 'Apagar', { cancelar: 'Manter' }).then((answer) => answers.push(answer));
+    `),
+  );
+  const answers = () => page.evaluate('answers');
+  const sheet = page.getByRole('dialog');
+
+  await page.evaluate('void choose()');
+  await expect(sheet).toHaveAccessibleName('O que fazer <b>agora</b>?');
+  await page.getByRole('button', { name: 'Apagar Some para todos' }).click();
+  await expect(sheet).toBeHidden();
+  await page.evaluate('void choose()');
+  await page.keyboard.press('Escape');
+  await expect.poll(answers).toEqual(['apagar', null]);
+  await page.evaluate('void choose()');
+  await page.mouse.click(5, 5); // beside the sheet
+  await expect.poll(answers).toEqual(['apagar', null, null]);
+  await page.evaluate('void choose()');
+  await page.goBack();
+  await expect.poll(answers).toEqual(['apagar', null, null, null]);
+
+  // A second question takes the place of the first, which is told so.
+  await page.evaluate('void choose(), void sure()');
+  await expect(sheet).toHaveCount(1);
+  await page.getByRole('button', { name: 'Apagar', exact: true }).click();
+  await expect.poll(answers).toEqual(['apagar', null, null, null, null, true]);
+  await page.evaluate('void sure()');
+  await page.getByRole('button', { name: 'Manter' }).click();
+  await expect.poll(async () => ((await answers()) as unknown[]).at(-1)).toBe(false);
+
+  // One that follows the answer to another is closed by going back, too.
+  await page.evaluate('void choose().then(sure)');
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await expect(page.getByRole('dialog', { name: 'Apagar a publicação?' })).toBeVisible();
+  await page.goBack();
+  await expect.poll(answers).toHaveLength(9);
+  await expect(page).toHaveURL('/sheets');
+});

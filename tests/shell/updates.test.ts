@@ -1,0 +1,81 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { Readable } from 'node:stream';
+import { expect, test, workerReady } from '../support/fixtures';
+
+/** Stands before the town and serves the next build once `deploy` was called. */
+async function startDeploys(town: string) {
+  let newer = false;
+  const server = createServer(async (request, answer) => {
+    const headers = { ...(request.headers as Record<string, string>), 'accept-encoding': 'identity' };
+    const body = request.method === 'GET' ? undefined : (Readable.toWeb(request) as ReadableStream);
+    const reply = await fetch(town + request.url, {
+      method: request.method,
+      headers,
+      body,
+      redirect: 'manual',
+      duplex: 'half',
+    } as RequestInit);
+    const text = Buffer.from(await reply.arrayBuffer());
+    const changes = newer && /html|worker\.js/.test(`${reply.headers.get('content-type')} ${request.url}`);
+    const sent = changes ? text.toString().replace(/(data-build=|__BUILD_STAMP__=)"\w+"/, '$1"newer"') : text;
+    answer.writeHead(reply.status, { 'content-type': reply.headers.get('content-type') ?? '' }).end(sent);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  return {
+    url: `http://localhost:${(server.address() as { port: number }).port}`,
+    deploy: () => {
+      newer = true;
+    },
+    stop: () => server.closeAllConnections(),
+  };
+}
+
+test('a new version is offered, and takes nothing from anybody who is writing in another tab', async ({ guest, town }) => {
+  const { url, deploy, stop } = await startDeploys(town.url);
+  const { page, context } = await guest({ baseURL: url, serviceWorkers: 'allow' });
+  await page.goto('/entrar');
+  await workerReady(page);
+  const writing = await context.newPage();
+  await writing.goto('/entrar');
+  const field = writing.getByRole('textbox', { name: 'Usuário ou e-mail' });
+  await field.fill('marina');
+
+  const offer = page.getByRole('button', { name: 'Atualizar' });
+  await expect(offer, 'the first version is no news').toBeHidden();
+  deploy();
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await expect(writing.getByText('Versão nova do Voralê')).toBeVisible();
+  await Promise.all([page.waitForEvent('load'), offer.click()]);
+  await expect(page.locator('html')).toHaveAttribute('data-build', 'newer');
+  await expect(offer).toBeHidden();
+  expect(await page.evaluate(() => caches.keys())).toEqual(['vorale-shell-newer']);
+
+  await expect(field).toHaveValue('marina');
+  const loaded = writing.waitForEvent('load');
+  await field.fill('');
+  await loaded;
+  await expect(writing.locator('html')).toHaveAttribute('data-build', 'newer');
+  stop();
+});
+
+test('a page that stays open finds a new build by itself, and waits while somebody writes', async ({ guest, town }) => {
+  const { url, deploy, stop } = await startDeploys(town.url);
+  const { page } = await guest({ baseURL: url });
+  await page.clock.install();
+  await page.goto('/entrar');
+  const field = page.getByRole('textbox', { name: 'Usuário ou e-mail' });
+  await field.fill('marina');
+  deploy();
+  const looked = page.waitForResponse(/_ver=/);
+  await page.clock.fastForward('00:30');
+  await (await looked).finished();
+  await expect(field).toHaveValue('marina');
+
+  await field.fill('');
+  const loaded = page.waitForEvent('load');
+  await page.clock.fastForward('15:00');
+  await loaded;
+  await expect(page.locator('html')).toHaveAttribute('data-build', 'newer');
+  stop();
+});
