@@ -1,14 +1,10 @@
 import { serve } from '@hono/node-server';
-import { forgetOldDevices } from './accounts/accounts';
-import { forgetOldVisits } from './accounts/audience';
+import { HOUR_MS } from '../common/time';
 import { app } from './app';
-import { endStaleCalls } from './conversations/calls/calls';
-import { emptyVoiceRooms } from './conversations/calls/voice-rooms';
-import { forgetUnsentFiles } from './conversations/messages/messages';
 import { forgetOldAnswers } from './core/middleware';
 import { settings } from './core/settings';
 import { inOneWrite } from './core/store';
-import { forgetOldStories } from './publish/stories';
+import { features } from './features';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const ready = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
@@ -34,23 +30,10 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   process.exit(1);
 });
 
-/** What has had its time goes every hour. */
-const forget = () =>
-  inOneWrite(() => {
-    forgetOldAnswers();
-    forgetOldDevices();
-    forgetOldVisits();
-    forgetOldStories();
-    forgetUnsentFiles();
-  });
-void forget();
-setInterval(forget, 3_600_000);
-
-// Nobody rings or holds the floor for ever.
-setInterval(() => {
-  endStaleCalls();
-  emptyVoiceRooms();
-}, 1000);
+for (const { everyMs, run } of [{ everyMs: HOUR_MS, run: forgetOldAnswers }, ...features.flatMap(({ jobs = [] }) => jobs)]) {
+  void inOneWrite(run);
+  setInterval(() => inOneWrite(run), everyMs);
+}
 
 // A slip in what nobody waits for, such as a timer, must not end everybody's calls.
 process.on('uncaughtException', (error) => console.error(error));

@@ -14,22 +14,23 @@ const client = 'client';
 const out = 'dist/public';
 const require = (file: string) => fileURLToPath(import.meta.resolve(file));
 
-/** Modules that a page loads by a fixed address when it needs them, with the stamp that the page's root carries for each. */
-const onDemand = { radio: 'radio', trazi: 'trazi', vezoruvaveru: 'vezoruvaveru', voice: 'voz', vovovo: 'vovovo', sons: 'sons' };
+/** The files of client/ whose name ends like this, by what stands before the ending. */
+const findByEnding = (ending: string) =>
+  readdirSync(client, { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith(ending))
+    .sort()
+    .map((file) => ({ in: join(client, file), out: basename(file, ending) }));
 
-/** Pages of their own by their address, each with a folder that holds its `page.html`, its script and its styles. */
-const documents = { redefinir: 'shell/reset' };
+/** `radio.module.ts` becomes "/radio.js", which a page loads when it needs it. The page's root carries its stamp. */
+const findModules = () => findByEnding('.module.ts');
+const stampName = (module: string) => (module === 'voice' ? 'voz' : module);
 
-/** Every view has a section; a feature fills its own. */
-const sections =
-  'perfil feira anuncio minha-loja grupos grupo mensagens conversa flash trazi corrida pedido pedidos eventos profissionais motorista parceiro radio selo config vovovo vezoruvaveru estudio post loja-publica cidade transpor checkin ticket portaria organizador duelo debate'
-    .split(' ')
-    .map((name) => `<section id="view-${name}" hidden></section>`)
-    .join('\n  ');
+/** `redefinir.page.ts`, with `redefinir.page.html` beside it, becomes the document "/redefinir". */
+const findDocuments = () => findByEnding('.page.ts');
 
 /** Views and styles travel with a feature's code: a view is markup to import, styles apply when they are imported. */
 const inlineViewsAndStyles: Plugin = {
-  name: 'travelling views and styles',
+  name: 'inline views and styles',
   setup({ onLoad }) {
     onLoad({ filter: /\.html$/ }, ({ path }) => ({
       contents: `import { ownMarkup } from 'shell/html'; export default ownMarkup(${JSON.stringify(read(relative(client, path)))});`,
@@ -68,7 +69,7 @@ export const workers = (common: BuildOptions): Plugin => ({
  * imports all of it, which costs nothing: it is there already.
  */
 const sharedFirstChunk = (files: string[]): Plugin => ({
-  name: 'one ground',
+  name: 'shared first chunk',
   setup({ onResolve, onLoad, resolve: find }) {
     const later = new Set<string>();
     const imports = files.map((file) => `import ${JSON.stringify(resolve(file))};`);
@@ -99,10 +100,9 @@ export async function buildClient({ dev = false } = {}) {
     logLevel: 'warning',
   } as const;
 
-  const modules = Object.keys(onDemand).flatMap((file) => ['ts', 'tsx'].map((end) => join(client, `${file}.${end}`)).filter(existsSync));
   const main: BuildOptions & { metafile: true } = {
     ...common,
-    entryPoints: [join(client, 'main.ts'), ...modules],
+    entryPoints: [{ in: join(client, 'main.ts'), out: 'main' }, ...findModules()],
     outdir: out,
     entryNames: '[name]',
     chunkNames: 'chunks/[name]-[hash]',
@@ -119,9 +119,14 @@ export async function buildClient({ dev = false } = {}) {
   });
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
   await build({ ...styles, entryPoints: [join(client, 'main.css')], plugins: [glyphs(read('assets/icons.svg'))] });
-  const pages = Object.entries(documents).map(([name, folder]) => ({ in: join(client, folder, 'page.ts'), out: name }));
-  await build({ ...styles, entryPoints: pages });
-  const head = await build({ ...common, sourcemap: false, entryPoints: [join(client, 'first.ts')], write: false, format: 'iife' });
+  await build({ ...styles, entryPoints: findDocuments() });
+  const head = await build({
+    ...common,
+    sourcemap: false,
+    entryPoints: [join(client, 'shell/boot/head.ts')],
+    write: false,
+    format: 'iife',
+  });
 
   copyAssets();
   await buildFaceDetector(join(out, 'vendor/pico'));
@@ -200,7 +205,7 @@ function writePage(metafile: Metafile, head: string) {
   const main = `${out}/main.js`;
   const scripts = [main, ...importsOf(metafile.outputs, main)];
 
-  // The page brings the icons that its own markup and the first scripts draw; shell/icons fetches the others later.
+  // The page brings the icons that its own markup and the first scripts draw; shell/boot/icons fetches the others later.
   const sources = scripts.flatMap((file) => Object.keys(metafile.outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
   const drawn = [read('index.html'), ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
   const used = new Set(Array.from(drawn.matchAll(/#i-([\w-]+)|icon\('([\w-]+)'/g), ([, a, b]) => `i-${a ?? b}`).concat('voral'));
@@ -212,12 +217,9 @@ function writePage(metafile: Metafile, head: string) {
   // Another address than "/" opens another view: its first frame must not show the feed.
   const first = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
 
-  const stamps = Object.entries(onDemand)
-    .filter(([file]) => existsSync(join(out, `${file}.js`)))
-    .map(([file, name]) => ` data-v-${name}="${stamp(join(out, `${file}.js`))}"`);
+  const stamps = findModules().map(({ out: name }) => ` data-v-${stampName(name)}="${stamp(join(out, `${name}.js`))}"`);
   const body = read('index.html')
     .replace('<!-- build: first -->', () => `<script>${first}</script>`)
-    .replace('<!-- build: views -->', sections)
     .replace('<!-- build: icons -->', () => `<div class="sprite" hidden><svg>${sprite}</svg></div>`)
     .replace('<!-- build: head -->', () =>
       [
@@ -234,7 +236,7 @@ function writePage(metafile: Metafile, head: string) {
 }
 
 /** What only some people open, and large: it is kept for a start without network once they did. */
-const keptWhenRead = /\/(estudio|vovovo|stickers|effects)\b|\/map\.ts$/;
+const keptWhenRead = /\/(estudio|vovovo|stickers|effects)\b|\/shell\/map\//;
 
 /** The background worker tells by its text that there is a new build, and brings the addresses of all that it needs offline. */
 async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [string, Metafile['outputs'][string]][]) {
@@ -245,8 +247,8 @@ async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [s
 }
 
 function writeDocuments() {
-  for (const [name, folder] of Object.entries(documents)) {
-    const page = read(join(folder, 'page.html')).replace('<!-- build: head -->', () =>
+  for (const { in: script, out: name } of findDocuments()) {
+    const page = read(relative(client, script).replace(/ts$/, 'html')).replace('<!-- build: head -->', () =>
       [
         `<meta http-equiv="Content-Security-Policy" content="${contentPolicy()}">`,
         `<link rel="stylesheet" href="${address(join(out, `${name}.css`))}">`,

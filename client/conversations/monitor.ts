@@ -140,3 +140,10 @@ export function mostrarBannerDm({ convId, senderName, body, icon: picture, url }
   window.clearTimeout(timeout);
   timeout = window.setTimeout(hide, BANNER);
 }
+
+declare global {
+  interface Window {
+    /** A push says that somebody wrote. */
+    tratarDmChegouDoSw?: typeof tratarDmChegouDoSw;
+  }
+}

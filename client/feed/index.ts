@@ -1,27 +1,12 @@
-import { onCity } from '../shell/city';
-import { $ } from '../shell/dom/query';
-import { html, put } from '../shell/html';
-import { state } from '../shell/state';
-import { startCities } from './cities';
-import { drawCityNames } from './cities/name';
-import { loadFeed, showFeed } from './list';
-import { startBoard } from './list/board';
-
+/** What other features may call: the feed, its cards, and what they are made of. */
 export { guardarPostNaMemoria, renderPost } from './card';
+export { tipoDoPost } from './card/kinds';
+export { pointOut } from './card/point-out';
 export { bindPolls } from './card/poll';
 export { registrarVisualizacao } from './card/views';
 export { loadFeed, showFeed } from './list';
+export { MARCAS_SENSIVEIS } from './media/sensitive';
 
-export function startFeed() {
-  const hour = new Date().getHours();
-  put($('#hello') as HTMLElement, html`${hour < 12 ? 'Bom dia' : hour < 18 ? 'Boa tarde' : 'Boa noite'},`);
-  startCities();
-  startBoard();
-  onCity(drawCityNames);
-  onCity(() => state.view === 'plaza' && showFeed()); // other views find it done when they come back
-
-  $('#btn-more')?.addEventListener('click', () => loadFeed());
-  $('#feed')?.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('[data-do="reload-feed"]')) void loadFeed(true);
-  });
-}
+/** Shows in a section of the market or of the professionals what the city is looking for. */
+export const addRequestsBox = async (section: HTMLElement, box: 'feira-pedidos' | 'pros-pedidos') =>
+  (await import('./requests')).addRequestsBox(section, box);

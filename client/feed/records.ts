@@ -1,4 +1,4 @@
-import type { Badge } from '../shell/state';
+import type { Badge } from '../shell/records';
 
 /** One publication, as the server sends it wherever posts are listed. */
 export interface Post {
@@ -260,4 +260,10 @@ export interface Found {
   users: Person[];
   groups: { id: number; name: string; city: string; members: number }[];
   posts: Post[];
+}
+
+declare global {
+  interface FeatureRecords {
+    post: Post;
+  }
 }

@@ -1,4 +1,4 @@
-import type { Badge } from '../shell/state';
+import type { Badge } from '../shell/records';
 
 /** Something for sale, as the server sends it wherever listings are shown. */
 export interface MarketItem {

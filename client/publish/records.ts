@@ -1,3 +1,5 @@
+import type { UploadResult } from '../shell/records';
+
 /** What is sent to "/api/posts". The composer fills every field; a repost or a voice note brings only its own. */
 export interface NovoPost {
   body: string;
@@ -72,4 +74,9 @@ export interface Sticker {
   /** Its media key. */
   key: string;
   name?: string;
+}
+
+/** The reply to the upload of a sticker: also what the picture became in the member's collection. */
+export interface StickerUpload extends UploadResult {
+  sticker?: Sticker;
 }

@@ -1,6 +1,7 @@
 import { html, put } from './html';
+import type { City } from './records';
 import { runIsolated } from './router';
-import { type City, state } from './state';
+import { state } from './state';
 
 const listeners: (() => unknown)[] = [];
 

@@ -1,4 +1,3 @@
-import type { Sticker } from '../publish/records';
 import { blockReload } from './boot/reload-guard';
 import { readReply } from './net/reply';
 import { avisoRapido } from './toast';
@@ -96,23 +95,6 @@ export interface UploadAnswer {
   status: number;
   // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
   data: any;
-}
-
-/** The reply of "/api/upload": the file as the server keeps it. */
-export interface UploadResult {
-  key: string;
-  url: string;
-  /** A video's still picture. */
-  posterUrl?: string;
-  mime: string;
-  name: string;
-  size: number;
-  width: number | null;
-  height: number | null;
-  /** Seconds, for what plays. */
-  duration: number | null;
-  /** What the picture became in the member's collection. */
-  sticker?: Sticker;
 }
 
 /**

@@ -5,9 +5,10 @@ import { changePicture } from './dom/pictures';
 import { $ } from './dom/query';
 import { fmtCount } from './format';
 import { html, put, safeAddress } from './html';
+import type { City, User } from './records';
 import { api } from './request';
 import { runIsolated } from './router';
-import { type City, state, type User } from './state';
+import { state } from './state';
 import { gerarAvatar } from './ui/avatar';
 import { badgeIco } from './ui/icon';
 
@@ -113,6 +114,11 @@ export async function submitSignOut() {
   form.submit();
 }
 
+let citiesRequest: Promise<void> | undefined;
+
+/** Asks once for the list of cities. Never fails: without the list there is the whole country. */
+export const citiesLoaded = () => (citiesRequest ??= loadCities().catch(() => {}));
+
 export async function loadCities() {
   const { cities } = await api<{ cities?: City[] }>('/api/cities');
   state.cities = cities ?? [];
@@ -121,3 +127,9 @@ export async function loadCities() {
 /** A city's name for people. */
 export const cidadeLabel = (slug: string) =>
   !slug || slug === 'todas' ? 'Brasil inteiro' : (state.cities.find((city) => city.slug === slug)?.name ?? 'Cidade');
+
+/** Runs `start` for whoever is signed in, now or later. */
+export function forMembers(start: () => unknown) {
+  onSession((user) => user && start());
+  return state.user && start();
+}

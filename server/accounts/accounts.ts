@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import type { Badge, User } from '../../client/shell/state';
+import type { Badge, User } from '../../client/shell/records';
 import { Refusal } from '../core/fields';
 import { settings } from '../core/settings';
 import { Collection } from '../core/store';

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { City } from '../../client/shell/state';
+import type { City } from '../../client/shell/records';
 
 /** The cities of the network, in the order in which people see them. */
 export const cities: City[] = [

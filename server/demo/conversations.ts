@@ -1,4 +1,4 @@
-import type { MessageKind } from '../../client/conversations/messages/records';
+import type { MessageKind } from '../../client/conversations/records';
 import { conversationOf } from '../conversations/messages/conversations';
 import { messages, reads } from '../conversations/messages/messages';
 import { media } from '../media/media';

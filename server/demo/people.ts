@@ -1,4 +1,4 @@
-import type { Badge } from '../../client/shell/state';
+import type { Badge } from '../../client/shell/records';
 import { type Account, accounts, newSub } from '../accounts/accounts';
 import { cityOf } from '../accounts/cities';
 import { hashPassword } from '../accounts/passwords';

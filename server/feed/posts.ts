@@ -1,5 +1,5 @@
 import type { Post, SharedPost } from '../../client/feed/records';
-import type { Badge } from '../../client/shell/state';
+import type { Badge } from '../../client/shell/records';
 import { type Account, accounts } from '../accounts/accounts';
 import { isBlockedPair } from '../accounts/people';
 import { Refusal } from '../core/fields';

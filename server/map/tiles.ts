@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
-import type { GeoConfig } from '../../client/shell/map';
+import type { GeoConfig } from '../../client/shell/records';
 import { drawTile, type Theme } from './drawing';
 
 /** Changes with the drawing, so that browsers can keep tiles for good and never mix old ones with new ones. */

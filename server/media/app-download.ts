@@ -1,6 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import { Hono } from 'hono';
-import type { DownloadInfo } from '../../client/shell/install/installer';
+import type { DownloadInfo } from '../../client/shell/records';
 import { settings } from '../core/settings';
 import { sendFile } from './media';
 

@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { ReadableStream as Pieces } from 'node:stream/web';
 import { type Context, Hono } from 'hono';
 import sharp from 'sharp';
-import type { UploadResult } from '../../client/shell/request';
+import type { StickerUpload } from '../../client/publish/records';
 import { type Account, currentUser, hasSeal, requireUser } from '../accounts/accounts';
 import { cleanText, Refusal } from '../core/fields';
 import { settings } from '../core/settings';
@@ -132,7 +132,7 @@ export const mediaRoutes = new Hono()
     const posterUrl = judged.poster && `${url}?poster=1`;
     const name = cleanText(file.name.slice(-200)); // the end says what to open it with
     const sticker = target === 'sticker' ? addSticker(sender, key, form) : undefined;
-    return c.json<UploadResult>({ key, url, posterUrl, mime, name, size, width, height, duration, sticker });
+    return c.json<StickerUpload>({ key, url, posterUrl, mime, name, size, width, height, duration, sticker });
   })
 
   .get('/media/:key{.*}', async (c) => {

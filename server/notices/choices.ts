@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
-import type { AvisosReply, GrupoAviso } from '../../client/conversations/notices/choices';
-import type { DadosPush } from '../../client/shell/worker/messages';
+import type { AvisosReply, GrupoAviso } from '../../client/conversations/records';
+import type { DadosPush } from '../../client/shell/records';
 import { requireUser } from '../accounts/accounts';
 import { fields, list, Refusal, text, whole } from '../core/fields';
 import { Collection } from '../core/store';

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { DadosPush } from '../../client/shell/worker/messages';
+import type { DadosPush } from '../../client/shell/records';
 import { NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
 import { type Account, accounts, requireUser } from '../accounts/accounts';
 import { Collection } from '../core/store';

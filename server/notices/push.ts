@@ -4,7 +4,7 @@ import https from 'node:https';
 import { BlockList, isIP } from 'node:net';
 import { Hono } from 'hono';
 import webPush from 'web-push';
-import type { DadosPush } from '../../client/shell/worker/messages';
+import type { DadosPush } from '../../client/shell/records';
 import { deviceOf, isSignedIn, requireUser } from '../accounts/accounts';
 import { fields, Refusal, record, text } from '../core/fields';
 import { settings } from '../core/settings';

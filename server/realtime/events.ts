@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { EventoVoz } from '../../client/conversations/calls/records';
+import type { EventoVoz } from '../../client/conversations/records';
 import { requireUser } from '../accounts/accounts';
 import { settings } from '../core/settings';
 

@@ -1,6 +1,6 @@
 import type { APIRequestContext, Page } from '@playwright/test';
 import sharp from 'sharp';
-import type { UploadResult } from '../../client/shell/request';
+import type { UploadResult } from '../../client/shell/records';
 import { bundle } from '../support/bundle';
 import { expect, test } from '../support/fixtures';
 

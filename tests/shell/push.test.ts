@@ -1,6 +1,5 @@
 import type { BrowserContext, BrowserContextOptions, Page } from '@playwright/test';
-import type { User } from '../../client/shell/state';
-import type { DadosPush } from '../../client/shell/worker/messages';
+import type { DadosPush, User } from '../../client/shell/records';
 import { findBrowser } from '../../tools/browser';
 import { bundle } from '../support/bundle';
 import { expect, type Person, test, workerReady } from '../support/fixtures';

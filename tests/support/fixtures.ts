@@ -1,6 +1,6 @@
 import { cpSync, rmSync } from 'node:fs';
 import { type Browser, type BrowserContext, type BrowserContextOptions, test as base, expect, type Page } from '@playwright/test';
-import type { User } from '../../client/shell/state';
+import type { User } from '../../client/shell/records';
 import { returningVisitorState } from './returning-visitor';
 import { type Server, startServer } from './server';
 

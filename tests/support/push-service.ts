@@ -1,7 +1,7 @@
 import { createDecipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { DadosPush } from '../../client/shell/worker/messages';
+import type { DadosPush } from '../../client/shell/records';
 
 /** Stands for the service of a browser's maker: takes what the town sends to one browser, and opens it as that browser would. */
 export async function startPushService() {

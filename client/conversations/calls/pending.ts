@@ -1,4 +1,3 @@
-import { ligarVoz } from '../../shell/boot/modules';
 import { $ } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
 import { api } from '../../shell/request';
@@ -8,6 +7,7 @@ import { gerarAvatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
 import { abrirPapoCom } from '../open';
 import { fmtMsgTime } from '../words';
+import { ligarVoz } from './dial';
 import './pending.css';
 import type { Chamada } from './records';
 

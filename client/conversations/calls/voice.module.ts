@@ -44,3 +44,10 @@ const voz = {
 export type Voz = typeof voz;
 
 window.Voz = voz;
+
+declare global {
+  interface Window {
+    /** Voice calls and voice rooms, once their module has run. */
+    Voz?: Voz;
+  }
+}

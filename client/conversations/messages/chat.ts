@@ -1,9 +1,9 @@
-import { ligarVoz } from '../../shell/boot/modules';
 import { followKeyboard } from '../../shell/dom/keyboard';
 import { leaveLayers } from '../../shell/dom/layers';
 import { armarAvisosNaConversa, atualizarBotaoPush, enablePush } from '../../shell/push';
 import { state } from '../../shell/state';
 import { prCarregarChamadas } from '../calls';
+import { ligarVoz } from '../calls/dial';
 import { chatCitar, chatIrPara, chatLimparResposta } from '../replies';
 import { prToast } from '../words';
 import { peerName } from './bubbles';

@@ -1,4 +1,4 @@
-import { inserirNoCampo } from '../../publish/panel';
+import { inserirNoCampo } from '../../publish';
 import { openLayer } from '../../shell/dom/layers';
 import { html, put } from '../../shell/html';
 import { field } from './field';

@@ -1,6 +1,7 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { blockReload } from '../../shell/boot/reload-guard';
-import { enviarArquivoComProgresso, type UploadResult } from '../../shell/request';
+import type { UploadResult } from '../../shell/records';
+import { enviarArquivoComProgresso } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { isRefusal } from '../outbox';

@@ -5,27 +5,8 @@ import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { deviceRow, marcarAvisosAparelho } from './device';
+import type { AvisosReply, GrupoAviso, Silencio } from './records';
 import './choices.css';
-
-/** Notices that are switched on and off together. */
-export interface GrupoAviso {
-  id: string;
-  rotulo: string;
-  descricao?: string;
-}
-
-/** The quiet hours, in minutes after midnight; null for none. */
-export interface Silencio {
-  silencio_inicio: number | null;
-  silencio_fim: number | null;
-}
-
-/** The reply of "/api/avisos". */
-export interface AvisosReply extends Silencio {
-  ok: boolean;
-  grupos: GrupoAviso[];
-  desligados: string[];
-}
 
 /** What the person wants to be told. */
 export const AVISOS = {

@@ -1,5 +1,6 @@
 import { $ } from '../../shell/dom/query';
-import { AVISOS, guardarAvisos, type Silencio } from './choices';
+import { AVISOS, guardarAvisos } from './choices';
+import type { Silencio } from './records';
 
 /** A time of day in minutes after midnight, or null where there is none. */
 export function hhmmParaMinutos(text: string) {

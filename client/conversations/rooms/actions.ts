@@ -1,3 +1,4 @@
+import { MOTIVOS_DENUNCIA } from '../../../common/rooms';
 import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
@@ -6,7 +7,6 @@ import { state } from '../../shell/state';
 import { chatCitar, chatIrPara } from '../replies';
 import { salaAviso } from '../words';
 import { identidadePayload } from './identity';
-import { MOTIVOS_DENUNCIA } from './records';
 import { grupos } from './state';
 
 /** What people do about a message, by the button's word. */

@@ -1,4 +1,4 @@
-import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/room-topics';
+import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
 import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';

@@ -1,4 +1,4 @@
-import { REGIOES, rotuloSala, signOf, TEMAS_SALA } from '../../../common/room-topics';
+import { REGIOES, rotuloSala, signOf, TEMAS_SALA } from '../../../common/rooms';
 import { onCity } from '../../shell/city';
 import { $ } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';

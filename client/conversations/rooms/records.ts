@@ -100,15 +100,6 @@ export interface GroupMessages {
   more?: boolean;
 }
 
-/** Why somebody reports a message. */
-export const MOTIVOS_DENUNCIA = {
-  spam: 'Spam',
-  ofensa: 'Ofensa',
-  assedio: 'Assédio',
-  ilegal: 'Conteúdo ilegal',
-  outro: 'Outro',
-};
-
 /** A report as those who run a group read it. */
 export interface Denuncia {
   target_nome: string;

@@ -1,4 +1,4 @@
-import { rotuloSala, signOf } from '../../../common/room-topics';
+import { rotuloSala, signOf } from '../../../common/rooms';
 import { showSignInHint } from '../../shell/account/guest';
 import { garantirScript } from '../../shell/boot/modules';
 import { followKeyboard } from '../../shell/dom/keyboard';

@@ -1,4 +1,4 @@
-import { inserirNoCampo } from '../../publish/panel';
+import { inserirNoCampo } from '../../publish';
 import { html, put } from '../../shell/html';
 import { enviarNaSala } from './chat';
 import { part } from './view';

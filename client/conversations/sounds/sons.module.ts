@@ -4,3 +4,10 @@ import * as player from './player';
 export type Sons = typeof player;
 
 window.Sons = player;
+
+declare global {
+  interface Window {
+    /** The sounds of calls and panels, once their module has run. */
+    Sons?: Sons;
+  }
+}

@@ -1,4 +1,3 @@
-import { onTap } from '../../shell/dom/taps';
 import { fmtPrice, midiaUrl } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -118,8 +117,3 @@ export function renderPostCriador(post: Post) {
 export const papoRapidoHTML = ({ author_sub }: Post, rotulo = 'Devu Vave') =>
   author_sub !== state.user?.sub &&
   html`<button class="btn" data-papo-sub="${author_sub}" title="Abrir conversa no Devu Vave">${icon('message-circle')}${rotulo}</button>`;
-
-onTap('[data-papo-sub]', async () => {
-  const { abrirPapoCom } = await import('../../conversations/open');
-  return ({ dataset }) => abrirPapoCom(dataset.papoSub);
-});

@@ -1,4 +1,4 @@
-import { renderPersonRow } from '../../profile/person-row';
+import { renderPersonRow } from '../../profile';
 import { cityQuery } from '../../shell/city';
 import { $ } from '../../shell/dom/query';
 import { fmtCount } from '../../shell/format';

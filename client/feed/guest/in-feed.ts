@@ -8,7 +8,8 @@ import { element, html, type Markup } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
-import '../../shell/account/guest/guest.css';
+import '../../shell/account/guest/invitation.css';
+import './guest.css';
 
 interface Tile {
   href: string;

@@ -7,7 +7,7 @@ import { html, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
-import '../../shell/account/guest/guest.css';
+import './guest.css';
 
 const box = $('#guest-flash-box') as HTMLElement;
 const rail = $('#guest-flash-rail') as HTMLElement;

@@ -1,11 +1,11 @@
 import { advertLink } from '../../../common/routes';
-import { inserirVitrineEcoNoFeed } from '../../shell/account/guest';
 import { element, html } from '../../shell/html';
 import { api } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { whenSeen } from '../card/views';
+import { inserirVitrineEcoNoFeed } from '../guest';
 import type { Boost, FeedPage } from '../records';
 import { montarFaixaEcossistema } from './strip';
 import { addUnseen } from './unseen';

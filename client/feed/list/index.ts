@@ -1,5 +1,4 @@
 import { advertLink } from '../../../common/routes';
-import { postsBeforeWall, renderSoftWallPraca } from '../../shell/account/guest';
 import { releasePictures } from '../../shell/dom/pictures';
 import { $ } from '../../shell/dom/query';
 import { wait, whenIdle } from '../../shell/dom/timing';
@@ -13,6 +12,7 @@ import { renderPost } from '../card';
 import { bindPolls } from '../card/poll';
 import { replaceCard } from '../card/refresh';
 import { registrarVisualizacao, whenSeen } from '../card/views';
+import { postsBeforeWall, renderSoftWallPraca } from '../guest';
 import type { FeedPage, Post } from '../records';
 import { endOf, layOutAhead } from './card-groups';
 

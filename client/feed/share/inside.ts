@@ -1,5 +1,4 @@
-import type { ConversationList } from '../../conversations/messages/records';
-import type { Group } from '../../conversations/rooms/records';
+import type { ConversationList, Group } from '../../conversations/records';
 import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
 import { add, html } from '../../shell/html';

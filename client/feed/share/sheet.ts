@@ -11,8 +11,8 @@ import { avisoRapido } from '../../shell/toast';
 import { gerarAvatar } from '../../shell/ui/avatar';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
-import { loadFeed } from '..';
 import { cityName } from '../cities/name';
+import { loadFeed } from '../list';
 import { sensivelEscondido } from '../media/sensitive';
 import type { Post, SharedPost } from '../records';
 import { carregarDestinosCompartilhar, destinations, enviarCompartilhamentoDestino } from './inside';
@@ -158,7 +158,7 @@ function postPreview(post: Post | SharedPost) {
 
 /** Opens the sheet for a sticker that somebody sent in a comment. */
 export async function compartilharFigurinha({ stickerKey, postId, autor }: { stickerKey: string; postId: number | null; autor: string }) {
-  const { urlFigurinha } = await import('../../publish/panel');
+  const { urlFigurinha } = await import('../../publish');
   openShareSheet({
     title: 'Compartilhar figurinha',
     postId,

@@ -1,4 +1,4 @@
-import { urlFigurinha } from '../../publish/panel';
+import { urlFigurinha } from '../../publish';
 import { fmtCount, fmtTime, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';

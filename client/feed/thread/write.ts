@@ -1,4 +1,4 @@
-import { abrirMidiaPop, inserirNoCampo } from '../../publish/panel';
+import { abrirMidiaPop, inserirNoCampo } from '../../publish';
 import { showSignInHint } from '../../shell/account/guest';
 import { keepDraft } from '../../shell/device/draft';
 import { $ } from '../../shell/dom/query';

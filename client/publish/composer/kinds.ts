@@ -1,4 +1,4 @@
-import { tipoDoPost } from '../../feed/card/kinds';
+import { tipoDoPost } from '../../feed';
 import { composer, part, text } from '../field';
 import { pending } from './pending';
 

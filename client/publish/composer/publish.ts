@@ -1,5 +1,4 @@
-import { loadFeed } from '../../feed';
-import { pointOut } from '../../feed/card/point-out';
+import { loadFeed, pointOut } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
 import { api, RequestFailure } from '../../shell/request';

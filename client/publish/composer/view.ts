@@ -1,4 +1,4 @@
-import { MARCAS_SENSIVEIS } from '../../feed/media/sensitive';
+import { MARCAS_SENSIVEIS } from '../../feed';
 import { add, element, html } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
 import { part, text } from '../field';

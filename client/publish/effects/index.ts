@@ -21,3 +21,10 @@ export const VoraleLiveEffects = {
 };
 
 window.VoraleLiveEffects = VoraleLiveEffects;
+
+declare global {
+  interface Window {
+    /** Live effects for a camera, once it has fetched them. */
+    VoraleLiveEffects?: typeof VoraleLiveEffects;
+  }
+}

@@ -129,3 +129,13 @@ export class FaceTracker {
     this.pico?.terminate();
   }
 }
+
+declare global {
+  interface Window {
+    /** Some browsers find faces by themselves. */
+    FaceDetector?: new (options: {
+      fastMode: boolean;
+      maxDetectedFaces: number;
+    }) => FaceDetector;
+  }
+}

@@ -41,12 +41,3 @@ async function loadModule(name: string) {
   if (name === 'trazi') await import('../map').then((map) => map.garantirBibliotecaMapa()).catch(() => {});
   return loadScript(`/${SCRIPTS_POR_VIEW[name]}.js?v=${carimboDoScript(name)}`);
 }
-
-/** Starts a voice call. False when calls could not be loaded. */
-export async function ligarVoz(sub: string, name: string, picture: string | null): Promise<boolean> {
-  void import('../push').then(({ pedirAvisosNoMomento }) => pedirAvisosNoMomento()); // whoever calls wants to be called back
-  await garantirScript('voz');
-  if (!window.Voz?.ligar) return false;
-  void window.Voz.ligar(sub, name, picture);
-  return true;
-}

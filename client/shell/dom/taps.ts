@@ -1,6 +1,6 @@
 import { showError } from '../request';
 
-type TapHandler = (element: HTMLElement, event: MouseEvent) => unknown;
+export type TapHandler = (element: HTMLElement, event: MouseEvent) => unknown;
 
 /** Hands taps on what `selector` names to a feature whose code comes with the first of them. A tap waits for it and is never lost. */
 export function onTap(selector: string, load: () => Promise<TapHandler>) {

@@ -2,24 +2,13 @@ import { pwaEhIOS, pwaRodandoComoApp } from '../device/platform';
 import { $ } from '../dom/query';
 import { element, put } from '../html';
 import { enablePush } from '../push';
+import type { DownloadInfo } from '../records';
 import { runIsolated } from '../router';
 import { showSheet } from '../sheet';
 import { state } from '../state';
 import view from './installer.html';
 import { hasOffer, isInstalled, onInstallChange, pwaInstalar } from './offer';
 import './installer.css';
-
-/** Where else the app can be had, as the server's settings say. */
-export interface DownloadInfo {
-  android?: {
-    playStoreUrl?: string;
-    /** Whether the server has the native package. */
-    disponivel?: boolean;
-    url?: string;
-    tamanhoMB?: number;
-  };
-  ios?: { appStoreUrl?: string };
-}
 
 type Tab = 'android' | 'ios';
 

@@ -2,15 +2,8 @@ import type { Map as LeafletMap, TileLayer } from 'leaflet';
 import { version } from 'leaflet/package.json';
 import { loadScript } from '../boot/load';
 import { esc } from '../html';
+import type { GeoConfig } from '../records';
 import './map.css';
-
-/** Which tiles the maps of this server draw. */
-export interface GeoConfig {
-  ok?: boolean;
-  /** The server's own; besides {z}, {x} and {y} the template may hold {theme}. */
-  tiles?: { urlTemplate: string; attribution?: string };
-  mapbox?: { publicToken: string; style?: string };
-}
 
 const TRAZI_GEO: { config?: GeoConfig; pedido?: Promise<GeoConfig> } = {};
 

@@ -1,7 +1,8 @@
+import type { User } from '../records';
 import { api } from '../request';
 import { onNavigation } from '../router';
 import { onSession } from '../session';
-import { state, type User } from '../state';
+import { state } from '../state';
 
 /** How somebody found the app. The first touch stays for good; a later campaign replaces only `utm`. */
 interface OrigemDeAcesso {

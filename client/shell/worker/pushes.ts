@@ -1,6 +1,7 @@
 import { documents } from '../boot/documents';
 import { urlBase64ToUint8Array } from '../push/key';
-import type { DadosPush, MensagemSw } from './messages';
+import type { DadosPush } from '../records';
+import type { MensagemSw } from './messages';
 import { markAnswered } from './tapped';
 
 declare const self: ServiceWorkerGlobalScope;

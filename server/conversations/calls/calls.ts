@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Context, Hono } from 'hono';
-import type { Chamada, ChamadaVoz, DadosConexao, EstadoChamada } from '../../../client/conversations/calls/records';
+import type { Chamada, ChamadaVoz, DadosConexao, EstadoChamada } from '../../../client/conversations/records';
 import { type Account, accounts, requireUser } from '../../accounts/accounts';
 import { isBlockedPair, isFollowing, personOr404 } from '../../accounts/people';
 import { fields, list, Refusal, text } from '../../core/fields';

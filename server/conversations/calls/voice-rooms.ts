@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono';
-import type { DadosConexao, EstadoSala, EventoVoz, PapelVoz } from '../../../client/conversations/calls/records';
+import type { DadosConexao, EstadoSala, EventoVoz, PapelVoz } from '../../../client/conversations/records';
 import { type Account, accounts, requireUser } from '../../accounts/accounts';
 import { isBlockedPair } from '../../accounts/people';
 import { fields, flag, oneOf, Refusal, text, whole } from '../../core/fields';

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Contact, ConvAbertura } from '../../../client/conversations/messages/records';
+import type { Contact, ConvAbertura } from '../../../client/conversations/records';
 import { type Account, accounts, requireUser } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
 import { follows, isBlockedPair, isFollowing, personOr404 } from '../../accounts/people';

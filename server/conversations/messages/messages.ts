@@ -6,7 +6,7 @@ import type {
   DmMessage,
   DmMessages,
   MessageKind,
-} from '../../../client/conversations/messages/records';
+} from '../../../client/conversations/records';
 import { type Account, accounts, requireUser } from '../../accounts/accounts';
 import { personOr404 } from '../../accounts/people';
 import { fields, oneOf, Refusal, text, whole } from '../../core/fields';

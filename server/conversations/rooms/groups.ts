@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
-import type { Candidate, GrupoDetalhe, Group as ListedGroup } from '../../../client/conversations/rooms/records';
+import type { Candidate, GrupoDetalhe, Group as ListedGroup } from '../../../client/conversations/records';
 import type { GrupoResumo } from '../../../client/feed/records';
-import { type REGIOES, ROTULO_TIPO, TEMAS_SALA } from '../../../common/room-topics';
+import { type REGIOES, ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
 import { type Account, accounts, currentUser, requireUser } from '../../accounts/accounts';
 import { cityOf, shownIn } from '../../accounts/cities';
 import { isBlockedPair } from '../../accounts/people';

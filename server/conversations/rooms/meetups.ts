@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Encontro, Resposta } from '../../../client/conversations/rooms/records';
+import type { Encontro, Resposta } from '../../../client/conversations/records';
 import { type Account, accounts, requireUser } from '../../accounts/accounts';
 import { fields, oneOf, Refusal, text, whole } from '../../core/fields';
 import { Collection } from '../../core/store';

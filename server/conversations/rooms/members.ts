@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Convite } from '../../../client/conversations/rooms/records';
+import type { Convite } from '../../../client/conversations/records';
 import { type Account, accounts, requireUser } from '../../accounts/accounts';
 import { isBlockedPair } from '../../accounts/people';
 import { fields, Refusal, text } from '../../core/fields';

@@ -1,12 +1,6 @@
 import { type Context, Hono } from 'hono';
-import {
-  type Denuncia,
-  type GroupMessage as DrawnMessage,
-  type GroupMessages,
-  MOTIVOS_DENUNCIA,
-  type Participante,
-  type Presenca,
-} from '../../../client/conversations/rooms/records';
+import type { Denuncia, GroupMessage as DrawnMessage, GroupMessages, Participante, Presenca } from '../../../client/conversations/records';
+import { MOTIVOS_DENUNCIA } from '../../../common/rooms';
 import { accounts, currentUser, requireUser } from '../../accounts/accounts';
 import { isBlockedPair } from '../../accounts/people';
 import { fields, flag, oneOf, pageOf, type Read, Refusal, text, whole } from '../../core/fields';

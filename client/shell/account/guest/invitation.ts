@@ -6,7 +6,7 @@ import { icon } from '../../ui/icon';
 import { linkEntrar, rotaAtualParaRetorno } from '../return';
 import { providerMark } from '../signin/providers';
 import type { Invitation } from '.';
-import './guest.css';
+import './invitation.css';
 
 const ANY: Invitation = {
   ico: '✨',

@@ -1,10 +1,11 @@
 import { $ } from '../../dom/query';
 import { element } from '../../html';
+import type { User } from '../../records';
 import { api } from '../../request';
 import { navigateTo } from '../../router';
 import { loadSession, onSession } from '../../session';
 import { showSheet } from '../../sheet';
-import { state, type User } from '../../state';
+import { state } from '../../state';
 import { formValues, submitForm } from '../../ui/form';
 import { popularEstadosCadastro } from '../signin/states';
 import view from './form.html';

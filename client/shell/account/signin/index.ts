@@ -1,9 +1,10 @@
 import { $ } from '../../dom/query';
 import { html, put } from '../../html';
+import type { User } from '../../records';
 import { api } from '../../request';
 import { navigateTo, runIsolated } from '../../router';
 import { loadSession } from '../../session';
-import { state, type User } from '../../state';
+import { state } from '../../state';
 import { avisoRapido } from '../../toast';
 import { formValues, showFieldError, showFormMessage, submitForm } from '../../ui/form';
 import { returnToDoFormulario } from '../return';

@@ -1,6 +1,7 @@
 import { html, put } from '../../html';
+import type { City } from '../../records';
 import { loadCities } from '../../session';
-import { type City, state } from '../../state';
+import { state } from '../../state';
 
 /** The 27 federative units by their code. */
 export const UF_NOME: Record<string, string> = {

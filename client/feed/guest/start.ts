@@ -1,10 +1,10 @@
-import { onCity } from '../../city';
-import { $ } from '../../dom/query';
-import { element, html } from '../../html';
-import { onNavigation, runIsolated } from '../../router';
-import { onSession } from '../../session';
-import { state } from '../../state';
-import { linkEntrar, rotaAtualParaRetorno } from '../return';
+import { linkEntrar, rotaAtualParaRetorno } from '../../shell/account/return';
+import { onCity } from '../../shell/city';
+import { $ } from '../../shell/dom/query';
+import { element, html } from '../../shell/html';
+import { onNavigation, runIsolated } from '../../shell/router';
+import { onSession } from '../../shell/session';
+import { state } from '../../shell/state';
 
 const CLOSED = 'vorale_gd_closed';
 
@@ -12,7 +12,7 @@ const CLOSED = 'vorale_gd_closed';
 export function startGuests() {
   startDock();
   const fill = async () => {
-    if (!state.user && state.view === 'plaza') await (await import('../../../feed/guest/showcase')).carregarVitrineVisitante();
+    if (!state.user && state.view === 'plaza') await (await import('./showcase')).carregarVitrineVisitante();
   };
   onNavigation(fill);
   onCity(fill);

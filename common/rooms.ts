@@ -63,3 +63,12 @@ export const signOf = ({ tema, kind }: Subject) => find(SIGNS, tema) ?? find(SIG
 
 /** Where private groups are looked for. */
 export const REGIOES = ['Sudeste', 'Sul', 'Nordeste', 'Centro-Oeste', 'Norte'] as const;
+
+/** Why somebody reports a message. */
+export const MOTIVOS_DENUNCIA = {
+  spam: 'Spam',
+  ofensa: 'Ofensa',
+  assedio: 'Assédio',
+  ilegal: 'Conteúdo ilegal',
+  outro: 'Outro',
+};

@@ -1,0 +1,2 @@
+/** What the server sends. */
+export {};

@@ -1,0 +1,3 @@
+/** What other features may call. */
+export { ligarVoz } from './calls/dial';
+export { abrirPapoCom } from './open';

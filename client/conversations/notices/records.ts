@@ -1,0 +1,19 @@
+/** The quiet hours, in minutes after midnight; null for none. */
+export interface Silencio {
+  silencio_inicio: number | null;
+  silencio_fim: number | null;
+}
+
+/** Notices that are switched on and off together. */
+export interface GrupoAviso {
+  id: string;
+  rotulo: string;
+  descricao?: string;
+}
+
+/** The reply of "/api/avisos". */
+export interface AvisosReply extends Silencio {
+  ok: boolean;
+  grupos: GrupoAviso[];
+  desligados: string[];
+}

@@ -1,0 +1,65 @@
+import type { Feature } from '../shell/feature';
+import { forMembers } from '../shell/session';
+
+export const conversations: Feature = {
+  views: [
+    {
+      name: 'grupos',
+      title: 'Grupos',
+      path: /^\/grupos$/,
+      nav: '/grupos',
+      mode: 'papo',
+      open: async () => (await import('./rooms')).showGruposView(),
+    },
+    {
+      name: 'grupo',
+      title: 'Grupo',
+      path: /^\/grupos\/(?<id>\d+)/,
+      nav: '/grupos',
+      mode: 'papo',
+      open: async () => (await import('./rooms')).showGrupoView(),
+      leave: () => import('./rooms').then(({ leaveGrupo }) => leaveGrupo()),
+    },
+    {
+      name: 'mensagens',
+      title: 'Devu Vave',
+      path: /^\/devu-vave$/,
+      nav: '/devu-vave',
+      mode: 'papo',
+      open: async () => (await import('./messages')).showMensagensView(),
+    },
+    {
+      name: 'conversa',
+      title: 'Conversa',
+      path: /^\/devu-vave\/(?<id>\d+)/,
+      nav: '/devu-vave',
+      mode: 'papo',
+      async open({ params, signal }) {
+        const { showConversaView } = await import('./messages');
+        if (!signal.aborted) await showConversaView(Number(params.id));
+      },
+      leave: () => import('./messages').then(({ leaveConversa }) => leaveConversa()),
+    },
+    {
+      name: 'config',
+      title: 'Configurações',
+      path: /^\/config(uracoes)?$/,
+      nav: '/configuracoes',
+      open: async () => (await import('./notices/settings')).showSettings(),
+    },
+  ],
+  taps: {
+    // Any element of any feature opens a conversation by this attribute.
+    '[data-papo-sub]': async () => {
+      const { abrirPapoCom } = await import('./open');
+      return ({ dataset }) => abrirPapoCom(dataset.papoSub);
+    },
+    '#btn-notifs': async () => (await import('./notices')).abrirNotificacoes,
+  },
+  deferred: [
+    () => forMembers(async () => (await (await import('../shell/boot/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
+    () => forMembers(async () => (await import('./messages/start')).startMessages()),
+    () => forMembers(async () => (await import('./monitor')).iniciarMonitorPapo()),
+    () => forMembers(async () => (await import('./notices')).pollNotifications()),
+  ],
+};

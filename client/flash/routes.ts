@@ -1,0 +1,19 @@
+import type { Feature } from '../shell/feature';
+import { soon } from '../shell/soon';
+
+export const flash: Feature = {
+  views: [
+    soon(
+      { name: 'flash', title: 'Rivir', path: /^\/(flash|reels)$/, nav: '/flash', mode: 'flash-aberto' },
+      'Os vídeos curtos chegam em breve.',
+    ),
+    soon(
+      { name: 'duelo', title: 'Duelo', path: /^\/(duelos?|debates)$/, nav: '/flash', mode: 'flash-aberto' },
+      'Os duelos de vídeos chegam em breve.',
+    ),
+    soon(
+      { name: 'debate', title: 'Debate', path: /^\/(debate|flash-debate)$/, nav: '/flash', mode: 'flash-aberto' },
+      'Os debates ao vivo chegam em breve.',
+    ),
+  ],
+};

@@ -1,0 +1,27 @@
+import { addRequestsBox } from '../feed';
+import type { Feature } from '../shell/feature';
+import { soon } from '../shell/soon';
+
+export const local: Feature = {
+  views: [
+    soon(
+      { name: 'profissionais', title: 'Profissionais & Empresas', path: /^\/profissionais$/, nav: '/profissionais' },
+      'Quem resolve na sua cidade aparece aqui em breve.',
+      (section) => addRequestsBox(section, 'pros-pedidos'),
+    ),
+    soon({ name: 'eventos', title: 'Eventos', path: /^\/eventos$/, nav: '/eventos' }, 'A agenda da sua cidade chega em breve.'),
+    soon(
+      { name: 'checkin', title: 'Check-in', path: /^\/checkin\/([\w-]{6,64})$/, nav: '/eventos' },
+      'Confirmar presença em eventos: em breve.',
+    ),
+    soon({ name: 'ticket', title: 'Ingresso', path: /^\/ingresso\/([\w-]{6,20})$/, nav: '/eventos' }, 'Os ingressos chegam em breve.'),
+    soon(
+      { name: 'portaria', title: 'Portaria', path: /^\/portaria\/(\d+)$/, nav: '/eventos' },
+      'A leitura de ingressos na porta chega em breve.',
+    ),
+    soon(
+      { name: 'organizador', title: 'Organizador', path: /^\/organizador\/([\w.-]{2,32})$/, nav: '/eventos' },
+      'As páginas de quem organiza eventos chegam em breve.',
+    ),
+  ],
+};

@@ -1,0 +1,9 @@
+import type { Feature } from '../shell/feature';
+import { state } from '../shell/state';
+import { loadComposer, startComposer } from './start';
+
+/** The field at the top of the feed is part of the first screen; all that it grows into comes later. */
+export const publish: Feature = {
+  start: startComposer,
+  deferred: [async () => (await import('./stories')).startStories(), () => state.user && loadComposer()],
+};

@@ -1,0 +1,109 @@
+/** What the server sends to the shell. */
+
+/** The signed-in account. */
+export interface User {
+  /** Names the account everywhere; means nothing by itself. */
+  sub: string;
+  name: string;
+  /** The handle, without its "@". */
+  username: string;
+  picture: string | null;
+  badge: Badge | null;
+  /** The slug of the person's own city. */
+  city: string;
+  email: string;
+  phone: string;
+  birthdate: string;
+  gender: string;
+  address: string;
+  state: string;
+  /** JSON text: nome, quadra, bloco, apto, complemento. */
+  address_extra: string | null;
+  painel: { permissoes: string[] } | null;
+  allowMediaDownload: boolean;
+  /** False for somebody who came through a sign-in provider, which knows little, and has not told the rest. */
+  profileDone: boolean;
+}
+
+export type Badge = 'azul' | 'douro' | 'embaixador';
+
+/** A city of the network. "todas" stands for the whole country and is none of them. */
+export interface City {
+  /** "<name>-<uf>" */
+  slug: string;
+  name: string;
+  uf?: string;
+}
+
+/** The reply of "/api/upload": the file as the server keeps it. */
+export interface UploadResult {
+  key: string;
+  url: string;
+  /** A video's still picture. */
+  posterUrl?: string;
+  mime: string;
+  name: string;
+  size: number;
+  width: number | null;
+  height: number | null;
+  /** Seconds, for what plays. */
+  duration: number | null;
+}
+
+/** Which tiles the maps of this server draw. */
+export interface GeoConfig {
+  ok?: boolean;
+  /** The server's own; besides {z}, {x} and {y} the template may hold {theme}. */
+  tiles?: { urlTemplate: string; attribution?: string };
+  mapbox?: { publicToken: string; style?: string };
+}
+
+/** Where else the app can be had, as the server's settings say. */
+export interface DownloadInfo {
+  android?: {
+    playStoreUrl?: string;
+    /** Whether the server has the native package. */
+    disponivel?: boolean;
+    url?: string;
+    tamanhoMB?: number;
+  };
+  ios?: { appStoreUrl?: string };
+}
+
+/** What the server sends to a device. Every field may be missing. */
+export interface DadosPush {
+  title?: string;
+  body?: string;
+  icon?: string;
+  /** Opened by a tap. */
+  url?: string;
+  /** A notice takes the place of the one with the same tag. */
+  tag?: string;
+  /** The tag of notices that are over when this one comes. */
+  fecharTag?: string;
+  /** Milliseconds since 1970. */
+  ts?: number;
+  /** What waits to be read; shown on the app's icon. */
+  unreadTotal?: number;
+
+  /** Ends the notices with `tag` and shows none. */
+  close?: boolean;
+  /** With `close`: the call was answered, so it goes on. */
+  atendida?: boolean;
+
+  /** Somebody calls. */
+  call?: boolean;
+  chamada?: number | string;
+  de?: string;
+  nome?: string;
+  picture?: string | null;
+  /** When it stops ringing. */
+  expiraEm?: number;
+
+  /** Somebody wrote. */
+  dm?: boolean;
+  kind?: string;
+  convId?: number;
+  senderSub?: string;
+  senderName?: string;
+}

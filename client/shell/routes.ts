@@ -1,0 +1,49 @@
+import { loadFonts } from './boot/fonts';
+import { loadIcons } from './boot/icons';
+import { citiesArrived } from './city';
+import type { Feature } from './feature';
+import { citiesLoaded, forMembers, startMenu } from './session';
+import { state } from './state';
+import { startTheme } from './ui/theme';
+
+export const shell: Feature = {
+  views: [
+    {
+      name: 'entrar',
+      title: 'Entrar',
+      path: /^\/(entrar|cadastro)$/,
+      section: 'entrar-page',
+      nav: '/entrar',
+      mode: 'entrar-mode',
+      open: async () => (await import('./account/signin')).showEntrarView(),
+    },
+  ],
+  taps: {
+    '#nav-contas': async () => (await import('./account/connected')).abrirModalContas,
+    '[data-abrir-baixar-app]': async () => (await import('./install')).abrirModalBaixarApp,
+  },
+  start() {
+    startTheme();
+    startMenu();
+    // From the start, because a notice may be tapped while the page still loads.
+    navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./push/messages')).handleWorkerMessage(data));
+    if (location.search.includes('chamada=')) forMembers(async () => (await import('./push/calls')).responderChamadaDaUrl());
+    if (DEV) void import('./boot/dev').then(({ followChanges }) => followChanges());
+  },
+  deferred: [
+    () => citiesLoaded().then(citiesArrived),
+    async () => (await import('./dom/wheel-scroll')).enableHorizontalWheelScroll(),
+    loadIcons,
+    loadFonts,
+    async () => (await import('./net/audience')).startAudience(),
+    async () => state.user?.profileDone === false && (await import('./account/profile-form')).abrirPerfilObrigatorio(),
+    async () => state.user && (await import('./account/connected')).carregarContasConectadas(),
+    async () => (await import('./net/offline')).startOffline(),
+    async () => {
+      await (await import('./install')).startInstall();
+      (await import('./tour')).startTour(); // after it, because it keeps away from what is open
+    },
+    () => forMembers(async () => (await import('./push')).garantirPush()),
+    async () => DEV || (await import('./boot/updates')).startUpdates(),
+  ],
+};

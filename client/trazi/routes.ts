@@ -1,0 +1,31 @@
+import type { Feature } from '../shell/feature';
+import { soon } from '../shell/soon';
+
+export const trazi: Feature = {
+  views: [
+    soon(
+      { name: 'trazi', title: 'Trazi', path: /^\/trazi$/, nav: '/trazi', mode: 'trazi-page' },
+      'Corridas e entregas na sua cidade começam em breve.',
+    ),
+    soon(
+      { name: 'corrida', title: 'Corrida', path: /^\/(trazi\/corrida|corrida$)/, nav: '/trazi', mode: 'trazi-page' },
+      'Pedir um carro pela Voralê: em breve.',
+    ),
+    soon(
+      { name: 'pedido', title: 'Pedido', path: /^\/((trazi\/)?pedido$|pedido\/)/, nav: '/trazi', mode: 'trazi-page' },
+      'Acompanhar uma entrega pela Voralê: em breve.',
+    ),
+    soon(
+      { name: 'pedidos', title: 'Seus pedidos', path: /^\/(trazi\/)?pedidos$/, nav: '/trazi', mode: 'trazi-page' },
+      'Suas corridas e entregas aparecem aqui em breve.',
+    ),
+    soon(
+      { name: 'motorista', title: 'Motorista', path: /^\/(trazi\/)?motorista$/, nav: '/motorista' },
+      'O painel de quem dirige chega em breve.',
+    ),
+    soon(
+      { name: 'parceiro', title: 'Parceiro', path: /^\/(trazi\/)?parceiro$/, nav: '/parceiro' },
+      'O painel das lojas parceiras chega em breve.',
+    ),
+  ],
+};

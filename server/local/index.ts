@@ -1,0 +1,5 @@
+import type { Feature } from '../core/feature';
+import { eventRoutes } from './events';
+import { proRoutes } from './professionals';
+
+export const localFeature: Feature = { routes: [proRoutes, eventRoutes] };

@@ -1,0 +1,4 @@
+import type { Feature } from '../core/feature';
+import { radioRoutes } from './channels';
+
+export const radioFeature: Feature = { routes: [radioRoutes] };
