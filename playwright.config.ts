@@ -13,7 +13,7 @@ export default defineConfig({
   forbidOnly: !!process.env.CI,
   retries: process.env.CI ? 2 : 0, // a slow machine delays calls and timers; what passed only later is listed as flaky
   reporter: process.env.CI ? [['list']] : [['line']],
-  globalSetup: './tests/demo-town.ts',
+  globalSetup: './tests/support/demo-town.ts',
   use: {
     // `page.route` does not see what passes through the app's background worker. Tests of the worker allow it.
     serviceWorkers: 'block',

@@ -8,6 +8,7 @@ export interface Job {
 
 /** What a folder's `index.ts` exports. */
 export interface Feature {
-  routes: Hono[];
+  // biome-ignore lint/suspicious/noExplicitAny: routes of any bindings
+  routes: Hono<any>[];
   jobs?: Job[];
 }

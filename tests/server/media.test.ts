@@ -24,7 +24,7 @@ async function openStudio(page: Page) {
   await page.goto('/estudio-vazio');
   await page.evaluate(
     await bundle(`
-      import * as video from './shell/video';
+      import * as video from './shell/device/video';
       import { state } from './shell/state';
       Object.assign(window, video, { state });
       window.record = async (ms) => {

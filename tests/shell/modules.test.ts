@@ -2,10 +2,14 @@ import type { Page } from '@playwright/test';
 import { bundle } from '../support/bundle';
 import { expect, test } from '../support/fixtures';
 
-type ModulesPage = typeof import('../../client/shell/boot/modules');
+type ModulesPage = typeof import('../../client/shell/boot/modules') & typeof import('../../client/conversations/calls/dial');
 
 const addModules = async (page: Page) =>
-  page.evaluate(await bundle(`import * as modules from './shell/modules'; Object.assign(window, modules);`));
+  page.evaluate(
+    await bundle(
+      `import * as modules from './shell/boot/modules'; import { ligarVoz } from './conversations/calls/dial'; Object.assign(window, modules, { ligarVoz });`,
+    ),
+  );
 
 const load = (page: Page, name: string) => page.evaluate((module) => (window as unknown as ModulesPage).garantirScript(module), name);
 
