@@ -1,5 +1,6 @@
 import { openLayer } from './dom/layers';
-import { element, html } from './html';
+import { must } from './dom/query';
+import { element, html, type Markup } from './html';
 import { icon } from './ui/icon';
 
 interface Option {
@@ -22,33 +23,37 @@ export function showSheet(sheet: HTMLDialogElement) {
 /** Whether somebody has opened something or is writing: nothing that they did not ask for may cover that. */
 export const isOccupied = () => !!document.querySelector(':modal, :popover-open:not(.toasts), :is(input, textarea):focus');
 
-/** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
-export function abrirSheetAcoes(title: string, options: Option[]): Promise<string | null> {
+/** Opens a sheet with a title and a close button, in place of the last one made here. It is removed once it has closed. */
+export function openSheet(title: string, content: Markup) {
   current?.close(); // whoever asked before gets null as the answer
   current?.remove();
   const sheet = element<HTMLDialogElement>(html`
     <dialog class="sheet" closedby="any" aria-label="${title}">
-      <div class="sheet-head"><h2>${title}</h2><button class="icon-btn" value="" aria-label="Fechar">${icon('x')}</button></div>
-      ${options.map(
-        ({ id, rotulo, desc, perigo }) => html`
-          <button class="row ${perigo && 'danger'}" value="${id}"><span class="grow"><span class="name">${rotulo}</span>${desc && html`<span class="meta">${desc}</span>`}</span></button>`,
-      )}
+      <form class="sheet-head" method="dialog"><h2>${title}</h2><button class="icon-btn" value="" aria-label="Fechar">${icon('x')}</button></form>
+      ${content}
     </dialog>`);
   current = sheet;
   document.body.append(sheet);
   showSheet(sheet);
+  // It slides away first. A timer, because frames and transitions stand still in a background tab.
+  sheet.addEventListener('close', () => window.setTimeout(() => sheet.remove(), 300));
+  return sheet;
+}
 
-  return new Promise((resolve) => {
-    sheet.addEventListener('click', ({ target }) => {
-      const button = (target as Element).closest('button');
-      if (button) sheet.close(button.value);
-    });
-    sheet.addEventListener('close', () => {
-      resolve(sheet.returnValue || null);
-      // It slides away first. A timer, because frames and transitions stand still in a background tab.
-      window.setTimeout(() => sheet.remove(), 300);
-    });
+/** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
+export function abrirSheetAcoes(title: string, options: Option[]): Promise<string | null> {
+  const sheet = openSheet(
+    title,
+    html`${options.map(
+      ({ id, rotulo, desc, perigo }) => html`
+        <button class="row ${perigo && 'danger'}" value="${id}"><span class="grow"><span class="name">${rotulo}</span>${desc && html`<span class="meta">${desc}</span>`}</span></button>`,
+    )}`,
+  );
+  sheet.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('button.row');
+    if (button) sheet.close(button.value);
   });
+  return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue || null)));
 }
 
 /** Asks before something that cannot be taken back. */
@@ -59,4 +64,33 @@ export async function confirmarAcao(title: string, label: string, options: { des
     { id: 'nao', rotulo: cancelar },
   ]);
   return answer === 'sim';
+}
+
+interface TextQuestion {
+  /** What the confirming button says. */
+  confirm: string;
+  desc?: string;
+  value?: string;
+  placeholder?: string;
+  maxLength?: number;
+  type?: 'text' | 'password';
+  /** Whether an empty text is an answer. */
+  optional?: boolean;
+}
+
+/** Asks for one line of text, in place of the browser's `prompt`: gives it as typed, or null when the sheet is dismissed. */
+export function askText(title: string, question: TextQuestion): Promise<string | null> {
+  const { confirm, desc, value, placeholder, maxLength = 500, type = 'text', optional } = question;
+  const sheet = openSheet(
+    title,
+    html`
+      <form class="ask-text" method="dialog">
+        ${desc && html`<p class="meta">${desc}</p>`}
+        <p class="field"><input type="${type}" value="${value}" placeholder="${placeholder}" maxlength="${maxLength}" aria-label="${title}" autocomplete="off" autofocus ${!optional && html`required pattern=".*\\S.*"`}></p>
+        <button class="btn wide" value="confirm">${confirm}</button>
+      </form>`,
+  );
+  const field = must<HTMLInputElement>('input', sheet);
+  field.select();
+  return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue ? field.value : null)));
 }

@@ -1,11 +1,25 @@
 import { showError } from '../request';
 
-/** Holds a button while what it does is under way. A failure is told, and gives nothing. */
-export async function withBusyButton<Result>(button: HTMLButtonElement, act: () => Promise<Result>) {
+/**
+ * Disables a button and shows its spinner while `action` runs. Resolves with the action's result; a failure goes to
+ * `onError` (a toast by default) and resolves with undefined, as does a second call while the first is running.
+ */
+export async function withBusyButton<Result>(
+  button: HTMLButtonElement,
+  action: () => Promise<Result>,
+  onError: (error: unknown) => unknown = showError,
+): Promise<Result | undefined> {
+  if (button.ariaBusy === 'true') return;
+  const hadFocus = document.activeElement === button;
   button.disabled = true;
   button.ariaBusy = 'true';
-  const result = await act().catch(showError);
-  button.disabled = false;
-  button.ariaBusy = null;
-  return result;
+  try {
+    return await action();
+  } catch (error) {
+    onError(error);
+  } finally {
+    button.disabled = false;
+    button.ariaBusy = null;
+    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true }); // disabling dropped it
+  }
 }

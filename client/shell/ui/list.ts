@@ -1,0 +1,100 @@
+import { redraw } from '../dom/redraw';
+import { add, element, html, type Markup, put } from '../html';
+import { failureText } from '../request';
+import { withBusyButton } from './busy-button';
+import { retryBlock } from './retry';
+
+/** One page of a list, and the cursor of the next one if there is one. */
+export interface Page<Item, Cursor> {
+  items: Item[];
+  next?: Cursor | null;
+}
+
+interface ListOptions<Item, Cursor> {
+  /** Fetches the whole list, or one page of it: the first when `cursor` is undefined. */
+  load: (signal: AbortSignal, cursor?: Cursor) => Promise<Item[] | Page<Item, Cursor>>;
+  row: (item: Item) => Markup;
+  /** Shown when the server says that there is nothing: a sentence, or the content of an `.empty` block. */
+  empty: string | Markup;
+  /** Shown above "Tentar de novo"; by default the failure's own text. */
+  failure?: string;
+  /** Shown until the first answer, in place of "Carregando…". */
+  loading?: Markup;
+  /** The view's signal: it ends the requests and the paging. */
+  signal?: AbortSignal;
+}
+
+/** The next page is fetched when the end of the list is this near. */
+const PREFETCH_MARGIN = '600px';
+
+const controllers = new WeakMap<Element, AbortController>();
+
+/**
+ * Loads a list into `box` and draws each of its states: loading, empty, failed, rows, and further pages as the reader nears
+ * the end. A later call for the same box cancels this one, so a new filter or search is just another call. Resolves, once the
+ * first answer is drawn, with `refresh`: it loads the list again from the start, and keeps the rows meanwhile and on a failure.
+ */
+export async function showList<Item, Cursor = string>(box: HTMLElement, options: ListOptions<Item, Cursor>) {
+  const { load, row, empty, failure, loading = html`<p class="loading">Carregando…</p>` } = options;
+  let current: AbortController | undefined;
+  let answered = false;
+
+  async function loadFirstPage() {
+    controllers.get(box)?.abort();
+    current = new AbortController();
+    controllers.set(box, current);
+    const signal = AbortSignal.any([current.signal, options.signal ?? current.signal]);
+    box.ariaBusy = 'true';
+    try {
+      const { items, next } = await loadPage(signal);
+      answered = true;
+      redraw(box, items.length || next != null ? html`${items.map(row)}` : emptyBlock(empty));
+      offerMore(signal, next);
+    } catch (error) {
+      if (!signal.aborted && !answered) box.replaceChildren(retryBlock(failure ?? failureText(error), refresh));
+    } finally {
+      if (!signal.aborted) box.ariaBusy = null;
+    }
+  }
+
+  async function loadPage(signal: AbortSignal, cursor?: Cursor): Promise<Page<Item, Cursor>> {
+    const page = await load(signal, cursor);
+    signal.throwIfAborted();
+    return Array.isArray(page) ? { items: page } : page;
+  }
+
+  function offerMore(signal: AbortSignal, cursor: Cursor | null | undefined) {
+    box.querySelector(':scope > .load-more')?.remove();
+    if (cursor == null) return;
+    const button = element<HTMLButtonElement>(html`<button type="button" class="btn quiet load-more">Ver mais</button>`);
+    const nearEnd = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && button.click(), {
+      rootMargin: PREFETCH_MARGIN,
+    });
+    button.addEventListener('click', () => {
+      const hadFocus = document.activeElement === button;
+      nearEnd.disconnect(); // after a failure it waits for a tap
+      void withBusyButton(button, async () => {
+        const { items, next } = await loadPage(signal, cursor);
+        add(box, html`${items.map(row)}`);
+        const firstNew = button.nextElementSibling;
+        if (hadFocus) (firstNew?.closest<HTMLElement>('a, button') ?? firstNew?.querySelector<HTMLElement>('a, button'))?.focus();
+        offerMore(signal, next);
+      });
+    });
+    box.append(button);
+    nearEnd.observe(button);
+    signal.addEventListener('abort', () => nearEnd.disconnect());
+  }
+
+  async function refresh() {
+    if (controllers.get(box) === current) await loadFirstPage();
+  }
+
+  put(box, loading);
+  await loadFirstPage();
+  return { refresh };
+}
+
+/** What stands in place of a list that has nothing in it. */
+export const emptyBlock = (content: string | Markup) =>
+  html`<div class="empty">${typeof content === 'string' ? html`<p>${content}</p>` : content}</div>`;
