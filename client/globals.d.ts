@@ -23,7 +23,7 @@ interface FeatureRecords {}
 /** The shell's and the platform's. What a feature publishes is declared where it is published. */
 interface Window {
   /** What the page's head asked for before any script had arrived, by address. Each answer is used once. */
-  asked?: Record<string, Promise<import('./shell/net/reply').Reply>>;
+  preloaded?: Record<string, Promise<import('./shell/net/reply').Reply>>;
   /** Set by the first `shell/state`. */
   hasState?: true;
   /** What somebody is in the middle of, as the page's first `shell/boot/reload-guard` knows it. */

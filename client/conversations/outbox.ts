@@ -1,5 +1,5 @@
 import { showSignInHint } from '../shell/account/guest';
-import { type Draft, keepDraft, placeOf } from '../shell/device/draft';
+import { accountKey, type Draft, keepDraft } from '../shell/device/draft';
 import { wait } from '../shell/dom/timing';
 import { html, type Markup, put } from '../shell/html';
 import { RequestFailure } from '../shell/request';
@@ -52,7 +52,7 @@ export function openOutbox({ kind, field, box, post, sent, explain }: Options) {
   let arriving: Waiting[] = [];
 
   const draftOf = (chat: number) => `${kind}-${chat}`;
-  const queueOf = (chat: number) => placeOf(`envio.${kind}-${chat}`);
+  const queueOf = (chat: number) => accountKey(`envio.${kind}-${chat}`);
   const placesOf = (chat: number) =>
     Object.keys(localStorage)
       .filter((place) => place.startsWith(`${queueOf(chat)}.`))

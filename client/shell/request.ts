@@ -1,11 +1,6 @@
 import { blockReload } from './boot/reload-guard';
-import { readReply } from './net/reply';
+import { type Reply, readReply } from './net/reply';
 import { avisoRapido } from './toast';
-
-/** What `api` gives a guest where only members get an answer. */
-interface Unauthorized {
-  unauthorized: true;
-}
 
 /** A refusal of the server; `message` is its text for the person, `data` the whole reply. */
 export class RequestFailure extends Error {
@@ -18,40 +13,168 @@ export class RequestFailure extends Error {
   }
 }
 
-interface Options {
+interface ReadOptions {
+  /** Aborts the request. The call then rejects, even if its reply had already arrived. */
+  signal?: AbortSignal;
+  /** After this long the request fails as if there were no connection. */
+  timeoutMs?: number;
+}
+
+interface WriteOptions extends ReadOptions {
+  /**
+   * The idempotency key: a write repeated under it has no second effect. Without one, two equal writes at the same time
+   * count as one, which is right for a double tap and wrong for a toggle.
+   */
+  key?: string;
+  /** Lets the request outlive the page. */
+  keepalive?: boolean;
+}
+
+interface UploadOptions {
+  signal?: AbortSignal;
+  /** How much has been sent, from 0 to 1. */
+  onProgress?: (fraction: number) => void;
+}
+
+const READ_TIMEOUT_MS = 30_000;
+
+/** Reads from the server. Like `post`, `del` and `upload` it throws a `RequestFailure` on every refusal, a 401 included. */
+export const get = async <T>(path: string, options: ReadOptions = {}) =>
+  unwrap<T>(await send(path, { timeoutMs: READ_TIMEOUT_MS, ...options }));
+
+/** Sends `body` as JSON. */
+export const post = async <T = unknown>(path: string, body?: object, options: WriteOptions = {}) =>
+  unwrap<T>(await send(path, { ...options, method: 'POST', body: JSON.stringify(body) }));
+
+export const del = async <T = unknown>(path: string, options: WriteOptions = {}) =>
+  unwrap<T>(await send(path, { ...options, method: 'DELETE' }));
+
+/** Sends a form with files, or one file as the body. */
+export async function upload<T>(path: string, form: FormData | Blob, { onProgress, signal }: UploadOptions = {}) {
+  const reply = await enviarArquivoComProgresso(path, form, onProgress, signal).catch((cause) => {
+    signal?.throwIfAborted();
+    throw new TypeError('Upload failed', { cause }); // what fetch throws without a connection
+  });
+  return unwrap<T>(reply);
+}
+
+function unwrap<T>({ status, data }: Pick<Reply, 'status' | 'data'>) {
+  if (status < 200 || status > 299 || data?.error) throw new RequestFailure(data?.error || `Erro ${status}`, data, status);
+  return data as T;
+}
+
+/** What `api` gives a guest where only members get an answer. */
+interface Unauthorized {
+  unauthorized: true;
+}
+
+interface Options extends WriteOptions {
   method?: string;
   /** JSON text. */
   body?: string;
   /** In place of the usual ones. */
   headers?: Record<string, string>;
-  /**
-   * Names this write: repeated under the same name it has no second effect. Without one, two equal writes at the same time
-   * count as one, which is right for a double tap and wrong for what each tap turns on and off.
-   */
-  key?: string;
-  /** Ends the waiting, and with it the request. */
-  signal?: AbortSignal;
 }
 
 /**
- * Sends a request to the server and gives its parsed reply: a marker for a guest where only members get an answer, null
- * where the reply has no JSON. Any other failure is thrown, with the server's text.
+ * The plain form of `get` and `post`: resolves with a marker on a 401, and with null where the reply has no JSON. Any other
+ * failure is thrown, with the server's text.
  */
 // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
-export async function api<Reply = any>(path: string, options: Options = {}): Promise<Reply & Partial<Unauthorized>> {
-  const { method = 'GET', headers = { 'Content-Type': 'application/json' }, signal } = options;
-  const { status, kept, data } =
-    method === 'GET' ? await sendRead(path, headers, signal) : await sendWrite(path, { ...options, method, headers });
-  setReachable(!kept);
-  if (status === 401) return { unauthorized: true } as Reply & Unauthorized;
-  if (status < 200 || status > 299) throw new RequestFailure(data?.error || `Erro ${status}`, data, status);
-  return data;
+export async function api<T = any>(path: string, options: Options = {}): Promise<T & Partial<Unauthorized>> {
+  const reply = await send(path, options);
+  if (reply.status === 401) return { unauthorized: true } as T & Unauthorized;
+  return reply.status >= 200 && reply.status <= 299 ? (reply.data as T & Partial<Unauthorized>) : unwrap(reply);
+}
+
+async function send(path: string, { method = 'GET', headers = { 'Content-Type': 'application/json' }, timeoutMs, ...options }: Options) {
+  const signal = AbortSignal.any([options.signal, timeoutMs && AbortSignal.timeout(timeoutMs)].filter((one) => !!one) as AbortSignal[]);
+  const reply = await (method === 'GET' ? sendRead(path, { headers, signal }) : sendWrite(path, { ...options, method, headers, signal }));
+  setReachable(!reply.cached);
+  options.signal?.throwIfAborted();
+  return reply;
+}
+
+function sendRead(path: string, init: RequestInit & { signal: AbortSignal }) {
+  const preloaded = window.preloaded?.[path];
+  if (!preloaded) return readReply(fetch(path, init));
+  delete window.preloaded?.[path];
+  return new Promise<Reply>((resolve, reject) => {
+    init.signal.addEventListener('abort', () => reject(init.signal.reason));
+    preloaded.then(resolve, reject);
+  });
+}
+
+/**
+ * The keys of writes that got no answer, by request: the same request within minutes is the same write. A 5xx counts as no
+ * answer, because a proxy that says 502 does not know what the server did.
+ */
+const unanswered = new Map<string, string>();
+const KEY_LIFETIME_MS = 600_000;
+
+async function sendWrite(path: string, { key, ...init }: Options) {
+  const request = `${init.method} ${path} ${init.body}`;
+  const headers = { ...init.headers, 'Idempotency-Key': idempotencyKeyFor(request, key) };
+  const reply = await readReply(fetch(path, { ...init, headers })).finally(blockReload('sending'));
+  if (reply.status < 500) unanswered.delete(request);
+  return reply;
+}
+
+function idempotencyKeyFor(request: string, key = unanswered.get(request) ?? crypto.randomUUID()) {
+  unanswered.set(request, key);
+  window.setTimeout(() => unanswered.delete(request), KEY_LIFETIME_MS);
+  return key;
+}
+
+/** The plain form of `upload`: every answer resolves; only a lost connection ("rede") and an abort ("cancelado") reject. */
+export function enviarArquivoComProgresso(
+  url: string,
+  form: FormData | Blob,
+  onProgress?: UploadOptions['onProgress'],
+  signal?: AbortSignal,
+): Promise<Pick<Reply, 'status' | 'data'> & { ok: boolean }> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) return reject(new Error('cancelado'));
+    const xhr = new XMLHttpRequest();
+    const request = `POST ${url} ${describeForm(form)}`;
+    xhr.open('POST', url);
+    xhr.setRequestHeader('Idempotency-Key', idempotencyKeyFor(request));
+    if (onProgress) {
+      xhr.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+        if (lengthComputable && total) onProgress(Math.min(1, loaded / total));
+      };
+    }
+    xhr.onload = () => {
+      if (xhr.status < 500) unanswered.delete(request);
+      resolve({ ok: xhr.status >= 200 && xhr.status < 300, status: xhr.status, data: parseJson(xhr.responseText) });
+    };
+    xhr.onerror = () => reject(new Error('rede'));
+    xhr.onabort = () => reject(new Error('cancelado'));
+    xhr.onloadend = blockReload('sending');
+    signal?.addEventListener('abort', () => xhr.abort());
+    xhr.send(form);
+  });
+}
+
+const describeFile = (file: Blob) => `${file instanceof File ? `${file.name} ${file.lastModified}` : ''} ${file.type} ${file.size}`;
+
+const describeForm = (form: FormData | Blob) =>
+  form instanceof Blob
+    ? describeFile(form)
+    : [...form].map(([field, value]) => `${field}=${typeof value === 'string' ? value : describeFile(value)}`).join();
+
+function parseJson(text: string) {
+  try {
+    return JSON.parse(text || '{}') ?? {};
+  } catch {
+    return {}; // a proxy's error page; the status says enough
+  }
 }
 
 let reachable = true;
 const reachabilityListeners: ((reachable: boolean) => unknown)[] = [];
 
-/** Tells whether the server can be reached: now, and whenever that changes. */
+/** Reports whether the server can be reached: now, and whenever that changes. */
 export function onReachability(listener: (reachable: boolean) => unknown) {
   reachabilityListeners.push(listener);
   listener(reachable);
@@ -63,88 +186,15 @@ function setReachable(now: boolean) {
   for (const listener of reachabilityListeners) listener(now);
 }
 
-function sendRead(path: string, headers: Record<string, string>, signal?: AbortSignal) {
-  const asked = window.asked?.[path];
-  if (asked) delete window.asked?.[path];
-  return asked ?? readReply(fetch(path, { headers, signal }));
-}
+/** Whether a call failed because nobody is signed in. */
+export const isUnauthorized = (error: unknown) => error instanceof RequestFailure && error.status === 401;
 
-/**
- * Writes that were sent and never answered: who sends the same again within minutes means the same write. Something on the
- * way that says 502 knows nothing of what the server did.
- */
-const unanswered = new Map<string, string>();
-const KEY_LIFETIME_MS = 600_000;
+/** Whether a call failed because its own signal was aborted: nobody waits for it any more. */
+export const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
-async function sendWrite(path: string, { method, headers, body, key, signal }: Options) {
-  const { name, header } = idempotencyKeyFor(`${method} ${path} ${body}`, key);
-  const done = blockReload('sending');
-  const reply = await readReply(fetch(path, { method, body, headers: { ...headers, ...header }, signal })).finally(done);
-  if (reply.status < 500) unanswered.delete(name);
-  return reply;
-}
-
-function idempotencyKeyFor(name: string, key = unanswered.get(name) ?? crypto.randomUUID()) {
-  unanswered.set(name, key);
-  window.setTimeout(() => unanswered.delete(name), KEY_LIFETIME_MS);
-  return { name, header: { 'Idempotency-Key': key } };
-}
-
-export interface UploadAnswer {
-  ok: boolean;
-  status: number;
-  // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
-  data: any;
-}
-
-/**
- * Sends a form with files and tells how much of it has gone up, from 0 to 1. Every answer resolves; only a broken line
- * ("rede") and an aborted transfer ("cancelado") are errors.
- */
-export function enviarArquivoComProgresso(
-  url: string,
-  form: FormData | Blob,
-  onProgress?: (fraction: number) => void,
-): Promise<UploadAnswer> {
-  return new Promise((resolve, reject) => {
-    const request = new XMLHttpRequest();
-    const { name, header } = idempotencyKeyFor(`POST ${url} ${describe(form)}`);
-    request.open('POST', url);
-    request.setRequestHeader('Idempotency-Key', header['Idempotency-Key']);
-    if (onProgress) {
-      request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
-        if (lengthComputable && total) onProgress(Math.min(1, loaded / total));
-      };
-    }
-    request.onload = () => {
-      if (request.status < 500) unanswered.delete(name);
-      resolve({ ok: request.status >= 200 && request.status < 300, status: request.status, data: parse(request.responseText) });
-    };
-    request.onerror = () => reject(new Error('rede'));
-    request.onabort = () => reject(new Error('cancelado'));
-    request.onloadend = blockReload('sending');
-    request.send(form);
-  });
-}
-
-const describeFile = (file: Blob) => `${file instanceof File ? `${file.name} ${file.lastModified}` : ''} ${file.type} ${file.size}`;
-
-const describe = (form: FormData | Blob) =>
-  form instanceof Blob
-    ? describeFile(form)
-    : [...form].map(([field, value]) => `${field}=${typeof value === 'string' ? value : describeFile(value)}`).join();
-
-function parse(text: string) {
-  try {
-    return JSON.parse(text || '{}') ?? {};
-  } catch {
-    return {}; // an error page of something between us and the server; `status` tells enough
-  }
-}
-
-/** What the person reads about a failure: the server's own words, or that the line is down. */
+/** What the person reads about a failure: the server's own words, or that there is no connection. */
 export function failureText(error: unknown) {
-  if (error instanceof Error && !(error instanceof TypeError)) return error.message;
+  if (error instanceof Error && !(error instanceof TypeError) && error.name !== 'TimeoutError') return error.message;
   console.warn('[vorale]', error); // a mistake in our code looks the same from here
   return 'Sem conexão com a Voralê. Tente de novo.';
 }
@@ -153,5 +203,16 @@ export function failureText(error: unknown) {
 export const refusalText = (error: unknown, otherwise: string) =>
   error instanceof RequestFailure && error.data?.error ? error.message : otherwise;
 
-/** Tells a failure where there is no better place for it. */
-export const showError = (error: unknown) => avisoRapido(failureText(error));
+let handleUnauthorized: ((motivo?: string) => unknown) | undefined;
+
+/** Sets what `showError` does on a 401. The main page invites to join; a document without a handler shows the server's text. */
+export function setUnauthorizedHandler(handler: typeof handleUnauthorized) {
+  handleUnauthorized = handler;
+}
+
+/** Reports a failure in a toast. A 401 opens the invitation to join, worded for `motivo`; an abort is silent. */
+export function showError(error: unknown, motivo?: string) {
+  if (isAbort(error)) return;
+  if (isUnauthorized(error) && handleUnauthorized) handleUnauthorized(motivo);
+  else avisoRapido(failureText(error));
+}

@@ -1,7 +1,9 @@
+import { showSignInHint } from './account/guest';
 import { loadFonts } from './boot/fonts';
 import { loadIcons } from './boot/icons';
 import { citiesArrived } from './city';
 import type { Feature } from './feature';
+import { setUnauthorizedHandler } from './request';
 import { citiesLoaded, forMembers, startMenu } from './session';
 import { state } from './state';
 import { startTheme } from './ui/theme';
@@ -24,6 +26,7 @@ export const shell: Feature = {
   },
   start() {
     startTheme();
+    setUnauthorizedHandler(showSignInHint);
     startMenu();
     // From the start, because a notice may be tapped while the page still loads.
     navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./push/messages')).handleWorkerMessage(data));

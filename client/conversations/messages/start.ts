@@ -1,4 +1,4 @@
-import { placeOf } from '../../shell/device/draft';
+import { accountKey } from '../../shell/device/draft';
 import type { openOutbox } from '../outbox';
 import type { Chat } from '../replies';
 
@@ -8,7 +8,7 @@ export async function startMessages() {
 }
 
 async function resume(kind: Chat, load: () => Promise<{ outbox: ReturnType<typeof openOutbox> }>) {
-  const queue = placeOf(`envio.${kind}-`);
+  const queue = accountKey(`envio.${kind}-`);
   const places = Object.keys(localStorage).filter((place) => place.startsWith(queue));
   if (!places.length) return;
   const { outbox } = await load();

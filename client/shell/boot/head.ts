@@ -7,10 +7,10 @@ import { preloadPaths } from './preload';
  * already working on what the first screen shows.
  */
 // First of all, because everything else in here can be done while the server works.
-window.asked = {};
+window.preloaded = {};
 for (const path of preloadPaths(location.pathname)) {
-  window.asked[path] = readReply(fetch(path));
-  window.asked[path].catch(() => {}); // whoever uses the answer hears of the failure
+  window.preloaded[path] = readReply(fetch(path));
+  window.preloaded[path].catch(() => {}); // whoever uses the answer hears of the failure
 }
 
 let chosen: string | null = null;

@@ -14,16 +14,16 @@ export interface Draft {
 }
 
 /** Where something of this account is kept on the device until it is sent. */
-export const placeOf = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
+export const accountKey = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
 
-const read = (name: string): { key?: string; text?: string; rest?: unknown } => JSON.parse(localStorage.getItem(placeOf(name)) ?? '{}');
+const read = (name: string): { key?: string; text?: string; rest?: unknown } => JSON.parse(localStorage.getItem(accountKey(name)) ?? '{}');
 
 /** What somebody wrote under this name and has not sent. */
 export const draftText = (name: string) => read(name).text ?? '';
 
 /** Keeps what somebody writes in a field until it is sent: for this account alone, and also over a reload. */
 export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: string): Draft {
-  const place = placeOf(name);
+  const place = accountKey(name);
   let { key = crypto.randomUUID() as string, text = '', rest } = read(name);
   const write = () => localStorage.setItem(place, JSON.stringify({ key, text: field.value, rest }));
   field.value = text;
