@@ -1,3 +1,4 @@
+import { pauseOnLeave } from './device/playback';
 import { leaveLayers } from './dom/layers';
 import { must } from './dom/query';
 import { state } from './state';
@@ -95,6 +96,7 @@ export async function navigateTo(address: string, push = true): Promise<void> {
 
   const view = viewOf(url.pathname);
   visit?.abort();
+  if (arrives) pauseOnLeave();
   visit = new AbortController();
   const { signal } = visit;
   show(view);

@@ -2,6 +2,7 @@ import { showSignInHint } from './account/guest';
 import { loadFonts } from './boot/fonts';
 import { loadIcons } from './boot/icons';
 import { citiesArrived } from './city';
+import { startPlayback } from './device/playback';
 import type { Feature } from './feature';
 import { setUnauthorizedHandler } from './request';
 import { citiesLoaded, forMembers, startMenu } from './session';
@@ -28,6 +29,7 @@ export const shell: Feature = {
     startTheme();
     setUnauthorizedHandler(showSignInHint);
     startMenu();
+    startPlayback();
     // From the start, because a notice may be tapped while the page still loads.
     navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./push/messages')).handleWorkerMessage(data));
     if (location.search.includes('chamada=')) forMembers(async () => (await import('./push/calls')).responderChamadaDaUrl());

@@ -1,5 +1,7 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { blockReload } from '../../shell/boot/reload-guard';
+import { type Capture, canCapture, capture } from '../../shell/device/capture';
+import { canRecord, type Recording, record } from '../../shell/device/record';
 import { state } from '../../shell/state';
 import { prToast } from '../words';
 import { fmtDur } from './bubbles';
@@ -8,100 +10,93 @@ import { prSubirMidia } from './files';
 import { dm } from './state';
 import { part } from './view';
 
-/** A voice note that is being recorded. It belongs to the conversation in which it was begun. */
-interface Recording {
-  conversation: number;
-  recorder: MediaRecorder;
-  pieces: Blob[];
-  since: number;
-  tick: number;
-  done(): void;
+const MAX_NOTE_SECONDS = 300;
+/** Less than this is a header without sound. */
+const MIN_NOTE_BYTES = 300;
+
+/** A voice note that is not sent yet. It belongs to the conversation in which it was begun. */
+interface VoiceNote {
+  conversationId: number;
+  microphone: Capture;
+  recording: Recording;
+  unblockReload(): void;
 }
 
-let recording: Recording | undefined;
-let asking = false;
+let note: VoiceNote | undefined;
+let awaitingPermission = false;
 
-/** The longest note, in seconds. */
-const LONGEST = 300;
-
-/** Starts a voice note: the microphone opens here and nowhere else. */
 export async function prIniciarAudio() {
   if (!state.user) return void showSignInHint();
-  if (recording || asking || !dm.convId) return;
-  if (!navigator.mediaDevices?.getUserMedia) return prToast('Seu navegador não grava áudio.');
-  const { convId: conversation, opened } = dm;
-  asking = true;
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => null);
-  asking = false;
-  if (!stream) return prToast('Libere o microfone para gravar.');
-  if (opened !== dm.opened) return release(stream); // they have left while the browser asked
+  if (note || awaitingPermission || !dm.convId) return;
+  if (!canCapture() || !canRecord()) return prToast('Seu navegador não grava áudio.');
+  const { convId: conversationId, opened } = dm;
+  const microphone = await openMicrophone();
+  if (!microphone) return;
+  if (opened !== dm.opened) return microphone.release(); // the conversation was left during the permission prompt
 
-  const recorder = new MediaRecorder(stream);
-  const pieces: Blob[] = [];
-  recorder.ondataavailable = ({ data }) => void (data.size && pieces.push(data));
-  recorder.start(200);
-  const tick = window.setInterval(count, 1000);
-  recording = { conversation, recorder, pieces, since: performance.now(), tick, done: blockReload('recording') };
+  const recording = record(microphone.stream, { onSecond: showElapsed });
+  note = { conversationId, microphone, recording, unblockReload: blockReload('recording') };
   prToggleDrawerOff();
   showPanel(true);
 }
 
-const release = (stream: MediaStream) => {
-  for (const track of stream.getTracks()) track.stop();
-};
+async function openMicrophone() {
+  awaitingPermission = true;
+  try {
+    return await capture({ audio: true }, { onTaken: interrupt });
+  } catch (error) {
+    if ((error as Error).name !== 'AbortError') prToast('Libere o microfone para gravar.');
+  } finally {
+    awaitingPermission = false;
+  }
+}
+
+/** A call has taken the microphone. What was recorded before it can still be sent or cancelled. */
+function interrupt() {
+  if (!note) return;
+  note.recording.stop().catch(() => {}); // reported when the note is sent
+  part('pr-audio-panel').ariaLabel = 'Nota de voz interrompida';
+  part('pr-audio-panel').dataset.stopped = '';
+}
 
 function showPanel(shown: boolean) {
-  part('pr-audio-panel').hidden = !shown;
+  const panel = part('pr-audio-panel');
+  panel.hidden = !shown;
+  panel.ariaLabel = 'Gravando nota de voz';
+  delete panel.dataset.stopped;
   part('pr-compose').hidden = shown;
   part('pr-audio-timer').textContent = '0:00';
   part(shown ? 'pr-audio-send' : 'dm-chat-input').focus();
 }
 
-const secondsOf = ({ since }: Recording) => Math.min(LONGEST, Math.round((performance.now() - since) / 1000));
-
-function count() {
-  if (!recording) return;
-  const seconds = secondsOf(recording);
+function showElapsed(seconds: number) {
+  if (!note) return;
   part('pr-audio-timer').textContent = fmtDur(seconds * 1000);
-  if (seconds >= LONGEST) void prEnviarAudio();
+  if (seconds >= MAX_NOTE_SECONDS) void prEnviarAudio();
 }
 
-/** Ends the recording and closes the microphone. */
-function end(): Recording | undefined {
-  const ended = recording;
-  if (!ended) return;
-  recording = undefined;
-  window.clearInterval(ended.tick);
+/** Stops the recorder, closes the microphone and the panel, and hands the file to `use`. */
+async function finishNote(use?: (file: File, durationMs: number, conversationId: number) => unknown) {
+  if (!note) return;
+  const { conversationId, microphone, recording, unblockReload } = note;
+  note = undefined;
   showPanel(false);
-  return ended;
-}
-
-/** Gives a voice note up. */
-export function prCancelarAudio() {
-  const ended = end();
-  if (!ended) return;
-  if (ended.recorder.state !== 'inactive') ended.recorder.stop();
-  release(ended.recorder.stream);
-  ended.done();
-}
-
-/** Sends the voice note to the conversation in which it was recorded. */
-export async function prEnviarAudio() {
-  const duration = recording && secondsOf(recording) * 1000;
-  const ended = end();
-  if (!ended) return;
-  const { recorder, pieces, conversation } = ended;
-  if (recorder.state !== 'inactive') {
-    const stopped = new Promise((resolve) => (recorder.onstop = resolve)); // its last piece comes before that
-    recorder.stop();
-    await stopped;
+  const recorded = recording.stop().catch(() => null);
+  microphone.release();
+  try {
+    const { blob, seconds = 0 } = (await recorded) ?? {};
+    if (!blob) return use && prToast('Não deu para enviar a mídia.');
+    const file = new File([blob], 'nota-de-voz.webm', { type: blob.type || 'audio/webm' });
+    await use?.(file, Math.min(seconds, MAX_NOTE_SECONDS) * 1000, conversationId);
+  } finally {
+    unblockReload();
   }
-  release(recorder.stream);
-  const type = recorder.mimeType.split(';')[0] || 'audio/webm';
-  const note = new File(pieces, 'nota-de-voz.webm', { type });
-  if (note.size >= 300) await prSubirMidia(note, 'audio', duration, conversation);
-  ended.done();
 }
+
+export const prCancelarAudio = () => void finishNote();
+
+export const prEnviarAudio = () =>
+  finishNote((file, durationMs, conversationId) => file.size >= MIN_NOTE_BYTES && prSubirMidia(file, 'audio', durationMs, conversationId));
 
 export function startVoice() {
   part('pr-mic-btn').addEventListener('click', prIniciarAudio);
