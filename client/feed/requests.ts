@@ -1,6 +1,6 @@
+import { fmtTime } from '../../common/dates';
 import { onCity } from '../shell/city';
 import { $ } from '../shell/dom/query';
-import { fmtTime } from '../shell/format';
 import { add, html, put } from '../shell/html';
 import { api } from '../shell/request';
 import { runIsolated } from '../shell/router';

@@ -1,4 +1,5 @@
 import { esc, html, Markup } from './html';
+import { profileUrl } from './ui/avatar';
 
 /** Where a stored file is read. */
 export const midiaUrl = (key: string | null | undefined, url?: string | null) => url || `/media/${encodeURIComponent(key ?? '')}`;
@@ -34,7 +35,7 @@ export function textoRico(text: string | null | undefined): Markup {
       const shown = address.length > 48 ? `${address.slice(0, 48)}…` : address;
       parts.push(html`<a class="post-link" href="${address}" target="_blank" rel="noopener nofollow">${shown}</a>`);
     } else if (handle) {
-      parts.push(html`<a class="post-mention" href="/perfil?u=${encodeURIComponent(`@${handle}`)}">@${handle}</a>`);
+      parts.push(html`<a class="post-mention" href="${profileUrl(`@${handle}`)}">@${handle}</a>`);
     } else {
       parts.push(html`<button class="hashtag" data-tag="${tag}">#${tag}</button>`);
     }
@@ -44,29 +45,6 @@ export function textoRico(text: string | null | undefined): Markup {
 }
 
 const plain = (text: string) => emojiBandeiras(new Markup(esc(text)));
-
-// Made when the first date is written: it takes a slow phone longer than drawing a card.
-let day: Intl.DateTimeFormat | undefined;
-
-/** How long ago, in a few letters. */
-export function fmtTime(ts: number) {
-  const minutes = (Date.now() - ts) / 60_000;
-  if (minutes < 1) return 'agora';
-  if (minutes < 60) return `${Math.floor(minutes)} min`;
-  if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
-  day ??= new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });
-  return day.format(ts);
-}
-
-/** A price; cents are shown when there are any. */
-export function fmtPrice(cents: number | null | undefined) {
-  if (!cents) return 'Grátis';
-  const reais = (cents / 100)
-    .toFixed(2)
-    .replace('.', ',')
-    .replace(/\B(?=(\d{3})+,)/g, '.');
-  return `R$ ${reais.replace(',00', '')}`;
-}
 
 export const fmtCount = (count: number) => (count >= 1000 ? `${(count / 1000).toFixed(1).replace('.', ',')} mil` : String(count));
 

@@ -1,6 +1,6 @@
+import { fmtTime } from '../../../common/dates';
 import { NOTICES, type NotificationItem, noticeAddress } from '../../../common/notices';
 import { $ } from '../../shell/dom/query';
-import { fmtTime } from '../../shell/format';
 import { element, html, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';

@@ -1,5 +1,5 @@
+import { fmtTime } from '../../../common/dates';
 import { showSignInHint } from '../../shell/account/guest';
-import { fmtTime } from '../../shell/format';
 import { add, html, put } from '../../shell/html';
 import { api, failureText } from '../../shell/request';
 import { salaAviso } from '../words';

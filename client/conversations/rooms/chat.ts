@@ -1,5 +1,5 @@
+import { fmtTime } from '../../../common/dates';
 import { showSignInHint } from '../../shell/account/guest';
-import { fmtTime } from '../../shell/format';
 import { html, put } from '../../shell/html';
 import { api, RequestFailure, showError } from '../../shell/request';
 import { state } from '../../shell/state';

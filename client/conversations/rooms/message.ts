@@ -1,4 +1,5 @@
-import { emojiBandeiras, fmtTime } from '../../shell/format';
+import { fmtTime } from '../../../common/dates';
+import { emojiBandeiras } from '../../shell/format';
 import { html } from '../../shell/html';
 import { state } from '../../shell/state';
 import { firstLetter } from '../../shell/ui/avatar';

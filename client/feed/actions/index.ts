@@ -2,6 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { $ } from '../../shell/dom/query';
 import { sendToggle } from '../../shell/net/toggle';
+import { showError } from '../../shell/request';
 import { markSaved } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -37,16 +38,16 @@ function drawLike(id: number, { my_reaction, likes }: Liking) {
 
 async function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
   if (!state.user) return showSignInHint('curtir');
-  const before: Liking = { my_reaction, likes };
-  const after: Liking = my_reaction ? { my_reaction: null, likes: Math.max(0, likes - 1) } : { my_reaction: 'like', likes: likes + 1 };
-  drawLike(id, after);
-  if (after.my_reaction) celebrate(button);
-  const outcome = await sendToggle<Liking, { reaction?: 'like' | null }>('/api/reactions', { postId: id, kind: 'like' }, before, after);
-  if (!outcome) return;
-  const { reply, kept } = outcome;
-  if (!reply || reply.unauthorized) drawLike(id, kept);
-  else if (reply.reaction !== undefined) drawLike(id, { ...after, my_reaction: reply.reaction });
-  if (reply?.unauthorized) await showSignInHint();
+  const to: Liking = my_reaction ? { my_reaction: null, likes: Math.max(0, likes - 1) } : { my_reaction: 'like', likes: likes + 1 };
+  if (to.my_reaction) celebrate(button);
+  await sendToggle({
+    path: '/api/reactions',
+    body: { postId: id, kind: 'like' },
+    from: { my_reaction, likes },
+    to,
+    draw: (liking) => drawLike(id, liking),
+    confirmed: ({ reaction }: { reaction: 'like' | null }) => ({ ...to, my_reaction: reaction }),
+  }).catch(showError);
 }
 
 function drawSaved(id: number, saved: boolean) {
@@ -57,13 +58,14 @@ function drawSaved(id: number, saved: boolean) {
 
 async function save({ id }: Post) {
   if (!state.user) return showSignInHint('curtir');
-  const before = state.savedIds.has(id);
-  drawSaved(id, !before);
-  const outcome = await sendToggle<boolean, { saved: boolean }>(`/api/posts/${id}/save`, null, before, !before);
-  if (!outcome) return;
-  const { reply, kept } = outcome;
-  drawSaved(id, reply && !reply.unauthorized ? reply.saved : kept);
-  if (reply?.unauthorized) await showSignInHint();
+  const from = state.savedIds.has(id);
+  await sendToggle({
+    path: `/api/posts/${id}/save`,
+    from,
+    to: !from,
+    draw: (saved) => drawSaved(id, saved),
+    confirmed: (reply: { saved: boolean }) => reply.saved,
+  }).catch(showError);
 }
 
 const ON_PHONE = /mobile|android|iphone|ipad/i;

@@ -1,4 +1,5 @@
-import { fmtPrice, midiaUrl } from '../../shell/format';
+import { fmtPrice } from '../../../common/money';
+import { midiaUrl } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';

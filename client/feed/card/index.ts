@@ -1,5 +1,6 @@
+import { fmtTime } from '../../../common/dates';
 import { $ } from '../../shell/dom/query';
-import { fmtCount, fmtTime, midiaUrl, textoRico } from '../../shell/format';
+import { fmtCount, midiaUrl, textoRico } from '../../shell/format';
 import { element, html } from '../../shell/html';
 import { state } from '../../shell/state';
 import { firstLetter } from '../../shell/ui/avatar';

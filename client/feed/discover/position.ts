@@ -1,8 +1,5 @@
-/** A place on the map, in degrees. */
-export interface Point {
-  lat: number;
-  lng: number;
-}
+import { distanceKm, type Point } from '../../../common/geo';
+import { getPosition, positionWithin } from '../../shell/device/position';
 
 /** Where the device is, as Discover knows it. */
 const DESCUBRA = {
@@ -10,27 +7,21 @@ const DESCUBRA = {
   geoPedido: null as Promise<Point | null> | null,
 };
 
-/** Some people never answer the question for permission. Who waits for a position goes on without one after this time. */
-const PATIENCE = 7000;
+const POSITION_WAIT_MS = 7000;
 
-/** The device's position, or null where it isn't given. Whoever asks meanwhile waits for the same answer. */
+/** The device's position, or null where it isn't given. Concurrent callers share one request. */
 export function descubraGeo(): Promise<Point | null> {
-  if (DESCUBRA.geo || !('geolocation' in navigator)) return Promise.resolve(DESCUBRA.geo);
+  if (DESCUBRA.geo) return Promise.resolve(DESCUBRA.geo);
   if (DESCUBRA.geoPedido) return DESCUBRA.geoPedido;
-  const asked = new Promise<Point | null>((resolve) => {
-    window.setTimeout(() => resolve(null), PATIENCE);
-    const keep = ({ coords }: GeolocationPosition) => {
-      DESCUBRA.geo = { lat: coords.latitude, lng: coords.longitude }; // a late one serves the next time
-      resolve(DESCUBRA.geo);
-    };
-    const options = { enableHighAccuracy: false, timeout: 6000, maximumAge: 300_000 };
-    navigator.geolocation.getCurrentPosition(keep, () => resolve(null), options);
+  const request = getPosition({ enableHighAccuracy: false, timeout: 6000, maximumAge: 300_000 }).then((point) => {
+    if (point) DESCUBRA.geo = point; // a late one serves the next time
+    return point;
   });
-  DESCUBRA.geoPedido = asked;
-  void asked.then(() => {
-    if (DESCUBRA.geoPedido === asked) DESCUBRA.geoPedido = null;
+  const pending = positionWithin(request, POSITION_WAIT_MS).finally(() => {
+    if (DESCUBRA.geoPedido === pending) DESCUBRA.geoPedido = null;
   });
-  return asked;
+  DESCUBRA.geoPedido = pending;
+  return pending;
 }
 
 /** Asks the device anew. */
@@ -41,9 +32,4 @@ export function askPositionAgain() {
 }
 
 /** Kilometres between two places, with one decimal. */
-export function descubraDistancia(from: Point, to: Point) {
-  const rad = Math.PI / 180;
-  const half = (a: number, b: number) => Math.sin(((b - a) * rad) / 2) ** 2;
-  const h = half(from.lat, to.lat) + Math.cos(from.lat * rad) * Math.cos(to.lat * rad) * half(from.lng, to.lng);
-  return Math.round(2 * 6371 * Math.asin(Math.sqrt(h)) * 10) / 10;
-}
+export const descubraDistancia = (from: Point, to: Point) => Math.round(distanceKm(from, to) * 10) / 10;

@@ -1,9 +1,10 @@
+import { fmtPrice } from '../../../common/money';
 import type { Profissional } from '../../local/records';
 import type { MarketItem } from '../../market/records';
 import { linkEntrar, rotaAtualParaRetorno } from '../../shell/account/return';
 import { providerMark } from '../../shell/account/signin/providers';
 import { $ } from '../../shell/dom/query';
-import { fmtPrice, midiaUrl } from '../../shell/format';
+import { midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';

@@ -1,8 +1,9 @@
+import { fmtTime } from '../../../common/dates';
 import { showSignInHint } from '../../shell/account/guest';
 import { type Draft, keepDraft } from '../../shell/device/draft';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { $ } from '../../shell/dom/query';
-import { fmtTime, midiaUrl } from '../../shell/format';
+import { midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
 import { api } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';

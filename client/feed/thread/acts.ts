@@ -1,7 +1,7 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
 import { sendToggle } from '../../shell/net/toggle';
-import { api, failureText } from '../../shell/request';
+import { api, failureText, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { celebrate } from '../actions/cards';
@@ -47,8 +47,7 @@ type Liking = Pick<Comment, 'my_comment_reaction' | 'comment_likes'>;
 async function like({ comment, button }: Tap) {
   if (!state.user) return showSignInHint();
   const { my_comment_reaction, comment_likes } = comment;
-  const before: Liking = { my_comment_reaction, comment_likes };
-  const after: Liking = my_comment_reaction
+  const to: Liking = my_comment_reaction
     ? { my_comment_reaction: null, comment_likes: Math.max(0, comment_likes - 1) }
     : { my_comment_reaction: 'like', comment_likes: comment_likes + 1 };
   const draw = (liking: Liking) => {
@@ -56,19 +55,15 @@ async function like({ comment, button }: Tap) {
     button.ariaPressed = String(liking.my_comment_reaction === 'like');
     ($('[data-count]', button) as HTMLElement).textContent = String(liking.comment_likes || '');
   };
-  draw(after);
-  if (after.my_comment_reaction) celebrate(button);
-  const outcome = await sendToggle<Liking, { reaction?: 'like' | null }>(
-    `/api/comments/${comment.id}/react`,
-    { kind: 'like' },
-    before,
-    after,
-  );
-  if (!outcome) return;
-  const { reply, kept } = outcome;
-  if (!reply || reply.unauthorized) draw(kept);
-  else draw({ ...after, my_comment_reaction: reply.reaction ?? null });
-  if (reply?.unauthorized) await showSignInHint();
+  if (to.my_comment_reaction) celebrate(button);
+  await sendToggle({
+    path: `/api/comments/${comment.id}/react`,
+    body: { kind: 'like' },
+    from: { my_comment_reaction, comment_likes },
+    to,
+    draw,
+    confirmed: ({ reaction }: { reaction: 'like' | null }) => ({ ...to, my_comment_reaction: reaction }),
+  }).catch(showError);
 }
 
 /** Copies somebody else's sticker into one's own set. */

@@ -1,5 +1,6 @@
+import { fmtTime } from '../../../common/dates';
 import { urlFigurinha } from '../../publish';
-import { fmtCount, fmtTime, textoRico } from '../../shell/format';
+import { fmtCount, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';

@@ -1,6 +1,6 @@
+import { fmtTime } from '../../../common/dates';
 import { showSignInHint } from '../../shell/account/guest';
 import { changePicture } from '../../shell/dom/pictures';
-import { fmtTime } from '../../shell/format';
 import { element, html, put } from '../../shell/html';
 import { api, showError } from '../../shell/request';
 import { confirmarAcao, showSheet } from '../../shell/sheet';

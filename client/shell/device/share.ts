@@ -1,5 +1,6 @@
 import { $ } from '../dom/query';
 import { element, html } from '../html';
+import { avisoRapido } from '../toast';
 
 /** Opens the device's own share sheet, where it has one, and says how that ended. */
 export async function offerSystemShare(data: ShareData): Promise<'shared' | 'cancelled' | 'failed'> {
@@ -19,6 +20,13 @@ export async function copyText(text: string): Promise<boolean> {
   } catch {
     return copyFromField(text); // there is no clipboard on a page that came over plain http, and people can refuse it
   }
+}
+
+/** Copies a text and shows one of two toasts. */
+export async function copyWithToast(text: string, copiedText: string, failedText = 'Não foi possível copiar.') {
+  const copied = await copyText(text);
+  avisoRapido(copied ? copiedText : failedText);
+  return copied;
 }
 
 function copyFromField(text: string) {

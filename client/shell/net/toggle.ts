@@ -1,37 +1,46 @@
-import { api } from '../request';
+import { api, RequestFailure } from '../request';
 
-/** Taps on one thing that the server has not answered yet. */
-interface Series {
+interface Toggle<State, Reply> {
+  /** Each POST to it switches the thing on or off. */
+  path: string;
+  body?: object;
+  /** What the screen shows before and after this tap. */
+  from: State;
+  to: State;
+  draw(state: State): void;
+  /** The state according to the server's reply; `to` if left out. */
+  confirmed?(reply: Reply): State;
+}
+
+/** The taps on one thing that the server has not answered yet. */
+interface Queue {
   /** What the server is known to have. */
-  kept: unknown;
-  taps: number;
-  line: Promise<unknown>;
+  stored: unknown;
+  last: Promise<unknown>;
 }
 
-const series = new Map<string, Series>();
-
-interface Outcome<State, Reply> {
-  /** The server's answer; null where it refused or was out of reach. */
-  reply: (Reply & { unauthorized?: true }) | null;
-  /** What the server has, for whoever must go back to it. */
-  kept: State;
-}
+const queues = new Map<string, Queue>();
 
 /**
- * Sends a tap on something that each tap turns on or off: `before` and `after` are what the person sees. Taps on the same
- * thing go one after another, and only the last one's outcome counts; for all others there is none.
+ * An optimistic toggle (like, save, follow): draws `to` at once and asks the server after. Quick taps on one thing are sent in
+ * order, and only the last one draws the result. If that one fails, what the server has is drawn and the error is thrown.
  */
-export async function sendToggle<State, Reply>(path: string, body: object | null, before: State, after: State) {
-  const sent = body ? JSON.stringify(body) : undefined;
-  const name = `${path} ${sent}`;
-  const mine = series.get(name) ?? { kept: before, taps: 0, line: Promise.resolve() };
-  series.set(name, mine);
-  const tap = ++mine.taps;
-  const answer = mine.line.then(() => api<Reply>(path, { method: 'POST', body: sent, key: crypto.randomUUID() }).catch(() => null));
-  mine.line = answer;
-  const reply = await answer;
-  if (reply && !reply.unauthorized) mine.kept = after;
-  if (tap < mine.taps) return;
-  series.delete(name);
-  return { reply, kept: mine.kept } as Outcome<State, Reply>;
+export async function sendToggle<State, Reply = unknown>({ path, body, from, to, draw, confirmed }: Toggle<State, Reply>) {
+  const name = `${path} ${JSON.stringify(body)}`;
+  const queue = queues.get(name) ?? { stored: from, last: Promise.resolve() };
+  queues.set(name, queue);
+  draw(to);
+  const request = queue.last.then(async () => {
+    // A key of its own: two equal writes would otherwise count as one double tap.
+    const reply = await api<Reply>(path, { method: 'POST', body: JSON.stringify(body), key: crypto.randomUUID() });
+    if (reply?.unauthorized) throw new RequestFailure('Entre para continuar.', null, 401);
+    queue.stored = confirmed ? confirmed(reply) : to;
+  });
+  const settled = request.catch(() => {}); // the next tap is sent either way
+  queue.last = settled;
+  await settled;
+  if (queue.last !== settled) return;
+  queues.delete(name);
+  draw(queue.stored as State);
+  await request;
 }

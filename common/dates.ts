@@ -1,0 +1,35 @@
+import { DAY_MS, MINUTE_MS } from './time';
+
+/** The formatter is made on first use: that takes a slow phone longer than drawing a card. Times are in the device's zone. */
+function formatter(options: Intl.DateTimeFormatOptions) {
+  let format: Intl.DateTimeFormat | undefined;
+  return (time: number) => {
+    format ??= new Intl.DateTimeFormat('pt-BR', options);
+    return format.format(time);
+  };
+}
+
+/** "19:05" */
+export const formatClock = formatter({ hour: '2-digit', minute: '2-digit' });
+/** "18/07" */
+export const formatDayMonth = formatter({ day: '2-digit', month: '2-digit' });
+/** "18 de jul." */
+export const formatDay = formatter({ day: '2-digit', month: 'short' });
+/** "18 de jul. de 2025" */
+export const formatDayWithYear = formatter({ day: '2-digit', month: 'short', year: 'numeric' });
+/** "18 de jul., 19:05" */
+export const formatDayAndClock = formatter({ day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+
+export const startOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0);
+
+/** In days of the calendar: 0 today, -1 yesterday, 1 tomorrow. Rounded, because a day on which the clocks change has not 24 hours. */
+export const daysFromToday = (time: number) => Math.round((startOfDay(time) - startOfDay(Date.now())) / DAY_MS);
+
+/** How long ago, in a few letters: "agora", "12 min", "3 h", then the day. */
+export function fmtTime(time: number) {
+  const minutes = (Date.now() - time) / MINUTE_MS;
+  if (minutes < 1) return 'agora';
+  if (minutes < 60) return `${Math.floor(minutes)} min`;
+  if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
+  return formatDay(time);
+}

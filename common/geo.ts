@@ -1,0 +1,15 @@
+/** A place on the map, in degrees. */
+export interface Point {
+  lat: number;
+  lng: number;
+}
+
+const EARTH_RADIUS_KM = 6371;
+
+/** The great-circle distance. */
+export function distanceKm(from: Point, to: Point) {
+  const rad = Math.PI / 180;
+  const haversine = (a: number, b: number) => Math.sin(((b - a) * rad) / 2) ** 2;
+  const h = haversine(from.lat, to.lat) + Math.cos(from.lat * rad) * Math.cos(to.lat * rad) * haversine(from.lng, to.lng);
+  return 2 * EARTH_RADIUS_KM * Math.asin(Math.sqrt(h));
+}

@@ -1,0 +1,16 @@
+/** Amounts are whole cents wherever they are stored or added up. Some replies carry reais instead: each name here says which it takes. */
+
+/** "R$ 1.234,50". Written by hand, because making an `Intl.NumberFormat` takes a slow phone longer than drawing a card. */
+export function formatCents(cents: number) {
+  const digits = String(Math.abs(Math.round(cents))).padStart(3, '0');
+  const reais = digits.slice(0, -2).replace(/\B(?=(\d{3})+$)/g, '.');
+  return `${cents < 0 ? '-' : ''}R$ ${reais},${digits.slice(-2)}`;
+}
+
+/** Rounds, because 19.9 * 100 is not 1990. */
+export const reaisToCents = (reais: number) => Math.round(reais * 100);
+
+export const formatReais = (reais: number) => formatCents(reaisToCents(reais));
+
+/** The price of a listing: without one it is free. */
+export const fmtPrice = (cents: number | null | undefined) => (cents ? formatCents(cents) : 'Grátis');
