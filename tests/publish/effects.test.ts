@@ -193,6 +193,7 @@ test('people choose an effect and how strong it is, also by keyboard', async ({ 
 test('a story keeps the effect that was chosen in its camera', async ({ someone }) => {
   const { page } = await someone('Ana');
   await page.goto('/');
+  await page.getByRole('button', { name: 'Suas fotos' }).click();
   await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
   await page.getByRole('button', { name: 'Tirar foto agora' }).click();
   const camera = page.getByRole('dialog', { name: 'Câmera do Vovovo' });

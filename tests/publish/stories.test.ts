@@ -23,6 +23,7 @@ async function postStory(request: APIRequestContext, { caption = '', age = 30 } 
 test('people take a photo for a story, others see it, and guests are invited to answer', async ({ someone, guest }) => {
   const iara = await someone('Iara');
   await iara.page.goto('/');
+  await iara.page.getByRole('button', { name: 'Suas fotos' }).click();
   await iara.page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
   await iara.page.getByRole('button', { name: 'Tirar foto agora' }).click();
   const camera = iara.page.getByRole('dialog', { name: 'Câmera do Vovovo' });
@@ -121,6 +122,7 @@ test('a story waits under what lies over it, and only the one that was meant is 
   await viewer(page).getByRole('button', { name: 'Excluir' }).click();
   await question.getByRole('button', { name: 'Excluir o story' }).click();
   await expect(viewer(page)).toBeHidden();
+  await page.getByRole('button', { name: 'Suas fotos' }).click();
   await expect(page.getByRole('button', { name: '+ Adicionar foto (0/4)' })).toBeVisible();
 });
 
@@ -140,6 +142,7 @@ test('three seconds of video become a story, and the camera goes out', async ({ 
   });
   const lights = () => page.evaluate(() => (window as unknown as { lights(): number }).lights());
   const open = async () => {
+    await page.getByRole('button', { name: 'Suas fotos' }).click();
     await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
     await page.getByRole('button', { name: 'Tirar foto agora' }).click();
   };
@@ -175,6 +178,7 @@ test('posting a story changes nothing in a dating profile that has not arrived',
   let broken = true;
   await context.route('**/api/vovovo/profile', (route) => (broken ? route.abort() : route.continue()));
   await page.goto('/');
+  await page.getByRole('button', { name: 'Suas fotos' }).click();
   await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Escolher foto' }).click();

@@ -4,6 +4,8 @@ import type { Story, StoryGroup } from '../records';
 export const stories = {
   /** As the strip shows them. They stay the same while the viewer is open. */
   groups: [] as StoryGroup[],
+  /** The user's active stories; null until the server has listed them. A failed refresh keeps the last list. */
+  myPhotos: null as Story[] | null,
   /** What the viewer shows: the group, and the item in it. */
   gi: 0,
   ii: 0,

@@ -1,4 +1,3 @@
-import { changePicture } from '../../shell/dom/pictures';
 import { $ } from '../../shell/dom/query';
 import { midiaUrl } from '../../shell/format';
 import { html } from '../../shell/html';
@@ -6,10 +5,9 @@ import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
 import type { StoryGroup } from '../records';
-import { atualizarMinhaFotoVovovo } from './own';
+import { atualizarMinhaFotoVovovo } from './my-photos-card';
 import { redraw } from './redraw';
 import { stillOf, stories } from './state';
-import './strip.css';
 
 /** Grows with each request: a late answer knows that it is late. */
 let asked = 0;
@@ -27,7 +25,8 @@ export async function loadStories() {
   if (mine !== asked || isWatching()) return;
   stories.groups = (reply?.stories ?? []).sort(inOrder);
   renderStories();
-  if (reply || !$('#vovovo-minhas-fotos-card button')) atualizarMinhaFotoVovovo(); // without an answer nobody's photos are gone
+  if (reply) stories.myPhotos = stories.groups.find(({ isMe }) => isMe)?.items ?? [];
+  atualizarMinhaFotoVovovo();
 }
 
 /** Oneself, then the chosen city, then the newest. */
@@ -53,10 +52,10 @@ const card = (group: StoryGroup, position: number) => {
   const count = Math.min(4, group.items.length);
   return html`
     <button class="story ${isNew(group) && 'new'}" value="${position}" aria-label="Ver foto de ${isMe ? 'você' : author_name} no Vovovo">
-      <img src="${pictureOf(group)}" alt="" width="92" height="132" data-name="${author_name}">
+      <img src="${pictureOf(group)}" alt="" width="72" height="88" data-name="${author_name}">
       ${isVovovo && html`<span class="mark" title="No Vovovo">${vovovoVerified ? '✓' : '💘'}</span>`}
       ${count > 1 && html`<span class="many">${count}</span>`}
-      <span class="cut"><bdi>${isMe ? 'Você' : firstName(author_name)}</bdi>${vovovoAge && `, ${vovovoAge}`}</span>
+      <span class="caption"><bdi>${isMe ? 'Você' : firstName(author_name)}</bdi>${vovovoAge && `, ${vovovoAge}`}</span>
     </button>`;
 };
 
@@ -72,14 +71,6 @@ export function renderStories() {
     strip(),
     groups.length ? html`${groups.map((group, i) => (!group.isMe || group.items.length > 0) && card(group, i))}` : invitation,
   );
-}
-
-/** In place of a picture that does not come, the first letter of the name. */
-export function startPictures() {
-  const showLetter = ({ target }: Event) => {
-    if (target instanceof HTMLImageElement) changePicture(target, gerarAvatar(target.dataset.name || 'Alguém'));
-  };
-  for (const place of ['#stories', '#vovovo-minhas-fotos-card']) $(place)?.addEventListener('error', showLetter, true);
 }
 
 const EVERY = 45_000;
