@@ -54,12 +54,12 @@ export const conversations: Feature = {
       const { abrirPapoCom } = await import('./open');
       return ({ dataset }) => abrirPapoCom(dataset.papoSub);
     },
-    '#btn-notifs': async () => (await import('./notices')).abrirNotificacoes,
+    '#btn-notifs': async () => (await import('./notices/bell')).abrirNotificacoes,
   },
   deferred: [
     () => forMembers(async () => (await (await import('../shell/boot/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
-    () => forMembers(async () => (await import('./messages/start')).startMessages()),
-    () => forMembers(async () => (await import('./monitor')).iniciarMonitorPapo()),
-    () => forMembers(async () => (await import('./notices')).pollNotifications()),
+    () => forMembers(async () => (await import('./resume-outbox')).startMessages()),
+    () => forMembers(async () => (await import('./messages/monitor')).iniciarMonitorPapo()),
+    () => forMembers(async () => (await import('./notices/bell')).pollNotifications()),
   ],
 };

@@ -2,7 +2,7 @@ import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { api } from '../../shell/request';
 import { icon } from '../../shell/ui/icon';
-import { fmtMsgTime } from '../words';
+import { fmtMsgTime } from '../format';
 import { callBack } from './pending';
 import type { Chamada, EstadoChamada } from './records';
 
