@@ -1,7 +1,7 @@
 /** What other features may call: the feed, its cards, and what they are made of. */
 export { guardarPostNaMemoria, renderPost } from './card';
+export { highlight } from './card/highlight';
 export { tipoDoPost } from './card/kinds';
-export { pointOut } from './card/point-out';
 export { bindPolls } from './card/poll';
 export { registrarVisualizacao } from './card/views';
 export { loadFeed, showFeed } from './list';

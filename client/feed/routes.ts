@@ -48,7 +48,7 @@ export const feed: Feature = {
   deferred: [
     async () => {
       await citiesLoaded();
-      if (/[?&](invite|city)=/.test(location.search)) await (await import('./invites')).aceitarConviteDaUrl();
+      if (/[?&](invite|city)=/.test(location.search)) await (await import('./column/invites')).aceitarConviteDaUrl();
     },
     () => citiesLoaded().then(async () => (await import('./column')).carregarAside()),
     async () => (await import('./guest/start')).startGuests(),

@@ -46,8 +46,8 @@ export const get = async <T>(path: string, options: ReadOptions = {}) =>
 export const post = async <T = unknown>(path: string, body?: object, options: WriteOptions = {}) =>
   unwrap<T>(await send(path, { ...options, method: 'POST', body: JSON.stringify(body) }));
 
-export const del = async <T = unknown>(path: string, options: WriteOptions = {}) =>
-  unwrap<T>(await send(path, { ...options, method: 'DELETE' }));
+export const del = async <T = unknown>(path: string, { body, ...options }: WriteOptions & { body?: object } = {}) =>
+  unwrap<T>(await send(path, { ...options, method: 'DELETE', body: JSON.stringify(body) }));
 
 /** Sends a form with files, or one file as the body. */
 export async function upload<T>(path: string, form: FormData | Blob, { onProgress, signal }: UploadOptions = {}) {

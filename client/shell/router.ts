@@ -11,6 +11,8 @@ export interface Route {
   params: Record<string, string>;
   /** Aborted by the next navigation, also to the same view: requests, polls and listeners that take it end with it. */
   signal: AbortSignal;
+  /** Reached by going back or forward. */
+  returning: boolean;
 }
 
 /** One view of the page: its addresses, its section and what opens it. */
@@ -109,7 +111,8 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   const place = arrives && height ? height : url.hash;
   const reached = place ? scrollY : 0;
   for (const listener of listeners) runIsolated(() => listener(url.pathname, view.name));
-  await view.open({ path: url.pathname, query: url.searchParams, params: { ...view.path.exec(url.pathname)?.groups }, signal });
+  const params = { ...view.path.exec(url.pathname)?.groups };
+  await view.open({ path: url.pathname, query: url.searchParams, params, signal, returning: arrives && !push });
   if (!place || mine !== newest || scrollY !== reached) return; // somebody has gone on, or begun to read, meanwhile
   // What the view has loaded makes room for the old place.
   if (typeof place === 'number') scrollTo(0, place);

@@ -7,7 +7,7 @@ import { markSaved } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import type { Post } from '../records';
-import { CONVITE_PAPO, excerpt, linkDoPost } from '../share/outside';
+import { CONVITE_PAPO, excerpt, linkDoPost } from '../share/links';
 import { cardsOf, celebrate, showCount } from './cards';
 import './actions.css';
 

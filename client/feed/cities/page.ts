@@ -6,7 +6,7 @@ import { api, failureText } from '../../shell/request';
 import { goBack, navigateTo, runIsolated } from '../../shell/router';
 import { cidadeLabel } from '../../shell/session';
 import { descubraQuando } from '../discover/when';
-import { countBrand } from '../hub/count';
+import { countBrand } from '../hub/brand-stats';
 import { askWhatIsLive, driversItem, groupLine, radioItem } from '../list/strip';
 import type { CidadeResumo, Marca } from '../records';
 import view from './page.html';

@@ -7,13 +7,13 @@ import { cidadeLabel, onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { initDescubra } from '../discover';
 import { initMarcas, initPracaHub } from '../hub';
-import { convidarNoWhatsApp, initConvites } from '../invites';
 import { drawTrendingCard, loadTrending } from '../trending';
 import { initFabVorale } from './contact';
+import { convidarNoWhatsApp, initConvites } from './invites';
+import { column } from './markup';
 import { loadDestaques, loadOnline, loadSuggestions } from './people';
 import { sendHeartbeat } from './presence';
 import { showBoostRules } from './rules';
-import { column } from './view';
 import './column.css';
 
 const MINUTE = 60_000;

@@ -5,7 +5,7 @@ import { isOccupied, showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { falarComVorale } from '../column/contact';
 import type { Marca } from '../records';
-import { countBrand } from './count';
+import { countBrand } from './brand-stats';
 
 const NARROW = matchMedia('(max-width: 900px)');
 const SECONDS = 6;

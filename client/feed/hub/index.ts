@@ -1,7 +1,7 @@
 import { $ } from '../../shell/dom/query';
 import { put } from '../../shell/html';
 import { abrirDescubra } from '../discover/open';
-import { reopen, square } from './square';
+import { reopen, square } from './markup';
 import { initPracaMomento } from './tips';
 import './hub.css';
 

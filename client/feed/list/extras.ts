@@ -7,8 +7,8 @@ import { icon } from '../../shell/ui/icon';
 import { whenSeen } from '../card/views';
 import { inserirVitrineEcoNoFeed } from '../guest';
 import type { Boost, FeedPage } from '../records';
+import { addUnseen } from './insert';
 import { montarFaixaEcossistema } from './strip';
-import { addUnseen } from './unseen';
 
 /** What a first page has besides its posts. `isOpen` tells whether that page is still the one on screen. */
 export function addExtras(list: HTMLElement, { casa, grupos }: FeedPage, isOpen: () => boolean) {

@@ -9,7 +9,7 @@ import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import type { MotoristasLivres } from '../../trazi/records';
 import type { GrupoResumo } from '../records';
-import { addUnseen } from './unseen';
+import { addUnseen } from './insert';
 import './strip.css';
 
 const FOLDED = 'vorale_praca_eco_recolhido';

@@ -3,7 +3,7 @@ import { fmtCount } from '../../shell/format';
 import { element, html } from '../../shell/html';
 import { api } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
-import { CONVITE_PAPO, excerpt, linkDoComentario } from './outside';
+import { CONVITE_PAPO, excerpt, linkDoComentario } from './links';
 
 /** Shares a link together with the invitation to talk about it. */
 export async function compartilharLink({ titulo = 'Voralê', texto, url }: { titulo?: string; texto: string; url: string }) {

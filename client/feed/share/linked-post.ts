@@ -3,7 +3,7 @@ import { wait } from '../../shell/dom/timing';
 import { api } from '../../shell/request';
 import { state } from '../../shell/state';
 import { renderPost } from '../card';
-import { pointOut } from '../card/point-out';
+import { highlight } from '../card/highlight';
 import { bindPolls } from '../card/poll';
 import { registrarVisualizacao } from '../card/views';
 import type { Post } from '../records';
@@ -27,7 +27,7 @@ export async function abrirPostDoLink(id: number, list: Promise<unknown>) {
   $(`[data-resting="${id}"]`, feed)?.remove(); // its place far down the list
   if (!cardOf(id)) feed.prepend(card);
   void registrarVisualizacao(id, card);
-  pointOut(card);
+  highlight(card);
   await list; // a first page that comes this late has emptied the list
   if (mine !== opened || !state.seenPosts.size) return;
   if (!cardOf(id)) feed.prepend(card);

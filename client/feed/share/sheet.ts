@@ -16,8 +16,8 @@ import { cityName } from '../cities/name';
 import { loadFeed } from '../list';
 import { sensivelEscondido } from '../media/sensitive';
 import type { Post, SharedPost } from '../records';
-import { carregarDestinosCompartilhar, destinations, enviarCompartilhamentoDestino } from './inside';
-import { CONVITE_PAPO, excerpt, linkDoPost, networkLinks } from './outside';
+import { carregarDestinosCompartilhar, destinations, enviarCompartilhamentoDestino } from './destinations';
+import { CONVITE_PAPO, excerpt, linkDoPost, networkLinks } from './links';
 import './share.css';
 
 /** What can be shared with the sheet. */

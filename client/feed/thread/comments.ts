@@ -5,13 +5,13 @@ import { element, html, type Markup, put } from '../../shell/html';
 import { api, failureText, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { showCount } from '../actions/cards';
+import { highlight } from '../card/highlight';
 import { MURAL } from '../card/kinds';
-import { pointOut } from '../card/point-out';
 import type { Comment, Post } from '../records';
-import { commentActs } from './acts';
+import { commentActs } from './actions';
 import { commentContent } from './comment';
-import { registrarVisualizacoesComentarios } from './seen';
-import { draftName, writingForm } from './write';
+import { draftName, writingForm } from './form';
+import { registrarVisualizacoesComentarios } from './views';
 import './thread.css';
 
 /** The conversation under a card. */
@@ -59,7 +59,7 @@ async function load(thread: Thread) {
     draw(thread);
     registrarVisualizacoesComentarios(thread.box, comments);
     const linked = $(`[data-comment-id="${Number(new URLSearchParams(location.search).get('c'))}"] > .comment`, thread.box);
-    if (linked) pointOut(linked);
+    if (linked) highlight(linked);
   } catch (error) {
     // A conversation that is on screen stays there.
     if (mine === thread.asked && !thread.comments)

@@ -1,4 +1,4 @@
-import { loadFeed, pointOut } from '../../feed';
+import { highlight, loadFeed } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
 import { api, RequestFailure } from '../../shell/request';
@@ -39,7 +39,7 @@ export async function publish(published: () => void) {
     published();
     await loadFeed(true);
     const card = $(`#feed [data-post-id="${reply.id}"]`);
-    if (card) pointOut(card); // the post may be in another city than the one that is being read
+    if (card) highlight(card); // the post may be in another city than the one that is being read
     window.setTimeout(() => avisoRapido('Publicado ✓'), pollLeftOut ? 1800 : 0); // why there is no poll is read first
   } catch (error) {
     const told = error instanceof RequestFailure && error.message;

@@ -1,9 +1,11 @@
-import { api, RequestFailure } from '../request';
+import { post } from '../request';
 
 interface Toggle<State, Reply> {
   /** Each POST to it switches the thing on or off. */
   path: string;
   body?: object;
+  /** Names the thing, where `path` and `body` together do not: the votes in one poll differ in their body. */
+  subject?: string;
   /** What the screen shows before and after this tap. */
   from: State;
   to: State;
@@ -25,15 +27,14 @@ const queues = new Map<string, Queue>();
  * An optimistic toggle (like, save, follow): draws `to` at once and asks the server after. Quick taps on one thing are sent in
  * order, and only the last one draws the result. If that one fails, what the server has is drawn and the error is thrown.
  */
-export async function sendToggle<State, Reply = unknown>({ path, body, from, to, draw, confirmed }: Toggle<State, Reply>) {
-  const name = `${path} ${JSON.stringify(body)}`;
+export async function sendToggle<State, Reply = unknown>({ path, body, subject, from, to, draw, confirmed }: Toggle<State, Reply>) {
+  const name = subject ?? `${path} ${JSON.stringify(body)}`;
   const queue = queues.get(name) ?? { stored: from, last: Promise.resolve() };
   queues.set(name, queue);
   draw(to);
   const request = queue.last.then(async () => {
     // A key of its own: two equal writes would otherwise count as one double tap.
-    const reply = await api<Reply>(path, { method: 'POST', body: JSON.stringify(body), key: crypto.randomUUID() });
-    if (reply?.unauthorized) throw new RequestFailure('Entre para continuar.', null, 401);
+    const reply = await post<Reply>(path, body, { key: crypto.randomUUID() });
     queue.stored = confirmed ? confirmed(reply) : to;
   });
   const settled = request.catch(() => {}); // the next tap is sent either way

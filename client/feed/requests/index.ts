@@ -1,14 +1,14 @@
-import { fmtTime } from '../../common/dates';
-import { onCity } from '../shell/city';
-import { $ } from '../shell/dom/query';
-import { add, html, put } from '../shell/html';
-import { api } from '../shell/request';
-import { runIsolated } from '../shell/router';
-import { state } from '../shell/state';
-import { icon } from '../shell/ui/icon';
-import { MURAL } from './card/kinds';
-import { irParaMural } from './list/board';
-import type { FeedPage, Post } from './records';
+import { fmtTime } from '../../../common/dates';
+import { onCity } from '../../shell/city';
+import { $ } from '../../shell/dom/query';
+import { add, html, put } from '../../shell/html';
+import { api } from '../../shell/request';
+import { runIsolated } from '../../shell/router';
+import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
+import { MURAL } from '../card/kinds';
+import { irParaMural } from '../list/board';
+import type { FeedPage, Post } from '../records';
 import './requests.css';
 
 /** The boxes of the market and of the professionals, with their titles. */

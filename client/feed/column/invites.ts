@@ -1,12 +1,12 @@
-import { showSignInHint } from '../shell/account/guest';
-import { CITY_KEY } from '../shell/boot/initial-city';
-import { $ } from '../shell/dom/query';
-import { html, put } from '../shell/html';
-import { api, refusalText } from '../shell/request';
-import { cidadeLabel } from '../shell/session';
-import { state } from '../shell/state';
-import { avisoRapido } from '../shell/toast';
-import type { ConviteStats } from './records';
+import { showSignInHint } from '../../shell/account/guest';
+import { CITY_KEY } from '../../shell/boot/initial-city';
+import { $ } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { api, refusalText } from '../../shell/request';
+import { cidadeLabel } from '../../shell/session';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import type { ConviteStats } from '../records';
 
 /** Draws how many friends came, and who brings most. */
 export async function initConvites() {

@@ -1,12 +1,12 @@
-import { cityQuery } from '../shell/city';
-import { $ } from '../shell/dom/query';
-import { element, html, type Markup, put } from '../shell/html';
-import { api } from '../shell/request';
-import { cidadeLabel } from '../shell/session';
-import { showSheet } from '../shell/sheet';
-import { state } from '../shell/state';
-import { badgeIco, icon } from '../shell/ui/icon';
-import type { Trending, TrendingPost } from './records';
+import { cityQuery } from '../../shell/city';
+import { $ } from '../../shell/dom/query';
+import { element, html, type Markup, put } from '../../shell/html';
+import { api } from '../../shell/request';
+import { cidadeLabel } from '../../shell/session';
+import { showSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { badgeIco, icon } from '../../shell/ui/icon';
+import type { Trending, TrendingPost } from '../records';
 import './trending.css';
 
 const MEDIA: Record<string, [symbol: string, word: string]> = { video: ['clapperboard', 'Rivir'], audio: ['volume-2', 'Áudio'] };

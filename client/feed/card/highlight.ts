@@ -1,7 +1,7 @@
-import './point-out.css';
+import './highlight.css';
 
 /** Brings something into the middle of the screen and marks it for a while. */
-export function pointOut(element: HTMLElement) {
+export function highlight(element: HTMLElement) {
   const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   element.scrollIntoView({ behavior: calm ? 'instant' : 'smooth', block: 'center' });
   element.classList.add('post-destaque');
