@@ -11,9 +11,14 @@ export default defineConfig({
   workers: process.env.CI ? 6 : '75%',
   timeout: 60_000,
   forbidOnly: !!process.env.CI,
-  retries: process.env.CI ? 2 : 0, // a slow machine delays calls and timers; what passed only later is listed as flaky
+  retries: process.env.CI ? 1 : 0, // a slow machine delays calls and timers; what passed only later is listed as flaky
   reporter: process.env.CI ? [['list']] : [['line']],
-  globalSetup: './tests/support/demo-town.ts',
+  globalSetup: './tests/support/setup.ts',
+  // Tests tagged `@long` start first, so that none of them is left running alone at the end.
+  projects: [
+    { name: 'long', grep: /@long/ },
+    { name: 'short', grepInvert: /@long/ },
+  ],
   use: {
     // `page.route` does not see what passes through the app's background worker. Tests of the worker allow it.
     serviceWorkers: 'block',

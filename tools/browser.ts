@@ -21,18 +21,20 @@ export function findBrowser(whole = false): string | undefined {
   return places.find((place) => place && existsSync(place));
 }
 
-/** Finds a browser or fetches one: from Playwright, else from the system's own packages. */
+const run = (command: string, ...args: string[]) => spawnSync(command, args, { stdio: 'ignore', shell: process.platform === 'win32' });
+const isRoot = process.getuid?.() === 0;
+
+/** Finds a browser or fetches one: from the system's own packages, with the light one beside it, else from Playwright. */
 export function ensureBrowser(): string {
-  const there = findBrowser(true);
-  if (there) return there;
-  console.log('Buscando um navegador para os testes…');
-  const run = (command: string, ...args: string[]) => spawnSync(command, args, { stdio: 'ignore', shell: process.platform === 'win32' });
-  // A bare system lacks libraries, too. Only root can add them; for anybody else it would fail before the browser comes.
-  run('npx', 'playwright', 'install', 'chromium', ...(process.getuid?.() === 0 ? ['--with-deps'] : []));
-  if (!findBrowser(true)) {
+  const lacksLight = !process.env.CHROMIUM && findBrowser() === findBrowser(true);
+  if (isRoot && (lacksLight || !findBrowser(true)) && run('apt-get', '--version').status === 0) {
+    console.log('Buscando um navegador para os testes…');
     run('apt-get', 'update');
-    run('apt-get', 'install', '-y', 'chromium', 'chromium-headless-shell');
+    if (run('apt-get', 'install', '-y', 'chromium', ...LIGHT).status !== 0 && !findBrowser(true))
+      run('apt-get', 'install', '-y', 'chromium');
   }
+  // A bare system lacks libraries, too. Only root can add them; for anybody else it would fail before the browser comes.
+  if (!findBrowser(true)) run('npx', 'playwright', 'install', 'chromium', ...(isRoot ? ['--with-deps'] : []));
   const found = findBrowser(true);
   if (found) return found;
   console.error('Os testes precisam do Chromium. Instale-o e tente de novo, ou diga onde ele está: CHROMIUM=/caminho npm test');

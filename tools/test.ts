@@ -4,7 +4,7 @@ import { ensureBrowser } from './browser';
 import { buildClient } from './build';
 import { check } from './check';
 
-// `npm test -- feed` runs the tests of one file, without the checks.
+// `npm test -- feed` runs the tests of one folder or file, without the checks.
 const only = process.argv.slice(2);
 ensureBrowser();
 if (!only.length && !check()) process.exit(1);

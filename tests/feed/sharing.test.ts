@@ -81,7 +81,7 @@ test('a link to an old post brings it to the top of the feed, once', async ({ so
 
 test('"copied" is said only of what was copied', async ({ someone }) => {
   const { page, context, ...ana } = await someone('Ana', { permissions: ['clipboard-read', 'clipboard-write'] });
-  const id = await publish({ page, context, ...ana }, { body: 'Dois\n  espaços' });
+  const id = await publish({ context, ...ana }, { body: 'Dois\n  espaços' });
   await page.goto('/');
   const copy = page.locator(`[data-post-id="${id}"]`).getByRole('button', { name: 'Copiar link' });
   await copy.click();

@@ -1,5 +1,5 @@
 import { cpSync, rmSync } from 'node:fs';
-import { type Browser, type BrowserContext, type BrowserContextOptions, test as base, expect, type Page } from '@playwright/test';
+import { type BrowserContext, type BrowserContextOptions, test as base, expect, type Page } from '@playwright/test';
 import type { User } from '../../client/shell/records';
 import { returningVisitorState } from './returning-visitor';
 import { type Server, startServer } from './server';
@@ -10,65 +10,102 @@ export interface Visitor {
   context: BrowserContext;
 }
 
-export interface Person extends Visitor {
+/** A signed-in browser that has opened no page: it acts through `context.request`. */
+export interface Account {
   user: User;
+  context: BrowserContext;
 }
 
-interface Town {
-  /** Somebody with an account of their own, signed in, in a browser of their own. */
-  someone(name: string, options?: BrowserContextOptions & { city?: string }): Promise<Person>;
+export type Person = Account & Visitor;
+
+type AccountOptions = BrowserContextOptions & { city?: string };
+
+/** The people of a test, each in a browser of their own. */
+export interface Town {
+  /** Somebody with a new account, signed in. */
+  someone(name: string, options?: AccountOptions): Promise<Person>;
+  /** The same without a page, which is the dearest part, until `context.newPage()` asks for one. */
+  account(name: string, options?: AccountOptions): Promise<Account>;
+  /** One of the demo town's people, by their handle. */
+  resident(handle: string, options?: BrowserContextOptions): Promise<Person>;
   /** Somebody without an account. */
   guest(options?: BrowserContextOptions): Promise<Visitor>;
 }
 
-export const test = base.extend<Town & { town: Server & { folder: string }; demo: boolean }>({
+interface Bench {
   /** `test.use({ demo: true })` gives a file the filled demo town; without it the town is empty. */
-  demo: [false, { option: true }],
+  demo: boolean | 'hostile';
+  /** `test.use({ settings: { RING_S: '3' } })` sets environment variables of the town's server. */
+  settings: Record<string, string>;
+  /** Each test has a town of its own, so that the people of earlier tests are not online in it. */
+  town: Server & { folder: string };
+  /** Starts a further server, empty unless `DATA_DIR` is given. It ends with the test, however that ends. */
+  ownServer(settings?: Record<string, string>): Promise<Server & { folder: string }>;
+  /** Opens a browser whose pages may neither throw nor break the content policy. */
+  openBrowser(options?: BrowserContextOptions): Promise<BrowserContext>;
+}
 
-  /** Each test has a town of its own: in a shared one, the people of earlier tests were still online and had taken the phone numbers. */
-  town: async ({ demo }, use, info) => {
-    const folder = info.outputPath('data');
-    if (demo) cpSync(process.env.DEMO_TOWN as string, folder, { recursive: true });
-    const server = await startServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0', PUSH_LOCAL: '1' });
-    await use({ ...server, folder });
-    await server.stop();
-    rmSync(folder, { recursive: true, force: true });
+export const test = base.extend<Town & Bench>({
+  demo: [false, { option: true }],
+  settings: [{}, { option: true }],
+
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's needs from this pattern
+  ownServer: async ({}, use, info) => {
+    const servers: (Server & { folder: string })[] = [];
+    await use(async (settings) => {
+      const env = { DATA_DIR: info.outputPath(`data-${servers.length}`), DEMO: '0', ...settings };
+      const server = { ...(await startServer(env)), folder: env.DATA_DIR };
+      servers.push(server);
+      return server;
+    });
+    await Promise.all(servers.map((server) => server.stop('SIGKILL')));
+    for (const { folder } of servers) rmSync(folder, { recursive: true, force: true });
   },
 
-  guest: async ({ browser, town }, use) => {
-    const troubles: string[] = [];
-    const visitors: Visitor[] = [];
+  town: async ({ demo, settings, ownServer }, use, info) => {
+    const folder = info.outputPath('town-data');
+    if (demo) cpSync(`${process.env.TOWNS}/${demo === 'hostile' ? 'hostile' : 'demo'}`, folder, { recursive: true });
+    await use(await ownServer({ DATA_DIR: folder, DEMO: demo ? '1' : '0', PUSH_LOCAL: '1', ...settings }));
+  },
+
+  openBrowser: async ({ browser, town }, use) => {
+    const complaints: string[] = [];
+    const contexts: BrowserContext[] = [];
     await use(async (options) => {
-      const visitor = await visit(browser, town, troubles, options);
-      visitors.push(visitor);
-      return visitor;
+      const context = await browser.newContext({ baseURL: town.url, storageState: returningVisitorState(town.url), ...options });
+      contexts.push(context);
+      context.on('weberror', (error) => complaints.push(String(error.error())));
+      context.on('console', (message) => /Content Security Policy|Trusted/i.test(message.text()) && complaints.push(message.text()));
+      return context;
     });
     // Nobody else closes them, and their pages would go on asking the server during all the tests that follow.
-    await Promise.all(visitors.map(({ context }) => context.close()));
-    expect(troubles, 'what pages complained about').toEqual([]);
+    await Promise.all(contexts.map((context) => context.close()));
+    expect(complaints, 'what pages complained about').toEqual([]);
   },
 
-  someone: async ({ guest }, use) => {
-    await use(async (name, { city = 'recife-pe', ...options } = {}) => {
-      const visitor = await guest(options);
+  guest: ({ openBrowser }, use) => use(async (options) => withPage({ context: await openBrowser(options) })),
+
+  account: ({ openBrowser }, use) =>
+    use(async (name, { city = 'recife-pe', ...options } = {}) => {
       const email = `${crypto.randomUUID()}@exemplo.com.br`;
       const data = { nome: name, cidade: city, estado: city.slice(-2), username: '', email, senha: 'segredo123' };
-      const reply = await visitor.context.request.post('/api/auth/register', { data });
-      expect(reply.ok(), await reply.text()).toBe(true);
-      return { ...visitor, user: (await reply.json()).user };
-    });
-  },
+      return authenticate(await openBrowser(options), '/api/auth/register', data);
+    }),
+
+  someone: ({ account }, use) => use(async (name, options) => withPage(await account(name, options))),
+
+  resident: ({ openBrowser }, use) =>
+    use(async (login, options) =>
+      withPage(await authenticate(await openBrowser(options), '/api/auth/login', { login, senha: 'vorale123' })),
+    ),
 });
 
-/** Opens a browser whose pages may neither throw nor break the content policy. */
-async function visit(browser: Browser, town: Server, troubles: string[], options?: BrowserContextOptions): Promise<Visitor> {
-  const context = await browser.newContext({ baseURL: town.url, storageState: returningVisitorState(town.url), ...options });
-  const page = await context.newPage();
-  page.on('pageerror', (error) => troubles.push(String(error)));
-  page.on('console', (message) => {
-    if (/Content Security Policy|Trusted/i.test(message.text())) troubles.push(message.text());
-  });
-  return { page, context };
+const withPage = async <Who extends { context: BrowserContext }>(who: Who) => ({ ...who, page: await who.context.newPage() });
+
+async function authenticate(context: BrowserContext, path: string, data: object): Promise<Account> {
+  const reply = await context.request.post(path, { data });
+  expect(reply.ok(), await reply.text()).toBe(true);
+  return { context, user: (await reply.json()).user };
 }
 
 /** Fills the sign-in form as a person does, and presses Enter. */
@@ -79,7 +116,7 @@ export async function signIn(page: Page, login: string, password: string) {
 }
 
 /** Publishes something without tapping through the composer; gives its number. */
-export async function publish({ context }: Person, post: object): Promise<number> {
+export async function publish({ context }: Account, post: object): Promise<number> {
   const reply = await context.request.post('/api/posts', { data: post });
   expect(reply.ok(), await reply.text()).toBe(true);
   return (await reply.json()).id;

@@ -17,13 +17,17 @@ async function freePort() {
   return port;
 }
 
-/** Starts a server of its own; `env` holds its settings, DATA_DIR among them. Resolves when it answers. */
+/** Starts a server of its own; `env` holds its settings, DATA_DIR among them. Resolves when it answers. Tests use the fixture `ownServer`. */
 export async function startServer(env: Record<string, string>): Promise<Server> {
   const port = env.PORT ?? String(await freePort());
-  const server: ChildProcess = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...process.env, ...env, PORT: port },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+  const server: ChildProcess = spawn(
+    process.execPath,
+    process.env.SERVER_BUNDLE ? [process.env.SERVER_BUNDLE] : ['--import', 'tsx', 'server/main.ts'],
+    {
+      env: { ...process.env, ...env, PORT: port },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    },
+  );
   const ended = once(server, 'exit');
   await Promise.race([
     once(server.stdout as NodeJS.ReadableStream, 'data'),
