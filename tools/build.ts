@@ -5,7 +5,6 @@ import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
 import { fetchCascade } from './cascade';
-import { glyphs } from './glyphs';
 import { makeIcons } from './icons';
 import { makeSounds } from './sounds';
 import { makeStickers } from './stickers';
@@ -118,7 +117,7 @@ export async function buildClient({ dev = false } = {}) {
     plugins: [...plugins, sharedFirstChunk(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
   });
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
-  await build({ ...styles, entryPoints: [join(client, 'main.css')], plugins: [glyphs(read('assets/icons.svg'))] });
+  await build({ ...styles, entryPoints: [join(client, 'main.css')], loader: { '.ttf': 'dataurl' } });
   await build({ ...styles, entryPoints: findDocuments() });
   const head = await build({
     ...common,
