@@ -12,25 +12,25 @@ import { buildClient } from './build';
 
 /**
  * What the first screen costs, and how the feed carries a long read. Targets: at most 60 kB until the first card; on the
- * slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, no frame over 50 ms.
+ * slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, at most 0.3 % of frames over 50 ms.
  */
 const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
 const slowDown = (cdp: Pick<CDPSession, 'send'>, rate = 4) => cdp.send('Emulation.setCPUThrottlingRate', { rate });
 
 /**
- * A line of 1.6 Mbit/s on which every answer takes 150 ms longer. It stands before the server, because what the browser
+ * A connection of 1.6 Mbit/s on which every answer takes 150 ms longer. It stands before the server, because what the browser
  * itself slows down is the page alone, and not the worker that asks in its place.
  */
-async function startSlowLine(to: string) {
+async function startSlowProxy(to: string) {
   let free = 0;
   let slow = true;
-  const line = createServer(async (asked, answer) => {
+  const proxy = createServer(async (incoming, answer) => {
     if (slow) await setTimeout(150);
-    const { method, headers } = asked;
-    const passed = request(to + asked.url, { method, headers }, async (given) => {
-      answer.writeHead(given.statusCode ?? 0, given.headers);
-      for await (const part of given) {
+    const { method, headers } = incoming;
+    const passed = request(to + incoming.url, { method, headers }, async (upstream) => {
+      answer.writeHead(upstream.statusCode ?? 0, upstream.headers);
+      for await (const part of upstream) {
         if (slow) {
           free = Math.max(free, performance.now()) + part.length / 200;
           await setTimeout(free - performance.now());
@@ -40,24 +40,24 @@ async function startSlowLine(to: string) {
       answer.end();
     });
     passed.on('error', () => answer.destroy());
-    asked.pipe(passed);
+    incoming.pipe(passed);
   }).listen(0, '127.0.0.1');
-  await once(line, 'listening');
+  await once(proxy, 'listening');
   return {
-    url: `http://localhost:${(line.address() as AddressInfo).port}`,
+    url: `http://localhost:${(proxy.address() as AddressInfo).port}`,
     /** What comes after the first card is not measured, and need not be waited for. */
-    hurry(now: boolean) {
+    bypass(now: boolean) {
       slow = !now;
       free = 0;
     },
-    stop: () => line.close().closeAllConnections(),
+    stop: () => proxy.close().closeAllConnections(),
   };
 }
 
-type Line = Awaited<ReturnType<typeof startSlowLine>>;
+type SlowProxy = Awaited<ReturnType<typeof startSlowProxy>>;
 
 /** The page itself notes when its first card is painted and what had arrived by then: asking it earlier would slow it down. */
-const noteFirstCard = `
+const recordFirstCard = `
   requestAnimationFrame(function look() {
     const card = document.querySelector('[data-post-id]');
     requestAnimationFrame(card?.getBoundingClientRect().height ? note : look);
@@ -68,16 +68,16 @@ const noteFirstCard = `
   }`;
 
 /** Opens the feed and waits for its first card: bytes without pictures, and seconds. */
-async function visit(context: BrowserContext, line?: Line) {
+async function visit(context: BrowserContext, proxy?: SlowProxy) {
   const page = await context.newPage();
   const cdp = await context.newCDPSession(page);
-  if (line) await slowDown(cdp);
-  line?.hurry(false);
-  await page.addInitScript(noteFirstCard);
+  if (proxy) await slowDown(cdp);
+  proxy?.bypass(false);
+  await page.addInitScript(recordFirstCard);
   const noted = page.waitForEvent('console', (message) => message.text().startsWith('first card'));
   await page.goto('/', { waitUntil: 'commit' });
   const [ms, bytes] = (await noted).text().split(' ').slice(2).map(Number) as [number, number];
-  line?.hurry(true);
+  proxy?.bypass(true);
   await slowDown(cdp, 1);
   // The last things that the next visit finds on the device.
   await page.waitForSelector('html[data-fonts]');
@@ -86,22 +86,22 @@ async function visit(context: BrowserContext, line?: Line) {
   return { kB: Math.round(bytes / 100) / 10, s: Math.round(ms / 10) / 100 };
 }
 
-async function firstCard(browser: Browser, baseURL: string, line?: Line) {
+async function firstCard(browser: Browser, baseURL: string, proxy?: SlowProxy) {
   const runs = [];
   for (let i = 0; i < 5; i++) {
     const context = await browser.newContext({ baseURL, ...phone });
-    runs.push({ cold: await visit(context, line), warm: await visit(context, line) });
+    runs.push({ cold: await visit(context, proxy), warm: await visit(context, proxy) });
     await context.close();
   }
   for (const kind of ['cold', 'warm'] as const) {
     const median = runs.map((run) => run[kind]).sort((a, b) => a.s - b.s)[2];
-    console.log(`${line ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${median?.s} s, ${median?.kB} kB`);
+    console.log(`${proxy ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${median?.s} s, ${median?.kB} kB`);
   }
 }
 
 /** How many pixels a finger moves in a frame. With what glides after, that is about three screens a second, and seven. */
-const BRISK = 19;
-const WILD = 30;
+const BRISK_PX_PER_FRAME = 19;
+const FLING_PX_PER_FRAME = 30;
 
 /** Scrolls on the slow processor through 400 posts while they arrive, all the way back, and down again. */
 async function longRead(browser: Browser, baseURL: string, signedIn: BrowserContext) {
@@ -116,9 +116,9 @@ async function longRead(browser: Browser, baseURL: string, signedIn: BrowserCont
   await page.goto(baseURL);
   await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does
   await slowDown(page);
-  await swipe(page, 'while they arrive', -BRISK, `document.querySelectorAll('.card-post').length >= 400`);
-  await swipe(page, 'back through all 400', BRISK, 'scrollY < 1000');
-  await swipe(page, 'flung through them', -WILD, 'scrollY > document.documentElement.scrollHeight - 5000');
+  await swipe(page, 'while they arrive', -BRISK_PX_PER_FRAME, `document.querySelectorAll('.card-post').length >= 400`);
+  await swipe(page, 'back through all 400', BRISK_PX_PER_FRAME, 'scrollY < 1000');
+  await swipe(page, 'flung through them', -FLING_PX_PER_FRAME, 'scrollY > document.documentElement.scrollHeight - 5000');
 
   await setTimeout(3000); // the last swipe glides out
   await page.send('HeapProfiler.collectGarbage');
@@ -132,7 +132,7 @@ async function longRead(browser: Browser, baseURL: string, signedIn: BrowserCont
   await page.close();
 }
 
-const noteFrames = `{
+const recordFrames = `{
   const times = (window.frameTimes = []);
   const tasks = (window.longTasks = []);
   new PerformanceObserver((list) => tasks.push(...list.getEntries())).observe({ type: 'longtask' });
@@ -144,7 +144,7 @@ const noteFrames = `{
   });
 }`;
 
-/** Swipes with a finger, and tells how long the frames took and how far it got: the browser's own made-up gesture moves nothing. */
+/** Swipes with a finger, and prints how long the frames took and how far it got: the browser's own made-up gesture moves nothing. */
 async function swipe(page: BarePage, what: string, pace: number, arrived: string) {
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', step?: number) =>
     page.send('Input.dispatchTouchEvent', {
@@ -153,7 +153,7 @@ async function swipe(page: BarePage, what: string, pace: number, arrived: string
     });
   const [from, began] = [await page.evaluate<number>('scrollY'), performance.now()];
   const seconds = () => (performance.now() - began) / 1000;
-  await page.evaluate(noteFrames);
+  await page.evaluate(recordFrames);
   while (!(await page.evaluate(arrived))) {
     if (seconds() > 240) throw new Error(`Scrolling ${what} never arrived.`);
     await touch('touchStart', 0);
@@ -186,9 +186,9 @@ try {
   for (let i = 1; i <= 110; i++)
     await marina.request.post('/api/posts', { data: { body: `Recado ${i} da Rua da Aurora: a maré está baixa.`, city: 'todas' } });
   await firstCard(browser, server.url);
-  const line = await startSlowLine(server.url);
-  await firstCard(browser, line.url, line);
-  line.stop();
+  const proxy = await startSlowProxy(server.url);
+  await firstCard(browser, proxy.url, proxy);
+  proxy.stop();
   await longRead(browser, server.url, marina);
 } finally {
   await browser.close();

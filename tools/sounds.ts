@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-const RATE = 16_000;
+const SAMPLE_RATE_HZ = 16_000;
 const A4 = 440;
 
 /** A note by its distance from the middle A in half-tones, when it begins and how fast it fades, both in seconds. */
@@ -65,12 +65,12 @@ export function makeSounds(folder: string) {
 }
 
 function play(seconds: number, notes: Note[]) {
-  const wave = new Float64Array(seconds * RATE);
+  const wave = new Float64Array(seconds * SAMPLE_RATE_HZ);
   for (const [tone, start, fade, loud = 1] of notes) {
     const pitch = A4 * 2 ** (tone / 12);
-    for (let i = 0; i < fade * 6 * RATE; i++) {
-      const t = i / RATE;
-      const at = (Math.round(start * RATE) + i) % wave.length;
+    for (let i = 0; i < fade * 6 * SAMPLE_RATE_HZ; i++) {
+      const t = i / SAMPLE_RATE_HZ;
+      const at = (Math.round(start * SAMPLE_RATE_HZ) + i) % wave.length;
       wave[at] = (wave[at] ?? 0) + loud * bar(pitch, t) * Math.min(1, t / 0.006) * Math.exp(-t / fade);
     }
   }
@@ -93,8 +93,8 @@ function wav(wave: Float64Array) {
   file.writeUInt32LE(16, 16);
   file.writeUInt16LE(1, 20);
   file.writeUInt16LE(1, 22);
-  file.writeUInt32LE(RATE, 24);
-  file.writeUInt32LE(RATE * 2, 28);
+  file.writeUInt32LE(SAMPLE_RATE_HZ, 24);
+  file.writeUInt32LE(SAMPLE_RATE_HZ * 2, 28);
   file.writeUInt16LE(2, 32);
   file.writeUInt16LE(16, 34);
   file.write('data', 36);

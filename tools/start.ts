@@ -16,7 +16,7 @@ function startDev() {
     server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit', env: { ...process.env, DEV: '1' } });
   };
   const rebuild = () => buildClient({ dev: true }).then(serve, () => {}); // esbuild has said what is wrong
-  const soon = (work: () => unknown) => {
+  const debounce = (work: () => unknown) => {
     let timer: NodeJS.Timeout;
     return () => {
       clearTimeout(timer);
@@ -24,7 +24,7 @@ function startDev() {
     };
   };
   void rebuild();
-  watch('client', { recursive: true }, soon(rebuild));
-  watch('server', { recursive: true }, soon(serve));
+  watch('client', { recursive: true }, debounce(rebuild));
+  watch('server', { recursive: true }, debounce(serve));
   process.on('exit', () => server?.kill());
 }

@@ -21,9 +21,9 @@ export async function makeStickers(folder: string) {
   renameSync(unfinished, folder);
 }
 
-const SIDE = 160;
+const SIDE_PX = 160;
 const FRAMES = 30;
-const DELAY = 50; // milliseconds
+const FRAME_DELAY_MS = 50;
 
 /** Lets the parts of a drawing move in a loop. */
 async function film(slug: string, emoji: string) {
@@ -33,11 +33,11 @@ async function film(slug: string, emoji: string) {
   ).flatMap((part) => part.split(/(?<=>)/));
   const frames = Array.from({ length: FRAMES }, (_, i) => {
     const art = loops[slug]?.(i / FRAMES, parts);
-    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${SIDE}" height="${SIDE}" viewBox="-3 -3 42 42">${art}</svg>`;
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${SIDE_PX}" height="${SIDE_PX}" viewBox="-3 -3 42 42">${art}</svg>`;
     return sharp(Buffer.from(drawing)).png().toBuffer();
   });
   return sharp(await Promise.all(frames), { join: { animated: true } })
-    .gif({ loop: 0, delay: Array(FRAMES).fill(DELAY), colours: 16, dither: 0, effort: 7 })
+    .gif({ loop: 0, delay: Array(FRAMES).fill(FRAME_DELAY_MS), colours: 16, dither: 0, effort: 7 })
     .toBuffer();
 }
 
