@@ -3,10 +3,12 @@ import { join } from 'node:path';
 import { ensureBrowser } from './browser';
 import { buildClient } from './build';
 import { check } from './check';
+import { fetchPhotographs } from './photographs';
 
 // `npm test -- feed` runs the tests of one folder or file, without the checks.
 const only = process.argv.slice(2);
 ensureBrowser();
+fetchPhotographs();
 if (!only.length && !check()) process.exit(1);
 await buildClient();
 const run = spawnSync(join('node_modules', '.bin', 'playwright'), ['test', ...only], {

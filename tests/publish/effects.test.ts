@@ -1,7 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import sharp from 'sharp';
 import type { VoraleLiveEffects } from '../../client/publish/effects';
+import { photographPath } from '../../tools/photographs';
 import { bundle } from '../support/bundle';
 import { expect, test } from '../support/fixtures';
 import type { findWrongColours } from './colours';
@@ -91,11 +93,46 @@ test('glasses sit on the eyes and follow them, also in a mirrored picture; only 
   await expect.poll(() => page.workers()).toEqual([]);
 });
 
+test('glasses find the eyes in a real photograph, and a picture without a face moves nothing', async ({ guest }) => {
+  const { page } = await guest();
+  await openPage(page);
+  const portrait = sharp(photographPath('astronaut.png'));
+  const cases = [
+    { picture: sharp(photographPath('chelsea.png')).resize(288, 512), eyes: null },
+    { picture: portrait.clone().extract({ left: 30, top: 0, width: 288, height: 512 }), eyes: [194, 102] },
+    { picture: portrait.clone().extract({ left: 150, top: 0, width: 288, height: 512 }), eyes: [74, 102] },
+  ];
+  for (const { picture, eyes } of cases) {
+    const found = await page.evaluate(
+      async (bytes) => {
+        const source = Object.assign(document.createElement('canvas'), { width: 288, height: 512 });
+        const video = document.querySelector('video') as HTMLVideoElement;
+        video.srcObject = source.captureStream();
+        source.getContext('2d')?.drawImage(await createImageBitmap(new Blob([new Uint8Array(bytes)])), 0, 0);
+        await video.play();
+        const { engine } = window.VoraleLiveEffects.criar(video);
+        engine.setEffect('oculos_aviador');
+        // The detector's first message says that it is ready; each later one answers a frame.
+        let messages = 0;
+        await new Promise<void>((resolve) => engine.tracker.pico?.addEventListener('message', () => ++messages === 3 && resolve()));
+        engine.renderFrame(0);
+        engine.destroy();
+        if (engine.tracker.ultimaDeteccao < 0) return null;
+        const { data } = (engine.overlay.getContext('2d') as CanvasRenderingContext2D).getImageData(0, 0, 288, 512);
+        const drawn = Array.from({ length: 288 * 512 }, (_, i) => i).filter((i) => data[4 * i + 3]);
+        return [drawn.map((i) => i % 288), drawn.map((i) => i / 288)].map((all) => all.reduce((a, b) => a + b) / all.length);
+      },
+      [...(await picture.jpeg().toBuffer())],
+    );
+    expect(found).toEqual(eyes && eyes.map((pixels) => expect.closeTo(pixels, -1.2))); // within 8 px
+  }
+});
+
 test('colour filters turn each colour into the one that their formulas say, and have simple substitutes without WebGL', async ({
   guest,
 }) => {
   const { page } = await guest();
-  await openPage(page, `import { findWrongColours } from './colours'; Object.assign(window, { findWrongColours })`);
+  await openPage(page, `import { findWrongColours } from '../tests/publish/colours'; Object.assign(window, { findWrongColours })`);
   for (const webgl of ['there', 'lost', 'missing'] as const)
     expect(await page.evaluate((state) => window.findWrongColours(state), webgl), webgl).toEqual([]);
 });

@@ -15,9 +15,9 @@ export async function photo(request: APIRequestContext, width: number, height: n
 }
 
 /** Makes a clip on disk; gives its path. */
-export function clip(name: string, seconds: number, size = '180x320') {
+export function clip(name: string, seconds: number, size = '180x320', codec = 'libx264') {
   const file = test.info().outputPath(name);
-  const picture = ['-f', 'lavfi', '-i', `testsrc=size=${size}:rate=5:duration=${seconds}`, '-pix_fmt', 'yuv420p', '-c:v', 'libx264'];
+  const picture = ['-f', 'lavfi', '-i', `testsrc=size=${size}:rate=5:duration=${seconds}`, '-pix_fmt', 'yuv420p', '-c:v', codec];
   execFileSync(ffmpeg, ['-v', 'error', ...picture, file]);
   return file;
 }

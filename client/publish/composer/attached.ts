@@ -52,7 +52,7 @@ function clipBlock() {
   const address = pending.clip?.preview ?? pending.clip?.url;
   return html`
     <figure class="clip-block">
-      ${address ? html`<video src="${address}" controls autoplay loop muted playsinline></video>` : icon('clapperboard')}
+      ${address ? html`<video src="${address}" controls autoplay loop muted playsinline></video>` : html`<p class="no-preview">${icon('clapperboard')}A prévia aparece depois do envio.</p>`}
       ${!pending.midiaEnviando && html`<button class="icon-btn" name="drop" aria-label="Remover clipe">${icon('x', 'small')}</button>`}
       <span class="tag">Clipe</span>
     </figure>`;

@@ -20,7 +20,7 @@ export async function prepararVideoComposer(file: File) {
   if (!measure) return;
   replaceClip({
     file,
-    preview: URL.createObjectURL(file),
+    preview: measure.width ? URL.createObjectURL(file) : null, // without a frame size the browser would play the sound alone
     key: null,
     url: null,
     poster: null,
@@ -54,6 +54,14 @@ export function replaceClip(clip: Clip | null) {
   rotuloMidia(rotuloFotos());
   desenharMidiaComposer();
   atualizarBotaoPublicar();
+}
+
+/** For a clip whose local file turns out not to play: the converted copy is shown once it is uploaded. */
+export function dropLocalPreview() {
+  if (!pending.clip?.preview) return;
+  URL.revokeObjectURL(pending.clip.preview);
+  pending.clip.preview = null;
+  desenharMidiaComposer();
 }
 
 export function removerVideoComposer() {

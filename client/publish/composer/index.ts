@@ -7,7 +7,7 @@ import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { composer, text } from '../field';
 import { toggleMark } from './attached';
-import { enviarVideoCurto, removerVideoComposer } from './clip';
+import { dropLocalPreview, enviarVideoCurto, removerVideoComposer } from './clip';
 import { aplicarTipo } from './kinds';
 import { pickMedia, startMedia } from './media';
 import { pending } from './pending';
@@ -33,6 +33,7 @@ function closeComposer() {
   delete document.documentElement.dataset.writing;
   text.blur(); // or the next tap on it would open nothing
   text.scrollTop = 0;
+  composer.querySelector('video')?.pause(); // its controls are hidden now
   before?.leave();
   if (before) scrollTo(0, before.height);
   before = undefined;
@@ -86,6 +87,7 @@ startMedia(() => {
 });
 followKeyboard();
 onNavigation(closeComposer);
+composer.addEventListener('error', ({ target }) => target instanceof HTMLVideoElement && dropLocalPreview(), true);
 composer.addEventListener('input', keepRest);
 composer.addEventListener('keydown', (event) => {
   if (event.key === 'Escape') closeComposer();

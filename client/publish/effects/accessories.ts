@@ -56,7 +56,7 @@ function drawAviators(pen: CanvasRenderingContext2D, i: number, { cx, w: fw, eye
     curve(0.5, -0.12, 0.14, 0);
     const glass = pen.createLinearGradient(0, ly, 0, ly + lensH);
     glass.addColorStop(0, 'rgb(18 26 36 / 0.82)');
-    glass.addColorStop(0.62, 'rgb(8 14 22 / 0.62)');
+    glass.addColorStop(0.55, 'rgb(8 14 22 / 0.62)');
     glass.addColorStop(1, 'rgb(18 26 36 / 0.78)');
     pen.fillStyle = glass;
     pen.fill();

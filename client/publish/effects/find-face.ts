@@ -16,6 +16,9 @@ declare const pico: {
 declare function importScripts(address: string): void;
 
 const WIDTH = 240;
+const MIN_SCORE = 40;
+/** Brings this cascade's scores to the scale of `MIN_SCORE`: it gives real faces 5 to 40, and stays under 4 without one. */
+const SCORE_SCALE = 8;
 const surface = new OffscreenCanvas(WIDTH, 1);
 const pen = surface.getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D;
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
@@ -44,7 +47,7 @@ function findFace({ frame, height }: Picture, classify: unknown): Box | null {
 
   const image = { pixels, nrows: height, ncols: WIDTH, ldim: WIDTH };
   const found = pico.run_cascade(image, classify, { shiftfactor: 0.12, minsize: 36, maxsize: 228, scalefactor: 1.15 });
-  const sure = pico.cluster_detections(found, 0.2).filter(([, , , score]) => score > 40);
+  const sure = pico.cluster_detections(found, 0.2).filter(([, , , score]) => score * SCORE_SCALE > MIN_SCORE);
   const best = sure.sort((a, b) => b[3] - a[3])[0];
   if (!best) return null;
   const [row, column, size] = best;

@@ -87,7 +87,8 @@ export function cutOfFrame(framing: Framing): Cut {
 export function cutOfMiddle(photo: Size, proporcao: string): Cut {
   if (proporcao === 'original') {
     const scale = Math.min(1, WIDEST / Math.max(photo.width, photo.height));
-    return { x: 0, y: 0, ...photo, output: { width: whole(photo.width * scale), height: whole(photo.height * scale) } };
+    const { width, height } = photo; // never spread: an ImageBitmap's size is not among its own properties
+    return { x: 0, y: 0, width, height, output: { width: whole(width * scale), height: whole(height * scale) } };
   }
   const output = { width: Math.min(WIDEST, photo.width), height: 0 };
   output.height = whole(output.width / proporcaoDe(proporcao));
