@@ -1,6 +1,6 @@
 import { $ } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { avisosDisponiveis, disablePush, enablePush, onPushChange, subscriptionHere } from '../../shell/push';
+import { avisosDisponiveis, disablePush, enablePush, onPushChange, onPushFailure, subscriptionHere } from '../../shell/push';
 import { icon } from '../../shell/ui/icon';
 
 /** Notices on this device while the app is closed: the row of the bell's panel. */
@@ -87,3 +87,8 @@ export async function cfgAlternarPush() {
     say('Nao foi possivel mudar os avisos agora.');
   }
 }
+
+// Why it did not work is worth more than that notices are off.
+onPushFailure((text) => {
+  for (const status of ['#cfg-push-status', '#aviso-push-status']) $(status)?.replaceChildren(text);
+});

@@ -1,11 +1,12 @@
 import { followKeyboard } from '../../../shell/dom/keyboard';
 import { leaveLayers } from '../../../shell/dom/layers';
-import { armarAvisosNaConversa, atualizarBotaoPush, enablePush } from '../../../shell/push';
+import { enablePush } from '../../../shell/push';
 import { state } from '../../../shell/state';
 import { prCarregarChamadas } from '../../calls';
 import { ligarVoz } from '../../calls/dial';
 import { chatCitar, chatIrPara, chatLimparResposta } from '../../chat/replies';
 import { prToast } from '../../format';
+import { armarAvisosNaConversa, atualizarBotaoPush } from '../../notices/push-prompts';
 import { loadConversas, prRenderLista } from '../list';
 import { drawUploads } from '../media/uploads';
 import { prCancelarAudio } from '../media/voice';

@@ -1,11 +1,12 @@
 import { $ } from '../../../shell/dom/query';
 import { onTap } from '../../../shell/dom/taps';
 import { html, put } from '../../../shell/html';
-import { atualizarBannerPushPapo, atualizarBotaoPush, enablePush } from '../../../shell/push';
+import { enablePush } from '../../../shell/push';
 import { api } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { carregarChamadasPendentes } from '../../calls';
 import { fmtMsgTime, prToast } from '../../format';
+import { atualizarBannerPushPapo, atualizarBotaoPush } from '../../notices/push-prompts';
 import { face, PA_ICONE, shortCount } from '../icons';
 import { renderPrMediaGuard } from '../media/pending';
 import type { Conversation } from '../records';
