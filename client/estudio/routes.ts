@@ -2,6 +2,6 @@ import type { Feature } from '../shell/feature';
 
 export const estudio: Feature = {
   views: [
-    { name: 'estudio', title: 'Estúdio', path: /^\/estudio$/, nav: '/estudio', open: async () => (await import('./frame')).showStudio() },
+    { name: 'estudio', title: 'Estúdio', path: /^\/estudio$/, nav: '/estudio', open: async () => (await import('./view')).showStudio() },
   ],
 };

@@ -1,21 +1,20 @@
 import { type Draft, keepDraft } from '../shell/device/draft';
-import { $ } from '../shell/dom/query';
+import { must } from '../shell/dom/query';
 import { onSession } from '../shell/session';
 
-/** The composer as the first screen has it: a field to write in. */
-export const composer = $('#composer') as HTMLElement;
-export const text = $<HTMLTextAreaElement>('#composer-text') as HTMLTextAreaElement;
+/** The closed composer of the first screen. `composer/` adds the rest when it is loaded. */
+export const composer = must('#composer');
+export const textField = must<HTMLTextAreaElement>('#composer-text');
 
-/** Something inside the composer. */
-export const part = <E extends HTMLElement = HTMLElement>(selector: string) => $(selector, composer) as E;
+export const inComposer = <E extends HTMLElement = HTMLElement>(selector: string) => must<E>(selector, composer);
 
-/** What the person has written and not published yet. */
+/** The signed-in user's unpublished post. */
 export let draft: Draft;
 
 export function startField() {
   onSession((user) => {
-    text.disabled = !user;
-    text.placeholder = user ? 'No que você está pensando?' : 'Entre para publicar na Vedaz Idezave…';
-    draft = keepDraft(text, 'post');
+    textField.disabled = !user;
+    textField.placeholder = user ? 'No que você está pensando?' : 'Entre para publicar na Vedaz Idezave…';
+    draft = keepDraft(textField, 'post');
   });
 }

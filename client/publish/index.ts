@@ -1,2 +1,5 @@
-/** What other features may call: the panel of emoji and stickers. */
+/** What other features may call: the panel of emoji and stickers, and the stories above the feed. */
 export * from './panel';
+
+export const loadStories = async () => (await import('./stories/strip')).loadStories();
+export const closeStory = async () => (await import('./stories/viewer')).closeStory();

@@ -38,10 +38,10 @@ export interface Story {
   seen: boolean;
   /** The author is in the dating section. */
   isVovovo: boolean;
-  /** Set when it is a lasting photo of the dating section: it stands in for a story, and has none of its numbers. */
+  /** Set for a permanent dating photo, which stands in for a story and has no statistics. */
   vovovoPhotoId?: number;
   synthetic: boolean;
-  /** The signs that the reader has given it, and the hearts of all, as far as they are known. */
+  /** The reader's reactions and the number of hearts, once they are known. */
   mine?: string[];
   hearts?: number;
 }
@@ -55,7 +55,7 @@ export interface StoryGroup {
   isVovovo: boolean;
   vovovoAge: number | null;
   vovovoVerified: boolean;
-  /** There is no story behind it, only a lasting photo. */
+  /** There is no story behind it, only a permanent dating photo. */
   synthetic: boolean;
   items: Story[];
 }
@@ -64,7 +64,7 @@ export interface Interactions {
   /** For the author alone. */
   views: number;
   counts: Record<string, number>;
-  /** The signs that the reader has given. */
+  /** The reader's reactions. */
   mine: string[];
 }
 

@@ -2,7 +2,7 @@ import type { Feature } from '../shell/feature';
 import { state } from '../shell/state';
 import { loadComposer, startComposer } from './start';
 
-/** The field at the top of the feed is part of the first screen; all that it grows into comes later. */
+/** The closed composer and the strip's first tile are part of the first screen; the rest is loaded later. */
 export const publish: Feature = {
   start: startComposer,
   taps: {

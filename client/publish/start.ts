@@ -2,20 +2,20 @@ import { showSignInHint } from '../shell/account/guest';
 import { $ } from '../shell/dom/query';
 import { onTap } from '../shell/dom/taps';
 import { state } from '../shell/state';
-import { startField, text } from './field';
+import { startField, textField } from './field';
 
-/** All that the field at the top of the feed grows into. It comes with the first touch, or once the first screen stands. */
+/** The open composer's code: loaded on the first tap, or once the first screen is drawn. */
 export const loadComposer = () => import('./composer');
 
 export function startComposer() {
   startField();
-  text.addEventListener('focus', async () => (await loadComposer()).openComposer());
-  onTap('.signed-in #composer button', async () => (await loadComposer()).press);
+  textField.addEventListener('focus', async () => (await loadComposer()).openComposer());
+  onTap('.signed-in #composer button', async () => (await loadComposer()).handleTap);
   onTap('.guest #composer', async () => () => showSignInHint('publicar'));
 
-  // "Publicar" in the bottom bar leads to the feed, where a member goes on writing; a guest is invited.
+  // "Publicar" in the bottom bar leads to the feed, where the composer gets the focus; a guest is invited.
   $('#nav-publish')?.addEventListener('click', (event) => {
-    if (state.user) return requestAnimationFrame(() => text.focus());
+    if (state.user) return requestAnimationFrame(() => textField.focus());
     event.preventDefault();
     void showSignInHint('publicar');
   });

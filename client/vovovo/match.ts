@@ -2,10 +2,10 @@ import type { StoryGroup } from '../publish/records';
 import { element, html } from '../shell/html';
 import { showSheet } from '../shell/sheet';
 import { state } from '../shell/state';
-import { gerarAvatar } from '../shell/ui/avatar';
+import { face } from '../shell/ui/avatar';
 import './match.css';
 
-/** Tells two people who sent each other an arrow; from here they can talk. */
+/** Shows the match of two people who sent each other an arrow, with a button that opens their conversation. */
 export function mostrarVovovoMatch(
   { author_sub, author_name, author_picture }: Pick<StoryGroup, 'author_sub' | 'author_name' | 'author_picture'>,
   match: { name?: string; picture?: string | null } = {},
@@ -17,10 +17,10 @@ export function mostrarVovovoMatch(
         <p aria-hidden="true">💘 🏹 💘</p>
         <h2 class="warm" id="vovovo-match-title">Deu match!</h2>
         <p>Você e <b id="vovovo-match-name"><bdi>${name}</bdi></b> se flecharam — agora é chamar no Devu Vave.</p>
-        <div class="pair">
-          <span class="avatar"><img src="${state.user?.picture || gerarAvatar(state.user?.name || 'Você')}" alt="Você" width="96" height="96"></span>
-          <span aria-hidden="true">❤️</span>
-          <span class="avatar"><img src="${match.picture || author_picture || gerarAvatar(author_name)}" alt="Par" width="96" height="96"></span>
+        <div class="pair" aria-hidden="true">
+          <span class="avatar">${face(state.user?.name || 'Você', state.user?.picture, 96)}</span>
+          <span>❤️</span>
+          <span class="avatar">${face(name, match.picture || author_picture, 96)}</span>
         </div>
         <button class="btn wide" type="button" data-papo-sub="${author_sub}">💬 Chamar no Devu Vave</button>
         <button class="btn quiet wide">Continuar no Vovovo</button>

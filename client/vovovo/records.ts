@@ -1,8 +1,8 @@
-/** What somebody tells in the dating section about themselves. */
+/** A member's dating profile. */
 export interface VovovoPerfil {
-  /** Others get to see it. */
+  /** Visible to others. */
   enabled: boolean;
-  /** Between 18 and 99 wherever others get to see it. */
+  /** Between 18 and 99 whenever it is enabled. */
   age: number | null;
   gender: '' | 'mulher' | 'homem' | 'outro';
   /** Whom the person wants to see. */
@@ -15,6 +15,6 @@ export interface VovovoPerfil {
   max_km: number;
   /** The main photo stands above the city's feed. */
   show_in_plaza: boolean;
-  /** A selfie has shown that it is them. */
+  /** Verified by a selfie. */
   verified: boolean;
 }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
-import { cutOfFrame, cutOfMiddle, type Framing, frameFor, moveTo, proporcaoDe, zoomTo } from '../../client/publish/framing/frame';
+import { centerCrop, type Framing, framedCrop, frameFor, moveTo, proporcaoDe, zoomTo } from '../../client/publish/framing/geometry';
 import { photographPath } from '../../tools/photographs';
 import { clip } from '../support/files';
 import { expect, type Person, test } from '../support/fixtures';
@@ -348,12 +348,12 @@ test('a frame never shows what lies behind the photo, and its cut is never enlar
   expect(moveTo(wide, -999, -9)).toMatchObject({ x: -280, y: 0 });
 
   const middle = moveTo(wide, -140, 0);
-  expect(cutOfFrame(middle)).toMatchObject({ x: 700, width: 1600, height: 2000, output: { width: 1080, height: 1350 } });
+  expect(framedCrop(middle)).toMatchObject({ x: 700, width: 1600, height: 2000, output: { width: 1080, height: 1350 } });
   const close = zoomTo(middle, 2);
-  expect(cutOfFrame(close)).toMatchObject({ x: 1100, y: 500, width: 800, height: 1000, output: { width: 800, height: 1000 } });
+  expect(framedCrop(close)).toMatchObject({ x: 1100, y: 500, width: 800, height: 1000, output: { width: 800, height: 1000 } });
   expect(zoomTo(close, Number.NaN).zoom).toBe(1);
 
-  const cuts: [width: number, height: number, format: string, cut: number[]][] = [
+  const cuts: [width: number, height: number, format: string, crop: number[]][] = [
     [3000, 2000, '4:5', [700, 0, 1600, 2000, 1080, 1350]],
     [1000, 500, '4:5', [300, 0, 400, 500, 1000, 1250]],
     [4000, 3000, 'original', [0, 0, 4000, 3000, 1080, 810]],
@@ -361,7 +361,7 @@ test('a frame never shows what lies behind the photo, and its cut is never enlar
     [1000, 2000, '16:9', [0, 718.5, 1000, 563, 1000, 563]],
   ];
   for (const [width, height, format, expected] of cuts) {
-    const { output, ...cut } = cutOfMiddle({ width, height }, format);
+    const { output, ...cut } = centerCrop({ width, height }, format);
     const sizes = [cut.x, cut.y, cut.width, cut.height, output.width, output.height];
     expect(sizes.map((size) => Math.round(10 * size) / 10 + 0)).toEqual(expected);
   }

@@ -98,7 +98,7 @@ test('glasses find the eyes in a real photograph, and a picture without a face m
   await openPage(page);
   const portrait = sharp(photographPath('astronaut.png'));
   const cases = [
-    { picture: sharp(photographPath('chelsea.png')).resize(288, 512), eyes: null },
+    { picture: sharp(photographPath('chelsea.png')).resize(288, 512), eyes: undefined },
     { picture: portrait.clone().extract({ left: 30, top: 0, width: 288, height: 512 }), eyes: [194, 102] },
     { picture: portrait.clone().extract({ left: 150, top: 0, width: 288, height: 512 }), eyes: [74, 102] },
   ];
@@ -117,14 +117,14 @@ test('glasses find the eyes in a real photograph, and a picture without a face m
         await new Promise<void>((resolve) => engine.tracker.pico?.addEventListener('message', () => ++messages === 3 && resolve()));
         engine.renderFrame(0);
         engine.destroy();
-        if (engine.tracker.ultimaDeteccao < 0) return null;
+        if (engine.tracker.ultimaDeteccao < 0) return;
         const { data } = (engine.overlay.getContext('2d') as CanvasRenderingContext2D).getImageData(0, 0, 288, 512);
         const drawn = Array.from({ length: 288 * 512 }, (_, i) => i).filter((i) => data[4 * i + 3]);
         return [drawn.map((i) => i % 288), drawn.map((i) => i / 288)].map((all) => all.reduce((a, b) => a + b) / all.length);
       },
       [...(await picture.jpeg().toBuffer())],
     );
-    expect(found).toEqual(eyes && eyes.map((pixels) => expect.closeTo(pixels, -1.2))); // within 8 px
+    expect(found).toEqual(eyes?.map((pixels) => expect.closeTo(pixels, -1.2))); // within 8 px
   }
 });
 

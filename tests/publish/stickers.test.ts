@@ -167,7 +167,7 @@ test('what fails is said, and nobody reaches the stickers of others', async ({ s
   await page.route('**/api/stickers', (route) => route.abort(), { times: 1 });
   await openPanel(page, 'Minhas');
   await expect(page.getByText('Não deu para carregar suas figurinhas.')).toBeVisible();
-  await page.getByRole('tab', { name: 'Minhas' }).click();
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
   await expect(page.getByTitle('Enviar figurinha')).toBeVisible();
 
   await page.getByRole('button', { name: 'Criar figurinha' }).click();

@@ -1,16 +1,24 @@
-import { showSignInHint } from '../../shell/account/guest';
 import { carregarSelo, limiteDeClipe, medirVideo } from '../../shell/device/video';
 import { fmtDuracao } from '../../shell/format';
-import { enviarArquivoComProgresso } from '../../shell/request';
+import type { UploadResult } from '../../shell/records';
+import { isUnauthorized, showError, upload } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
-import { text } from '../field';
-import { atualizarBotaoPublicar, desenharMidiaComposer, hasPhotos, limparEnvio, pintarEnvio, rotuloFotos, rotuloMidia } from './attached';
-import { CAPTION } from './kinds';
+import { textField } from '../field';
+import {
+  atualizarBotaoPublicar,
+  desenharMidiaComposer,
+  hasPhotos,
+  limparEnvio,
+  pintarEnvio,
+  rotuloFotos,
+  rotuloMidia,
+} from './attachments';
+import { CLIP_PLACEHOLDER } from './kinds';
 import { type Clip, pending } from './pending';
 
-const LARGEST = 20 * 1024 * 1024;
+const MAX_CLIP_BYTES = 20 * 1024 * 1024;
 
-/** Attaches a clip. It is not sent yet: people look at it first. */
+/** Attaches a clip for preview; the publish button uploads it. */
 export async function prepararVideoComposer(file: File) {
   if (hasPhotos()) return avisoRapido('Envie um vídeo curto ou fotos, não os dois.');
   pending.midiaEnviando = true; // nothing else can be chosen while this one is measured
@@ -28,12 +36,12 @@ export async function prepararVideoComposer(file: File) {
     largura: measure.width,
     altura: measure.height,
   });
-  text.placeholder = CAPTION;
+  textField.placeholder = CLIP_PLACEHOLDER;
 }
 
 /** Its size and length, or none when it is too large or too long for this person. */
 async function measureClip(file: File) {
-  if (file.size > LARGEST) {
+  if (file.size > MAX_CLIP_BYTES) {
     avisoRapido('Clipe muito grande (máx. 20 MB).');
     return null;
   }
@@ -80,34 +88,37 @@ export async function enviarVideoCurto(): Promise<boolean> {
   form.append('image', clip.file);
   form.append('target', 'reel');
   try {
-    const { ok, status, data } = await enviarArquivoComProgresso('/api/upload', form, showProgress);
-    if (status === 401) {
-      limparEnvio();
-      rotuloMidia(rotuloFotos());
-      void showSignInHint('publicar');
-    } else if (!ok || !data.key) throw new Error('recusado');
-    else {
-      clip.key = data.key;
-      clip.url = data.url ?? null;
-      clip.poster = data.posterUrl ?? null;
-      clip.duracao = Math.max(1, Math.round(data.duration || clip.duracao));
-      clip.largura = Math.round(data.width || clip.largura);
-      clip.altura = Math.round(data.height || clip.altura);
-      pintarEnvio({ texto: 'Vídeo pronto para publicar ✓', pct: 100, estado: 'ok' });
-      rotuloMidia(rotuloFotos());
-      text.placeholder = CAPTION;
-    }
+    const reply = await upload<UploadResult>('/api/upload', form, { onProgress: showProgress });
+    if (!reply.key) throw new Error('The reply has no media key');
+    clip.key = reply.key;
+    clip.url = reply.url ?? null;
+    clip.poster = reply.posterUrl ?? null;
+    clip.duracao = Math.max(1, Math.round(reply.duration || clip.duracao));
+    clip.largura = Math.round(reply.width || clip.largura);
+    clip.altura = Math.round(reply.height || clip.altura);
+    pintarEnvio({ texto: 'Vídeo pronto para publicar ✓', pct: 100, estado: 'ok' });
+    rotuloMidia(rotuloFotos());
+    textField.placeholder = CLIP_PLACEHOLDER;
   } catch (error) {
-    const { message } = error as Error;
-    pintarEnvio({ texto: message === 'cancelado' ? 'Envio cancelado' : 'Não foi possível enviar o vídeo', pct: 0, estado: 'erro' });
-    rotuloMidia('Tentar de novo');
-    avisoRapido(message === 'rede' ? 'Sem conexão com o servidor. Tente de novo.' : 'Falha no envio do clipe. Tente de novo.');
+    showFailure(error);
   } finally {
     pending.midiaEnviando = false;
     atualizarBotaoPublicar();
     desenharMidiaComposer();
   }
   return !!clip.key;
+}
+
+function showFailure(error: unknown) {
+  if (isUnauthorized(error)) {
+    limparEnvio();
+    rotuloMidia(rotuloFotos());
+    return showError(error, 'publicar');
+  }
+  const transportError = error instanceof TypeError && error.cause instanceof Error ? error.cause.message : '';
+  pintarEnvio({ texto: transportError === 'cancelado' ? 'Envio cancelado' : 'Não foi possível enviar o vídeo', pct: 0, estado: 'erro' });
+  rotuloMidia('Tentar de novo');
+  avisoRapido(transportError === 'rede' ? 'Sem conexão com o servidor. Tente de novo.' : 'Falha no envio do clipe. Tente de novo.');
 }
 
 function showProgress(fraction: number) {

@@ -5,38 +5,38 @@ import { openLayer } from '../../shell/dom/layers';
 import { onNavigation } from '../../shell/router';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
-import { composer, text } from '../field';
-import { toggleMark } from './attached';
+import { composer, textField } from '../field';
+import { toggleMark } from './attachments';
 import { dropLocalPreview, enviarVideoCurto, removerVideoComposer } from './clip';
+import { city, restoreCity, restoreDraft, saveDraft, showCity } from './draft';
 import { aplicarTipo } from './kinds';
 import { pickMedia, startMedia } from './media';
 import { pending } from './pending';
-import { forgetUnsent, removePhoto, sendAgain } from './photos';
+import { discardFailedPhotos, removePhoto, retryPhotos } from './photos';
 import { addOption, togglePoll } from './poll';
 import { publish } from './publish';
-import { city, keepRest, restore, restoreCity, showCity } from './rest';
 
 const phone = matchMedia('(width < 48rem)');
-/** On a phone the composer takes the whole screen; this is how the feed lay before. */
-let before: { height: number; leave(): void } | undefined;
+/** Set while the composer fills a phone's screen: the feed's scroll position, and the end of its history entry. */
+let fullScreen: { scrollY: number; leave(): void } | undefined;
 
 export function openComposer() {
   if ('open' in composer.dataset) return;
-  if (phone.matches) before = { height: scrollY, leave: openLayer(closeComposer) };
+  if (phone.matches) fullScreen = { scrollY, leave: openLayer(closeComposer) };
   composer.dataset.open = '';
   document.documentElement.dataset.writing = ''; // a phone shows nothing else meanwhile
 }
 
-/** Makes it a single field again. What it holds stays. */
+/** Collapses it to one field. Its content stays. */
 function closeComposer() {
   delete composer.dataset.open;
   delete document.documentElement.dataset.writing;
-  text.blur(); // or the next tap on it would open nothing
-  text.scrollTop = 0;
+  textField.blur(); // or the next tap on it would open nothing
+  textField.scrollTop = 0;
   composer.querySelector('video')?.pause(); // its controls are hidden now
-  before?.leave();
-  if (before) scrollTo(0, before.height);
-  before = undefined;
+  fullScreen?.leave();
+  if (fullScreen) scrollTo(0, fullScreen.scrollY);
+  fullScreen = undefined;
 }
 
 const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
@@ -44,8 +44,8 @@ const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
   kind: ({ value }) => aplicarTipo(value),
   media: pickMedia,
   remove: ({ value }) => removePhoto(Number(value)),
-  drop: () => (pending.clip ? removerVideoComposer() : forgetUnsent()),
-  retry: () => (pending.clip ? enviarVideoCurto() : sendAgain()),
+  drop: () => (pending.clip ? removerVideoComposer() : discardFailedPhotos()),
+  retry: () => (pending.clip ? enviarVideoCurto() : retryPhotos()),
   sensitive: ({ value }) => toggleMark(value),
   poll: togglePoll,
   option: addOption,
@@ -54,17 +54,16 @@ const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
   publish: () => publish(closeComposer),
 };
 
-/** What a tap on one of the composer's buttons does. */
-export async function press(button: HTMLElement) {
+export async function handleTap(button: HTMLElement) {
   const { name } = button as HTMLButtonElement;
   if (name !== 'close' && name !== 'media') openComposer();
   await taps[name]?.(button as HTMLButtonElement);
-  keepRest();
+  saveDraft();
 }
 
 async function pickEmoji(button: HTMLButtonElement) {
   const { abrirMidiaPop, inserirNoCampo } = await import('../panel');
-  abrirMidiaPop(button, { apenasEmoji: true, onEmoji: (emoji) => inserirNoCampo(text, emoji) });
+  abrirMidiaPop(button, { apenasEmoji: true, onEmoji: (emoji) => inserirNoCampo(textField, emoji) });
 }
 
 function fillCities() {
@@ -75,20 +74,20 @@ function fillCities() {
 
 fillCities();
 onCity(fillCities);
-restore();
-let writer = state.user?.sub;
+restoreDraft();
+let authorSub = state.user?.sub;
 onSession((user) => {
-  if (user?.sub !== writer) restore();
-  writer = user?.sub;
+  if (user?.sub !== authorSub) restoreDraft();
+  authorSub = user?.sub;
 });
 startMedia(() => {
   openComposer();
-  keepRest();
+  saveDraft();
 });
 followKeyboard();
 onNavigation(closeComposer);
 composer.addEventListener('error', ({ target }) => target instanceof HTMLVideoElement && dropLocalPreview(), true);
-composer.addEventListener('input', keepRest);
+composer.addEventListener('input', saveDraft);
 composer.addEventListener('keydown', (event) => {
   if (event.key === 'Escape') closeComposer();
 });

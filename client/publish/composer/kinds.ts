@@ -1,8 +1,8 @@
 import { tipoDoPost } from '../../feed';
-import { composer, part, text } from '../field';
+import { composer, inComposer, textField } from '../field';
 import { pending } from './pending';
 
-export const CAPTION = 'Escreva uma legenda para o clipe…';
+export const CLIP_PLACEHOLDER = 'Escreva uma legenda para o clipe…';
 
 /** What a post can be, by its key, in the order of the chips. */
 export const KINDS = {
@@ -24,8 +24,8 @@ export function aplicarTipo(kind: string) {
   const known = tipoDoPost(kind);
   pending.kind = known ? kind : 'post';
   for (const chip of composer.querySelectorAll<HTMLButtonElement>('[name=kind]')) chip.ariaPressed = String(chip.value === pending.kind);
-  part('.kind-hint').textContent = known?.dica ?? '';
-  part('.kind-hint').hidden = part('.neighborhood').hidden = !known;
-  if (known) text.placeholder = `${known.rotulo} — escreva aqui…`;
-  else text.placeholder = pending.clip?.key ? CAPTION : 'No que você está pensando?';
+  inComposer('.kind-hint').textContent = known?.dica ?? '';
+  inComposer('.kind-hint').hidden = inComposer('.neighborhood').hidden = !known;
+  if (known) textField.placeholder = `${known.rotulo} — escreva aqui…`;
+  else textField.placeholder = pending.clip?.key ? CLIP_PLACEHOLDER : 'No que você está pensando?';
 }

@@ -1,34 +1,34 @@
 import { runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { composer, part } from '../field';
+import { composer, inComposer } from '../field';
 import { prepararVideoComposer } from './clip';
 import { pending } from './pending';
 import { enviarFotoComposer } from './photos';
 
-const picker = () => part<HTMLInputElement>('input[type=file]');
+const picker = () => inComposer<HTMLInputElement>('input[type=file]');
 
 export const pickMedia = () => picker().click();
 
-/** Takes what somebody chose, pasted or dropped: the first video, or all of the photos. */
-async function takeMedia(files: File[]) {
+/** Attaches what was chosen, pasted or dropped: the first video, or all of the photos. */
+async function attachFiles(files: File[]) {
   if (!files.length) return;
-  if (pending.midiaEnviando || pending.publicando) return avisoRapido('Aguarde a mídia terminar de carregar e processar.');
+  if (pending.midiaEnviando || pending.isPublishing) return avisoRapido('Aguarde a mídia terminar de carregar e processar.');
   const video = files.find(({ type }) => type.startsWith('video/'));
   await (video ? prepararVideoComposer(video) : enviarFotoComposer(files));
 }
 
-/** `taken` runs when something was brought and again when it is attached. */
-export function startMedia(taken: () => void) {
-  const take = (files: Iterable<File>) => {
-    taken();
-    runIsolated(() => takeMedia([...files]).finally(taken));
+/** `onChange` runs when files arrive, and again when they are attached. */
+export function startMedia(onChange: () => void) {
+  const attach = (files: Iterable<File>) => {
+    onChange();
+    runIsolated(() => attachFiles([...files]).finally(onChange));
   };
 
   picker().addEventListener('change', () => {
     const files = [...(picker().files ?? [])];
     picker().value = ''; // the same file can be chosen again
-    take(files);
+    attach(files);
   });
 
   composer.addEventListener('paste', (event) => {
@@ -36,12 +36,12 @@ export function startMedia(taken: () => void) {
     // A table copied from another program comes as text and as its picture.
     if (!files.length || event.clipboardData?.getData('text/plain')) return;
     event.preventDefault();
-    take(files);
+    attach(files);
   });
 
-  const brings = (event: DragEvent) => !!state.user && !!event.dataTransfer?.types.includes('Files');
+  const hasFiles = (event: DragEvent) => !!state.user && !!event.dataTransfer?.types.includes('Files');
   composer.addEventListener('dragover', (event) => {
-    if (!brings(event)) return;
+    if (!hasFiles(event)) return;
     event.preventDefault();
     composer.dataset.drop = '';
   });
@@ -50,8 +50,8 @@ export function startMedia(taken: () => void) {
   });
   composer.addEventListener('drop', (event) => {
     delete composer.dataset.drop;
-    if (!brings(event)) return;
+    if (!hasFiles(event)) return;
     event.preventDefault();
-    take(event.dataTransfer?.files ?? []);
+    attach(event.dataTransfer?.files ?? []);
   });
 }

@@ -4,11 +4,11 @@ export interface Photo {
 }
 
 export interface Clip {
-  /** What was chosen; after a reload only what the server has of it is left. */
+  /** The chosen file; null after a reload, when only the uploaded copy is left. */
   file: File | null;
-  /** Where it plays on this device. */
+  /** An object URL of the file; null when this browser cannot play it. */
   preview: string | null;
-  /** These come once it is uploaded. */
+  /** From the upload's reply. */
   key: string | null;
   url: string | null;
   poster: string | null;
@@ -24,13 +24,13 @@ export const MAX_FOTOS = 4;
 export const pending = {
   kind: 'post',
   photos: [] as Photo[],
-  /** Photos that are framed already and did not get through. */
-  unsent: [] as File[],
+  /** Framed photos whose upload failed. */
+  failedPhotos: [] as File[],
   clip: null as Clip | null,
   /** Keys of `MARCAS_SENSIVEIS`. */
   sensitive: [] as string[],
-  /** Something is being measured, framed or sent, and nothing else can be chosen meanwhile. */
+  /** Something is being measured, framed or uploaded, and nothing else can be chosen meanwhile. */
   midiaEnviando: false,
-  /** The post itself is on its way. */
-  publicando: false,
+  /** The request that creates the post is running. */
+  isPublishing: false,
 };

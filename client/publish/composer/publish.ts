@@ -1,58 +1,52 @@
 import { highlight, loadFeed } from '../../feed';
-import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
-import { api, RequestFailure } from '../../shell/request';
+import { post, RequestFailure, showError } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
-import { composer, draft, text } from '../field';
+import { composer, draft, textField } from '../field';
 import type { NovoPost } from '../records';
-import { atualizarBotaoPublicar } from './attached';
+import { atualizarBotaoPublicar } from './attachments';
 import { enviarVideoCurto } from './clip';
+import { city, neighborhood, restoreDraft } from './draft';
 import { pending } from './pending';
-import { sendAgain } from './photos';
-import { collectPoll, isPollBegun } from './poll';
-import { city, neighborhood, restore } from './rest';
+import { retryPhotos } from './photos';
+import { collectPoll, hasPollInput } from './poll';
 
 /** Publishes what is written and attached. A clip is uploaded first, and published by the next tap. */
-export async function publish(published: () => void) {
+export async function publish(onPublished: () => void) {
   if (pending.midiaEnviando) return avisoRapido('Aguarde a mídia terminar de carregar e processar.');
-  if (pending.publicando) return;
+  if (pending.isPublishing) return;
   if (pending.clip && !pending.clip.key) {
     if (await enviarVideoCurto()) avisoRapido('Vídeo pronto ✓ Confira a prévia e toque em Publicar.');
     return;
   }
-  if (pending.unsent.length && !(await sendAgain())) return;
+  if (pending.failedPhotos.length && !(await retryPhotos())) return;
 
-  const post = typedPost();
-  if (!post.body && !post.poll && !post.imageKey && !post.videoKey) return text.focus();
-  const pollLeftOut = !post.poll && isPollBegun();
-  lock(true);
+  const newPost = readPost();
+  if (!newPost.body && !newPost.poll && !newPost.imageKey && !newPost.videoKey) return textField.focus();
+  const pollLeftOut = !newPost.poll && hasPollInput();
+  setLocked(true);
   try {
-    const reply = await api<{ id?: number; error?: string } | null>('/api/posts', {
-      method: 'POST',
-      body: JSON.stringify(post),
-      key: draft.key,
-    });
-    if (reply?.unauthorized) return void showSignInHint('publicar');
-    if (!reply || reply.error) throw new RequestFailure(reply?.error ?? '', reply);
+    const reply = await post<{ id: number } | null>('/api/posts', newPost, { key: draft.key });
+    if (!reply) throw new Error('The reply is no JSON');
     draft.drop();
-    restore();
-    published();
+    restoreDraft();
+    onPublished();
     await loadFeed(true);
     const card = $(`#feed [data-post-id="${reply.id}"]`);
     if (card) highlight(card); // the post may be in another city than the one that is being read
-    window.setTimeout(() => avisoRapido('Publicado ✓'), pollLeftOut ? 1800 : 0); // why there is no poll is read first
+    window.setTimeout(() => avisoRapido('Publicado ✓'), pollLeftOut ? 1800 : 0); // after the toast about the poll
   } catch (error) {
-    const told = error instanceof RequestFailure && error.message;
-    avisoRapido(told || 'Não foi possível publicar. Verifique sua conexão e tente novamente.');
+    if (error instanceof RequestFailure) showError(error, 'publicar');
+    else avisoRapido('Não foi possível publicar. Verifique sua conexão e tente novamente.');
   } finally {
-    lock(false);
+    setLocked(false);
   }
 }
 
-function typedPost(): NovoPost {
+function readPost(): NovoPost {
   const { photos, clip, kind, sensitive } = pending;
   return {
-    body: text.value.trim(),
+    body: textField.value.trim(),
     city: city().value,
     imageKey: photos[0]?.key ?? null,
     imageKeys: photos.map(({ key }) => key),
@@ -68,9 +62,9 @@ function typedPost(): NovoPost {
   };
 }
 
-/** What somebody changed while the post is on its way would be cleared with it, so nothing can be changed. */
-function lock(publishing: boolean) {
-  pending.publicando = text.readOnly = publishing;
-  for (const place of composer.querySelectorAll<HTMLElement>('.extras, .tools > :not([name=publish])')) place.inert = publishing;
+/** Edits made during the request would be cleared unpublished, so none are possible. */
+function setLocked(publishing: boolean) {
+  pending.isPublishing = textField.readOnly = publishing;
+  for (const section of composer.querySelectorAll<HTMLElement>('.extras, .tools > :not([name=publish])')) section.inert = publishing;
   atualizarBotaoPublicar();
 }

@@ -1,17 +1,17 @@
 import { MARCAS_SENSIVEIS } from '../../feed';
 import { add, element, html } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
-import { part, text } from '../field';
+import { inComposer, textField } from '../field';
 import { KINDS } from './kinds';
 import './composer.css';
 
-/** Builds what the field grows into. It shows once the composer is open, so it pushes nothing that is being read. */
-text.before(
+// These parts are hidden until the composer opens, so adding them does not move the feed.
+textField.before(
   element(
     html`<header class="view-head"><button class="icon-btn" name="close" aria-label="Fechar">${icon('x')}</button><h2>Nova publicação</h2></header>`,
   ),
 );
-text.after(
+textField.after(
   element(html`
     <div class="extras">
       <input type="file" multiple accept="image/jpeg,image/png,image/webp,video/mp4,video/webm,video/quicktime" hidden>
@@ -43,9 +43,9 @@ text.after(
     </div>`),
 );
 
-add(part('[name=media]'), html`${icon('clapperboard')}<span>Mídia</span>`);
+add(inComposer('[name=media]'), html`${icon('clapperboard')}<span>Mídia</span>`);
 add(
-  part('.tools'),
+  inComposer('.tools'),
   html`
     <button class="icon-btn" name="where" aria-expanded="false">${icon('map-pin')}<span>Onde</span></button>
     <button class="icon-btn" name="emoji" aria-label="Emojis e bandeiras">😊</button>

@@ -1,16 +1,15 @@
 export interface FilterContext {
   gl: WebGLRenderingContext;
-  /** Where the program takes each of a filter's numbers from. */
-  places: Record<string, WebGLUniformLocation | null>;
+  uniforms: Record<string, WebGLUniformLocation | null>;
 }
 
-const VERTEX = `
-attribute vec2 position, place;
+const VERTEX_SOURCE = `
+attribute vec2 position, uv;
 varying vec2 at;
-void main() { at = place; gl_Position = vec4(position, 0.0, 1.0); }`;
+void main() { at = uv; gl_Position = vec4(position, 0.0, 1.0); }`;
 
 /** One program serves all filters. They differ in numbers alone: a branch for each of them would cost every pixel time. */
-const PIXEL = `
+const FRAGMENT_SOURCE = `
 precision mediump float;
 varying vec2 at;
 uniform sampler2D picture;
@@ -35,8 +34,8 @@ void main() {
 
 type Triple = [red: number, green: number, blue: number];
 
-/** The numbers of one filter; these change nothing. */
-const PLAIN = {
+/** A filter's uniforms, at the values that change nothing. */
+const NEUTRAL = {
   /** How much of a grey picture it starts with. */
   grey: 0,
   scale: [1, 1, 1] as Triple,
@@ -51,7 +50,7 @@ const PLAIN = {
 };
 
 /** By the numbers of the catalogue, for a strength from 0 to 1. */
-const FILTERS: ((a: number) => Partial<typeof PLAIN>)[] = [
+const FILTERS: ((a: number) => Partial<typeof NEUTRAL>)[] = [
   () => ({}),
   (a) => ({ scale: [0.78, 1.08, 1.22], adjust: [1.1, 0.95, 1.18], times: [1 - 0.12 * a, 1, 1] }),
   (a) => ({ adjust: [0.75, 0.92, 0.95], tint: [0.78, 0.65, 0.42], tinted: 0.18 * a, times: [1, 1, 0.72] }),
@@ -73,12 +72,12 @@ const FILTERS: ((a: number) => Partial<typeof PLAIN>)[] = [
 // Two triangles that cover the surface: x, y on it and the place in the picture, whose first row is at the top.
 const QUAD = [-1, -1, 0, 1, 1, -1, 1, 1, -1, 1, 0, 0, 1, -1, 1, 1, -1, 1, 0, 0, 1, 1, 1, 0];
 
-/** Prepares a surface for the colour filters, or gives none where the graphics card cannot be had. */
+/** Prepares a canvas for the colour filters; null without WebGL. */
 export function criarContextoGL(canvas: HTMLCanvasElement): FilterContext | null {
   const gl = canvas.getContext('webgl', { alpha: false, antialias: false, premultipliedAlpha: false });
   if (!gl) return null;
   const program = gl.createProgram();
-  const compiled = [[gl.VERTEX_SHADER, VERTEX] as const, [gl.FRAGMENT_SHADER, PIXEL] as const].map(([kind, source]) => {
+  const compiled = [[gl.VERTEX_SHADER, VERTEX_SOURCE] as const, [gl.FRAGMENT_SHADER, FRAGMENT_SOURCE] as const].map(([kind, source]) => {
     const shader = gl.createShader(kind) as WebGLShader;
     gl.shaderSource(shader, source);
     gl.compileShader(shader);
@@ -97,7 +96,7 @@ export function criarContextoGL(canvas: HTMLCanvasElement): FilterContext | null
 
   gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
   gl.bufferData(gl.ARRAY_BUFFER, new Float32Array(QUAD), gl.STATIC_DRAW);
-  for (const [name, offset] of Object.entries({ position: 0, place: 8 })) {
+  for (const [name, offset] of Object.entries({ position: 0, uv: 8 })) {
     const attribute = gl.getAttribLocation(program, name);
     gl.enableVertexAttribArray(attribute);
     gl.vertexAttribPointer(attribute, 2, gl.FLOAT, false, 16, offset);
@@ -107,22 +106,22 @@ export function criarContextoGL(canvas: HTMLCanvasElement): FilterContext | null
   gl.bindTexture(gl.TEXTURE_2D, gl.createTexture());
   for (const side of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) gl.texParameteri(gl.TEXTURE_2D, side, gl.CLAMP_TO_EDGE);
   for (const size of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER]) gl.texParameteri(gl.TEXTURE_2D, size, gl.LINEAR);
-  const names = ['strength', ...Object.keys(PLAIN)];
-  return { gl, places: Object.fromEntries(names.map((name) => [name, gl.getUniformLocation(program, name)])) };
+  const names = ['strength', ...Object.keys(NEUTRAL)];
+  return { gl, uniforms: Object.fromEntries(names.map((name) => [name, gl.getUniformLocation(program, name)])) };
 }
 
 /** Draws the video's picture through a filter onto the prepared surface. */
-export function glRender({ gl, places }: FilterContext, video: HTMLVideoElement, filterIdx: number, strength: number) {
+export function _glRender({ gl, uniforms }: FilterContext, video: HTMLVideoElement, filterIdx: number, strength: number) {
   gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGB, gl.RGB, gl.UNSIGNED_BYTE, video);
-  for (const [name, value] of Object.entries({ strength, ...PLAIN, ...FILTERS[filterIdx]?.(strength) })) {
-    const place = places[name] ?? null;
-    if (typeof value === 'number') gl.uniform1f(place, value);
-    else gl.uniform3fv(place, value);
+  for (const [name, value] of Object.entries({ strength, ...NEUTRAL, ...FILTERS[filterIdx]?.(strength) })) {
+    const location = uniforms[name] ?? null;
+    if (typeof value === 'number') gl.uniform1f(location, value);
+    else gl.uniform3fv(location, value);
   }
   gl.drawArrays(gl.TRIANGLES, 0, 6);
 }
 
-/** What stands in for some filters without a graphics card: a colour over the whole picture. */
+/** The fallback of some filters without WebGL: a colour over the whole picture. */
 const TINTS: Record<string, string> = {
   cinema_teal: 'rgb(0 100 120 / 0.35)',
   vintage: 'rgb(180 130 60 / 0.3)',
@@ -135,14 +134,14 @@ const TINTS: Record<string, string> = {
 };
 
 /** Colours what is drawn already. Filters without a simple substitute leave it as it is. */
-export function corFallback2D(pen: CanvasRenderingContext2D, id: string, strength: number) {
+export function _corFallback2D(context: CanvasRenderingContext2D, id: string, strength: number) {
   const grey = id === 'preto_branco';
   if (!grey && !TINTS[id]) return;
-  pen.save();
+  context.save();
   // Black has no saturation to give, and the light stays.
-  if (grey) pen.globalCompositeOperation = 'saturation';
-  else pen.globalAlpha = strength * 0.5;
-  pen.fillStyle = TINTS[id] ?? '#000';
-  pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height);
-  pen.restore();
+  if (grey) context.globalCompositeOperation = 'saturation';
+  else context.globalAlpha = strength * 0.5;
+  context.fillStyle = TINTS[id] ?? '#000';
+  context.fillRect(0, 0, context.canvas.width, context.canvas.height);
+  context.restore();
 }

@@ -1,8 +1,8 @@
-import { acessorio } from './accessories';
-import { beleza } from './beauty';
+import { _acessorio } from './accessories';
+import { _beleza } from './beauty';
 import { CATALOGO_EFEITOS, type EfeitoCatalogo, GL_FILTER_IDX } from './catalogue';
-import { corFallback2D, criarContextoGL, glRender } from './colours';
-import { maquiagem } from './makeup';
+import { _corFallback2D, _glRender, criarContextoGL } from './colours';
+import { _maquiagem } from './makeup';
 import { drawParticles, newParticles, type Particle } from './particles';
 import { FaceTracker } from './tracker';
 
@@ -10,28 +10,29 @@ export interface EffectOptions {
   initialEffect?: string;
 }
 
+const PARTICLE_INTERVAL_MS = 180;
 const FACE_EFFECTS = ['beleza', 'maquiagem', 'acessorio'];
 
-const newSurface = (className = '') => Object.assign(document.createElement('canvas'), { className });
-const penOf = (canvas: HTMLCanvasElement) => canvas.getContext('2d') as CanvasRenderingContext2D;
+const createCanvas = (className = '') => Object.assign(document.createElement('canvas'), { className });
+const contextOf = (canvas: HTMLCanvasElement) => canvas.getContext('2d') as CanvasRenderingContext2D;
 
 /**
  * Draws a playing camera video with an effect, onto a surface that lies over the preview. Photos and recordings are
  * taken from that surface, so they show what the preview showed. Nothing leaves the device.
  */
 export class VoraleLiveEngine {
-  /** What people see. */
-  readonly canvas = newSurface('vle-canvas-render');
-  /** Where the graphics card filters colours. */
-  readonly glCanvas = newSurface();
-  /** What lies on the face or flies over the picture, cleared for each frame. */
-  readonly overlay = newSurface();
-  /** Where skin is softened. */
-  readonly skinCanvas = newSurface();
+  /** The visible result. */
+  readonly canvas = createCanvas('vle-canvas-render');
+  /** The WebGL target of the colour filters. */
+  readonly glCanvas = createCanvas();
+  /** Face effects and particles, cleared for each frame. */
+  readonly overlay = createCanvas();
+  /** The blurred skin patch of the beauty effects. */
+  readonly skinCanvas = createCanvas();
 
   activeEffectId: string;
   intensity = 0.8;
-  /** A front camera shows people as a mirror does. */
+  /** On for the front camera. */
   mirror = false;
   running = false;
   width = 720;
@@ -41,8 +42,8 @@ export class VoraleLiveEngine {
   readonly tracker = new FaceTracker();
 
   private glCtx = criarContextoGL(this.glCanvas);
-  private readonly pen = penOf(this.canvas);
-  private readonly layer = penOf(this.overlay);
+  private readonly context = contextOf(this.canvas);
+  private readonly layer = contextOf(this.overlay);
   private animId = 0;
 
   constructor(
@@ -82,7 +83,7 @@ export class VoraleLiveEngine {
     cancelAnimationFrame(this.animId);
   }
 
-  /** Ends for good. The camera and the surface on the page belong to whoever made them. */
+  /** Releases everything but the camera stream and the canvas on the page, which are the caller's. */
   destroy() {
     this.stop();
     this.tracker.destroy();
@@ -118,19 +119,19 @@ export class VoraleLiveEngine {
     const effect = this.getActiveEffect();
     const tipo = intensity > 0.01 ? effect.tipo : 'nenhum';
     if (tipo === 'gl_cor' && this.glCtx) {
-      glRender(this.glCtx, video, GL_FILTER_IDX[effect.id] ?? 0, intensity);
+      _glRender(this.glCtx, video, GL_FILTER_IDX[effect.id] ?? 0, intensity);
       return this._desenharBase(this.glCanvas);
     }
     this._desenharBase(video);
-    if (tipo === 'gl_cor') corFallback2D(this.pen, effect.id, intensity);
+    if (tipo === 'gl_cor') _corFallback2D(this.context, effect.id, intensity);
     else if (tipo !== 'nenhum') this._desenharCamada(effect, ts);
   }
 
   private _desenharBase(picture: HTMLVideoElement | HTMLCanvasElement) {
-    const { pen, width, height } = this;
-    if (this.mirror) pen.setTransform(-1, 0, 0, 1, width, 0);
-    pen.drawImage(picture, 0, 0, width, height);
-    pen.resetTransform();
+    const { context, width, height } = this;
+    if (this.mirror) context.setTransform(-1, 0, 0, 1, width, 0);
+    context.drawImage(picture, 0, 0, width, height);
+    context.resetTransform();
   }
 
   private _desenharCamada({ id, tipo }: EfeitoCatalogo, ts: number) {
@@ -139,15 +140,15 @@ export class VoraleLiveEngine {
     void this.tracker.detectar(video);
     const face = this.tracker.get(width, height);
     if (mirror) face.cx = width - face.cx; // it was found in the video, which is not mirrored
-    if (tipo === 'beleza') beleza(layer, id, intensity, face, { video, mirror, patch: this.skinCanvas });
-    else if (tipo === 'maquiagem') maquiagem(layer, id, intensity, face);
-    else if (tipo === 'acessorio') acessorio(layer, id, intensity, face);
+    if (tipo === 'beleza') _beleza(layer, id, intensity, face, { video, mirror, patch: this.skinCanvas });
+    else if (tipo === 'maquiagem') _maquiagem(layer, id, intensity, face);
+    else if (tipo === 'acessorio') _acessorio(layer, id, intensity, face);
     else this._particulas(id, ts);
-    this.pen.drawImage(this.overlay, 0, 0);
+    this.context.drawImage(this.overlay, 0, 0);
   }
 
   private _particulas(id: string, ts: number) {
-    if (ts - this.lastParticleTime > 180) {
+    if (ts - this.lastParticleTime > PARTICLE_INTERVAL_MS) {
       this.lastParticleTime = ts;
       this.particles.push(...newParticles(id, this.width, this.height));
     }
@@ -163,7 +164,7 @@ export class VoraleLiveEngine {
     return new Promise((resolve) => this.canvas.toBlob(resolve, 'image/jpeg', quality));
   }
 
-  /** A film of what the preview shows, with the sound of another stream. None where a surface cannot be filmed. */
+  /** A stream of what the preview shows, with the audio tracks of `sound`. Null where a canvas cannot be captured. */
   obterStreamProcessado(sound: MediaStream | null = null): MediaStream | null {
     if (!this.canvas.captureStream) return null;
     const stream = this.canvas.captureStream(30);

@@ -1,45 +1,44 @@
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
+import { tabs } from '../../shell/ui/tabs';
 import { CATALOGO_EFEITOS, CATEGORIAS } from './catalogue';
 import type { VoraleLiveEngine } from './engine';
 import './gallery.css';
 
-/** Under the camera's picture: which effect, and how strong. */
+/** The controls that choose an engine's effect and its intensity. */
 export class VoraleEffectsUI {
+  private readonly rowId = `vle-effects-${crypto.randomUUID()}`; // a page may hold two galleries
   readonly rootEl = element(html`
     <div class="vle-gallery" data-theme="dark">
-      <div class="tabs strip" role="tablist" aria-label="Categorias de efeitos">
-        ${CATEGORIAS.map(({ id, nome }) => html`<button role="tab" data-cat="${id}">${nome}</button>`)}
+      <div class="tabs strip" aria-label="Categorias de efeitos">
+        ${CATEGORIAS.map(({ id, nome }) => html`<button data-tab="${id}" data-cat="${id}" aria-controls="${this.rowId}">${nome}</button>`)}
       </div>
-      <div class="effects strip" role="tabpanel"></div>
+      <div class="effects strip" id="${this.rowId}"></div>
       <label class="intensity" hidden><span>Intensidade</span><input type="range" min="0" max="100"><output></output></label>
     </div>`);
-  private readonly effects = $('.effects', this.rootEl) as HTMLElement;
-  private readonly slider = $('input', this.rootEl) as HTMLInputElement;
+  private readonly effects = must('.effects', this.rootEl);
+  private readonly slider = must<HTMLInputElement>('input', this.rootEl);
 
   constructor(
     readonly engine: VoraleLiveEngine,
     container: HTMLElement,
   ) {
     this.rootEl.addEventListener('click', ({ target }) => {
-      const { cat, eid } = (target as Element).closest('button')?.dataset ?? {};
-      if (cat) this.showCategory(cat);
+      const { eid } = (target as Element).closest('button')?.dataset ?? {};
       if (eid) this.choose(eid);
     });
-    this.rootEl.addEventListener('keydown', moveByArrows);
+    this.effects.addEventListener('keydown', moveByArrows);
     this.slider.addEventListener('input', () => {
       engine.setIntensity(this.slider.valueAsNumber / 100);
       this.showIntensity();
     });
+    const selectTab = tabs(must('.tabs', this.rootEl), (cat) => this.showCategory(cat));
+    selectTab('para-voce');
     this.showCategory('para-voce');
     container.append(this.rootEl);
   }
 
   private showCategory(cat: string) {
-    for (const tab of this.rootEl.querySelectorAll<HTMLElement>('[data-cat]')) {
-      tab.ariaSelected = String(tab.dataset.cat === cat);
-      if (tab.dataset.cat === cat) this.effects.ariaLabel = tab.textContent;
-    }
     const offered = CATALOGO_EFEITOS.filter((effect) => effect.cat === cat);
     put(
       this.effects,
@@ -48,7 +47,7 @@ export class VoraleEffectsUI {
           html`<button data-eid="${id}" title="${nome}"><i aria-hidden="true">${icone}</i><span class="cut">${nome}</span></button>`,
       )}`,
     );
-    for (const [i, { preview }] of offered.entries()) ($('i', this.effects.children[i]) as HTMLElement).style.background = preview;
+    for (const [i, { preview }] of offered.entries()) must('i', this.effects.children[i]).style.background = preview;
     this.effects.scrollLeft = 0;
     this.markEffect();
   }
@@ -61,14 +60,14 @@ export class VoraleEffectsUI {
   private choose(id: string) {
     this.engine.setEffect(id);
     this.markEffect();
-    ($('.intensity', this.rootEl) as HTMLElement).hidden = id === 'normal';
+    must('.intensity', this.rootEl).hidden = id === 'normal';
     this.showIntensity();
   }
 
   private showIntensity() {
     const percent = String(Math.round(this.engine.intensity * 100));
     this.slider.value = percent;
-    ($('output', this.rootEl) as HTMLElement).textContent = `${percent}%`;
+    must('output', this.rootEl).textContent = `${percent}%`;
   }
 
   destroy() {
@@ -77,9 +76,7 @@ export class VoraleEffectsUI {
 }
 
 function moveByArrows({ key, target }: KeyboardEvent) {
-  const button = target as HTMLElement;
-  if (button.localName !== 'button' || !/^Arrow(Left|Right)$/.test(key)) return;
-  const next = (key === 'ArrowRight' ? button.nextElementSibling : button.previousElementSibling) as HTMLElement | null;
-  next?.focus();
-  if (next?.role === 'tab') next.click();
+  const { nextElementSibling, previousElementSibling } = target as HTMLElement;
+  const next = { ArrowRight: nextElementSibling, ArrowLeft: previousElementSibling }[key];
+  (next as HTMLElement | null | undefined)?.focus();
 }

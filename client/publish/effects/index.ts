@@ -3,8 +3,8 @@ import { type EffectOptions, VoraleLiveEngine } from './engine';
 import { VoraleEffectsUI } from './gallery';
 
 /**
- * Starts effects on a camera's video, with a gallery to choose them where there is a place for it. Whoever calls puts
- * `engine.canvas` over the video, and when the camera closes destroys both and takes the surface away.
+ * Starts effects on a camera's video, with a gallery to choose them when a container is given. The caller puts
+ * `engine.canvas` over the video, and when the camera closes destroys both and removes the canvas.
  */
 function criar(video: HTMLVideoElement, container?: HTMLElement | null, options: EffectOptions = {}) {
   const engine = new VoraleLiveEngine(video, options);

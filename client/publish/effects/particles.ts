@@ -1,4 +1,4 @@
-/** A sign that rises from below the picture. */
+/** An emoji that rises from below the picture. */
 export interface Particle {
   x: number;
   y: number;
@@ -14,10 +14,10 @@ export interface Particle {
 const HEARTS = ['💘', '💖', '💗', '💓'];
 const SPARKLES = ['✨', '⭐', '🌟', '💫'];
 
-/** What appears at one moment. */
+/** The particles of one emission. */
 export const newParticles = (id: string, width: number, height: number): Particle[] => {
   const hearts = id === 'coracoes';
-  const signs = hearts ? HEARTS : SPARKLES;
+  const emojis = hearts ? HEARTS : SPARKLES;
   return Array.from({ length: hearts ? 2 : 3 }, () => ({
     x: Math.random() * width,
     y: height + 20,
@@ -25,20 +25,20 @@ export const newParticles = (id: string, width: number, height: number): Particl
     vy: -(Math.random() * 2.2 + 1.4),
     life: 1,
     size: Math.random() * 18 + 10,
-    emoji: signs[Math.floor(Math.random() * signs.length)] as string,
+    emoji: emojis[Math.floor(Math.random() * emojis.length)] as string,
   }));
 };
 
 /** Moves each one a step and draws it. */
-export function drawParticles(pen: CanvasRenderingContext2D, particles: Particle[], i: number) {
-  pen.textAlign = 'center';
+export function drawParticles(context: CanvasRenderingContext2D, particles: Particle[], intensity: number) {
+  context.textAlign = 'center';
   for (const particle of particles) {
     particle.x += particle.vx;
     particle.y += particle.vy;
     particle.life -= 0.014;
-    pen.globalAlpha = particle.life * i;
-    pen.font = `${Math.round(particle.size)}px serif`;
-    pen.fillText(particle.emoji, particle.x, particle.y);
+    context.globalAlpha = particle.life * intensity;
+    context.font = `${Math.round(particle.size)}px serif`;
+    context.fillText(particle.emoji, particle.x, particle.y);
   }
-  pen.globalAlpha = 1;
+  context.globalAlpha = 1;
 }

@@ -1,8 +1,8 @@
 import { ownScript } from '../../shell/html';
-import type { Picture } from './find-face';
-import address from './find-face?worker';
+import type { DetectionRequest } from './face-worker';
+import workerUrl from './face-worker?worker';
 
-/** A face: its middle and its size, as parts of the picture. */
+/** A face's centre and size, as fractions of the frame. */
 export interface Box {
   x: number;
   y: number;
@@ -29,22 +29,23 @@ export interface FaceDetector {
 }
 
 const DETECT_EVERY = 4;
-const MIDDLE: Box = { x: 0.5, y: 0.42, w: 0.42, h: 0.52 };
+const JUMP_AFTER_MS = 700;
+const DEFAULT_BOX: Box = { x: 0.5, y: 0.42, w: 0.42, h: 0.52 };
 
-/** Knows where the face is. The picture never waits for it. */
+/** Tracks the face's position. Drawing never waits for a detection. */
 export class FaceTracker {
   /** Somebody chose an effect that follows the face. */
   ativo = false;
   frameCount = 0;
-  /** Where the face was found last, and where effects are drawn: they glide there. */
-  face = { ...MIDDLE };
-  smooth = { ...MIDDLE };
+  /** The last detected box, and the smoothed one at which effects are drawn. */
+  face = { ...DEFAULT_BOX };
+  smooth = { ...DEFAULT_BOX };
   ultimaDeteccao = Number.NEGATIVE_INFINITY;
 
   /** The browser's own detector, and how often in a row it found nothing. */
   detector: FaceDetector | null = null;
   nativoFalhas = 0;
-  /** Ours, on a thread of its own, and whether it waits for a picture. */
+  /** The cascade detector's worker, and whether it is idle. */
   pico: Worker | null = null;
   picoLivre = false;
 
@@ -52,14 +53,14 @@ export class FaceTracker {
     try {
       if (window.FaceDetector) this.detector = new window.FaceDetector({ fastMode: true, maxDetectedFaces: 1 });
     } catch {
-      // Some systems have the name and nothing behind it: ours finds the face.
+      // Some systems declare the class without implementing it; the cascade detector takes over.
     }
   }
 
-  /** Fetches our detector, once, where the browser has none that works. */
+  /** Loads the cascade detector, once, where the browser has none that works. */
   prepararFallback() {
     if (this.detector || this.pico) return;
-    this.pico = new Worker(ownScript(address));
+    this.pico = new Worker(ownScript(workerUrl));
     this.pico.onmessage = ({ data }: MessageEvent<Box | null>) => {
       this.picoLivre = true;
       if (data) this._aoDetectar(data);
@@ -100,9 +101,9 @@ export class FaceTracker {
     this.picoLivre = false;
     try {
       const height = Math.max(1, Math.round((video.videoHeight / video.videoWidth) * 240));
-      // Handing over a frame costs the page nothing. A copy takes longer than all drawing, but some browsers know no frames.
+      // Transferring a VideoFrame is free. A bitmap copy costs more than all drawing, but some browsers have no VideoFrame.
       const frame = window.VideoFrame ? new VideoFrame(video) : await createImageBitmap(video);
-      this.pico?.postMessage({ frame, height } satisfies Picture, [frame]);
+      this.pico?.postMessage({ frame, height } satisfies DetectionRequest, [frame]);
     } catch {
       this.picoLivre = true; // the camera has no picture just now
     }
@@ -111,8 +112,8 @@ export class FaceTracker {
   private _aoDetectar(face: Box) {
     const now = performance.now();
     this.face = face;
-    // A face that was away for a moment is met where it is: nothing slides across the picture.
-    if (now - this.ultimaDeteccao > 700) this.smooth = { ...face };
+    // After a gap the box jumps, so that nothing slides across the picture.
+    if (now - this.ultimaDeteccao > JUMP_AFTER_MS) this.smooth = { ...face };
     this.ultimaDeteccao = now;
   }
 

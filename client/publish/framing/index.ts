@@ -1,20 +1,20 @@
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import {
   centralizar,
-  cutOfFrame,
   escalaAtual,
   FORMATS,
   type Framing,
+  framedCrop,
   frameFor,
   moveTo,
   type Proporcao,
   proporcaoDe,
   zoomTo,
-} from './frame';
-import { cutPhoto } from './prepare';
+} from './geometry';
+import { cropPhoto } from './prepare';
 import './framing.css';
 
 export interface FramedPhoto {
@@ -22,31 +22,31 @@ export interface FramedPhoto {
   proporcao: Proporcao;
 }
 
-const STEP = 16;
-const STEPS: Record<string, [x: number, y: number]> = {
-  ArrowLeft: [-STEP, 0],
-  ArrowRight: [STEP, 0],
-  ArrowUp: [0, -STEP],
-  ArrowDown: [0, STEP],
+const STEP_PX = 16;
+const ARROW_STEPS: Record<string, [x: number, y: number]> = {
+  ArrowLeft: [-STEP_PX, 0],
+  ArrowRight: [STEP_PX, 0],
+  ArrowUp: [0, -STEP_PX],
+  ArrowDown: [0, STEP_PX],
 };
 
-/** Lets somebody choose what of a photo is seen. None when they change their mind, or when the photo cannot be read. */
+/** Opens the framing editor. Resolves with null when it is cancelled, or when the photo cannot be decoded. */
 export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
-  const address = URL.createObjectURL(photo);
+  const url = URL.createObjectURL(photo);
   const dialog = element<HTMLDialogElement>(html`
     <dialog class="sheet framing" closedby="any" aria-label="Enquadrar foto">
       <h2>Enquadrar foto</h2>
       <p class="meta">Arraste a foto e ajuste o zoom. O formato escolhido vale para as outras fotos desta publicação.</p>
-      <div class="stage" tabindex="0" role="group" aria-label="Foto no quadro, mova com as setas"><img src="${address}" alt="" draggable="false"></div>
+      <div class="stage" tabindex="0" role="group" aria-label="Foto no quadro, mova com as setas"><img src="${url}" alt="" draggable="false"></div>
       <div class="formats" role="group" aria-label="Formato da foto">
         ${Object.entries(FORMATS).map(([value, text]) => html`<button class="chip" name="format" value="${value}" aria-pressed="${value === '4:5'}">${text}</button>`)}
       </div>
       <label class="zoom">Zoom<input type="range" min="1" max="3" step="0.01" value="1"></label>
       <footer><button class="btn quiet" name="cancel">Cancelar</button><button class="btn" name="use">Usar esta foto</button></footer>
     </dialog>`);
-  const stage = $('.stage', dialog) as HTMLElement;
-  const image = $<HTMLImageElement>('img', stage) as HTMLImageElement;
-  const slider = $<HTMLInputElement>('input', dialog) as HTMLInputElement;
+  const stage = must('.stage', dialog);
+  const image = must<HTMLImageElement>('img', stage);
+  const slider = must<HTMLInputElement>('input', dialog);
 
   let proporcao: Proporcao = '4:5';
   let framing: Framing = { photo: { width: 0, height: 0 }, frame: { width: 300, height: 375 }, zoom: 1, x: 0, y: 0 };
@@ -79,8 +79,10 @@ export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
     avisoRapido('Não deu para abrir esta foto. Escolha uma em JPEG, PNG ou WebP.');
     dialog.close();
   };
+  const closed = new AbortController();
+  addEventListener('resize', () => stage.offsetWidth > must('.meta', dialog).offsetWidth && medir(), { signal: closed.signal }); // it no longer fits
   slider.oninput = () => zoom(slider.valueAsNumber);
-  handle(stage, { now: () => framing, move: (x, y) => loaded() && desenhar(moveTo(framing, x, y)), zoom });
+  listenForGestures(stage, { current: () => framing, move: (x, y) => loaded() && desenhar(moveTo(framing, x, y)), zoom });
 
   return new Promise((resolve) => {
     let framed: FramedPhoto | null = null;
@@ -93,7 +95,7 @@ export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
       } else if (button) {
         if (button.name === 'use' && loaded()) {
           button.ariaBusy = 'true';
-          const foto = await cutPhoto({ photo, cut: cutOfFrame(framing), quality: 0.88 });
+          const foto = await cropPhoto({ photo, crop: framedCrop(framing), quality: 0.88 });
           framed = foto && { foto, proporcao };
         }
         dialog.close();
@@ -101,7 +103,8 @@ export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
     });
     dialog.addEventListener('close', () => {
       resolve(framed);
-      URL.revokeObjectURL(address);
+      closed.abort();
+      URL.revokeObjectURL(url);
       window.setTimeout(() => dialog.remove(), 300); // it slides away first
     });
     document.body.append(dialog);
@@ -111,48 +114,48 @@ export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
   });
 }
 
-interface Handles {
-  now(): Framing;
+interface GestureHandlers {
+  current(): Framing;
   move(x: number, y: number): void;
   zoom(factor: number): void;
 }
 
-/** One finger or the mouse moves the photo, two fingers or the wheel zoom, and so do the arrow keys and the slider. */
-function handle(stage: HTMLElement, { now, move, zoom }: Handles) {
-  const fingers = new Map<number, PointerEvent>();
-  const spread = () => {
-    const [one, two] = [...fingers.values()];
+/** One pointer or the arrow keys move the photo; a pinch or the wheel zooms. */
+function listenForGestures(stage: HTMLElement, { current, move, zoom }: GestureHandlers) {
+  const pointers = new Map<number, PointerEvent>();
+  const pinchDistance = () => {
+    const [one, two] = [...pointers.values()];
     return one && two ? Math.hypot(one.clientX - two.clientX, one.clientY - two.clientY) : 1;
   };
-  let grip = { x: 0, y: 0, zoom: 1 };
-  const takeHold = () => {
-    const [finger] = fingers.values();
-    if (finger) grip = { x: now().x - finger.clientX, y: now().y - finger.clientY, zoom: now().zoom / spread() };
+  let origin = { x: 0, y: 0, zoom: 1 };
+  const startGesture = () => {
+    const [pointer] = pointers.values();
+    if (pointer) origin = { x: current().x - pointer.clientX, y: current().y - pointer.clientY, zoom: current().zoom / pinchDistance() };
   };
 
   stage.addEventListener('pointerdown', (event) => {
     stage.setPointerCapture(event.pointerId);
-    fingers.set(event.pointerId, event);
-    takeHold();
+    pointers.set(event.pointerId, event);
+    startGesture();
   });
   stage.addEventListener('pointermove', (event) => {
-    if (!fingers.has(event.pointerId)) return;
-    fingers.set(event.pointerId, event);
-    if (fingers.size > 1) zoom(grip.zoom * spread());
-    else move(grip.x + event.clientX, grip.y + event.clientY);
+    if (!pointers.has(event.pointerId)) return;
+    pointers.set(event.pointerId, event);
+    if (pointers.size > 1) zoom(origin.zoom * pinchDistance());
+    else move(origin.x + event.clientX, origin.y + event.clientY);
   });
   stage.addEventListener('lostpointercapture', ({ pointerId }) => {
-    fingers.delete(pointerId);
-    takeHold();
+    pointers.delete(pointerId);
+    startGesture();
   });
   stage.addEventListener('wheel', (event) => {
     event.preventDefault();
-    zoom(now().zoom * Math.exp(-event.deltaY / 500));
+    zoom(current().zoom * Math.exp(-event.deltaY / 500));
   });
   stage.addEventListener('keydown', (event) => {
-    const [x, y] = STEPS[event.key] ?? [];
+    const [x, y] = ARROW_STEPS[event.key] ?? [];
     if (x === undefined || y === undefined) return;
     event.preventDefault();
-    move(now().x + x, now().y + y);
+    move(current().x + x, current().y + y);
   });
 }

@@ -1,21 +1,21 @@
 import { ownScript } from '../../shell/html';
-import type { Order } from './cut';
-import address from './cut?worker';
+import type { CropRequest } from './crop-worker';
+import workerUrl from './crop-worker?worker';
 
-/** A photo cut and packed as JPEG, or none where it cannot be read. */
-export function cutPhoto(order: Order): Promise<Blob | null> {
+/** The cropped photo as JPEG, or null when it cannot be decoded. */
+export function cropPhoto(request: CropRequest): Promise<Blob | null> {
   return new Promise((resolve) => {
-    const worker = new Worker(ownScript(address));
+    const worker = new Worker(ownScript(workerUrl));
     const end = (photo: Blob | null) => {
       worker.terminate();
       resolve(photo?.size ? photo : null);
     };
     worker.onmessage = ({ data }) => end(data);
     worker.onerror = () => end(null);
-    worker.postMessage(order);
+    worker.postMessage(request);
   });
 }
 
-/** The middle of a photo in a format, small enough to travel. What this browser cannot read goes as it is. */
+/** Crops a photo at its centre and scales it down. One that this browser cannot decode is returned as it is. */
 export const prepararFotoPraca = async (photo: Blob, proporcao = '4:5') =>
-  (await cutPhoto({ photo, cut: proporcao, quality: 0.86 })) ?? photo;
+  (await cropPhoto({ photo, crop: proporcao, quality: 0.86 })) ?? photo;

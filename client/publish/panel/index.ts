@@ -1,16 +1,17 @@
 import { BANDEIRAS_PRACA, EMOJIS_PRACA, FIGURINHAS_GIF, FIGURINHAS_PRACA, type Figurinha, urlFigurinha } from '../../../common/stickers';
-import { $ } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { urlBandeira } from '../../shell/format';
 import { element, html, put } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
-import { forgetOwn, renderMinhas } from './own';
+import { tabs } from '../../shell/ui/tabs';
+import { forgetMyStickers, renderMinhas } from './my-stickers';
 import './panel.css';
 
 export { urlFigurinha };
 
 type Aba = 'emoji' | 'praca' | 'minhas';
 
-interface Opener {
+interface PanelOptions {
   /** The tab to open. */
   aba?: Aba;
   /** For a field that takes no stickers. */
@@ -19,17 +20,18 @@ interface Opener {
   onFigurinha?(key: string): unknown;
 }
 
-const midiaEstado: { ancora?: HTMLElement; opener: Opener } = { opener: {} };
+const midiaEstado: { ancora?: HTMLElement; opener: PanelOptions } = { opener: {} };
 
-/** Made for the first button that opens it. It stays outside the form of that button, which is drawn anew with every comment. */
+/** Made on first use, outside the opener's form, which is redrawn with every comment. */
 let midiaPainel: HTMLElement | undefined;
+let selectTab: (aba: Aba) => void;
 
 /** Opens the panel of emoji, flags and stickers at a button. */
-export function abrirMidiaPop(button: HTMLElement, opener: Opener) {
+export function abrirMidiaPop(button: HTMLElement, opener: PanelOptions) {
   midiaPainel ??= criarPainel();
   Object.assign(midiaEstado, { ancora: button, opener });
-  forgetOwn();
-  for (const tab of midiaPainel.querySelectorAll<HTMLElement>('[data-aba]:not([data-aba="emoji"])')) tab.hidden = !!opener.apenasEmoji;
+  forgetMyStickers();
+  for (const tab of midiaPainel.querySelectorAll<HTMLElement>('[data-tab]:not([data-tab="emoji"])')) tab.hidden = !!opener.apenasEmoji;
   // Whatever lies outside an open dialog cannot be tapped.
   (button.closest('dialog') ?? document.body).append(midiaPainel);
   midiaPainel.showPopover({ source: button });
@@ -45,27 +47,27 @@ export function fecharMidiaPainel() {
 /** Puts a text where a field's caret is, in place of what is selected there. */
 export function inserirNoCampo(field: HTMLTextAreaElement | HTMLInputElement | null, text: string) {
   field?.focus();
-  // Unlike `setRangeText` this counts as typing: it can be undone, keeps to the field's longest text, and drafts hear of it.
+  // Unlike `setRangeText` this counts as typing: it can be undone, respects `maxlength`, and fires `input` for the draft.
   if (field) document.execCommand('insertText', false, text);
 }
 
-const tab = (aba: Aba, name: string) => html`<button role="tab" data-aba="${aba}">${name}</button>`;
+const tab = (aba: Aba, name: string) => html`<button data-tab="${aba}" aria-controls="media-pop-body">${name}</button>`;
 
 function criarPainel() {
   const panel = element(html`
     <div class="media-pop" id="media-pop" popover>
       <header>
-        <div class="tabs" role="tablist" aria-label="Emojis e figurinhas">
+        <div class="tabs" aria-label="Emojis e figurinhas">
           ${tab('emoji', 'Emojis')}${tab('praca', 'Figurinhas')}${tab('minhas', 'Minhas')}
         </div>
         <button class="icon-btn" popovertarget="media-pop" aria-label="Fechar">${icon('x')}</button>
       </header>
-      <div class="body" role="tabpanel"></div>
+      <div class="body" id="media-pop-body"></div>
     </div>`);
+  selectTab = tabs<Aba>(must('.tabs', panel), mostrarAbaMidia);
   panel.addEventListener('click', ({ target }) => {
-    const { aba, emoji, figurinha } = (target as Element).closest('button')?.dataset ?? {};
+    const { emoji, figurinha } = (target as Element).closest('button')?.dataset ?? {};
     const { onEmoji, onFigurinha } = midiaEstado.opener;
-    if (aba) mostrarAbaMidia(aba as Aba);
     if (emoji) onEmoji?.(emoji);
     if (figurinha) onFigurinha?.(figurinha);
     if (emoji || (figurinha && onFigurinha)) fecharMidiaPainel();
@@ -84,30 +86,30 @@ function posicionarMidiaPop() {
   const { offsetWidth: width, offsetHeight: height } = midiaPainel;
   const left = Math.min(Math.max(8, right - width), Math.max(8, clientWidth - width - 8));
   const above = top - height - 8;
-  const place = Math.max(8, Math.min(above < 8 ? bottom + 8 : above, clientHeight - height - 8));
-  Object.assign(midiaPainel.style, { left: `${Math.round(left)}px`, top: `${Math.round(place)}px` });
+  const clampedTop = Math.max(8, Math.min(above < 8 ? bottom + 8 : above, clientHeight - height - 8));
+  Object.assign(midiaPainel.style, { left: `${Math.round(left)}px`, top: `${Math.round(clampedTop)}px` });
 }
 
 export function mostrarAbaMidia(aba: Aba) {
   if (!midiaPainel) return;
-  for (const tab of midiaPainel.querySelectorAll<HTMLElement>('[data-aba]')) tab.ariaSelected = String(tab.dataset.aba === aba);
-  const body = $('.body', midiaPainel) as HTMLElement;
+  selectTab(aba);
+  const body = must('.body', midiaPainel);
   body.scrollTop = 0;
   if (aba === 'minhas') void renderMinhas(body);
-  else put(body, aba === 'praca' ? openSet() : signs());
+  else put(body, aba === 'praca' ? openStickersTab() : emojiTab());
 }
 
-const signs = () => html`
+const emojiTab = () => html`
   <p class="hint">Toque para inserir no texto.</p>
   <h3>Emojis</h3>
-  <div class="signs">${EMOJIS_PRACA.map((emoji) => html`<button data-emoji="${emoji}">${emoji}</button>`)}</div>
+  <div class="emojis">${EMOJIS_PRACA.map((emoji) => html`<button data-emoji="${emoji}">${emoji}</button>`)}</div>
   <h3>Bandeiras</h3>
-  <div class="signs">${Object.entries(BANDEIRAS_PRACA).map(
+  <div class="emojis">${Object.entries(BANDEIRAS_PRACA).map(
     ([flag, name]) =>
       html`<button data-emoji="${flag}" title="${name}" aria-label="${name}"><img src="${urlBandeira(flag)}" alt="${name}" width="28" height="28" loading="lazy" decoding="async"></button>`,
   )}</div>`;
 
-const openSet = () => html`
+const openStickersTab = () => html`
   <p class="hint">Figurinhas e GIFs abertos da Zazur. Toque para enviar no comentário.</p>
   <h3>Figurinhas</h3>
   <div class="stickers">${FIGURINHAS_PRACA.map(openSticker)}</div>

@@ -1,4 +1,4 @@
-/** What somebody made of a picture. Lengths of the crop are parts of the picture's own. */
+/** The editor's settings. The crop is in fractions of the picture. */
 export interface Design {
   img: ImageBitmap;
   escala: number;
@@ -6,17 +6,17 @@ export interface Design {
   rot: number;
   crop: { x: number; y: number; w: number; h: number };
   texto: string;
-  /** On a sticker that is 320 high. */
+  /** The caption's size in pixels, on a sticker 320 px high. */
   tamanho: number;
   cor: string;
-  /** The colour around the letters, if any. */
+  /** The outline's colour, if any. */
   contorno: string | null;
 }
 
 /** The longest side of a sticker. */
 const MAX_DIM = 512;
 
-/** Draws a sticker in its own size. What a person sees while making it is what is sent. */
+/** Draws a sticker at its export size: the preview and the export are the same canvas. */
 export function drawSticker(canvas: HTMLCanvasElement, design: Design) {
   const { img, escala, rot, crop } = design;
   const cropW = Math.max(1, Math.round(crop.w * img.width));
@@ -24,37 +24,37 @@ export function drawSticker(canvas: HTMLCanvasElement, design: Design) {
   const cropX = Math.round(crop.x * (img.width - cropW));
   const cropY = Math.round(crop.y * (img.height - cropH));
 
-  const lying = rot % 180 !== 0;
-  const [baseW, baseH] = lying ? [cropH, cropW] : [cropW, cropH];
+  const isQuarterTurn = rot % 180 !== 0;
+  const [baseW, baseH] = isQuarterTurn ? [cropH, cropW] : [cropW, cropH];
   const size = Math.min(1, MAX_DIM / Math.max(baseW, baseH));
   canvas.width = Math.max(1, Math.round(baseW * size)); // this also empties it
   canvas.height = Math.max(1, Math.round(baseH * size));
 
-  const pen = canvas.getContext('2d') as CanvasRenderingContext2D;
-  pen.imageSmoothingQuality = 'high';
-  pen.translate(canvas.width / 2, canvas.height / 2);
-  pen.rotate((rot * Math.PI) / 180);
-  const width = (lying ? canvas.height : canvas.width) * escala;
-  const height = (lying ? canvas.width : canvas.height) * escala;
-  pen.drawImage(img, cropX, cropY, cropW, cropH, -width / 2, -height / 2, width, height);
-  pen.resetTransform();
-  writeCaption(pen, design);
+  const context = canvas.getContext('2d') as CanvasRenderingContext2D;
+  context.imageSmoothingQuality = 'high';
+  context.translate(canvas.width / 2, canvas.height / 2);
+  context.rotate((rot * Math.PI) / 180);
+  const width = (isQuarterTurn ? canvas.height : canvas.width) * escala;
+  const height = (isQuarterTurn ? canvas.width : canvas.height) * escala;
+  context.drawImage(img, cropX, cropY, cropW, cropH, -width / 2, -height / 2, width, height);
+  context.resetTransform();
+  writeCaption(context, design);
 }
 
-function writeCaption(pen: CanvasRenderingContext2D, { texto, tamanho, cor, contorno }: Design) {
-  const { width, height } = pen.canvas;
+function writeCaption(context: CanvasRenderingContext2D, { texto, tamanho, cor, contorno }: Design) {
+  const { width, height } = context.canvas;
   const size = Math.max(10, Math.round((tamanho * height) / 320));
   const bottom = height - Math.max(6, Math.round(0.025 * height));
-  const place = [width / 2, bottom, width * 0.96] as const; // a long one is drawn narrower
-  pen.font = `bold ${size}px sans-serif`;
-  pen.textAlign = 'center';
-  pen.textBaseline = 'bottom';
-  pen.lineJoin = 'round';
+  const position = [width / 2, bottom, width * 0.96] as const; // a long one is drawn narrower
+  context.font = `bold ${size}px sans-serif`;
+  context.textAlign = 'center';
+  context.textBaseline = 'bottom';
+  context.lineJoin = 'round';
   if (contorno) {
-    pen.strokeStyle = contorno;
-    pen.lineWidth = Math.max(2, size / 8);
-    pen.strokeText(texto, ...place);
+    context.strokeStyle = contorno;
+    context.lineWidth = Math.max(2, size / 8);
+    context.strokeText(texto, ...position);
   }
-  pen.fillStyle = cor;
-  pen.fillText(texto, ...place);
+  context.fillStyle = cor;
+  context.fillText(texto, ...position);
 }

@@ -1,29 +1,24 @@
 import { onCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { onTap } from '../../shell/dom/taps';
+import { poll } from '../../shell/net/poll';
 import { onNavigation } from '../../shell/router';
 import { state } from '../../shell/state';
 import { acceptDrops, showLetterOnError } from './pictures';
-import { loadStories, startRefresh } from './strip';
+import { loadStories } from './strip';
 
-// For the dating section, which changes what stands here.
-export { loadStories } from './strip';
+const REFRESH_MS = 45_000;
 
-const loadViewer = () => import('./viewer');
-
-export const closeStory = async () => (await loadViewer()).closeStory();
-
-/** Fills the strip above the feed, and keeps it fresh. */
+/** Fills the strip above the feed, and keeps it fresh while the feed is shown. */
 export function startStories() {
   const refresh = () => state.view === 'plaza' && loadStories();
   onNavigation(refresh);
   onCity(refresh);
+  poll(refresh, { everyMs: REFRESH_MS });
   showLetterOnError(must('#stories'));
-  startRefresh();
   acceptDrops(must('#my-photos-tile'), async (file) => (await import('./create')).onStoryFile(file));
   onTap('#stories-strip > button', async () => {
-    const { openStory } = await loadViewer();
-    return (card) => openStory(Number((card as HTMLButtonElement).value));
+    const { openStory } = await import('./viewer');
+    return (card) => openStory(Number(card.dataset.group));
   });
-  void refresh();
 }

@@ -1,24 +1,24 @@
 import type { Story, StoryGroup } from '../records';
 
-/** What strip, viewer and creation share. */
+/** The state that strip, viewer and creation share. */
 export const stories = {
-  /** As the strip shows them. They stay the same while the viewer is open. */
+  /** In the strip's order. Not reloaded while the viewer is open. */
   groups: [] as StoryGroup[],
-  /** The user's active stories; null until the server has listed them. A failed refresh keeps the last list. */
-  myPhotos: null as Story[] | null,
-  /** What the viewer shows: the group, and the item in it. */
+  /** The user's active stories. A failed refresh keeps the last list. */
+  myPhotos: 'loading' as Story[] | 'loading' | 'failed',
+  /** The indexes of the group and the item in the viewer. */
   gi: 0,
   ii: 0,
-  /** Runs the viewer's bar and its time. */
+  /** The animation of the progress bar; the viewer moves on when it finishes. */
   timer: undefined as Animation | undefined,
-  /** Grows with each drawing, opening and closing of the viewer: what comes late knows that it is late. */
+  /** Raised by each drawing and closing of the viewer, so that late media events are ignored. */
   seq: 0,
-  /** What was looked at since the page was loaded, by its id. */
+  /** The ids viewed since the page was loaded. */
   seen: new Set<Story['id']>(),
-  /** The story that is being made. */
+  /** The story being created. */
   file: null as File | null,
   previewUrl: '',
 };
 
-/** A video has a still picture, too. */
-export const stillOf = ({ media, media_type }: Story) => (media_type === 'video' ? `${media}?poster=1` : media);
+/** The address of a story's picture, or of its video's poster. */
+export const thumbnailUrl = ({ media, media_type }: Story) => (media_type === 'video' ? `${media}?poster=1` : media);

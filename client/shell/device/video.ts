@@ -1,5 +1,6 @@
-import { api } from '../request';
+import { get } from '../request';
 import { state } from '../state';
+import { record } from './record';
 
 const hasSeal = () => state.user?.badge === 'azul' || state.user?.badge === 'douro';
 
@@ -8,9 +9,9 @@ export async function carregarSelo(): Promise<boolean> {
   const { user } = state;
   if (!user) state.seloAtivo = false;
   if (state.seloAtivo !== null) return state.seloAtivo;
-  const reply = await api<{ seloAtivo?: boolean }>('/api/selo/status').catch(() => null);
+  const reply = await get<{ seloAtivo?: boolean }>('/api/selo/status').catch(() => null);
   const active = reply?.seloAtivo === true || hasSeal();
-  if (state.user === user) state.seloAtivo = active; // another account may have come in meanwhile
+  if (state.user === user) state.seloAtivo = active; // another account may have signed in meanwhile
   return active;
 }
 
@@ -22,19 +23,19 @@ export async function medirVideo(file: Blob) {
   const opened = await openVideo(file);
   if (!opened) return { ok: false, duration: 0, width: 0, height: 0 };
   const { video, close } = opened;
-  const duration = Number.isFinite(video.duration) ? video.duration : 0; // what a browser recorded seems to last for ever
+  const duration = Number.isFinite(video.duration) ? video.duration : 0; // a browser's own recording states Infinity
   const measure = { ok: true, duration, width: video.videoWidth, height: video.videoHeight };
   close();
   return measure;
 }
 
-/** Tells whether a local video has to be cut to `max` seconds. One that cannot be read is left to the server. */
+/** Whether a local video has to be cut to `max` seconds. One that cannot be read is left to the server. */
 export async function validarDuracaoVideo(file: Blob, max = 8.5) {
   const { ok, duration } = await medirVideo(file);
   return ok ? { ok: true, duration, precisa_cortar: duration > max } : { ok: true };
 }
 
-const RECORDINGS = ['video/mp4;codecs=avc1', 'video/webm;codecs=vp9', 'video/webm;codecs=vp8'];
+const CUT_MIME_TYPES = ['video/mp4;codecs=avc1', 'video/webm;codecs=vp9', 'video/webm;codecs=vp8', 'video/webm'];
 
 /** Keeps the first `max` seconds of a local video, by playing and recording them. Where that fails, the file stays as it is. */
 export async function cortarVideo(file: File, max = 8, onProgress?: (seconds: number, max: number) => void): Promise<File> {
@@ -44,35 +45,18 @@ export async function cortarVideo(file: File, max = 8, onProgress?: (seconds: nu
   try {
     // Without a frame size the browser plays the sound alone, and the cut would have no picture.
     if (video.duration <= max || !video.videoWidth) return file;
-    const type = RECORDINGS.find((one) => MediaRecorder.isTypeSupported(one)) ?? 'video/webm';
-    const parts = await recordPlayback(video, type, max, onProgress);
-    return new File(parts, file.name.replace(/(\.[^.]*)?$/, type.startsWith('video/mp4') ? '.mp4' : '.webm'), { type });
+    // Not among TypeScript's types, since Safari lacks it.
+    const stream = (video as HTMLVideoElement & { captureStream(): MediaStream }).captureStream();
+    await video.play();
+    const onSecond = (seconds: number) => onProgress?.(seconds, max);
+    const { blob } = await record(stream, { mimeTypes: CUT_MIME_TYPES, maxSeconds: max, onSecond }).finished;
+    const name = file.name.replace(/(\.[^.]*)?$/, blob.type === 'video/mp4' ? '.mp4' : '.webm');
+    return blob.size ? new File([blob], name, { type: blob.type }) : file;
   } catch {
-    return file; // too old a browser, or playback was refused: the whole video goes up
+    return file; // too old a browser, or playback was refused: the server cuts it
   } finally {
     close();
   }
-}
-
-async function recordPlayback(video: HTMLVideoElement, mimeType: string, max: number, onProgress?: (seconds: number, max: number) => void) {
-  // Not among TypeScript's types, since Safari has none.
-  const stream = (video as HTMLVideoElement & { captureStream(): MediaStream }).captureStream();
-  const recorder = new MediaRecorder(stream, { mimeType });
-  const parts: Blob[] = [];
-  recorder.ondataavailable = ({ data }) => data.size && parts.push(data);
-  const stopped = new Promise((resolve, reject) => {
-    recorder.onstop = resolve;
-    recorder.onerror = reject;
-  });
-  await video.play();
-  recorder.start(200);
-  let seconds = 0;
-  const clock = window.setInterval(() => {
-    onProgress?.(++seconds, max);
-    if (seconds >= max) recorder.stop();
-  }, 1000);
-  await stopped.finally(() => window.clearInterval(clock));
-  return parts;
 }
 
 /** A local video, loaded as far as its length and size; none when the browser cannot read it. */

@@ -3,8 +3,8 @@ export interface Size {
   height: number;
 }
 
-/** What is cut out of a photo, in the photo's own pixels, and how large it becomes. */
-export interface Cut {
+/** A region in the photo's own pixels, and the size that it is scaled to. */
+export interface Crop {
   x: number;
   y: number;
   width: number;
@@ -16,11 +16,11 @@ export interface Cut {
 export const FORMATS = { '4:5': '4:5 feed', '1:1': '1:1', '16:9': '16:9', original: 'Original' };
 export type Proporcao = keyof typeof FORMATS;
 
-/** Width for height. */
+/** Width divided by height. */
 export const proporcaoDe = (value: string) => (value === '1:1' ? 1 : value === '16:9' ? 16 / 9 : 4 / 5);
 
-const WIDEST = 1080;
-const whole = (value: number) => Math.max(1, Math.round(value));
+const MAX_WIDTH_PX = 1080;
+const toPixels = (value: number) => Math.max(1, Math.round(value));
 
 /** A photo that somebody moves behind a frame. */
 export interface Framing {
@@ -41,7 +41,7 @@ export function frameFor(ratio: number, screen: Size): Size {
   return { width: Math.round(fits ? width : height * ratio), height: Math.round(fits ? width / ratio : height) };
 }
 
-/** Pixels of the screen for each of the photo. */
+/** Screen pixels per photo pixel. */
 export const escalaAtual = ({ photo, frame, zoom }: Framing) => Math.max(frame.width / photo.width, frame.height / photo.height) * zoom;
 
 /** Moves the photo's corner, but never so far that the frame shows what lies behind it. */
@@ -70,28 +70,28 @@ export function zoomTo(framing: Framing, factor: number): Framing {
 }
 
 /** Exactly what the frame shows, and never enlarged. */
-export function cutOfFrame(framing: Framing): Cut {
+export function framedCrop(framing: Framing): Crop {
   const scale = escalaAtual(framing);
   const { frame, x, y } = framing;
-  const width = whole(Math.min(WIDEST, frame.width / scale));
+  const width = toPixels(Math.min(MAX_WIDTH_PX, frame.width / scale));
   return {
     x: -x / scale,
     y: -y / scale,
     width: frame.width / scale,
     height: frame.height / scale,
-    output: { width, height: whole((width * frame.height) / frame.width) },
+    output: { width, height: toPixels((width * frame.height) / frame.width) },
   };
 }
 
 /** The middle of a photo in a format; the whole photo where that is "original". */
-export function cutOfMiddle(photo: Size, proporcao: string): Cut {
+export function centerCrop(photo: Size, proporcao: string): Crop {
   if (proporcao === 'original') {
-    const scale = Math.min(1, WIDEST / Math.max(photo.width, photo.height));
+    const scale = Math.min(1, MAX_WIDTH_PX / Math.max(photo.width, photo.height));
     const { width, height } = photo; // never spread: an ImageBitmap's size is not among its own properties
-    return { x: 0, y: 0, width, height, output: { width: whole(width * scale), height: whole(height * scale) } };
+    return { x: 0, y: 0, width, height, output: { width: toPixels(width * scale), height: toPixels(height * scale) } };
   }
-  const output = { width: Math.min(WIDEST, photo.width), height: 0 };
-  output.height = whole(output.width / proporcaoDe(proporcao));
+  const output = { width: Math.min(MAX_WIDTH_PX, photo.width), height: 0 };
+  output.height = toPixels(output.width / proporcaoDe(proporcao));
   const scale = Math.max(output.width / photo.width, output.height / photo.height);
   const [width, height] = [output.width / scale, output.height / scale];
   return { x: (photo.width - width) / 2, y: (photo.height - height) / 2, width, height, output };

@@ -1,23 +1,24 @@
-import { showSignInHint } from '../../shell/account/guest';
-import { blockReload } from '../../shell/boot/reload-guard';
-import { cortarVideo, validarDuracaoVideo } from '../../shell/device/video';
-import { $ } from '../../shell/dom/query';
-import { element, html, put } from '../../shell/html';
-import { runIsolated } from '../../shell/router';
-import { abrirSheetAcoes, showSheet } from '../../shell/sheet';
-import { state } from '../../shell/state';
-import { avisoRapido, showBar } from '../../shell/toast';
-import { prepararVovovoDoStory } from './card';
-import { el, panel } from './panel';
+import { showSignInHint } from '../../../shell/account/guest';
+import { blockReload } from '../../../shell/boot/reload-guard';
+import { cortarVideo, validarDuracaoVideo } from '../../../shell/device/video';
+import { must } from '../../../shell/dom/query';
+import { element, html, put } from '../../../shell/html';
+import { latest } from '../../../shell/net/latest';
+import { showError } from '../../../shell/request';
+import { runIsolated } from '../../../shell/router';
+import { abrirSheetAcoes, showSheet } from '../../../shell/sheet';
+import { state } from '../../../shell/state';
+import { avisoRapido, showBar } from '../../../shell/toast';
+import { stories } from '../state';
+import { prepararVovovoDoStory } from './dating-card';
+import { closeStoryCreate, el, panel } from './panel';
 import { publishStory } from './publish';
-import { stories } from './state';
 
 const STORY_IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/webp'];
 const STORY_VIDEO_TYPES = ['video/mp4', 'video/webm', 'video/quicktime'];
 const STORY_IMAGE_MAX = 8 * 1024 * 1024;
 const STORY_VIDEO_MAX = 20 * 1024 * 1024;
-/** Seconds; of a longer video the first ones are taken. */
-const LONGEST = 8;
+const MAX_VIDEO_SECONDS = 8;
 
 const pickers = element(html`
   <div hidden>
@@ -27,34 +28,35 @@ const pickers = element(html`
 document.body.append(pickers);
 pickers.addEventListener('change', ({ target }) => onStoryFile((target as HTMLInputElement).files?.[0]));
 
-function pick(which: number) {
-  const picker = pickers.children[which] as HTMLInputElement;
+function openPicker(index: number) {
+  const picker = pickers.children[index] as HTMLInputElement;
   picker.value = ''; // the same file can be chosen again
   picker.click();
 }
 
-const ways: Record<string, () => unknown> = {
-  camera: async () => (await import('./camera')).abrirVovovoCameraModal(onStoryFile),
-  photo: () => pick(0),
-  video: () => pick(1),
+const sources: Record<string, () => unknown> = {
+  camera: async () => (await import('../camera')).abrirVovovoCameraModal(onStoryFile),
+  photo: () => openPicker(0),
+  video: () => openPicker(1),
 };
 
+export const startStoryCreate = () => (state.user ? abrirMidiaSheet().catch(showError) : showSignInHint());
+
 /** Asks where the photo or the video comes from. */
-export async function startStoryCreate() {
-  if (!state.user) return showSignInHint();
-  const way = await abrirSheetAcoes('Postar no Vovovo', [
+async function abrirMidiaSheet() {
+  const source = await abrirSheetAcoes('Postar no Vovovo', [
     { id: 'camera', rotulo: 'Tirar foto agora', desc: 'Abrir a câmera' },
     { id: 'photo', rotulo: 'Escolher foto', desc: 'Da galeria ou armazenamento' },
     { id: 'video', rotulo: 'Escolher vídeo', desc: 'Até 8 segundos' },
     { id: '', rotulo: 'Cancelar' },
   ]);
-  await ways[way ?? '']?.();
+  await sources[source ?? '']?.();
 }
 
-/** Grows with each file: one that was cut for a while may no longer be wanted. */
-let chosen = 0;
+/** Cutting takes seconds, and another file may be chosen meanwhile. */
+const nextFile = latest();
 
-/** Takes a photo or a video for a story, and asks what to say about it. */
+/** Checks a chosen or captured file and opens the creation panel with it. */
 export async function onStoryFile(file: File | undefined) {
   if (!file) return;
   const isVideo = STORY_VIDEO_TYPES.includes(file.type);
@@ -62,24 +64,24 @@ export async function onStoryFile(file: File | undefined) {
     return avisoRapido('Formato não suportado. Envie JPEG, PNG, WebP, MP4, WebM ou MOV.');
   if (!isVideo && file.size > STORY_IMAGE_MAX) return avisoRapido('Imagem muito grande (máx. 8 MB).');
   if (isVideo && file.size > STORY_VIDEO_MAX) return avisoRapido('Vídeo muito grande (máx. 20 MB).');
-  const mine = ++chosen;
-  const ready = isVideo ? await fitVideo(file) : file;
-  if (mine === chosen) openPanel(ready);
+  const signal = nextFile();
+  const ready = isVideo ? await cutIfTooLong(file) : file;
+  if (!signal.aborted) openPanel(ready);
 }
 
-async function fitVideo(file: File) {
-  const { precisa_cortar } = await validarDuracaoVideo(file, LONGEST);
+async function cutIfTooLong(file: File) {
+  const { precisa_cortar } = await validarDuracaoVideo(file, MAX_VIDEO_SECONDS);
   if (!precisa_cortar) return file;
   const notice = element(html`<p class="toast"></p>`);
-  const tell = (seconds: number) => (notice.textContent = `✂️ Cortando vídeo… ${seconds}s/${LONGEST}s`);
-  tell(0);
-  const endings = [showBar(notice), blockReload('recording')];
-  const cut = await cortarVideo(file, LONGEST, tell);
-  for (const end of endings) end();
+  const showProgress = (seconds: number) => (notice.textContent = `✂️ Cortando vídeo… ${seconds}s/${MAX_VIDEO_SECONDS}s`);
+  showProgress(0);
+  const hideNotice = showBar(notice);
+  const cut = await cortarVideo(file, MAX_VIDEO_SECONDS, showProgress);
+  hideNotice();
   return cut;
 }
 
-let done: (() => void) | undefined;
+let unblockReload: (() => void) | undefined;
 
 function openPanel(file: File) {
   URL.revokeObjectURL(stories.previewUrl);
@@ -95,22 +97,22 @@ function openPanel(file: File) {
   if (!panel.open) {
     document.body.append(panel);
     showSheet(panel);
-    done = blockReload('writing');
+    unblockReload = blockReload('writing');
   }
   panel.scrollTop = 0;
   runIsolated(prepararVovovoDoStory);
 }
 
-el('sc-cancel').addEventListener('click', () => panel.close());
-$('form', panel)?.addEventListener('submit', (event) => {
+el('sc-cancel').addEventListener('click', closeStoryCreate);
+must('form', panel).addEventListener('submit', (event) => {
   event.preventDefault();
   runIsolated(publishStory);
 });
 panel.addEventListener('close', () => {
-  done?.();
+  unblockReload?.();
   put(el('sc-preview'), html``);
   URL.revokeObjectURL(stories.previewUrl);
   Object.assign(stories, { file: null, previewUrl: '' });
-  // It slides away first. What its fields hold is nobody's unfinished work any more.
+  // Removed once it has slid away, so that its fields do not count as unsent work.
   window.setTimeout(() => panel.open || panel.remove(), 300);
 });

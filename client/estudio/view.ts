@@ -1,27 +1,27 @@
 import { openLayer } from '../shell/dom/layers';
-import { $ } from '../shell/dom/query';
+import { must } from '../shell/dom/query';
 import { html, put } from '../shell/html';
 import view from './view.html';
 import './view.css';
 
-const PAGE = '/estudio/?embed=1';
-let asked = false;
+const EMBED_URL = '/estudio/?embed=1';
+let isDrawn = false;
 
 /** The studio is a page of its own, shown in a frame where this server has it. */
 export async function showStudio() {
-  if (asked) return;
-  asked = true;
-  put($('#view-estudio') as HTMLElement, view);
-  startFullScreen($('#estudioTelaCheia') as HTMLElement, $('#estudioQuadro') as HTMLElement);
-  const there = await fetch(PAGE, { method: 'HEAD' }).then(
+  if (isDrawn) return;
+  isDrawn = true;
+  put(must('#view-estudio'), view);
+  startFullScreen(must('#estudioTelaCheia'), must('#estudioQuadro'));
+  const isAvailable = await fetch(EMBED_URL, { method: 'HEAD' }).then(
     ({ ok }) => ok,
     () => null,
   );
-  if (there) {
-    $('#estudioFrame')?.setAttribute('src', PAGE);
+  if (isAvailable) {
+    must('#estudioFrame').setAttribute('src', EMBED_URL);
   } else {
     for (const button of document.querySelectorAll('#view-estudio .view-head .btn')) button.remove(); // nothing to enlarge
-    put($('#estudioQuadro') as HTMLElement, there === null ? unreachable : missing);
+    put(must('#estudioQuadro'), isAvailable === null ? unreachable : missing);
   }
 }
 
@@ -41,35 +41,37 @@ const unreachable = html`
     ${toVideos}
   </div>`;
 
-/** A mark on the page's body where the browser has no full screen for us. */
-const FILLS_WINDOW = 'estudio-cheio';
+/** On the body while the frame fills the window, where the browser refuses full screen. */
+const FILLS_WINDOW_CLASS = 'estudio-cheio';
+
+const FULL_SCREEN_WAIT_MS = 350;
 
 function startFullScreen(button: HTMLElement, box: HTMLElement) {
   const draw = () => {
-    const full = !!document.fullscreenElement || document.body.classList.contains(FILLS_WINDOW);
+    const full = !!document.fullscreenElement || document.body.classList.contains(FILLS_WINDOW_CLASS);
     button.ariaPressed = String(full);
     button.textContent = full ? 'Sair da tela cheia' : 'Tela cheia';
   };
   const fillWindow = (fill: boolean) => {
-    document.body.classList.toggle(FILLS_WINDOW, fill);
+    document.body.classList.toggle(FILLS_WINDOW_CLASS, fill);
     draw();
   };
-  let closed = () => {};
+  let leaveLayer = () => {};
   document.addEventListener('fullscreenchange', draw);
   button.addEventListener('click', () => {
     if (document.fullscreenElement) {
       document.exitFullscreen().catch(() => {}); // the browser has left it by itself
-    } else if (document.body.classList.contains(FILLS_WINDOW)) {
+    } else if (document.body.classList.contains(FILLS_WINDOW_CLASS)) {
       fillWindow(false);
-      closed();
+      leaveLayer();
     } else {
       box.requestFullscreen?.().catch(() => {}); // refused: the frame fills the window instead
-      // Some browsers never answer, so the outcome is looked at.
+      // Some browsers never answer, so the outcome is checked after a moment.
       window.setTimeout(() => {
         if (document.fullscreenElement || !box.checkVisibility()) return;
         fillWindow(true);
-        closed = openLayer(() => fillWindow(false));
-      }, 350);
+        leaveLayer = openLayer(() => fillWindow(false));
+      }, FULL_SCREEN_WAIT_MS);
     }
   });
 }

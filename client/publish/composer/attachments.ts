@@ -1,17 +1,17 @@
 import { midiaUrl } from '../../shell/format';
 import { html, put } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
-import { composer, part } from '../field';
+import { composer, inComposer } from '../field';
 import { MAX_FOTOS, type Photo, pending } from './pending';
 
-/** Whatever is attached, uploaded or not. */
-export const hasPhotos = () => pending.photos.length + pending.unsent.length > 0;
+/** Photos whose upload failed count, too. */
+export const hasPhotos = () => pending.photos.length + pending.failedPhotos.length > 0;
 
 export const rotuloMidia = (label: string) => {
-  part('[name=media] span').textContent = label;
+  inComposer('[name=media] span').textContent = label;
 };
 
-/** What the media button says while nothing is on its way. */
+/** The media button's label while no upload runs. */
 export function rotuloFotos() {
   const { clip, photos } = pending;
   if (clip) return clip.key ? 'Clipe pronto' : 'Clipe na prévia';
@@ -19,9 +19,9 @@ export function rotuloFotos() {
 }
 
 export function atualizarBotaoPublicar() {
-  const { clip, midiaEnviando, publicando } = pending;
-  const button = part<HTMLButtonElement>('[name=publish]');
-  const [label, look] = publicando
+  const { clip, midiaEnviando, isPublishing } = pending;
+  const button = inComposer<HTMLButtonElement>('[name=publish]');
+  const [label, look] = isPublishing
     ? ['Publicando…', '']
     : !clip
       ? ['Publicar', '']
@@ -30,35 +30,35 @@ export function atualizarBotaoPublicar() {
         : clip.key
           ? ['✓ Publicar Vídeo', 'ready']
           : ['Publicar vídeo', ''];
-  button.disabled = midiaEnviando || publicando;
+  button.disabled = midiaEnviando || isPublishing;
   button.textContent = label;
   button.dataset.look = look;
 }
 
-/** Draws what is attached, and with it the marks for what not everybody wants to see. */
+/** Draws the attachments, and shows the sensitive marks while there are any. */
 export function desenharMidiaComposer() {
   const { photos, clip } = pending;
-  const box = part('.attached');
-  box.hidden = part('.sensitive').hidden = !photos.length && !clip;
-  put(box, clip ? clipBlock() : html`${photos.map(thumbnail)}${photos.length > 0 && photos.length < MAX_FOTOS && another}`);
+  const box = inComposer('.attached');
+  box.hidden = inComposer('.sensitive').hidden = !photos.length && !clip;
+  put(box, clip ? clipBlock() : html`${photos.map(thumbnail)}${photos.length > 0 && photos.length < MAX_FOTOS && addPhotoButton}`);
 }
 
 const thumbnail = ({ key, url }: Photo, i: number) => html`
   <figure><img src="${midiaUrl(key, url)}" alt="Foto ${i + 1}" width="120" height="120"><button class="icon-btn" name="remove" value="${i}" aria-label="Remover foto ${i + 1}">${icon('x', 'small')}</button></figure>`;
 
-const another = html`<button class="another" name="media" aria-label="Adicionar outra foto">${icon('plus')}</button>`;
+const addPhotoButton = html`<button class="add-photo" name="media" aria-label="Adicionar outra foto">${icon('plus')}</button>`;
 
 function clipBlock() {
-  const address = pending.clip?.preview ?? pending.clip?.url;
+  const src = pending.clip?.preview ?? pending.clip?.url;
   return html`
     <figure class="clip-block">
-      ${address ? html`<video src="${address}" controls autoplay loop muted playsinline></video>` : html`<p class="no-preview">${icon('clapperboard')}A prévia aparece depois do envio.</p>`}
+      ${src ? html`<video src="${src}" controls autoplay loop muted playsinline></video>` : html`<p class="no-preview">${icon('clapperboard')}A prévia aparece depois do envio.</p>`}
       ${!pending.midiaEnviando && html`<button class="icon-btn" name="drop" aria-label="Remover clipe">${icon('x', 'small')}</button>`}
       <span class="tag">Clipe</span>
     </figure>`;
 }
 
-/** Marks what is attached as something that not everybody wants to see, or takes the mark away. */
+/** Toggles one sensitive-content mark. */
 export function toggleMark(mark: string) {
   const others = pending.sensitive.filter((one) => one !== mark);
   pending.sensitive = others.length < pending.sensitive.length ? others : [...others, mark];
@@ -77,19 +77,19 @@ interface Envio {
   estado?: 'processando' | 'ok' | 'erro';
 }
 
-/** Shows how far an upload is. */
+/** Shows the upload strip. */
 export function pintarEnvio({ texto, pct, estado }: Envio) {
-  const strip = part('.sending');
+  const strip = inComposer('.sending');
   strip.hidden = false;
   strip.dataset.estado = estado ?? '';
-  part('.sending p').textContent = texto;
-  part('.sending b').textContent = estado === 'processando' ? '⏳' : pct === undefined ? '' : `${Math.round(pct)}%`;
-  part('.sending [name=drop]').ariaLabel = pending.clip ? 'Remover clipe' : 'Desistir do envio';
-  const bar = part<HTMLProgressElement>('.sending progress');
+  inComposer('.sending p').textContent = texto;
+  inComposer('.sending b').textContent = estado === 'processando' ? '⏳' : pct === undefined ? '' : `${Math.round(pct)}%`;
+  inComposer('.sending [name=drop]').ariaLabel = pending.clip ? 'Remover clipe' : 'Desistir do envio';
+  const bar = inComposer<HTMLProgressElement>('.sending progress');
   if (pct === undefined || estado === 'processando') bar.removeAttribute('value');
   else bar.value = pct;
 }
 
 export const limparEnvio = () => {
-  part('.sending').hidden = true;
+  inComposer('.sending').hidden = true;
 };

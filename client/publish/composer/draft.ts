@@ -1,0 +1,57 @@
+import { blockReload } from '../../shell/boot/reload-guard';
+import { draft, inComposer } from '../field';
+import { drawMarks } from './attachments';
+import { replaceClip } from './clip';
+import { aplicarTipo } from './kinds';
+import { pending } from './pending';
+import { fillPoll, readPoll } from './poll';
+
+export const city = () => inComposer<HTMLSelectElement>('#composer-city-select');
+export const neighborhood = () => inComposer<HTMLInputElement>('.neighborhood input');
+
+/** Shows or hides where the post will be published. */
+export function showCity(shown = inComposer('.city').hidden) {
+  inComposer('.city').hidden = !shown;
+  inComposer('[name=where]').ariaExpanded = String(shown);
+}
+
+/** What the draft holds besides its text. */
+const readExtras = () => ({
+  photos: pending.photos,
+  clip: pending.clip?.key ? { ...pending.clip, file: null, preview: null } : null,
+  sensitive: pending.sensitive,
+  kind: pending.kind,
+  neighborhood: neighborhood().value,
+  city: city().value,
+  poll: readPoll(),
+});
+
+type Extras = Partial<ReturnType<typeof readExtras>> | undefined;
+
+let unblockReload: (() => void) | undefined;
+
+export function saveDraft() {
+  draft.keep(readExtras());
+  // A reload for an update would lose the files that are not uploaded yet.
+  unblockReload?.();
+  unblockReload = pending.failedPhotos.length || (pending.clip && !pending.clip.key) ? blockReload('writing') : undefined;
+}
+
+/** Fills the composer from the saved draft, or empties it when there is none. */
+export function restoreDraft() {
+  const saved = draft.rest as Extras;
+  Object.assign(pending, { photos: saved?.photos ?? [], failedPhotos: [], sensitive: saved?.sensitive ?? [] });
+  replaceClip(saved?.clip ?? null);
+  drawMarks();
+  fillPoll(saved?.poll ?? null);
+  neighborhood().value = saved?.neighborhood ?? '';
+  restoreCity();
+  aplicarTipo(saved?.kind ?? 'post');
+}
+
+/** Runs again when the list of cities has arrived. */
+export function restoreCity() {
+  const saved = (draft.rest as Extras)?.city;
+  if (saved) city().value = saved;
+  if (!['', 'todas'].includes(city().value)) showCity(true); // nobody publishes in one city without seeing it
+}
