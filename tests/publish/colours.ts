@@ -97,14 +97,14 @@ export async function findWrongColours(webgl: 'there' | 'lost' | 'missing') {
   source.getContext('2d')?.putImageData(new ImageData(pixels, 64, 64), 0, 0);
 
   const engine = await startEngine(webgl, source as unknown as HTMLVideoElement);
-  const pen = engine.canvas.getContext('2d') as CanvasRenderingContext2D;
+  const context = engine.canvas.getContext('2d') as CanvasRenderingContext2D;
   const wrong: object[] = [];
   for (const [id, filter] of Object.entries(FILTERS))
     for (const a of [0.4, 1]) {
       engine.setEffect(id);
       engine.setIntensity(a);
       engine.renderFrame(0);
-      const { data } = pen.getImageData(0, 0, 64, 64);
+      const { data } = context.getImageData(0, 0, 64, 64);
       for (const [i, c] of palette.entries()) {
         const right = each(webgl === 'there' ? mix(c, filter(c, a), a) : withoutWebGL(id, c, a), (value) => 255 * value);
         const made = [...data.subarray(4 * i, 4 * i + 3)];

@@ -4,6 +4,7 @@ import { centerCrop, type Framing, framedCrop, frameFor, moveTo, proporcaoDe, zo
 import { photographPath } from '../../tools/photographs';
 import { clip } from '../support/files';
 import { expect, type Person, test } from '../support/fixtures';
+import { attach } from './steps';
 
 test.describe.configure({ timeout: 120_000 }); // many photos and clips go up
 
@@ -29,12 +30,6 @@ const said = (page: Page) => page.locator('.toast');
 const photosAre = (page: Page, count: number) =>
   expect(page.getByRole('img', { name: /^Foto \d$/ })).toHaveCount(count, { timeout: 30_000 });
 const newest = (page: Page) => page.locator('#feed').getByRole('article').first();
-
-async function attach(page: Page, files: Awaited<ReturnType<typeof banded>>[] | string) {
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Anexar mídia da sua biblioteca' }).click();
-  await (await chooser).setFiles(files);
-}
 
 /** Somebody in front of the feed. */
 async function open(person: Person) {

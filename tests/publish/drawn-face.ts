@@ -42,7 +42,7 @@ export async function filmFace(width: number) {
       .blur(width / 360)
       .jpeg()
       .toBuffer();
-  const way = await Promise.all(Array.from({ length: 16 }, (_, i) => draw(240 + 16 * i)));
-  const rest = (i: number) => Array<Buffer>(45).fill(way.at(i) as Buffer);
-  return Buffer.concat([...rest(0), ...way, ...rest(-1), ...way.toReversed()]);
+  const frames = await Promise.all(Array.from({ length: 16 }, (_, i) => draw(240 + 16 * i)));
+  const rest = (i: number) => Array<Buffer>(45).fill(frames.at(i) as Buffer);
+  return Buffer.concat([...rest(0), ...frames, ...rest(-1), ...frames.toReversed()]);
 }

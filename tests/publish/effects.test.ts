@@ -8,6 +8,7 @@ import { bundle } from '../support/bundle';
 import { expect, test } from '../support/fixtures';
 import type { findWrongColours } from './colours';
 import { filmFace } from './drawn-face';
+import { openStoryCamera } from './steps';
 
 const film = join(process.env.TEST_FOLDER as string, `face-${process.env.TEST_WORKER_INDEX}.mjpeg`);
 
@@ -93,25 +94,26 @@ test('glasses sit on the eyes and follow them, also in a mirrored picture; only 
   await expect.poll(() => page.workers()).toEqual([]);
 });
 
-test('glasses find the eyes in a real photograph, and a picture without a face moves nothing', async ({ guest }) => {
+test('glasses and lipstick find their place on a real photograph, and a picture without a face moves nothing', async ({ guest }) => {
   const { page } = await guest();
   await openPage(page);
   const portrait = sharp(photographPath('astronaut.png'));
   const cases = [
-    { picture: sharp(photographPath('chelsea.png')).resize(288, 512), eyes: undefined },
-    { picture: portrait.clone().extract({ left: 30, top: 0, width: 288, height: 512 }), eyes: [194, 102] },
-    { picture: portrait.clone().extract({ left: 150, top: 0, width: 288, height: 512 }), eyes: [74, 102] },
+    { picture: sharp(photographPath('chelsea.png')).resize(288, 512), effect: 'oculos_aviador', center: undefined },
+    { picture: portrait.clone().extract({ left: 30, top: 0, width: 288, height: 512 }), effect: 'oculos_aviador', center: [194, 102] },
+    { picture: portrait.clone().extract({ left: 150, top: 0, width: 288, height: 512 }), effect: 'oculos_aviador', center: [74, 102] },
+    { picture: portrait.clone().extract({ left: 120, top: 0, width: 288, height: 512 }), effect: 'labios_ruby', center: [103, 147] },
   ];
-  for (const { picture, eyes } of cases) {
+  for (const { picture, effect, center } of cases) {
     const found = await page.evaluate(
-      async (bytes) => {
+      async ({ bytes, effect }) => {
         const source = Object.assign(document.createElement('canvas'), { width: 288, height: 512 });
         const video = document.querySelector('video') as HTMLVideoElement;
         video.srcObject = source.captureStream();
         source.getContext('2d')?.drawImage(await createImageBitmap(new Blob([new Uint8Array(bytes)])), 0, 0);
         await video.play();
         const { engine } = window.VoraleLiveEffects.criar(video);
-        engine.setEffect('oculos_aviador');
+        engine.setEffect(effect);
         // The detector's first message says that it is ready; each later one answers a frame.
         let messages = 0;
         await new Promise<void>((resolve) => engine.tracker.pico?.addEventListener('message', () => ++messages === 3 && resolve()));
@@ -122,9 +124,9 @@ test('glasses find the eyes in a real photograph, and a picture without a face m
         const drawn = Array.from({ length: 288 * 512 }, (_, i) => i).filter((i) => data[4 * i + 3]);
         return [drawn.map((i) => i % 288), drawn.map((i) => i / 288)].map((all) => all.reduce((a, b) => a + b) / all.length);
       },
-      [...(await picture.jpeg().toBuffer())],
+      { bytes: [...(await picture.jpeg().toBuffer())], effect },
     );
-    expect(found).toEqual(eyes?.map((pixels) => expect.closeTo(pixels, -1.2))); // within 8 px
+    expect(found, effect).toEqual(center?.map((pixels) => expect.closeTo(pixels, -1))); // within 5 px
   }
 });
 
@@ -137,16 +139,16 @@ test('colour filters turn each colour into the one that their formulas say, and 
     expect(await page.evaluate((state) => window.findWrongColours(state), webgl), webgl).toEqual([]);
 });
 
-test('photos and films show what the preview shows, and films have the sound of the camera', async ({ guest }) => {
+test('photos and recordings show what the preview shows, and recordings have the sound of the camera', async ({ guest }) => {
   const { page } = await guest();
   await openPage(page);
   const { preview, photo, film, sameSound } = await page.evaluate(async () => {
     // Red at the left and blue at the right, before a front camera.
     const source = Object.assign(document.createElement('canvas'), { width: 320, height: 240, videoWidth: 320, videoHeight: 240 });
-    const pen = source.getContext('2d') as CanvasRenderingContext2D;
+    const context = source.getContext('2d') as CanvasRenderingContext2D;
     for (const [x, colour] of ['red', 'blue'].entries()) {
-      pen.fillStyle = colour;
-      pen.fillRect(160 * x, 0, 160, 240);
+      context.fillStyle = colour;
+      context.fillRect(160 * x, 0, 160, 240);
     }
     const { engine } = window.VoraleLiveEffects.criar(source as unknown as HTMLVideoElement);
     engine.setMirror(true);
@@ -230,9 +232,7 @@ test('people choose an effect and how strong it is, also by keyboard', async ({ 
 test('a story keeps the effect that was chosen in its camera', async ({ someone }) => {
   const { page } = await someone('Ana');
   await page.goto('/');
-  await page.getByRole('button', { name: 'Suas fotos' }).click();
-  await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
-  await page.getByRole('button', { name: 'Tirar foto agora' }).click();
+  await openStoryCamera(page);
   const camera = page.getByRole('dialog', { name: 'Câmera do Vovovo' });
   await camera.getByRole('tab', { name: 'Filtros' }).click();
   await camera.getByRole('button', { name: 'P&B Clássico' }).click();
@@ -243,9 +243,9 @@ test('a story keeps the effect that was chosen in its camera', async ({ someone 
   await expect(photo).toBeVisible();
   const mostColour = await photo.evaluate(async (image: HTMLImageElement) => {
     await image.decode();
-    const pen = new OffscreenCanvas(360, 640).getContext('2d') as OffscreenCanvasRenderingContext2D;
-    pen.drawImage(image, 0, 0);
-    const { data } = pen.getImageData(0, 0, 360, 640);
+    const context = new OffscreenCanvas(360, 640).getContext('2d') as OffscreenCanvasRenderingContext2D;
+    context.drawImage(image, 0, 0);
+    const { data } = context.getImageData(0, 0, 360, 640);
     return data.reduce((most, red, i) => (i % 4 ? most : Math.max(most, Math.abs(red - (data[i + 2] as number)))), 0);
   });
   expect(mostColour).toBeLessThan(8); // her shirt is blue

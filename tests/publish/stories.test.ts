@@ -1,8 +1,9 @@
 import type { APIRequestContext, Page } from '@playwright/test';
 import sharp from 'sharp';
 import type { Story, StoryGroup } from '../../client/publish/records';
+import { clip } from '../support/files';
 import { expect, type Person, test } from '../support/fixtures';
-import { startServer } from '../support/server';
+import { chooseStoryFile, openStoryCamera } from './steps';
 
 const picture = (color: string) =>
   sharp({ create: { width: 360, height: 640, channels: 3, background: color } })
@@ -11,6 +12,11 @@ const picture = (color: string) =>
 
 const viewer = (page: Page) => page.getByRole('dialog', { name: 'Vovovo', exact: true });
 const cardOf = (page: Page, name: string) => page.getByRole('button', { name: `Ver foto de ${name} no Vovovo` });
+
+function isOnTop(element: Element) {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return document.elementFromPoint(left + width / 2, top + height / 2) === element;
+}
 
 /** Posts a story without tapping through the panel. */
 async function postStory(request: APIRequestContext, { caption = '', age = 30 } = {}) {
@@ -21,11 +27,9 @@ async function postStory(request: APIRequestContext, { caption = '', age = 30 } 
 }
 
 test('people take a photo for a story, others see it, and guests are invited to answer', async ({ someone, guest }) => {
-  const iara = await someone('Iara');
+  const iara = await someone('Iara', { viewport: { width: 320, height: 568 } });
   await iara.page.goto('/');
-  await iara.page.getByRole('button', { name: 'Suas fotos' }).click();
-  await iara.page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
-  await iara.page.getByRole('button', { name: 'Tirar foto agora' }).click();
+  await openStoryCamera(iara.page);
   const camera = iara.page.getByRole('dialog', { name: 'Câmera do Vovovo' });
   await camera.getByRole('button', { name: 'Capturar' }).click();
 
@@ -37,6 +41,7 @@ test('people take a photo for a story, others see it, and guests are invited to 
     await publish.click();
     await expect(iara.page.getByText('O Vovovo é só para maiores de 18. Informe sua idade no cartão.')).toBeVisible();
     await expect(panel.getByLabel('Idade (só 18+)')).toBeFocused();
+    expect(await panel.getByLabel('Idade (só 18+)').evaluate(isOnTop), 'nothing covers it').toBe(true);
   }
   await panel.getByLabel('Idade (só 18+)').fill('25');
   await publish.click();
@@ -106,7 +111,8 @@ test('a story waits under what lies over it, and only the one that was meant is 
   await viewer(page).getByRole('button', { name: 'Próximo' }).hover();
   await page.mouse.down();
   await expect.poll(clock).toBe('paused');
-  await page.waitForTimeout(400); // longer than a tap
+  const pressedAt = Date.now();
+  await expect.poll(() => Date.now() - pressedAt, 'longer than a tap').toBeGreaterThan(300);
   await page.mouse.up();
   await expect.poll(clock).toBe('running');
   await viewer(page).getByRole('button', { name: 'Excluir' }).click();
@@ -126,7 +132,7 @@ test('a story waits under what lies over it, and only the one that was meant is 
   await expect(page.getByRole('button', { name: '+ Adicionar foto (0/4)' })).toBeVisible();
 });
 
-test('three seconds of video become a story, and the camera goes out', async ({ someone }) => {
+test('three seconds of video become a story, and the camera is released', async ({ someone }) => {
   const { page } = await someone('Ana');
   await page.addInitScript(() => {
     const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
@@ -137,27 +143,22 @@ test('three seconds of video become a story, and the camera goes out', async ({ 
       return stream;
     };
     Object.assign(window, {
-      lights: () => cameras.flatMap((one) => one.getTracks()).filter(({ readyState }) => readyState === 'live').length,
+      liveTracks: () => cameras.flatMap((one) => one.getTracks()).filter(({ readyState }) => readyState === 'live').length,
     });
   });
-  const lights = () => page.evaluate(() => (window as unknown as { lights(): number }).lights());
-  const open = async () => {
-    await page.getByRole('button', { name: 'Suas fotos' }).click();
-    await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
-    await page.getByRole('button', { name: 'Tirar foto agora' }).click();
-  };
+  const liveTracks = () => page.evaluate(() => (window as unknown as { liveTracks(): number }).liveTracks());
   const camera = page.getByRole('dialog', { name: 'Câmera do Vovovo' });
   await page.goto('/');
-  await open();
+  await openStoryCamera(page);
   await camera.getByRole('button', { name: 'Fechar' }).click(); // perhaps before the camera has answered
-  await expect.poll(lights).toBe(0);
+  await expect.poll(liveTracks).toBe(0);
 
-  await open();
+  await openStoryCamera(page);
   await camera.getByRole('button', { name: 'Trocar para Vídeo 3s' }).click();
   await camera.getByRole('button', { name: 'Capturar' }).click();
   const panel = page.getByRole('dialog', { name: 'Postar para o Vovovo' });
   await expect(panel.locator('video')).toBeVisible({ timeout: 20_000 }); // a busy machine is slow to begin
-  expect(await lights()).toBe(0);
+  expect(await liveTracks()).toBe(0);
   await panel.getByLabel('Idade (só 18+)').fill('25');
   await panel.getByRole('button', { name: 'Publicar no Vovovo' }).click();
   await expect(viewer(page).locator('video')).toBeVisible({ timeout: 20_000 });
@@ -171,6 +172,22 @@ test('three seconds of video become a story, and the camera goes out', async ({ 
   expect(length, 'what a browser records states no length').toBeLessThan(60);
 });
 
+test('a fifth story replaces the oldest and is shown at once; a long video is cut to 8 seconds', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  for (const caption of ['um', 'dois', 'três', 'quatro']) await postStory(context.request, { caption });
+  await page.goto('/');
+  await chooseStoryFile(page, clip('longo.mp4', 20), 'Substituir foto');
+  await expect(page.getByText(/Cortando vídeo… \ds\/8s/)).toBeVisible();
+  const panel = page.getByRole('dialog', { name: 'Postar para o Vovovo' });
+  await panel.getByPlaceholder('Legenda').fill('cinco');
+  const duration = (video: HTMLVideoElement) => video.duration;
+  await expect.poll(() => panel.locator('video').evaluate(duration)).toBeLessThan(12);
+  await panel.getByRole('button', { name: 'Publicar no Vovovo' }).click();
+  await expect(viewer(page)).toBeVisible({ timeout: 20_000 });
+  expect(await viewer(page).locator('#sv-caption').textContent()).toBe('cinco');
+  await expect.poll(() => viewer(page).locator('video').evaluate(duration)).toBeGreaterThan(5);
+});
+
 test('posting a story changes nothing in a dating profile that has not arrived', async ({ someone }) => {
   const { page, context } = await someone('Ana');
   const profile = { enabled: true, age: 40, work: 'Marceneira', tagline: 'Faço mesa pra dois', city: 'olinda-pe' };
@@ -178,11 +195,7 @@ test('posting a story changes nothing in a dating profile that has not arrived',
   let broken = true;
   await context.route('**/api/vovovo/profile', (route) => (broken ? route.abort() : route.continue()));
   await page.goto('/');
-  await page.getByRole('button', { name: 'Suas fotos' }).click();
-  await page.getByRole('button', { name: '+ Adicionar foto (0/4)' }).click();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Escolher foto' }).click();
-  await (await chooser).setFiles({ name: 'foto.jpg', mimeType: 'image/jpeg', buffer: await picture('#b04a6a') });
+  await chooseStoryFile(page, { name: 'foto.jpg', mimeType: 'image/jpeg', buffer: await picture('#b04a6a') });
 
   const panel = page.getByRole('dialog', { name: 'Postar para o Vovovo' });
   await panel.getByPlaceholder('Legenda').fill('Mesa nova');
@@ -220,14 +233,13 @@ test("a story is there for those who may see it, and in its author's hands", asy
   expect(await seen(beto)).toEqual([]);
 });
 
-test('a story goes when its time is over', async ({ playwright }) => {
-  const server = await startServer({ DATA_DIR: test.info().outputPath('town'), DEMO: '0', STORY_HOURS: String(3 / 3600) });
-  const request = await playwright.request.newContext({ baseURL: server.url });
+test('a story expires', async ({ ownServer, openBrowser }) => {
+  const server = await ownServer({ STORY_HOURS: String(3 / 3600) });
+  const { request } = await openBrowser({ baseURL: server.url });
   const data = { nome: 'Ana', cidade: 'recife-pe', estado: 'pe', username: '', email: 'ana@exemplo.com.br', senha: 'segredo123' };
   await request.post('/api/auth/register', { data });
   await postStory(request);
   const groups = async () => (await (await request.get('/api/stories?city=todas')).json()).stories.length;
   expect(await groups()).toBe(1);
   await expect.poll(groups).toBe(0);
-  await server.stop();
 });

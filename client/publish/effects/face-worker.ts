@@ -19,6 +19,10 @@ const WIDTH_PX = 240;
 const MIN_SCORE = 40;
 /** Brings this cascade's scores to the scale of `MIN_SCORE`: it gives real faces 5 to 40, and stays under 4 without one. */
 const SCORE_SCALE = 8;
+/** The cascade's box is square, and a face is not: unstretched, lipstick would land above the mouth. */
+const HEIGHT_PER_WIDTH = 1.3;
+/** How far the eyes are above the box's centre, as a fraction of its height. The stretch leaves them in place. */
+const EYE_OFFSET = 0.07;
 const canvas = new OffscreenCanvas(WIDTH_PX, 1);
 const context = canvas.getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D;
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
@@ -51,11 +55,12 @@ function findFace({ frame, height }: DetectionRequest, classify: unknown): Box |
   const best = faces.sort((a, b) => b[3] - a[3])[0];
   if (!best) return null;
   const [row, column, size] = best;
+  const boxHeight = size * HEIGHT_PER_WIDTH;
   return {
     x: clamp(column / WIDTH_PX, 0.05, 0.95),
-    y: clamp(row / height, 0.05, 0.95),
+    y: clamp((row + EYE_OFFSET * (boxHeight - size)) / height, 0.05, 0.95),
     w: clamp(size / WIDTH_PX, 0.16, 0.9),
-    h: clamp(size / height, 0.16, 0.9),
+    h: clamp(boxHeight / height, 0.16, 0.9),
   };
 }
 
