@@ -37,6 +37,7 @@ testScreens([
       await attach(page, [photographPath('coffee.png'), photographPath('chelsea.png')]);
       await tap(page, 'Usar esta foto');
       await page.getByRole('img', { name: 'Foto 2' }).waitFor();
+      await page.getByText('Fica desfocado').evaluate((last) => last.scrollIntoView()); // clear of the sticky tools
     },
   },
   {
