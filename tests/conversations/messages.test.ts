@@ -7,6 +7,8 @@ async function conversation(one: Person, other: Person) {
   return `/devu-vave/${(await reply.json()).convId}`;
 }
 
+const messagesPath = (address: string) => `/api${address.replace('devu-vave', 'conversations')}/messages`;
+
 const field = (page: Page) => page.getByRole('textbox', { name: 'Mensagem' });
 const messages = (page: Page) => page.locator('#dm-messages .bubble');
 
@@ -84,7 +86,7 @@ const cutLine = ({ context }: Person) =>
 test('what could not be sent is still there, for its conversation and its account alone', async ({ someone }) => {
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
   const [withBeto, withCaio] = [await conversation(ana, beto), await conversation(ana, caio)];
-  await beto.context.request.post(`/api/conversations/${withBeto.split('/').at(-1)}/messages`, { data: { body: 'Que horas?' } });
+  await beto.context.request.post(messagesPath(withBeto), { data: { body: 'Que horas?' } });
   const { page } = ana;
   await page.goto(withBeto);
   await messages(page).getByRole('button', { name: 'Responder' }).click();
@@ -123,7 +125,7 @@ test('what came while a page was offline is there soon after, and a hidden page 
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const address = await conversation(ana, beto);
   const say = (body: string) =>
-    beto.context.request.post(`/api${address.replace('devu-vave', 'conversations')}/messages`, { data: { body } });
+    beto.context.request.post(messagesPath(address), { data: { body } });
   await say('Primeira');
   await ana.page.goto(address);
   await expect(messages(ana.page)).toHaveCount(1);
@@ -142,13 +144,43 @@ test('what came while a page was offline is there soon after, and a hidden page 
   await expect.poll(unread).toBe(0);
 });
 
+test('of more unread messages than one reply holds, none is skipped', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const address = await conversation(ana, beto);
+  const texts = Array.from({ length: 420 }, (_, i) => `Mensagem ${i}`);
+  for (const body of texts) await beto.context.request.post(messagesPath(address), { data: { body } });
+  await ana.page.clock.install();
+  await ana.page.goto('/devu-vave');
+  const row = ana.page.locator('#dm-list').getByRole('link', { name: 'Beto' });
+  await expect(row).toContainText('99+');
+  await ana.page.clock.pauseAt(Date.now() + 60_000); // they all come without waiting for the next poll
+  await row.click();
+  await expect(messages(ana.page).locator('.text')).toHaveText(texts);
+  await expect(ana.page.locator('#dm-badge')).toBeHidden();
+});
+
+test('a conversation that cannot be loaded says so, and comes with the connection', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const address = await conversation(ana, beto);
+  await beto.context.request.post(messagesPath(address), { data: { body: 'Chegou?' } });
+  await ana.page.goto('/devu-vave');
+  const row = ana.page.locator('#dm-list').getByRole('link', { name: 'Beto' });
+  await expect(row).toBeVisible();
+  await ana.context.setOffline(true);
+  await row.click();
+  await expect(ana.page.getByRole('log')).toContainText('Sem conexão com a Voralê.');
+  await expect(ana.page.getByRole('log').getByRole('button', { name: 'Tentar de novo' })).toBeVisible();
+  await ana.context.setOffline(false);
+  await expect(messages(ana.page)).toContainText('Chegou?');
+});
+
 test('a slow answer never lands in another conversation', async ({ someone }) => {
   test.slow();
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
   const addresses = [await conversation(ana, beto), await conversation(ana, caio)];
   for (const [i, { context, user }] of [beto, caio].entries())
     for (const n of [1, 2, 3])
-      await context.request.post(`/api${addresses[i]?.replace('devu-vave', 'conversations')}/messages`, {
+      await context.request.post(messagesPath(addresses[i] as string), {
         data: { body: `${user.name} ${n}` },
       });
   const { page } = ana;

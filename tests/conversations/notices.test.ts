@@ -60,6 +60,19 @@ test('what somebody does not want to hear of is not listed, and a refused choice
   for (const name of ['Seguidores', 'Comentários']) await expect(group(name)).not.toBeChecked();
 });
 
+test('settings that did not arrive say so, and cannot be saved over', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  await context.request.post('/api/avisos', { data: { desligados: ['curtidas'], silencio_inicio: 1320, silencio_fim: 420 } });
+  await page.route('**/api/avisos', (route) => route.abort());
+  await page.goto('/configuracoes');
+  await expect(page.getByText('Seus avisos não chegaram agora.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Limpar' })).toBeHidden(); // it would send "nothing is switched off" along
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+  await expect(page.locator('#cfg-silencio-status')).toContainText('das 22:00 as 07:00');
+  await expect(page.getByRole('switch', { name: 'Curtidas' })).not.toBeChecked();
+});
+
 /** The time of day in Brazil, some hours from now. */
 const inHours = (hours: number) =>
   new Date(Date.now() + hours * 3_600_000).toLocaleTimeString('pt-BR', { timeZone: 'America/Sao_Paulo', timeStyle: 'short' });

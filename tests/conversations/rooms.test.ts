@@ -135,6 +135,31 @@ test('a visitor is known by their browser alone, and is seen in a room only unde
   expect(participantes.map(({ nome }: { nome: string }) => nome)).toEqual(['Gato', 'Cão']);
 });
 
+test('the next person on a device inherits neither the nickname nor the anonymous messages', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const { page, context } = ana;
+  const enterAs = async (nickname: string) => {
+    await page.getByLabel('Apelido').fill(nickname);
+    await page.getByRole('button', { name: 'Entrar como visitante' }).click();
+  };
+  await page.goto(`/grupos/${await openGroup(ana, {})}`);
+  await enterAs('Gata Parda');
+  await say(page, 'Um desabafo');
+  const message = page.getByRole('article').filter({ hasText: 'Um desabafo' });
+  await expect(message).toContainClass('mine');
+
+  // Her session ends without a sign-out, so nothing has been erased: first a guest comes, then another member.
+  await context.clearCookies({ path: '/' });
+  for (const next of [null, beto.user.username]) {
+    if (next) await context.request.post('/api/auth/login', { data: { login: next, senha: 'segredo123' } });
+    await page.reload();
+    await expect(page.getByRole('heading', { name: next ? 'Como você quer entrar?' : 'Entrar na sala' })).toBeVisible();
+    await enterAs('Outro');
+    await expect(message).toContainText('Gata Parda');
+    await expect(message).not.toContainClass('mine');
+  }
+});
+
 test('a private group is for those whom its people let in, and only as long as they do', async ({ someone, guest }) => {
   const [marina, beto, carla] = [await signedIn(await guest(), 'marina'), await someone('Beto'), await someone('Carla')];
   await carla.page.goto('/grupos');
