@@ -29,7 +29,7 @@ export const ROTULO_TIPO: Record<string, string> = {
   religiao: 'Religião',
 };
 
-const SIGNS: Record<string, string> = {
+const EMOJIS: Record<string, string> = {
   politica: '🏛️',
   futebol: '⚽',
   tecnologia: '💻',
@@ -58,8 +58,8 @@ export const temaLabel = (tema: string) => find(TEMAS_SALA, tema) ?? 'Conversa';
 /** What a room is about, in a word or two. */
 export const rotuloSala = ({ tema, kind }: Subject) => (tema ? temaLabel(tema) : (find(ROTULO_TIPO, kind) ?? 'Conversa'));
 
-/** The picture of a room. */
-export const signOf = ({ tema, kind }: Subject) => find(SIGNS, tema) ?? find(SIGNS, kind) ?? '💬';
+/** The emoji that stands for a room's subject. */
+export const roomEmoji = ({ tema, kind }: Subject) => find(EMOJIS, tema) ?? find(EMOJIS, kind) ?? '💬';
 
 /** Where private groups are looked for. */
 export const REGIOES = ['Sudeste', 'Sul', 'Nordeste', 'Centro-Oeste', 'Norte'] as const;

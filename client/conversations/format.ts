@@ -1,19 +1,14 @@
-import { avisoRapido } from '../shell/toast';
-
-const dayOf = (time: number) => new Date(time).setHours(0, 0, 0, 0);
-const HOUR = 3_600_000;
+import { daysFromToday, formatClock, formatDayMonth } from '../../common/dates';
 
 /** When a message was written or a call was made: the time today, "Ontem", else the day. */
-export function fmtMsgTime(ts: number | null | undefined) {
-  if (!ts) return '';
-  const today = dayOf(Date.now());
-  if (dayOf(ts) === today) return new Date(ts).toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' });
-  if (dayOf(ts) === dayOf(today - 12 * HOUR)) return 'Ontem';
-  return new Date(ts).toLocaleDateString('pt-BR', { day: '2-digit', month: '2-digit' });
+export function fmtMsgTime(time: number | null | undefined) {
+  if (!time) return '';
+  const days = daysFromToday(time);
+  return days === 0 ? formatClock(time) : days === -1 ? 'Ontem' : formatDayMonth(time);
 }
 
-/** What conversations have to say stays long enough to be read beside a message. */
-export const prToast = (text: string) => avisoRapido(text, 3200);
+/** The number on a badge, which has room for two digits. */
+export const formatBadgeCount = (count: number) => (count > 99 ? '99+' : String(count));
 
-/** The same for rooms. */
-export const salaAviso = (text: string) => avisoRapido(text, 4200);
+/** The first characters of a text, without cutting a surrogate pair in half. */
+export const truncate = (text: string, length: number) => [...text].slice(0, length).join('');

@@ -1,21 +1,24 @@
 import { showSignInHint } from '../shell/account/guest';
-import { api, RequestFailure } from '../shell/request';
+import { isUnauthorized, post, refusalText } from '../shell/request';
 import { navigateTo } from '../shell/router';
 import { state } from '../shell/state';
-import { avisoRapido } from '../shell/toast';
+import type { ConvAbertura } from './records';
+import { prToast } from './toasts';
 
-/** Goes to the conversation with somebody; the first time, there is none yet. */
+/** Goes to the conversation with somebody, which the server creates the first time. Resolves with whether it did. */
 export async function abrirPapoCom(sub: string | undefined) {
-  if (!sub) return;
-  if (!state.user) return showSignInHint();
+  if (!sub) return false;
+  if (!state.user) {
+    void showSignInHint();
+    return false;
+  }
   try {
-    const { convId, error } = await api<{ convId?: number; error?: string }>('/api/conversations', {
-      method: 'POST',
-      body: JSON.stringify({ sub }),
-    });
-    if (error) avisoRapido(error);
-    else await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+    const { convId } = await post<ConvAbertura>('/api/conversations', { sub });
+    await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+    return true;
   } catch (error) {
-    avisoRapido(error instanceof RequestFailure ? error.message : 'Não foi possível abrir a conversa agora.');
+    if (isUnauthorized(error)) void showSignInHint();
+    else prToast(refusalText(error, 'Não foi possível abrir a conversa agora.'));
+    return false;
   }
 }

@@ -1,16 +1,15 @@
-import { accountKey } from '../shell/device/draft';
-import type { openOutbox } from './chat/outbox';
-import type { Chat } from './chat/replies';
+import type { Outbox } from './chat/outbox';
+import { chatsWithQueue } from './chat/queue';
+import type { ChatKind } from './chat/replies';
 
-/** For whoever has signed in: sends what a reload or a bad line has left behind, to people and in rooms. */
-export async function startMessages() {
+/** Sends the texts that a reload or a lost connection has left in the queue. The chats' code is loaded only if there are any. */
+export async function resumeOutboxes() {
   await Promise.all([resume('dm', () => import('./messages/conversation/messages')), resume('grupo', () => import('./rooms/chat'))]);
 }
 
-async function resume(kind: Chat, load: () => Promise<{ outbox: ReturnType<typeof openOutbox> }>) {
-  const queue = accountKey(`envio.${kind}-`);
-  const places = Object.keys(localStorage).filter((place) => place.startsWith(queue));
-  if (!places.length) return;
+async function resume(kind: ChatKind, load: () => Promise<{ outbox: Outbox }>) {
+  const chatIds = chatsWithQueue(kind);
+  if (!chatIds.size) return;
   const { outbox } = await load();
-  for (const chat of new Set(places.map((place) => Number.parseInt(place.slice(queue.length), 10)))) void outbox.sendWaiting(chat);
+  for (const chatId of chatIds) void outbox.flush(chatId);
 }

@@ -9,7 +9,7 @@ export const conversations: Feature = {
       path: /^\/grupos$/,
       nav: '/grupos',
       mode: 'papo',
-      open: async () => (await import('./rooms')).showGruposView(),
+      open: async (route) => (await import('./rooms')).showGruposView(route),
     },
     {
       name: 'grupo',
@@ -17,8 +17,7 @@ export const conversations: Feature = {
       path: /^\/grupos\/(?<id>\d+)/,
       nav: '/grupos',
       mode: 'papo',
-      open: async () => (await import('./rooms')).showGrupoView(),
-      leave: () => import('./rooms').then(({ leaveGrupo }) => leaveGrupo()),
+      open: async (route) => (await import('./rooms')).showGrupoView(route),
     },
     {
       name: 'mensagens',
@@ -34,11 +33,7 @@ export const conversations: Feature = {
       path: /^\/devu-vave\/(?<id>\d+)/,
       nav: '/devu-vave',
       mode: 'papo',
-      async open({ params, signal }) {
-        const { showConversaView } = await import('./messages');
-        if (!signal.aborted) await showConversaView(Number(params.id));
-      },
-      leave: () => import('./messages').then(({ leaveConversa }) => leaveConversa()),
+      open: async (route) => (await import('./messages')).showConversaView(route),
     },
     {
       name: 'config',
@@ -54,12 +49,12 @@ export const conversations: Feature = {
       const { abrirPapoCom } = await import('./open');
       return ({ dataset }) => abrirPapoCom(dataset.papoSub);
     },
-    '#btn-notifs': async () => (await import('./notices/bell')).abrirNotificacoes,
+    '#btn-notifs': async () => (await import('./notices/bell')).openNotifPanel,
   },
   deferred: [
     () => forMembers(async () => (await (await import('../shell/boot/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
-    () => forMembers(async () => (await import('./resume-outbox')).startMessages()),
+    () => forMembers(async () => (await import('./resume-outbox')).resumeOutboxes()),
     () => forMembers(async () => (await import('./messages/monitor')).iniciarMonitorPapo()),
-    () => forMembers(async () => (await import('./notices/bell')).pollNotifications()),
+    () => forMembers(async () => (await import('./notices/bell')).initNotifPanel()),
   ],
 };

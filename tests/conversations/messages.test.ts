@@ -124,8 +124,7 @@ test('what could not be sent is still there, for its conversation and its accoun
 test('what came while a page was offline is there soon after, and a hidden page reads nothing', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const address = await conversation(ana, beto);
-  const say = (body: string) =>
-    beto.context.request.post(messagesPath(address), { data: { body } });
+  const say = (body: string) => beto.context.request.post(messagesPath(address), { data: { body } });
   await say('Primeira');
   await ana.page.goto(address);
   await expect(messages(ana.page)).toHaveCount(1);

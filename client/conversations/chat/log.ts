@@ -1,44 +1,53 @@
 import { add, element, html, type Markup, put } from '../../shell/html';
+import { retryBlock } from '../../shell/ui/retry';
 
-/** The messages of a chat in their box, the newest at the end. Whoever reads further up stays there; `near` is how many pixels from the end is still the end. */
-export function openLog(box: HTMLElement, near: number) {
+/** A poll that takes longer fails, so that it does not hold up the next one. */
+export const POLL_TIMEOUT_MS = 8000;
+
+/** The scrolling box of a chat, newest message last. It follows new messages only while the reader is within `nearEndPx` of the end. */
+export function createLog(box: HTMLElement, nearEndPx: number) {
   let atEnd = true;
-  const leftToScroll = () => box.scrollHeight - box.scrollTop - box.clientHeight;
+  const isNearEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight < nearEndPx;
 
-  function toEnd() {
+  function scrollToEnd() {
     box.scrollTop = box.scrollHeight;
     atEnd = true;
   }
 
-  box.addEventListener('scroll', () => (atEnd = leftToScroll() < near), { passive: true });
-  // A keyboard or a longer text in the field takes room from the messages: the last one stays in sight.
-  new ResizeObserver(() => atEnd && toEnd()).observe(box);
+  box.addEventListener('scroll', () => (atEnd = isNearEnd()), { passive: true });
+  // The keyboard or a growing field shrinks the box: the last message stays in sight.
+  new ResizeObserver(() => atEnd && scrollToEnd()).observe(box);
 
-  /** A screen reader tells what somebody says now, and not all that was said before. */
-  function quietly(work: () => void) {
+  /** Screen readers announce new messages, not the history. */
+  function withoutAnnouncing(change: () => void) {
     box.ariaLive = 'off';
-    work();
+    change();
     window.setTimeout(() => (box.ariaLive = 'polite'), 1000);
   }
 
+  /** `decorate` may add to the content before the box scrolls. */
+  const replace = (content: Markup, decorate?: (box: HTMLElement) => void) =>
+    withoutAnnouncing(() => {
+      put(box, content);
+      decorate?.(box);
+      scrollToEnd();
+    });
+
   return {
-    toEnd,
-    /** Shows this alone; `finish` may add to it. */
-    begin: (content: Markup, finish?: (box: HTMLElement) => void) =>
-      quietly(() => {
-        put(box, content);
-        finish?.(box);
-        toEnd();
-      }),
-    append(messages: Markup, finish?: (box: HTMLElement) => void) {
-      const follow = leftToScroll() < near;
+    scrollToEnd,
+    replace,
+    /** One line in place of the messages. */
+    showStatus: (text: string) => box.textContent === text || replace(html`<p class="loading">${text}</p>`),
+    showFailure: (text: string, retry: () => unknown) => box.querySelector('.retry') || box.replaceChildren(retryBlock(text, retry)),
+    append(messages: Markup, decorate?: (box: HTMLElement) => void) {
+      const follow = box.clientHeight ? isNearEnd() : atEnd; // a hidden box has no scroll position
       add(box, messages);
-      finish?.(box);
-      if (follow) toEnd();
+      decorate?.(box);
+      if (follow) scrollToEnd();
     },
-    /** Puts older messages above the others, which stay where they are on screen. */
+    /** Adds older messages above the others, which keep their place on screen. */
     prepend: (messages: Markup) =>
-      quietly(() => {
+      withoutAnnouncing(() => {
         const below = box.scrollHeight - box.scrollTop;
         box.prepend(...element(html`<div>${messages}</div>`).children);
         box.scrollTop = box.scrollHeight - below;

@@ -1,67 +1,73 @@
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
-import './replies.css';
+import { truncate } from '../format';
 
-/** The two kinds of chat: rooms and groups, and the messages between two people. */
-export type Chat = 'grupo' | 'dm';
+/** Rooms and groups, or direct messages. */
+export type ChatKind = 'grupo' | 'dm';
 
-/** What each chat is answering, until it is sent. */
-export const chatResposta: Record<Chat, { id: number; nome: string; texto: string } | null> = { grupo: null, dm: null };
+/** The message that the next text will answer. */
+export interface PendingReply {
+  id: number;
+  nome: string;
+  texto: string;
+}
 
-const field: Record<Chat, string> = { grupo: '#grupo-chat-input', dm: '#dm-chat-input' };
-const bar: Record<Chat, string> = { grupo: '#grupo-reply-bar', dm: '#pr-reply-bar' };
+export const chatResposta: Record<ChatKind, PendingReply | null> = { grupo: null, dm: null };
+
+const FIELDS: Record<ChatKind, string> = { grupo: '#grupo-chat-input', dm: '#dm-chat-input' };
+const BARS: Record<ChatKind, string> = { grupo: '#grupo-reply-bar', dm: '#pr-reply-bar' };
+const HIGHLIGHT_MS = 1400;
 
 /** The beginning of a message, on one line. */
 export function chatTrecho(text: unknown, length = 90) {
   const line = String(text ?? '')
     .replace(/\s+/g, ' ')
     .trim();
-  const letters = [...line]; // half an emoji is none
-  return letters.length > length ? `${letters.slice(0, length).join('')}…` : line;
+  const excerpt = truncate(line, length);
+  return excerpt === line ? line : `${excerpt}…`;
 }
 
-/** Starts an answer to one message. */
-export function chatCitar(chat: Chat, id: number, name: string, text: unknown) {
-  chatResposta[chat] = { id: Number(id), nome: name || 'Mensagem', texto: chatTrecho(text) || '…' };
-  chatBarraResposta(chat);
-  $(field[chat])?.focus();
+/** Starts a reply to a message. */
+export function chatCitar(kind: ChatKind, id: number, name: string, text: unknown) {
+  chatResposta[kind] = { id: Number(id), nome: name || 'Mensagem', texto: chatTrecho(text) || '…' };
+  chatBarraResposta(kind);
+  $(FIELDS[kind])?.focus();
 }
 
-export function chatLimparResposta(chat: Chat) {
-  chatResposta[chat] = null;
-  chatBarraResposta(chat);
+export function chatLimparResposta(kind: ChatKind) {
+  chatResposta[kind] = null;
+  chatBarraResposta(kind);
 }
 
-/** Shows above the field what is being answered. */
-export function chatBarraResposta(chat: Chat) {
-  const place = $(bar[chat]);
-  if (!place) return;
-  const answered = chatResposta[chat];
-  place.hidden = !answered;
-  place.className = 'reply-bar';
+/** Draws the pending reply above the field. */
+export function chatBarraResposta(kind: ChatKind) {
+  const bar = $(BARS[kind]);
+  if (!bar) return;
+  const reply = chatResposta[kind];
+  bar.hidden = !reply;
   put(
-    place,
+    bar,
     html`${
-      answered &&
+      reply &&
       html`<span aria-hidden="true">↩</span>
-        <p class="grow"><b class="cut"><bdi>${answered.nome}</bdi></b><span class="meta cut">${answered.texto}</span></p>
+        <p class="grow"><b class="cut"><bdi>${reply.nome}</bdi></b><span class="meta cut">${reply.texto}</span></p>
         <button type="button" class="icon-btn" aria-label="Cancelar resposta">${icon('x')}</button>`
     }`,
   );
-  $('button', place)?.addEventListener('click', () => {
-    chatLimparResposta(chat);
-    $(field[chat])?.focus();
+  $('button', bar)?.addEventListener('click', () => {
+    chatLimparResposta(kind);
+    $(FIELDS[kind])?.focus();
   });
 }
 
-/** Goes to a message that is quoted, if it is there. */
+/** Scrolls to a quoted message and highlights it, if it is drawn. */
 export function chatIrPara(selector: string) {
   const message = $(selector);
   if (!message) return;
   message.scrollIntoView({ behavior: 'smooth', block: 'center' });
   message.classList.remove('chat-realce');
-  void message.offsetWidth; // a second tap lights it up again
+  void message.offsetWidth; // the reflow restarts the animation on a second tap
   message.classList.add('chat-realce');
-  window.setTimeout(() => message.classList.remove('chat-realce'), 1400);
+  window.setTimeout(() => message.classList.remove('chat-realce'), HIGHLIGHT_MS);
 }

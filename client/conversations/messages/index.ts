@@ -1,5 +1,4 @@
-/** The conversations of two people: their list, and the one on screen. */
-export { leaveConversa, showConversaView } from './conversation';
+/** Direct messages: the list of conversations, and the open one. */
+export { showConversaView } from './conversation';
 export { pollDmMessages } from './conversation/messages';
-export { loadConversas, prRenderLista, showMensagensView } from './list';
-export { dm } from './state';
+export { showMensagensView } from './list';

@@ -34,7 +34,7 @@ export interface ConvAbertura {
   error?: string;
 }
 
-/** Somebody to write to; the city by its name. */
+/** Somebody to write to; `city` is a name, not a slug. */
 export interface Contact {
   sub: string;
   name: string;
@@ -42,7 +42,7 @@ export interface Contact {
   city: string;
 }
 
-/** A message of two people. Text stays; a file opens once. */
+/** A direct message. Text stays; a file opens once. */
 export interface DmMessage {
   /** Grows with time. */
   id: number;
@@ -52,7 +52,7 @@ export interface DmMessage {
   created_at: number;
   /** When the other person had read up to here; null while they have not. */
   read_at: number | null;
-  /** What it answers; null for most. */
+  /** The message that it replies to. */
   reply_to: number | null;
   reply_sub: string | null;
   reply_kind: MessageKind | null;
@@ -61,7 +61,7 @@ export interface DmMessage {
   media_name: string;
   media_size: number;
   duration_ms: number;
-  /** The name under which the one who asks has sent it; empty for the other person's. */
+  /** The idempotency key of the viewer's own message; empty for the other person's. */
   key: string;
 }
 
@@ -69,7 +69,9 @@ export interface DmMessage {
 export interface DmMessages {
   messages: DmMessage[];
   peerSub: string;
-  /** The newest message of the one who asks that the other person has read; 0 for none. */
+  /** The viewer's newest message that the other person has read; 0 for none. */
   peerReadMaxId: number;
   peerTyping: boolean;
+  /** Newer messages are left: ask again with `after`. */
+  more?: boolean;
 }

@@ -1,122 +1,102 @@
 import { fmtTime } from '../../../common/dates';
 import { NOTICES, type NotificationItem, noticeAddress } from '../../../common/notices';
-import { $ } from '../../shell/dom/query';
-import { element, html, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { element, html } from '../../shell/html';
+import { poll } from '../../shell/net/poll';
+import { get, post } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';
 import { showSheet } from '../../shell/sheet';
+import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
+import { retryBlock } from '../../shell/ui/retry';
+import { formatBadgeCount } from '../format';
 import { avisoVisivel, carregarAvisos, onAvisos } from './choices';
 import './bell.css';
+
+const NOTICES_POLL_MS = 20_000;
+const REQUEST_TIMEOUT_MS = 10_000;
+/** How long the unread marks stay after the panel has shown them. */
+const UNREAD_MARKS_MS = 300;
 
 const panel = element<HTMLDialogElement>(html`
   <dialog class="sheet" id="notif-panel" closedby="any" aria-label="Notificações">
     <form class="sheet-head" method="dialog">
-      <h2>Notificações</h2>
-      <button type="button" class="btn quiet small" id="notif-read-all">Marcar como lidas</button>
+      <div class="title"><h2>Notificações</h2><button type="button" class="link" id="notif-read-all">Marcar como lidas</button></div>
       <button class="icon-btn" aria-label="Fechar" autofocus>${icon('x')}</button>
     </form>
     <div id="notif-list"><p class="loading">Carregando…</p></div>
     <div id="notif-avisos"></div>
   </dialog>`);
 document.body.append(panel);
-const list = $('#notif-list', panel) as HTMLElement;
+const list = must('#notif-list', panel);
 
-/** How often the bell asks for what is new, in milliseconds; not while nobody looks. */
-const POLL = 20_000;
+/** From the last reply; undefined before the first. */
+let notices: NotificationItem[] | undefined;
+let lastRequestFailed = false;
+let pollNow: (() => Promise<void>) | undefined;
 
-const pollWhenSeen = () => !document.hidden && void pollNotifications();
-window.setInterval(pollWhenSeen, POLL);
-document.addEventListener('visibilitychange', pollWhenSeen);
-onAvisos(() => draw());
+/** Wires the panel and starts polling, once. */
+export function initNotifPanel() {
+  if (pollNow) return;
+  pollNow = poll(pollNotifications, { everyMs: NOTICES_POLL_MS });
+  onAvisos(draw);
+  must('#notif-read-all', panel).addEventListener('click', async () => {
+    await markAllRead();
+    await pollNow?.();
+  });
+}
 
-$('#notif-read-all', panel)?.addEventListener('click', async () => {
-  await markRead();
-  await refresh();
-});
-
-list.addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('[data-again]')) void readList();
-});
-
-/** Opens the panel, and counts as read what it shows. */
-export async function abrirNotificacoes() {
+export async function openNotifPanel() {
+  initNotifPanel();
   showSheet(panel);
-  draw(); // what is known already
-  await readList();
-}
-
-async function readList() {
-  if (!(await refresh())) {
-    if (!items) put(list, failure);
-    return; // what could not be shown stays unread
-  }
-  if (await markRead()) window.setTimeout(refresh, 300);
-}
-
-const markRead = () => api('/api/notifications/read', { method: 'POST', body: '{}', key: crypto.randomUUID() }).catch(() => null);
-
-/** Asks what is new, for the bell; not for whoever chose to appear offline. */
-export async function pollNotifications() {
-  if (appearsOnline()) await refresh();
-}
-
-let items: NotificationItem[] | undefined;
-let asked = 0;
-let answered = 0;
-
-/** Asks for the notices and draws them; false where they could not be had. */
-async function refresh() {
-  const mine = ++asked;
-  await carregarAvisos();
-  const reply = await api<{ notifications?: NotificationItem[] }>('/api/notifications').catch(() => null);
-  if (!reply?.notifications) return false;
-  if (mine < answered) return true; // a later question was faster
-  answered = mine;
-  items = reply.notifications;
   draw();
-  return true;
+  await loadAndMarkRead();
+}
+
+/** What could not be shown stays unread. */
+async function loadAndMarkRead() {
+  await pollNow?.();
+  if (lastRequestFailed || !panel.open) {
+    if (!notices) list.replaceChildren(retryBlock('Suas notificações não chegaram agora.', loadAndMarkRead));
+  } else if (await markAllRead()) window.setTimeout(() => pollNow?.(), UNREAD_MARKS_MS);
+}
+
+const markAllRead = () => post('/api/notifications/read', {}, { key: crypto.randomUUID() }).catch(() => null);
+
+/** Fetches the notices. Somebody who chose to appear offline asks only with the panel open. */
+async function pollNotifications() {
+  if (!appearsOnline() && !panel.open) return;
+  await carregarAvisos();
+  const reply = await get<{ notifications: NotificationItem[] }>('/api/notifications', { timeoutMs: REQUEST_TIMEOUT_MS }).catch(() => null);
+  lastRequestFailed = !reply;
+  notices = reply?.notifications ?? notices;
+  draw();
 }
 
 function draw() {
-  if (!items) return;
-  const wanted = items.filter(({ kind }) => avisoVisivel(kind));
-  const unread = wanted.filter(({ read_at }) => !read_at).length;
-  const [bell, badge] = [$('#btn-notifs'), $('#notif-badge')];
-  if (bell) bell.ariaLabel = unread ? `Notificações, ${unread} não ${unread === 1 ? 'lida' : 'lidas'}` : 'Notificações';
-  if (badge) {
-    badge.hidden = !unread;
-    badge.textContent = unread > 99 ? '99+' : String(unread);
-  }
-  if (panel.open) renderNotifications(wanted);
+  if (!notices) return;
+  const visible = notices.filter(({ kind }) => avisoVisivel(kind));
+  const unread = visible.filter(({ read_at }) => !read_at).length;
+  must('#btn-notifs').ariaLabel = unread ? `Notificações, ${unread} não ${unread === 1 ? 'lida' : 'lidas'}` : 'Notificações';
+  Object.assign(must('#notif-badge'), { hidden: !unread, textContent: formatBadgeCount(unread) });
+  if (panel.open) renderNotifications(visible);
 }
 
-let drawn = '';
-
-/** Draws notices into the panel, in their order. */
-export function renderNotifications(notices: NotificationItem[]) {
-  const content = notices.length ? html`${notices.map(noticeRow)}` : html`<p class="loading">Nada por aqui ainda.</p>`;
-  if (content.text === drawn) return; // it comes every few seconds
-  drawn = content.text;
-  const focused = [...list.children].indexOf(document.activeElement as Element);
-  put(list, content);
-  (list.children[focused] as HTMLElement | undefined)?.focus();
-}
-
-const failure = html`
-  <div class="empty"><p>Suas notificações não chegaram agora.</p><button class="btn quiet" data-again>Tentar de novo</button></div>`;
+const renderNotifications = (items: NotificationItem[]) =>
+  redraw(list, items.length ? html`${items.map(noticeRow)}` : html`<p class="loading">Nada por aqui ainda.</p>`);
 
 function noticeRow(notice: NotificationItem) {
   const { kind, read_at, actor_name, actor_picture, same_city, text, created_at } = notice;
   const { emoji, phrase } = Object.hasOwn(NOTICES, kind) ? NOTICES[kind] : { emoji: '🔔', phrase: kind };
   const address = noticeAddress(notice);
   const content = html`
-    <span class="avatar">${actor_picture ? html`<img src="${actor_picture}" alt="" width="34" height="34" loading="lazy">` : html`<span aria-hidden="true">${emoji}</span>`}</span>
+    ${actor_picture ? avatar(actor_name, actor_picture, { size: 'small' }) : html`<span class="avatar" aria-hidden="true">${emoji}</span>`}
     <span class="grow">
       <span>${!read_at && html`<span class="only-read">Nova: </span>`}<b><bdi>${actor_name}</bdi></b> ${phrase}${same_city && html` <span class="tag">📍 da sua cidade</span>`}</span>
-      ${text && html`<span class="meta said">“<bdi>${text}</bdi>”</span>`}
+      ${text && html`<span class="meta excerpt">“<bdi>${text}</bdi>”</span>`}
       <span class="meta">${fmtTime(created_at)}</span>
     </span>`;
-  const look = read_at ? 'row' : 'row unread';
-  return address ? html`<a class="${look}" href="${address}">${content}</a>` : html`<div class="${look}">${content}</div>`;
+  const className = read_at ? 'row' : 'row unread';
+  return address ? html`<a class="${className}" href="${address}">${content}</a>` : html`<div class="${className}">${content}</div>`;
 }

@@ -1,14 +1,14 @@
 import { NOTICES } from '../../../common/notices';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { get, post } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
-import { deviceRow, marcarAvisosAparelho } from './device';
+import { linhaAvisoAparelho, marcarAvisosAparelho } from './device';
 import type { AvisosReply, GrupoAviso, Silencio } from './records';
 import './choices.css';
 
-/** What the person wants to be told. */
+/** The person's notice preferences. */
 export const AVISOS = {
   grupos: [] as GrupoAviso[],
   desligados: new Set<string>(),
@@ -32,46 +32,49 @@ const ICONE_AVISO: Partial<Record<string, string>> = {
   vezoruvaveru: 'sparkles',
 };
 
-/** Those that the bell's panel offers; the settings have all. */
+/** The groups that the bell's panel offers; the settings have all. */
 const NO_SINO = new Set(['comentarios', 'curtidas', 'seguidores', 'papo', 'chamadas']);
+
+const WRITE_TIMEOUT_MS = 15_000;
 
 const listeners: (() => unknown)[] = [];
 
-/** Called when the server has taken a choice, or told all of them. */
+/** Called when the preferences have been loaded, or the server has accepted a change. */
 export const onAvisos = (listener: () => unknown) => listeners.push(listener);
-function tell() {
+
+function emitChange() {
   for (const listener of listeners) listener();
 }
 
-/** What the server holds for sure. */
-let kept = new Set<string>();
-/** One write after the other: each carries all choices, so the last one tapped has to arrive last. */
-let writing: Promise<unknown> = Promise.resolve();
+/** The switched-off groups as the server has confirmed them. */
+let confirmed = new Set<string>();
+/** Writes are serialised: each carries all choices, so the newest has to arrive last. */
+let lastWrite: Promise<unknown> = Promise.resolve();
 
-/** Asks for the person's choices, once for each visit; `again` asks anew. */
-export async function carregarAvisos(again = false) {
-  if (!state.user || (AVISOS.carregado && !again)) return;
-  await writing;
-  const reply = await api<Partial<AvisosReply>>('/api/avisos').catch(() => null);
+/** Loads the preferences, once per page unless `reload` is set. */
+export async function carregarAvisos(reload = false) {
+  if (!state.user || (AVISOS.carregado && !reload)) return;
+  await lastWrite;
+  const reply = await get<AvisosReply>('/api/avisos').catch(() => null);
   if (!reply?.ok) return;
-  const { grupos = [], desligados = [], silencio_inicio = null, silencio_fim = null } = reply;
-  kept = new Set(desligados);
+  const { grupos, desligados, silencio_inicio, silencio_fim } = reply;
+  confirmed = new Set(desligados);
   Object.assign(AVISOS, { grupos, desligados: new Set(desligados), carregado: true, silencio_inicio, silencio_fim });
   renderAvisos();
-  tell();
+  emitChange();
 }
 
-/** Sends all choices, and the quiet hours where they change. Gives null when they were refused. */
-export function guardarAvisos(quiet?: Silencio): Promise<Partial<Silencio> | null> {
-  const write = writing.then(async () => {
+/** Sends all choices, and the quiet hours where they change. Resolves with null on a failure. */
+export function savePreferences(quiet?: Silencio): Promise<Silencio | null> {
+  const write = lastWrite.then(async () => {
     const desligados = [...AVISOS.desligados];
-    const body = JSON.stringify({ desligados, ...quiet });
-    const reply = await api('/api/avisos', { method: 'POST', body, key: crypto.randomUUID() }).catch(() => null);
+    const options = { key: crypto.randomUUID(), timeoutMs: WRITE_TIMEOUT_MS };
+    const reply = await post<Silencio & { ok: boolean }>('/api/avisos', { desligados, ...quiet }, options).catch(() => null);
     if (!reply?.ok) return null;
-    kept = new Set(desligados);
+    confirmed = new Set(desligados);
     return reply;
   });
-  writing = write;
+  lastWrite = write;
   return write;
 }
 
@@ -81,7 +84,7 @@ export function avisoVisivel(kind: string) {
   return !group || !AVISOS.desligados.has(group);
 }
 
-/** Draws the switches where they have a place: in the bell's panel and in the settings. */
+/** Draws the switches in the bell's panel and in the settings. */
 export function renderAvisos() {
   const [bell, settings] = [$('#notif-avisos'), $('#cfg-avisos-lista')];
   if (bell) {
@@ -90,7 +93,7 @@ export function renderAvisos() {
       bell,
       html`
         <h3>O que avisar</h3>
-        ${deviceRow}
+        ${linhaAvisoAparelho()}
         ${quick.map(linhaAviso)}
         <a class="row link" href="/configuracoes#cfg-notificacoes">Escolher todos os tipos</a>`,
     );
@@ -111,15 +114,15 @@ document.addEventListener('change', ({ target }) => {
   if (aviso) void alternarAviso(aviso);
 });
 
-/** Turns a group of notices on or off, everywhere at once; a refusal turns it back. */
+/** Turns a group of notices on or off, everywhere at once; a failure rolls it back. */
 export async function alternarAviso(id: string) {
   if (!id) return;
-  turn(id, !AVISOS.desligados.has(id));
-  if (await guardarAvisos()) tell();
-  else turn(id, kept.has(id)); // this one alone: others may have been tapped meanwhile
+  setGroupOff(id, !AVISOS.desligados.has(id));
+  if (await savePreferences()) emitChange();
+  else setGroupOff(id, confirmed.has(id)); // this one alone: others may have been tapped meanwhile
 }
 
-function turn(id: string, off: boolean) {
+function setGroupOff(id: string, off: boolean) {
   if (off) AVISOS.desligados.add(id);
   else AVISOS.desligados.delete(id);
   for (const button of document.querySelectorAll<HTMLInputElement>(`[data-aviso="${CSS.escape(id)}"]`)) button.checked = !off;

@@ -3,8 +3,8 @@ import { html } from '../../shell/html';
 import { avisosDisponiveis, disablePush, enablePush, onPushChange, onPushFailure, subscriptionHere } from '../../shell/push';
 import { icon } from '../../shell/ui/icon';
 
-/** Notices on this device while the app is closed: the row of the bell's panel. */
-export const deviceRow = html`
+/** The row of the bell's panel that switches this device's push notifications. */
+export const linhaAvisoAparelho = () => html`
   <label class="row">
     ${icon('bell')}
     <span class="grow"><span class="name">Avisos neste aparelho</span><span class="meta" id="aviso-push-status">Verificando…</span></span>
@@ -19,7 +19,7 @@ document.addEventListener('change', ({ target }) => {
 
 const isOn = async () => Notification.permission === 'granted' && !!(await subscriptionHere());
 
-/** Shows in the bell's panel whether this device takes notices. */
+/** Shows in the bell's panel whether this device is subscribed. */
 export async function marcarAvisosAparelho() {
   const on = avisosDisponiveis() && (await isOn().catch(() => false));
   const [button, status] = [$<HTMLInputElement>('#aviso-push-btn'), $('#aviso-push-status')];
@@ -59,8 +59,8 @@ export async function cfgAtualizarPush() {
 
 let changing = false;
 
-/** Turns this device's notices on or off, whichever they are not. Gives whether they were turned off. */
-async function change() {
+/** Subscribes or unsubscribes this device. Resolves with whether it was unsubscribed. */
+async function togglePush() {
   changing = true;
   try {
     const subscribed = await subscriptionHere().catch(() => null);
@@ -73,18 +73,18 @@ async function change() {
 
 /** The switch of the bell's panel. */
 export async function alternarAvisosAparelho() {
-  if (!changing) await change().catch(marcarAvisosAparelho);
+  if (!changing) await togglePush().catch(marcarAvisosAparelho);
 }
 
 /** The switch of the settings. */
 export async function cfgAlternarPush() {
   if (changing) return;
-  const say = (text: string) => $('#cfg-push-status')?.replaceChildren(text);
+  const setStatus = (text: string) => $('#cfg-push-status')?.replaceChildren(text);
   try {
-    if (await change()) say('Avisos desligados neste aparelho.');
+    if (await togglePush()) setStatus('Avisos desligados neste aparelho.');
   } catch {
     await cfgAtualizarPush();
-    say('Nao foi possivel mudar os avisos agora.');
+    setStatus('Nao foi possivel mudar os avisos agora.');
   }
 }
 

@@ -1,5 +1,5 @@
 import { $ } from '../../shell/dom/query';
-import { AVISOS, guardarAvisos } from './choices';
+import { AVISOS, savePreferences } from './choices';
 import type { Silencio } from './records';
 
 /** A time of day in minutes after midnight, or null where there is none. */
@@ -27,28 +27,24 @@ export function atualizarSilencioUI() {
       : 'Sem silencio. Avisos chegam a qualquer hora.';
 }
 
-/** Keeps the hours that the person has filled in. */
+/** Saves the hours that the person has filled in. */
 export async function salvarSilencio() {
   const [silencio_inicio, silencio_fim] = [hhmmParaMinutos(field('inicio')?.value ?? ''), hhmmParaMinutos(field('fim')?.value ?? '')];
   if (silencio_inicio === null || silencio_fim === null) return alert('Preencha inicio e fim do silencio.');
   if (silencio_inicio === silencio_fim) return alert('Inicio e fim nao podem ser iguais.');
-  await keep({ silencio_inicio, silencio_fim });
+  await saveHours({ silencio_inicio, silencio_fim });
 }
 
-export const limparSilencio = () => keep({ silencio_inicio: null, silencio_fim: null });
+export const limparSilencio = () => saveHours({ silencio_inicio: null, silencio_fim: null });
 
-async function keep(wanted: Silencio) {
-  const { silencio_inicio, silencio_fim } = AVISOS;
-  show(wanted);
-  const reply = await guardarAvisos(wanted);
-  show(
-    reply
-      ? { silencio_inicio: reply.silencio_inicio ?? null, silencio_fim: reply.silencio_fim ?? null }
-      : { silencio_inicio, silencio_fim },
-  );
+async function saveHours(wanted: Silencio) {
+  const before = { ...AVISOS };
+  showHours(wanted);
+  const reply = await savePreferences(wanted);
+  showHours(reply ?? before);
 }
 
-function show(hours: Silencio) {
-  Object.assign(AVISOS, hours);
+function showHours({ silencio_inicio, silencio_fim }: Silencio) {
+  Object.assign(AVISOS, { silencio_inicio, silencio_fim });
   atualizarSilencioUI();
 }

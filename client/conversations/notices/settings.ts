@@ -1,23 +1,39 @@
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
-import { carregarAvisos, onAvisos } from './choices';
+import { state } from '../../shell/state';
+import { retryBlock } from '../../shell/ui/retry';
+import { AVISOS, carregarAvisos, onAvisos, renderAvisos } from './choices';
 import { cfgAlternarPush, cfgAtualizarPush } from './device';
 import { atualizarSilencioUI, limparSilencio, salvarSilencio } from './quiet';
-import view from './settings.html';
+import markup from './settings.html';
 import './settings.css';
 
-put($('#view-config') as HTMLElement, view);
-onAvisos(atualizarSilencioUI);
+const view = must('#view-config');
+put(view, markup);
+const quietForm = must('#cfg-silencio', view);
 
-$('#cfg-push-btn')?.addEventListener('change', cfgAlternarPush);
-$('#cfg-silencio-limpar')?.addEventListener('click', limparSilencio);
-$('#cfg-silencio')?.addEventListener('submit', (event) => {
+onAvisos(showQuietForm);
+must('#cfg-push-btn', view).addEventListener('change', cfgAlternarPush);
+must('#cfg-silencio-limpar', view).addEventListener('click', limparSilencio);
+quietForm.addEventListener('submit', (event) => {
   event.preventDefault();
   void salvarSilencio();
 });
 
-/** Opens the settings: so far, what the person wants to be told and when. */
+/** Opens the settings, which so far hold the notice preferences. */
 export async function showSettings() {
   void cfgAtualizarPush();
+  if (AVISOS.carregado) {
+    renderAvisos();
+    showQuietForm();
+  }
   await carregarAvisos(true);
+  if (state.user && !AVISOS.carregado)
+    must('#cfg-avisos-lista', view).replaceChildren(retryBlock('Seus avisos não chegaram agora.', showSettings));
+}
+
+/** Only once the preferences are known: saving the hours also sends the switched-off groups, and would reset them. */
+function showQuietForm() {
+  quietForm.hidden = false;
+  atualizarSilencioUI();
 }

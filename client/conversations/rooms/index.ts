@@ -1,3 +1,3 @@
-/** Open rooms and private groups: their lists, and the one on screen. */
+/** Open rooms and private groups: their lists, and the open one. */
 export { showGruposView } from './lists';
-export { leaveGrupo, showGrupoView } from './room';
+export { showGrupoView } from './room';

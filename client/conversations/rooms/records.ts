@@ -1,4 +1,4 @@
-/** A place where many people talk: an open room, or a private group that only its members read. */
+/** An open room, or a private group that only its members read. */
 export interface Group {
   id: number;
   name: string;
@@ -15,7 +15,7 @@ export interface Group {
   last_message: string;
 }
 
-/** Who asks to come in, or was invited. */
+/** Somebody who asked to join, or was invited. */
 export interface Candidate {
   sub: string;
   name: string;
@@ -25,6 +25,7 @@ export interface Candidate {
 export interface Member {
   sub: string;
   name: string;
+  picture?: string | null;
   role: 'dono' | 'admin' | 'membro';
 }
 
@@ -53,7 +54,7 @@ export interface Convite {
 export interface Identidade {
   comoVisitante?: true;
   apelido?: string;
-  /** Names the visitor; only the browser that made it may use it. */
+  /** The visitor's id; the server binds it to one browser and account. */
   guestId?: string;
 }
 
@@ -64,11 +65,11 @@ export interface Participante {
   apelido: 0 | 1;
 }
 
-/** The reply of a sign of life in a room. */
+/** The reply to a presence heartbeat. */
 export interface Presenca {
   online: number;
   participantes: Participante[];
-  /** The `pkey` of the one who asks. */
+  /** The viewer's own `pkey`. */
   eu: string;
 }
 
@@ -83,11 +84,11 @@ export interface GroupMessage {
   apelido: 0 | 1;
   body: string;
   created_at: number;
-  /** What it answers; null for most. */
+  /** The message that it replies to. */
   reply_to: number | null;
   reply_name: string;
   reply_body: string;
-  /** The name under which the one who asks has sent it; empty for everybody else's. */
+  /** The idempotency key of the viewer's own message; empty for everybody else's. */
   key: string;
 }
 
@@ -100,7 +101,7 @@ export interface GroupMessages {
   more?: boolean;
 }
 
-/** A report as those who run a group read it. */
+/** A report as a group's moderators read it. */
 export interface Denuncia {
   target_nome: string;
   target_sub: string;
@@ -111,7 +112,7 @@ export interface Denuncia {
 
 export type Resposta = 'vou' | 'talvez' | 'nao';
 
-/** People of a group meet in person. */
+/** A meetup of a group. */
 export interface Encontro {
   id: number;
   title: string;

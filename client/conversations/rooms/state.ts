@@ -1,14 +1,17 @@
-import type { GrupoDetalhe } from './records';
+import type { Group, GrupoDetalhe } from './records';
 
-/** The screens of rooms and groups. It lives as long as the page. */
+/** The state of the screens of rooms and groups. It lives as long as the page. */
 export const grupos = {
-  /** What the lists are narrowed to; empty for all. */
+  /** The filters of the two lists; empty for all. */
   region: '',
   tema: '',
   /** What the create form makes. */
-  formTipo: 'publica' as 'publica' | 'privada',
-  /** The room on screen, or the last one that was. */
+  formTipo: 'publica' as Group['tipo'],
+  /** The room on screen, or the last one that was; null while it loads. */
   current: null as GrupoDetalhe | null,
-  /** Grows with each opening and leaving: a late answer knows that it is late. */
-  opened: 0,
+  /** The signal of that room's route: aborted once it has been left. */
+  signal: AbortSignal.abort(),
 };
+
+/** The API path of the room on screen. */
+export const groupPath = () => `/api/groups/${grupos.current?.group.id}`;

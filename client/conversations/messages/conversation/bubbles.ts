@@ -7,7 +7,7 @@ import { PA_ICONE } from '../icons';
 import type { DmMessage, MessageKind } from '../records';
 import { dm } from '../state';
 
-/** A size in the letters that people know; a missing one is none. */
+/** A file size in B, KB or MB; a missing one counts as 0. */
 export function fmtBytes(size: number | null | undefined) {
   const bytes = Number(size) || 0;
   if (bytes < 1024) return `${bytes} B`;
@@ -15,16 +15,16 @@ export function fmtBytes(size: number | null | undefined) {
   return `${(bytes / 1024 ** 2).toFixed(1)} MB`;
 }
 
-/** How long something plays: minutes and seconds. */
+/** A duration as "m:ss". */
 export function fmtDur(milliseconds: number) {
   const seconds = Math.max(0, Math.round(milliseconds / 1000));
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }
 
-/** What the other person is called in what is quoted. */
+/** The other person's name in quotes and replies. */
 export const peerName = () => dm.peer?.name || 'Mensagem';
 
-/** One message, on the side of who wrote it. */
+/** One message, on its author's side. */
 export function renderPrBubble(message: DmMessage, me: string | undefined) {
   const { id, sender_sub, kind, body, created_at, read_at, reply_to } = message;
   const mine = sender_sub === me;
@@ -32,12 +32,12 @@ export function renderPrBubble(message: DmMessage, me: string | undefined) {
     <div class="bubble ${mine && 'mine'}" data-id="${id}" data-at="${created_at}">
       ${reply_to && quote(message, me)}
       ${kind && kind !== 'text' ? prCardMidia(message, mine) : html`<span class="text">${emojiBandeiras(html`${body}`)}</span>`}
-      <span class="when">${fmtMsgTime(created_at)}${mine && tick(!!read_at)}</span>
-      <button class="icon-btn soft reply" title="Responder" aria-label="Responder">${icon('reply', 'small')}</button>
+      <span class="when">${fmtMsgTime(created_at)}${mine && readTick(!!read_at)}</span>
+      <button class="icon-btn soft beside" title="Responder" aria-label="Responder">${icon('reply', 'small')}</button>
     </div>`;
 }
 
-export const tick = (read: boolean) =>
+export const readTick = (read: boolean) =>
   html`<span class="tick ${read && 'read'}" role="img" aria-label="${read ? 'Lida' : 'Enviada'}">${read ? '✓✓' : '✓'}</span>`;
 
 function quote({ reply_to, reply_sub, reply_kind, reply_body }: DmMessage, me: string | undefined) {
@@ -49,7 +49,7 @@ function quote({ reply_to, reply_sub, reply_kind, reply_body }: DmMessage, me: s
 export const prMidiaTitulo = (kind: string | undefined, name: string) =>
   kind === 'image' ? 'Foto' : kind === 'audio' ? 'Nota de voz' : name || 'Documento';
 
-/** A file: whoever got it opens it once; afterwards both see that it is gone. */
+/** The card of a file. Its receiver opens it once; afterwards both see that it is gone. */
 export function prCardMidia({ id, kind, opened_at, media_name, media_size, duration_ms }: DmMessage, mine: boolean) {
   if (opened_at) return openedCard;
   const details: Partial<Record<MessageKind, string>> = {
@@ -57,8 +57,8 @@ export function prCardMidia({ id, kind, opened_at, media_name, media_size, durat
     file: `${fmtBytes(media_size)} · PDF · 1×`,
   };
   return html`
-    <button class="dm-media" data-media="${id}" data-kind="${kind || 'file'}" data-name="${media_name}">
-      <span class="sign">${kind === 'image' || kind === 'audio' ? PA_ICONE[kind] : PA_ICONE.file}</span>
+    <button class="media-card" data-media="${id}" data-kind="${kind || 'file'}" data-name="${media_name}">
+      <span class="kind">${kind === 'image' || kind === 'audio' ? PA_ICONE[kind] : PA_ICONE.file}</span>
       <span class="grow">
         <b class="cut"><bdi>${prMidiaTitulo(kind, media_name)}</bdi></b>
         <small>${details[kind || 'file'] ?? 'visualização única · 1×'}</small>
@@ -69,42 +69,4 @@ export function prCardMidia({ id, kind, opened_at, media_name, media_size, durat
 }
 
 export const openedCard = html`
-  <div class="dm-media opened"><span class="sign">${PA_ICONE.olho}</span><span class="grow"><b>Mídia visualizada</b><small>destruída · não abre de novo</small></span></div>`;
-
-/** A day of the person's calendar, to compare. */
-export function prDiaChave(time: number) {
-  const day = new Date(time);
-  return `${day.getFullYear()}-${day.getMonth()}-${day.getDate()}`;
-}
-
-/** How the line above the first message of a day calls it. */
-export function prDiaLabel(time: number) {
-  const today = new Date();
-  const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1);
-  const key = prDiaChave(time);
-  if (key === prDiaChave(today.getTime())) return 'Hoje';
-  if (key === prDiaChave(yesterday.getTime())) return 'Ontem';
-  const year = new Date(time).getFullYear() === today.getFullYear() ? undefined : 'numeric';
-  return new Date(time).toLocaleDateString('pt-BR', { day: '2-digit', month: 'short', year }).replaceAll('.', '');
-}
-
-/** Puts a line above the first message of each day. What is right already stays: a screen reader tells what is new in the box. */
-export function prMarcarDias(box: HTMLElement) {
-  let before = '';
-  for (const bubble of box.querySelectorAll<HTMLElement>('[data-at]')) {
-    const at = Number(bubble.dataset.at);
-    const day = prDiaChave(at);
-    let line = bubble.previousElementSibling?.matches('.day') ? bubble.previousElementSibling : null;
-    if (day === before) line?.remove();
-    else {
-      if (!line) {
-        line = document.createElement('p');
-        line.className = 'day';
-        bubble.before(line);
-      }
-      const label = prDiaLabel(at);
-      if (line.textContent !== label) line.textContent = label;
-    }
-    before = day;
-  }
-}
+  <div class="media-card opened"><span class="kind">${PA_ICONE.olho}</span><span class="grow"><b>Mídia visualizada</b><small>destruída · não abre de novo</small></span></div>`;

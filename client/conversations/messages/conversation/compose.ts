@@ -1,16 +1,18 @@
 import { showSignInHint } from '../../../shell/account/guest';
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { api } from '../../../shell/request';
+import { post } from '../../../shell/request';
 import { state } from '../../../shell/state';
-import { startFiles } from '../media/files';
-import { startVoice } from '../media/voice';
+import { onSend } from '../../chat/compose';
+import { initFiles } from '../media/files';
+import { initVoiceNotes } from '../media/voice';
 import { dm } from '../state';
-import { prToggleDrawerOff, startDrawer } from './drawer';
+import { initDrawer, prToggleDrawerOff } from './drawer';
 import { field, prAtualizarEnviar } from './field';
 import { log, outbox } from './messages';
-import { part } from './view';
+import { view } from './view';
 
-/** What people write often, by the short form on its button. */
+/** By the button's label, the text that it puts in the field. */
 const QUICK_REPLIES = {
   '📍 Cheguei!': 'Cheguei! Estou aguardando.',
   '🚗 A caminho': 'Estou a caminho.',
@@ -20,61 +22,60 @@ const QUICK_REPLIES = {
   '✅ Pedido confirmado': 'Pedido confirmado! Em breve envio.',
 };
 
-/** How often the other person's page is told that somebody types, in milliseconds. */
-const TYPING = 2500;
+const TYPING_SIGNAL_INTERVAL_MS = 2500;
+/** In a narrower field the long placeholder would be cut. */
+const LONG_PLACEHOLDER_MIN_EM = 11;
 
-/** Wires all that is under the messages. */
-export function startCompose() {
-  startDrawer();
-  startFiles();
-  startVoice();
-  startQuickReplies();
-  if (innerWidth < 430) field.placeholder = 'Mensagem...';
-
-  part('pr-compose').addEventListener('submit', (event) => {
-    event.preventDefault();
-    prEnviarTexto();
-  });
-  field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
-    event.preventDefault();
-    prEnviarTexto();
-  });
-
-  let told = 0;
+/** Wires everything under the messages. */
+export function initCompose() {
+  initDrawer();
+  initFiles();
+  initVoiceNotes();
+  initQuickReplies();
+  onSend(field, prEnviarTexto);
   field.addEventListener('input', () => {
     prAtualizarEnviar();
-    if (!dm.convId || !state.user || Date.now() - told < TYPING) return;
-    told = Date.now();
-    api(`/api/conversations/${dm.convId}/typing`, { method: 'POST', key: crypto.randomUUID() }).catch(() => {}); // nobody misses it
+    sendTypingSignal();
   });
+  const longPlaceholder = field.placeholder;
+  new ResizeObserver(([entry]) => {
+    const widthEm = (entry?.contentRect.width ?? 0) / Number.parseFloat(getComputedStyle(field).fontSize);
+    field.placeholder = widthEm < LONG_PLACEHOLDER_MIN_EM ? 'Mensagem...' : longPlaceholder;
+  }).observe(field);
 }
 
-/** Sends what stands in the field. The field is free at once; the text waits its turn and shows when the server has it. */
 function prEnviarTexto() {
   if (!field.value.trim()) return;
   if (!state.user) return void showSignInHint();
   prToggleDrawerOff();
   outbox.send();
   prAtualizarEnviar();
-  log.toEnd();
+  log.scrollToEnd();
 }
 
-function startQuickReplies() {
-  const panel = part('pr-quick-msgs');
-  const opener = part('pr-quick-btn');
-  const show = (shown: boolean) => {
-    panel.hidden = !shown;
-    opener.ariaExpanded = String(shown);
+let lastTypingSignalAt = 0;
+
+function sendTypingSignal() {
+  if (!dm.convId || !state.user || Date.now() - lastTypingSignalAt < TYPING_SIGNAL_INTERVAL_MS) return;
+  lastTypingSignalAt = Date.now();
+  post(`/api/conversations/${dm.convId}/typing`, undefined, { key: crypto.randomUUID() }).catch(() => {}); // only a hint
+}
+
+function initQuickReplies() {
+  const panel = must('#pr-quick-msgs', view);
+  const opener = must('#pr-quick-btn', view);
+  const toggle = (open: boolean) => {
+    panel.hidden = !open;
+    opener.ariaExpanded = String(open);
   };
-  put(panel, html`${Object.keys(QUICK_REPLIES).map((label) => html`<button class="chip">${label}</button>`)}`);
-  opener.addEventListener('click', () => show(!!panel.hidden));
+  put(panel, html`${Object.entries(QUICK_REPLIES).map(([label, text]) => html`<button class="chip" value="${text}">${label}</button>`)}`);
+  opener.addEventListener('click', () => toggle(!!panel.hidden));
   panel.addEventListener('click', ({ target }) => {
-    const label = (target as Element).closest('button')?.textContent as keyof typeof QUICK_REPLIES | undefined;
-    if (!label) return;
-    field.value = QUICK_REPLIES[label];
+    const chip = (target as Element).closest('button');
+    if (!chip) return;
+    field.value = chip.value;
     field.dispatchEvent(new Event('input', { bubbles: true }));
     field.focus();
-    show(false);
+    toggle(false);
   });
 }

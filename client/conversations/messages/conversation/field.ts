@@ -1,11 +1,13 @@
-import { part } from './view';
+import { tabStorage } from '../../../shell/device/storage';
+import { must } from '../../../shell/dom/query';
+import { view } from './view';
 
-export const field = part<HTMLTextAreaElement>('dm-chat-input');
+export const field = must<HTMLTextAreaElement>('#dm-chat-input', view);
 
 /** Shows the send button in place of the microphone while there is something to send. */
-export const prAtualizarEnviar = () => part('pr-compose').classList.toggle('tem-texto', !!field.value.trim());
+export const prAtualizarEnviar = () => must('#pr-compose', view).classList.toggle('tem-texto', !!field.value.trim());
 
-/** What was left by the screen from which somebody opened the conversation: something for sale, or a professional. */
+/** Stored by the screen that opens a conversation about a listing or with a professional. */
 interface ContextoDm {
   sub: string;
   id?: number;
@@ -15,25 +17,17 @@ interface ContextoDm {
   pro?: boolean;
 }
 
-const CONTEXT = 'vorale.dm.contexto';
+const CONTEXT_KEY = 'vorale.dm.contexto';
 
-/** Writes the first words for whoever comes from a listing or a professional. Nothing is sent, and it happens once. */
-export function prefill(peer: string) {
-  const context = readContext();
-  if (!context || context.sub !== peer) return;
-  sessionStorage.removeItem(CONTEXT);
+/** Suggests a first message, once, to whoever comes from a listing or a professional. Nothing is sent. */
+export function prefillFromContext(peerSub: string) {
+  const context = tabStorage.getJson<ContextoDm>(CONTEXT_KEY);
+  if (context?.sub !== peerSub) return;
+  tabStorage.remove(CONTEXT_KEY);
   if (field.value.trim()) return;
   const { id, title, price, name = '', pro } = context;
   field.value = pro
     ? `Olá ${name}! Vi seu perfil de ${title || 'serviços'} na Voralê e gostaria de mais informações / orçamento.`
     : `Olá! Tenho interesse no anúncio: ${title}${price ? ` (${price})` : ''} — ${location.origin}/anuncio/${id}`;
   prAtualizarEnviar();
-}
-
-function readContext(): ContextoDm | null {
-  try {
-    return JSON.parse(sessionStorage.getItem(CONTEXT) ?? 'null');
-  } catch {
-    return null; // whatever stands there is not ours
-  }
 }

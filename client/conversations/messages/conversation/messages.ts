@@ -1,87 +1,113 @@
+import { must } from '../../../shell/dom/query';
 import { element, html } from '../../../shell/html';
-import { api, RequestFailure } from '../../../shell/request';
+import { poll } from '../../../shell/net/poll';
+import { failureText, get, isUnauthorized, post, RequestFailure } from '../../../shell/request';
 import { state } from '../../../shell/state';
-import { openLog } from '../../chat/log';
-import { openOutbox } from '../../chat/outbox';
-import { prToast } from '../../format';
+import { emptyBlock } from '../../../shell/ui/list';
+import { createLog, POLL_TIMEOUT_MS } from '../../chat/log';
+import { createOutbox } from '../../chat/outbox';
+import { prToast } from '../../toasts';
 import { playMessageDing } from '../ding';
 import { removeUploads } from '../media/uploads';
-import type { DmMessages } from '../records';
-import { dm, isLate } from '../state';
+import type { DmMessage, DmMessages } from '../records';
+import { dm } from '../state';
 import { pollDmBadge } from '../summary';
-import { prMarcarDias, renderPrBubble, tick } from './bubbles';
-import { field, prAtualizarEnviar, prefill } from './field';
-import { drawStatus, loadPeer } from './peer';
-import { part } from './view';
+import { readTick, renderPrBubble } from './bubbles';
+import { prMarcarDias } from './days';
+import { field, prAtualizarEnviar, prefillFromContext } from './field';
+import { drawPeerStatus, loadPeer } from './peer';
+import { view } from './view';
 
-const box = part('dm-messages');
+const MESSAGES_POLL_MS = 2500;
+const NEAR_END_PX = 140;
 
-/** Whoever is this near to the end, in pixels, reads what is new; all others stay where they are. */
-export const log = openLog(box, 140);
+const box = must('#dm-messages', view);
 
-export const outbox = openOutbox({
+export const log = createLog(box, NEAR_END_PX);
+
+export const messagesPath = (convId: number) => `/api/conversations/${convId}/messages`;
+
+export const outbox = createOutbox({
   kind: 'dm',
   field,
-  box: part('pr-outbox'),
-  post: (conversation, { body, reply }, options) => postMessage(conversation, { body, kind: 'text', replyTo: reply?.id ?? 0 }, options),
-  sent: () => pollDmMessages(),
-  explain: () => prToast('Não deu para enviar agora.'),
+  box: must('#pr-outbox', view),
+  post: (convId, { body, reply }, options) => post(messagesPath(convId), { body, kind: 'text', replyTo: reply?.id ?? 0 }, options),
+  onSent: () => pollDmMessages(),
+  onError: () => prToast('Não deu para enviar agora.'),
 });
 
-export const postMessage = (conversation: number, message: object, options: { key: string; signal?: AbortSignal }) =>
-  api<{ id?: number }>(`/api/conversations/${conversation}/messages`, { method: 'POST', body: JSON.stringify(message), ...options });
+let pollNow: (() => Promise<void>) | undefined;
+/** Whether the box shows the server's answer, be it an empty conversation. */
+let loaded = false;
 
-const line = (text: string) => html`<p class="loading">${text}</p>`;
+/** Polls the open conversation now. One that has been left is not polled, so its messages stay unread. */
+export const pollDmMessages = async () => pollNow?.();
 
-const nothingYet = html`
-  <div class="empty"><span aria-hidden="true">👋</span><h2>Sem mensagens ainda</h2><p class="meta">Mande um oi. Voz, foto e documento abrem só uma vez.</p></div>`;
-
-/** An answer that takes longer than this, in milliseconds, will not come: it must not keep the others from being asked for. */
-const PATIENCE = 8000;
-
-export function clearTalk() {
+/** Empties the box and keeps it up to date until `signal` aborts. Resolves after the first poll. */
+export function startPollingMessages(convId: number, signal: AbortSignal) {
   dm.lastMsgId = 0;
-  log.begin(line('Abrindo a conversa…'));
+  loaded = false;
+  log.showStatus('Abrindo a conversa…');
+  pollNow = poll(() => loadNewMessages(convId, signal), { everyMs: MESSAGES_POLL_MS, signal, immediate: false, whileHidden: true });
+  return pollNow();
 }
 
-/** Asks for what is new in the conversation on screen, and draws it. */
-export async function pollDmMessages() {
-  const { convId, opened } = dm;
-  if (!convId || state.view !== 'conversa') return; // one that is not on screen stays unread
-  const query = new URLSearchParams();
-  if (dm.lastMsgId) query.set('after', String(dm.lastMsgId));
-  if (document.hidden) query.set('hidden', '1'); // nobody reads it now
-  const signal = AbortSignal.timeout(PATIENCE);
-  const reply = await api<Partial<DmMessages>>(`/api/conversations/${convId}/messages?${query}`, { signal }).catch(
-    (error: unknown) => error,
-  );
-  if (isLate(opened)) return;
-  if (!(reply instanceof Error) && reply) return draw(reply);
-  // Nothing to wait for: it is somebody else's, or of people who blocked each other.
-  if (reply instanceof RequestFailure && reply.status === 404 && box.textContent !== reply.message) log.begin(line(reply.message));
+async function loadNewMessages(convId: number, signal: AbortSignal) {
+  const firstLoad = !dm.lastMsgId;
+  const incoming: DmMessage[] = [];
+  try {
+    for (let more = true; more; ) {
+      const query = new URLSearchParams();
+      if (dm.lastMsgId) query.set('after', String(dm.lastMsgId));
+      if (document.hidden) query.set('hidden', '1'); // the server then leaves them unread
+      const reply = await get<DmMessages>(`${messagesPath(convId)}?${query}`, { signal, timeoutMs: POLL_TIMEOUT_MS });
+      draw(reply);
+      incoming.push(...reply.messages);
+      more = !!reply.more;
+    }
+  } catch (error) {
+    if (!signal.aborted) drawFailure(error);
+  }
+  if (!incoming.length) return;
+  if (!firstLoad && incoming.some(({ sender_sub }) => sender_sub !== state.user?.sub)) playMessageDing();
+  void pollDmBadge(); // not silent: somebody else may have written, too
 }
 
-function draw({ messages = [], peerSub, peerReadMaxId = 0, peerTyping }: Partial<DmMessages>) {
-  const me = state.user?.sub;
-  const first = !dm.lastMsgId;
-  const fresh = messages.filter(({ id }) => id > dm.lastMsgId); // two answers may bring the same
-  if (fresh.length) {
-    const bubbles = html`${fresh.map((message) => renderPrBubble(message, me))}`;
-    if (first) log.begin(bubbles, prMarcarDias);
+function draw({ messages, peerSub, peerReadMaxId, peerTyping }: DmMessages) {
+  const isFirstPage = !dm.lastMsgId;
+  if (messages.length) {
+    const bubbles = html`${messages.map((message) => renderPrBubble(message, state.user?.sub))}`;
+    if (isFirstPage) log.replace(bubbles, prMarcarDias);
     else log.append(bubbles, prMarcarDias);
-    dm.lastMsgId = fresh.at(-1)?.id ?? 0;
-    const keys = fresh.map(({ key }) => key);
-    outbox.noteDrawn(keys);
+    dm.lastMsgId = messages.at(-1)?.id ?? 0;
+    const keys = messages.flatMap(({ key }) => key || []);
+    outbox.markDelivered(keys);
     removeUploads(keys);
     prAtualizarEnviar();
-    if (!first && fresh.some(({ sender_sub }) => sender_sub !== me)) playMessageDing();
-  } else if (first && !box.querySelector('.empty')) log.begin(nothingYet);
+  } else if (!loaded) log.replace(noMessagesYet);
+  loaded = true;
 
-  for (const mark of box.querySelectorAll<HTMLElement>('.tick:not(.read)')) {
-    if (Number(mark.closest<HTMLElement>('[data-id]')?.dataset.id) <= peerReadMaxId) mark.replaceWith(element(tick(true)));
+  for (const tick of box.querySelectorAll('.tick:not(.read)')) {
+    if (Number(tick.closest<HTMLElement>('[data-id]')?.dataset.id) <= peerReadMaxId) tick.replaceWith(element(readTick(true)));
   }
-  drawStatus(!!peerTyping);
-  if (peerSub && !dm.peer) void loadPeer(peerSub);
-  if (peerSub && first) prefill(peerSub);
-  if (fresh.length) void pollDmBadge(); // somebody else may have written, too
+  drawPeerStatus(peerTyping);
+  if (!dm.peer) void loadPeer(peerSub);
+  if (isFirstPage) prefillFromContext(peerSub);
 }
+
+/** Messages on screen stay through a failure, unless the conversation is gone: somebody else's, or ended by a block. */
+function drawFailure(error: unknown) {
+  if (error instanceof RequestFailure && error.status === 404) {
+    dm.lastMsgId = 0;
+    loaded = false;
+    log.showStatus(error.message);
+  } else if (loaded) return;
+  else if (isUnauthorized(error)) {
+    loaded = true;
+    log.replace(noMessagesYet);
+  } else log.showFailure(failureText(error), pollDmMessages);
+}
+
+const noMessagesYet = emptyBlock(
+  html`<span aria-hidden="true">👋</span><h2>Sem mensagens ainda</h2><p class="meta">Mande um oi. Voz, foto e documento abrem só uma vez.</p>`,
+);

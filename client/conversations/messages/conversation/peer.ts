@@ -1,46 +1,48 @@
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { api } from '../../../shell/request';
+import { get } from '../../../shell/request';
 import { cidadeLabel } from '../../../shell/session';
-import { face } from '../icons';
-import { dm, isLate, type Peer } from '../state';
-import { part } from './view';
+import { face, profileUrl } from '../../../shell/ui/avatar';
+import { dm, type Peer } from '../state';
+import { view } from './view';
 
-const call = part('pr-call-btn');
+const link = must('#pr-peer', view);
+const picture = must('#pr-peer-avatar-wrap', view);
+const heading = must('#pr-peer-name', view);
+const status = must('#pr-peer-status', view);
+const callButton = must('#pr-call-btn', view);
 
-/** The head of a conversation whose other side is not known yet. */
+/** Resets the header until the other person is known. */
 export function clearPeer() {
   dm.peer = null;
   document.title = 'Conversa';
-  call.hidden = false;
-  part('pr-peer').removeAttribute('href');
-  part('pr-peer-name').textContent = '…';
-  part('pr-peer-avatar-wrap').textContent = '?';
-  drawStatus(false);
+  callButton.hidden = false;
+  link.removeAttribute('href');
+  heading.textContent = '…';
+  picture.textContent = '?';
+  drawPeerStatus(false);
 }
 
-export function drawStatus(typing: boolean) {
-  const status = part('pr-peer-status');
+export function drawPeerStatus(typing: boolean) {
   const { oficial, city } = dm.peer ?? {};
-  const usual = oficial ? 'perfil oficial · fale por mensagem' : city ? cidadeLabel(city) : 'no Devu Vave';
-  const text = !dm.peer ? '' : typing ? 'digitando…' : usual;
+  const idle = oficial ? 'perfil oficial · fale por mensagem' : city ? cidadeLabel(city) : 'no Devu Vave';
+  const text = !dm.peer ? '' : typing ? 'digitando…' : idle;
   status.classList.toggle('typing-now', text === 'digitando…');
   if (status.textContent !== text) status.textContent = text;
 }
 
-/** Asks who the other person is and fills the head of the conversation. Where that fails, the next poll tries again. */
+/** Fetches the other person's profile and fills the header. After a failure the next poll tries again. */
 export async function loadPeer(sub: string) {
-  const mine = dm.opened;
-  const reply = await api<{ profile?: Omit<Peer, 'oficial'>; oficial?: boolean }>(`/api/profile?sub=${encodeURIComponent(sub)}`).catch(
-    () => null,
-  );
-  if (isLate(mine) || dm.peer || !reply?.profile) return;
+  const path = `/api/profile?sub=${encodeURIComponent(sub)}`;
+  const reply = await get<{ profile?: Omit<Peer, 'oficial'>; oficial?: boolean }>(path, { signal: dm.signal }).catch(() => null);
+  if (dm.peer || !reply?.profile) return;
   dm.peer = { ...reply.profile, oficial: reply.oficial === true };
-  const { name, picture, oficial } = dm.peer;
-  part('pr-peer').setAttribute('href', `/perfil?u=${encodeURIComponent(sub)}`);
-  put(part('pr-peer-name'), html`<bdi>${name || '…'}</bdi>`);
-  put(part('pr-peer-avatar-wrap'), face(name, picture));
-  call.hidden = oficial;
+  const { name } = dm.peer;
+  link.setAttribute('href', profileUrl(sub));
+  put(heading, html`<bdi>${name || '…'}</bdi>`);
+  put(picture, face(name, dm.peer.picture));
+  callButton.hidden = dm.peer.oficial;
   document.title = name ? `${name} — Devu Vave` : 'Conversa';
-  drawStatus(false);
-  if (name) for (const quoted of part('dm-messages').querySelectorAll('[data-peer-name]')) quoted.textContent = name;
+  drawPeerStatus(false);
+  if (name) for (const quoted of view.querySelectorAll('[data-peer-name]')) quoted.textContent = name;
 }

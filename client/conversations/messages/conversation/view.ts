@@ -1,10 +1,9 @@
-import { $ } from '../../../shell/dom/query';
+import { must } from '../../../shell/dom/query';
 import { put } from '../../../shell/html';
-import view from './conversation.html';
+import markup from './conversation.html';
+import '../../chat/chat.css';
 import './conversation.css';
 
-// First of all: the files around this one look for their parts of it as soon as they run.
-put($('#view-conversa') as HTMLElement, view);
-
-/** A part of an open conversation, by its id. */
-export const part = <E extends HTMLElement = HTMLElement>(id: string) => $<E>(`#${id}`) as E;
+/** The section of the open conversation. Importing it fills it, so its elements can be looked up when a module loads. */
+export const view = must('#view-conversa');
+put(view, markup);

@@ -1,84 +1,66 @@
-import { showSignInHint } from '../../../shell/account/guest';
-import { $ } from '../../../shell/dom/query';
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { api, failureText } from '../../../shell/request';
-import { navigateTo } from '../../../shell/router';
+import { get } from '../../../shell/request';
 import { state } from '../../../shell/state';
+import { avatar } from '../../../shell/ui/avatar';
+import { withBusyButton } from '../../../shell/ui/busy-button';
 import { icon } from '../../../shell/ui/icon';
-import { prToast } from '../../format';
-import { face } from '../icons';
-import type { Contact, ConvAbertura } from '../records';
+import { showList } from '../../../shell/ui/list';
+import { abrirPapoCom } from '../../open';
+import type { Contact } from '../records';
+import { view } from './view';
 
-const part = <E extends HTMLElement>(id: string) => $<E>(`#${id}`) as E;
+const SEARCH_DEBOUNCE_MS = 320;
 
-/** A search waits until the typing has stopped for a moment. */
-const PAUSE = 320;
+const panel = must('#pr-new-panel', view);
+const field = must<HTMLInputElement>('#pr-search-input', view);
+const list = must('#pr-contacts-list', view);
 
-/** The panel above the list where people find somebody to write to. */
-export function startContacts() {
-  const panel = part('pr-new-panel');
-  const field = part<HTMLInputElement>('pr-search-input');
-  const close = () => {
-    panel.hidden = true;
-  };
+/** Wires the panel for a new conversation, which takes the list's place while it is open. */
+export function initContacts() {
+  for (const button of view.querySelectorAll('[data-new-conversation]'))
+    button.addEventListener('click', () => togglePanel(!!panel.hidden));
+  must('#pr-new-close', view).addEventListener('click', () => togglePanel(false));
 
-  for (const button of document.querySelectorAll('#view-mensagens [data-new]'))
-    button.addEventListener('click', () => {
-      panel.hidden = !panel.hidden;
-      if (panel.hidden) return;
-      void loadPrContacts('');
-      field.focus();
-      field.select();
-    });
-  part('pr-new-close').addEventListener('click', close);
-
-  let pause = 0;
+  let debounce = 0;
   field.addEventListener('input', () => {
-    window.clearTimeout(pause);
-    pause = window.setTimeout(() => loadPrContacts(field.value.trim()), PAUSE);
+    window.clearTimeout(debounce);
+    debounce = window.setTimeout(() => loadPrContacts(field.value.trim()), SEARCH_DEBOUNCE_MS);
   });
-  field.addEventListener('keydown', ({ key }) => key === 'Escape' && close());
+  field.addEventListener('keydown', ({ key }) => key === 'Escape' && togglePanel(false));
 
-  part('pr-contacts-list').addEventListener('click', ({ target }) => {
+  list.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-contact]');
-    if (button) void open(button);
+    if (button && (await withBusyButton(button, () => abrirPapoCom(button.dataset.contact)))) togglePanel(false);
   });
 }
 
-async function open(button: HTMLButtonElement) {
-  if (!state.user) return void showSignInHint();
-  button.disabled = true;
-  try {
-    const body = JSON.stringify({ sub: button.dataset.contact });
-    const { convId, error } = await api<ConvAbertura>('/api/conversations', { method: 'POST', body });
-    if (convId) await navigateTo(`/devu-vave/${convId}`);
-    else if (error) prToast(error);
-  } catch (error) {
-    prToast(failureText(error));
-  } finally {
-    button.disabled = false;
-  }
+function togglePanel(open: boolean) {
+  const hadFocus = panel.contains(document.activeElement);
+  panel.hidden = !open;
+  must('#pr-inbox', view).hidden = open;
+  if (open) {
+    field.value = '';
+    field.focus();
+    void loadPrContacts('');
+  } else if (hadFocus) must('#pr-search-toggle', view).focus();
 }
 
-let asked = 0;
-
-/** Fills the panel with the people whom the person knows, or with whom a search finds. */
+/** Lists the person's contacts, or whoever matches `query`. */
 export async function loadPrContacts(query: string) {
-  const place = part('pr-contacts-list');
-  const say = (text: string) => put(place, html`<p class="meta">${text}</p>`);
-  if (!state.user) return say('Entre na Voralê para ver seus contatos.');
-  const mine = ++asked;
-  say('Buscando…');
+  if (!state.user) return put(list, html`<p class="loading">Entre na Voralê para ver seus contatos.</p>`);
   const path = query ? `/api/dm/contacts?q=${encodeURIComponent(query)}` : '/api/dm/contacts?filter=todos';
-  const reply = await api<{ contacts?: Contact[] }>(path).catch(() => null);
-  if (mine !== asked) return; // somebody has typed on
-  if (!reply?.contacts?.length) return say('Nenhum contato encontrado.');
-  put(place, html`${reply.contacts.map(contactRow)}`);
+  await showList(list, {
+    load: async (signal) => (await get<{ contacts: Contact[] }>(path, { signal })).contacts,
+    row: contactRow,
+    loading: html`<p class="loading">Buscando…</p>`,
+    empty: 'Nenhum contato encontrado.',
+  });
 }
 
 const contactRow = ({ sub, name, picture, city }: Contact) => html`
   <button class="row" data-contact="${sub}">
-    <span class="avatar">${face(name, picture)}</span>
+    ${avatar(name, picture)}
     <span class="grow"><span class="name cut"><bdi>${name}</bdi></span>${city && html`<span class="meta cut">${city}</span>`}</span>
     ${icon('plus')}
   </button>`;

@@ -1,138 +1,128 @@
 import { showSignInHint } from '../../../shell/account/guest';
 import { blockReload } from '../../../shell/boot/reload-guard';
+import { must } from '../../../shell/dom/query';
+import { wait } from '../../../shell/dom/timing';
 import type { UploadResult } from '../../../shell/records';
-import { enviarArquivoComProgresso } from '../../../shell/request';
+import { post, refusalText, upload } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { isRefusal } from '../../chat/outbox';
-import { prToast } from '../../format';
+import { queueOf } from '../../chat/queue';
+import { prToast } from '../../toasts';
 import { field } from '../conversation/field';
-import { log, outbox, pollDmMessages, postMessage } from '../conversation/messages';
-import { part } from '../conversation/view';
+import { log, messagesPath, pollDmMessages } from '../conversation/messages';
+import { view } from '../conversation/view';
 import { dm } from '../state';
 import { addUpload, drawUploads, findUpload, type PendingUpload, removeUploads } from './uploads';
 
-/** The largest file that a message takes. */
+export type AttachMode = 'image' | 'camera' | 'file';
+
+/** The largest file of a message, in bytes. */
 export const PA_LIMITE_MIDIA = 12 * 1024 * 1024;
 
-const chooser = part<HTMLInputElement>('pr-file-input');
-const camera = part<HTMLInputElement>('pr-camera-input');
+const MAX_ATTEMPTS = 3;
+const RETRY_STEP_MS = 700;
+const SEND_TIMEOUT_MS = 15_000;
 
-/** Lets somebody choose a photo or a document, or take a photo. */
-export function prEscolherAnexo(mode: 'image' | 'camera' | 'file') {
-  if (mode === 'camera') return camera.click();
-  chooser.accept = mode === 'file' ? 'application/pdf' : 'image/jpeg,image/png,image/webp';
-  chooser.click();
+const fileInput = must<HTMLInputElement>('#pr-file-input', view);
+const cameraInput = must<HTMLInputElement>('#pr-camera-input', view);
+
+export function initFiles() {
+  fileInput.addEventListener('change', prEnviarArquivo);
+  cameraInput.addEventListener('change', prEnviarArquivo);
+  field.addEventListener('paste', (event) => {
+    const { files, types } = event.clipboardData ?? {};
+    if (!types?.includes('text/plain')) void confirmAndSend(files?.[0], event);
+  });
+  view.addEventListener('dragover', (event) => event.dataTransfer?.types.includes('Files') && event.preventDefault());
+  view.addEventListener('drop', (event) => void confirmAndSend(event.dataTransfer?.files[0], event));
+  must('#pr-uploads', view).addEventListener('click', ({ target }) => {
+    const { resend, discard } = (target as Element).closest('button')?.dataset ?? {};
+    const pending = findUpload(resend ?? discard);
+    if (pending && resend) void deliver(pending);
+    else if (pending) removeUploads([pending.key]);
+  });
 }
 
-/** A file was chosen. */
+/** Opens the chooser for a photo or a document, or the camera. */
+export function prEscolherAnexo(mode: AttachMode) {
+  if (mode === 'camera') return cameraInput.click();
+  fileInput.accept = mode === 'file' ? 'application/pdf' : 'image/jpeg,image/png,image/webp';
+  fileInput.click();
+}
+
 function prEnviarArquivo({ currentTarget }: Event) {
   const input = currentTarget as HTMLInputElement;
   const [file] = input.files ?? [];
-  input.value = ''; // the same file can be chosen again
-  if (file) send(file);
+  input.value = ''; // so that the same file can be chosen again
+  if (file) sendFile(file);
 }
 
-function send(file: File) {
-  if (!dm.convId) return;
+/** A pasted or dropped file has no chooser that shows what it is, so the person is asked first. */
+async function confirmAndSend(file: File | undefined, event: Event) {
+  if (!file || !/^image\/|^application\/pdf$/.test(file.type)) return;
+  event.preventDefault();
+  const { signal } = dm;
+  const what = file.type === 'application/pdf' ? 'este documento' : 'esta foto';
+  const confirmed = await confirmarAcao(`Enviar ${what}?`, 'Enviar', { desc: 'Abre uma vez só.', perigo: false });
+  if (confirmed && !signal.aborted) sendFile(file);
+}
+
+function sendFile(file: File) {
   if (!state.user) return void showSignInHint();
   if (file.size > PA_LIMITE_MIDIA) return prToast('Arquivo grande demais (máx. 12 MB).');
   void prSubirMidia(file, file.type === 'application/pdf' ? 'file' : 'image');
 }
 
-/** Sends a file to a conversation: the one on screen, unless it was made for another. */
-export async function prSubirMidia(file: File, kind: PendingUpload['kind'], duration = 0, conversation = dm.convId) {
-  if (!conversation) return;
-  const parcel: PendingUpload = { conversation, key: crypto.randomUUID(), file, kind, duration };
-  const done = blockReload('sending');
-  addUpload(parcel);
-  log.toEnd();
+/** Uploads a file and posts its message, by default to the open conversation. Leaving that conversation does not stop it. */
+export async function prSubirMidia(file: File, kind: PendingUpload['kind'], durationMs = 0, convId = dm.convId) {
+  if (!convId) return;
+  const pending: PendingUpload = { convId, key: crypto.randomUUID(), file, kind, durationMs };
+  addUpload(pending);
+  log.scrollToEnd();
   prToast('Enviando…');
-  await deliver(parcel);
-  done();
+  await deliver(pending).finally(blockReload('sending'));
 }
 
-class Refused extends Error {}
-
-async function deliver(parcel: PendingUpload) {
-  const { conversation, key, file, kind, duration } = parcel;
-  parcel.stuck = false;
+async function deliver(pending: PendingUpload) {
+  const { convId, key, file, kind, durationMs } = pending;
+  pending.failed = false;
   drawUploads();
+  const form = new FormData();
+  form.append('image', file, file.name || (kind === 'audio' ? 'voz.webm' : 'midia'));
+  form.append('target', 'dm');
   try {
-    const sent = await upload(file, kind);
+    const stored = await withRetries(() => upload<UploadResult>('/api/upload', form));
     const message = {
       kind,
-      mediaKey: sent.key,
-      mediaType: sent.mime || file.type,
-      mediaName: sent.name || file.name,
-      mediaSize: sent.size ?? file.size,
-      durationMs: duration,
+      mediaKey: stored.key,
+      mediaType: stored.mime || file.type,
+      mediaName: stored.name || file.name,
+      mediaSize: stored.size ?? file.size,
+      durationMs,
     };
-    const reply = await outbox.inTurn(conversation, () => stubborn(() => postMessage(conversation, message, { key })));
-    if (reply.unauthorized) throw new Refused('Entre na sua conta para enviar.');
-    if (conversation !== dm.convId) removeUploads([key]);
+    await queueOf('dm', convId).withLock(() => withRetries(() => post(messagesPath(convId), message, { key, timeoutMs: SEND_TIMEOUT_MS })));
+    if (convId !== dm.convId) removeUploads([key]);
     await pollDmMessages();
   } catch (error) {
-    if (error instanceof Refused || isRefusal(error)) {
+    if (isRefusal(error)) {
       removeUploads([key]);
-      prToast((error as Error).message);
+      prToast(refusalText(error, 'Falha no envio.'));
     } else {
-      parcel.stuck = true; // a recording exists nowhere else
+      pending.failed = true; // kept, because a recording exists nowhere else
       drawUploads();
       prToast('Não deu para enviar a mídia.');
     }
   }
 }
 
-async function upload(file: File, kind: PendingUpload['kind']): Promise<UploadResult> {
-  const form = new FormData();
-  form.append('image', file, file.name || (kind === 'audio' ? 'voz.webm' : 'midia'));
-  form.append('target', 'dm');
-  const { ok, data } = await stubborn(async () => {
-    const reply = await enviarArquivoComProgresso('/api/upload', form);
-    if (reply.status >= 500) throw new Error(reply.data.error);
-    return reply;
-  });
-  if (!ok || !data.key) throw new Refused(data.error || 'Falha no envio.');
-  return data;
-}
-
-/** Tries something three times before it believes that the line is broken. */
-async function stubborn<T>(work: () => Promise<T>): Promise<T> {
-  for (let tries = 1; ; tries++) {
+async function withRetries<T>(request: () => Promise<T>): Promise<T> {
+  for (let attempt = 1; ; attempt++) {
     try {
-      return await work();
+      return await request();
     } catch (error) {
-      if (tries === 3 || isRefusal(error)) throw error;
-      await new Promise((resolve) => window.setTimeout(resolve, 700 * tries));
+      if (attempt === MAX_ATTEMPTS || isRefusal(error)) throw error;
+      await wait(RETRY_STEP_MS * attempt);
     }
   }
-}
-
-/** A picture that was pasted or dropped opens once like all others, so it is asked for before it leaves. */
-async function offer(file: File | undefined, event: Event) {
-  if (!file || !/^image\/|^application\/pdf$/.test(file.type)) return;
-  event.preventDefault();
-  const conversation = dm.opened;
-  const what = file.type === 'application/pdf' ? 'este documento' : 'esta foto';
-  const yes = await confirmarAcao(`Enviar ${what}?`, 'Enviar', { desc: 'Abre uma vez só.', perigo: false });
-  if (yes && conversation === dm.opened) send(file);
-}
-
-export function startFiles() {
-  chooser.addEventListener('change', prEnviarArquivo);
-  camera.addEventListener('change', prEnviarArquivo);
-  field.addEventListener('paste', (event) => {
-    const { files, types } = event.clipboardData ?? {};
-    if (!types?.includes('text/plain')) void offer(files?.[0], event);
-  });
-  const view = part('view-conversa');
-  view.addEventListener('dragover', (event) => event.dataTransfer?.types.includes('Files') && event.preventDefault());
-  view.addEventListener('drop', (event) => void offer(event.dataTransfer?.files[0], event));
-  part('pr-parcels').addEventListener('click', ({ target }) => {
-    const { resend, discard } = (target as Element).closest('button')?.dataset ?? {};
-    const parcel = findUpload(resend ?? discard);
-    if (parcel && resend) void deliver(parcel);
-    else if (parcel) removeUploads([parcel.key]);
-  });
 }

@@ -1,28 +1,28 @@
-import { element, html, put } from '../../../shell/html';
+import { redraw } from '../../../shell/dom/redraw';
+import { element, html } from '../../../shell/html';
 import { PA_ICONE } from '../icons';
 import type { PendingMedia } from '../records';
+import './pending.css';
 
 let strip: HTMLElement | undefined;
+let pending: PendingMedia[] = [];
 
-/** Shows at the edge of every view an eye for each file that waits to be opened. */
-export function renderPrMediaGuard(waiting: PendingMedia[]) {
+/** Shows an eye for each unopened file, at the edge of every view. */
+export function renderPrMediaGuard(media: PendingMedia[]) {
+  pending = media;
   if (!strip) {
-    if (!waiting.length) return;
+    if (!pending.length) return;
     strip = element(html`<div id="pr-media-guard" role="group" aria-label="Mídias pendentes"></div>`);
     document.body.append(strip);
   }
-  strip.hidden = !waiting.length;
-  put(
+  strip.hidden = !pending.length;
+  redraw(
     strip,
-    html`${waiting.map(
+    html`${pending.map(
       ({ mid, who }) =>
         html`<button class="icon-btn floating" data-mid="${mid}" title="Mídia pendente de ${who}" aria-label="Mídia pendente de ${who}">${PA_ICONE.olho}</button>`,
     )}`,
   );
 }
 
-/** A file was opened: nothing waits there any more. */
-export function dropFromGuard(message: number) {
-  strip?.querySelector(`[data-mid="${message}"]`)?.remove();
-  if (strip && !strip.childElementCount) strip.hidden = true;
-}
+export const removePendingMedia = (messageId: number) => renderPrMediaGuard(pending.filter(({ mid }) => mid !== messageId));

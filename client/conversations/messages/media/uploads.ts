@@ -1,52 +1,52 @@
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { icon } from '../../../shell/ui/icon';
+import { sendingBubble } from '../../chat/outbox';
 import { prMidiaTitulo } from '../conversation/bubbles';
-import { part } from '../conversation/view';
+import { view } from '../conversation/view';
 import type { MessageKind } from '../records';
 import { dm } from '../state';
 
-/** A file on its way. */
+/** A file whose message is not on screen yet. */
 export interface PendingUpload {
-  conversation: number;
-  /** Names the message that will bring it. */
+  convId: number;
+  /** The idempotency key of its message. */
   key: string;
   file: File;
   kind: Exclude<MessageKind, 'text'>;
-  duration: number;
-  /** The line broke: it waits for somebody to send it again. */
-  stuck?: boolean;
+  durationMs: number;
+  /** The connection was lost: it waits to be sent again or discarded. */
+  failed?: boolean;
 }
 
-const box = part('pr-parcels');
+const box = must('#pr-uploads', view);
 let uploads: PendingUpload[] = [];
 
-export function addUpload(parcel: PendingUpload) {
-  uploads.push(parcel);
+export function addUpload(pending: PendingUpload) {
+  uploads.push(pending);
   drawUploads();
 }
 
-/** These have arrived, or will not be sent. */
 export function removeUploads(keys: string[]) {
+  if (!uploads.some(({ key }) => keys.includes(key))) return;
   uploads = uploads.filter(({ key }) => !keys.includes(key));
   drawUploads();
 }
 
-export const findUpload = (key: string | undefined) => uploads.find((parcel) => parcel.key === key);
+export const findUpload = (key: string | undefined) => uploads.find((pending) => pending.key === key);
 
-/** Shows under the messages which files are on their way to them. */
+/** Draws the open conversation's pending uploads under its messages. */
 export function drawUploads() {
-  const here = uploads.filter(({ conversation }) => conversation === dm.convId);
-  box.hidden = !here.length;
-  put(box, html`${here.map(uploadBubble)}`);
+  const shown = uploads.filter(({ convId }) => convId === dm.convId);
+  box.hidden = !shown.length;
+  put(box, html`${shown.map(uploadBubble)}`);
 }
 
-function uploadBubble({ key, kind, file, stuck }: PendingUpload) {
-  const title = html`<span class="text">${prMidiaTitulo(kind, file.name)}</span>`;
-  if (!stuck)
-    return html`<div class="bubble mine">${title}<span class="when" role="img" aria-label="Enviando">${icon('clock')}</span></div>`;
+function uploadBubble({ key, kind, file, failed }: PendingUpload) {
+  const title = prMidiaTitulo(kind, file.name);
+  if (!failed) return sendingBubble(title);
   return html`
-    <div class="bubble mine stuck">
-      ${title}<small class="meta">Não saiu: a conexão caiu.</small>
-      <span class="acts"><button class="btn small" data-resend="${key}">Enviar de novo</button><button class="btn quiet small" data-discard="${key}">Descartar</button></span>
+    <div class="bubble mine failed">
+      <span class="text">${title}</span><small class="meta">Não saiu: a conexão caiu.</small>
+      <span class="actions"><button class="btn small" data-resend="${key}">Enviar de novo</button><button class="btn quiet small" data-discard="${key}">Descartar</button></span>
     </div>`;
 }

@@ -2,11 +2,12 @@ import { showSignInHint } from '../../../shell/account/guest';
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { type Capture, canCapture, capture } from '../../../shell/device/capture';
 import { canRecord, type Recording, record } from '../../../shell/device/record';
+import { must } from '../../../shell/dom/query';
 import { state } from '../../../shell/state';
-import { prToast } from '../../format';
+import { prToast } from '../../toasts';
 import { fmtDur } from '../conversation/bubbles';
 import { prToggleDrawerOff } from '../conversation/drawer';
-import { part } from '../conversation/view';
+import { view } from '../conversation/view';
 import { dm } from '../state';
 import { prSubirMidia } from './files';
 
@@ -29,10 +30,10 @@ export async function prIniciarAudio() {
   if (!state.user) return void showSignInHint();
   if (note || awaitingPermission || !dm.convId) return;
   if (!canCapture() || !canRecord()) return prToast('Seu navegador não grava áudio.');
-  const { convId: conversationId, opened } = dm;
+  const { convId: conversationId, signal } = dm;
   const microphone = await openMicrophone();
   if (!microphone) return;
-  if (opened !== dm.opened) return microphone.release(); // the conversation was left during the permission prompt
+  if (signal.aborted) return microphone.release(); // the conversation was left during the permission prompt
 
   const recording = record(microphone.stream, { onSecond: showElapsed });
   note = { conversationId, microphone, recording, unblockReload: blockReload('recording') };
@@ -55,23 +56,23 @@ async function openMicrophone() {
 function interrupt() {
   if (!note) return;
   note.recording.stop().catch(() => {}); // reported when the note is sent
-  part('pr-audio-panel').ariaLabel = 'Nota de voz interrompida';
-  part('pr-audio-panel').dataset.stopped = '';
+  must('#pr-audio-panel', view).ariaLabel = 'Nota de voz interrompida';
+  must('#pr-audio-panel', view).dataset.stopped = '';
 }
 
 function showPanel(shown: boolean) {
-  const panel = part('pr-audio-panel');
+  const panel = must('#pr-audio-panel', view);
   panel.hidden = !shown;
   panel.ariaLabel = 'Gravando nota de voz';
   delete panel.dataset.stopped;
-  part('pr-compose').hidden = shown;
-  part('pr-audio-timer').textContent = '0:00';
-  part(shown ? 'pr-audio-send' : 'dm-chat-input').focus();
+  must('#pr-compose', view).hidden = shown;
+  must('#pr-audio-timer', view).textContent = '0:00';
+  must(shown ? '#pr-audio-send' : '#dm-chat-input', view).focus();
 }
 
 function showElapsed(seconds: number) {
   if (!note) return;
-  part('pr-audio-timer').textContent = fmtDur(seconds * 1000);
+  must('#pr-audio-timer', view).textContent = fmtDur(seconds * 1000);
   if (seconds >= MAX_NOTE_SECONDS) void prEnviarAudio();
 }
 
@@ -98,8 +99,8 @@ export const prCancelarAudio = () => void finishNote();
 export const prEnviarAudio = () =>
   finishNote((file, durationMs, conversationId) => file.size >= MIN_NOTE_BYTES && prSubirMidia(file, 'audio', durationMs, conversationId));
 
-export function startVoice() {
-  part('pr-mic-btn').addEventListener('click', prIniciarAudio);
-  part('pr-audio-cancel').addEventListener('click', prCancelarAudio);
-  part('pr-audio-send').addEventListener('click', prEnviarAudio);
+export function initVoiceNotes() {
+  must('#pr-mic-btn', view).addEventListener('click', prIniciarAudio);
+  must('#pr-audio-cancel', view).addEventListener('click', prCancelarAudio);
+  must('#pr-audio-send', view).addEventListener('click', prEnviarAudio);
 }

@@ -1,64 +1,72 @@
 import { MOTIVOS_DENUNCIA } from '../../../../common/rooms';
-import { showSignInHint } from '../../../shell/account/guest';
-import { $ } from '../../../shell/dom/query';
-import { element, html } from '../../../shell/html';
-import { api, failureText } from '../../../shell/request';
+import { $, must } from '../../../shell/dom/query';
+import { add, html } from '../../../shell/html';
+import { post } from '../../../shell/request';
+import { abrirSheetAcoes } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
+import { icon } from '../../../shell/ui/icon';
 import { chatCitar, chatIrPara } from '../../chat/replies';
-import { salaAviso } from '../../format';
-import { grupos } from '../state';
+import { salaAviso } from '../../toasts';
+import { showRoomError } from '../errors';
+import { groupPath } from '../state';
 import { identidadePayload } from './identity';
 
-/** What people do about a message, by the button's word. */
-const acts: Record<string, (message: HTMLElement, button: HTMLElement) => unknown> = {
-  reply: ({ dataset: { id, name = '' } }, button) =>
-    chatCitar('grupo', Number(id), name, $('.text', button.closest('.said') as Element)?.textContent),
-  report: (_, flag) => abrirDenuncia(flag),
-  block: blockAuthor,
-};
-
-/** Wires what can be done about the messages in a box. */
+/** Wires the controls of all messages in a box, including those drawn later. */
 export function ligarAcoesMensagens(box: HTMLElement) {
   box.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button');
-    const message = button?.closest<HTMLElement>('.said');
+    const message = button?.closest<HTMLElement>('.message');
     if (!button || !message) return;
-    const { act = '', quote, reason } = button.dataset;
+    const { quote, reason } = button.dataset;
     if (quote) chatIrPara(`#${box.id} [data-id="${quote}"]`);
-    else if (reason) void report(message, reason);
-    else acts[act]?.(message, button);
+    else if (reason) report(message, reason).catch(showRoomError);
+    else if (button.matches('[data-options]')) openOptions(message).catch(showRoomError);
+    else closeReasons(message);
   });
 }
 
-/** Opens the reasons for a report under a message, or closes them. */
-export function abrirDenuncia(flag: HTMLElement) {
-  const line = flag.closest('.acts') as HTMLElement;
-  const open = line.nextElementSibling;
-  if (open) return open.remove();
-  const reasons = element(html`
-    <div class="reasons" role="group" aria-label="Motivo da denúncia">
-      ${Object.entries(MOTIVOS_DENUNCIA).map(([key, label]) => html`<button class="chip" data-reason="${key}">${label}</button>`)}
-      <button class="icon-btn" data-act="close" aria-label="Fechar">✕</button>
-    </div>`);
-  line.after(reasons);
-  reasons.scrollIntoView({ block: 'nearest' });
+async function openOptions(message: HTMLElement) {
+  const { id, name = '', visitor } = message.dataset;
+  const canBlock = state.user && visitor === undefined;
+  const choice = await abrirSheetAcoes(`Mensagem de ${name || 'Participante'}`, [
+    { id: 'reply', rotulo: 'Responder' },
+    ...($('.reported', message) ? [] : [{ id: 'report', rotulo: 'Denunciar', desc: 'A moderação recebe e analisa' }]),
+    ...(canBlock ? [{ id: 'block', rotulo: 'Bloquear', desc: 'Vocês deixam de se ver em toda a Voralê', perigo: true }] : []),
+  ]);
+  if (choice === 'reply') chatCitar('grupo', Number(id), name, must('.text', message).textContent);
+  if (choice === 'report') abrirDenuncia(message);
+  if (choice === 'block') await blockAuthor(message);
+}
+
+/** Opens the bar of report reasons under a message. */
+export function abrirDenuncia(message: HTMLElement) {
+  $('.reasons', message)?.remove();
+  add(
+    message,
+    html`
+      <div class="chips reasons" role="group" aria-label="Motivo da denúncia">
+        ${Object.entries(MOTIVOS_DENUNCIA).map(([reason, label]) => html`<button class="chip" data-reason="${reason}">${label}</button>`)}
+        <button class="icon-btn" aria-label="Fechar">${icon('x', 'small')}</button>
+      </div>`,
+  );
+  must('.reasons', message).scrollIntoView({ block: 'nearest' });
+  must('[data-reason]', message).focus({ preventScroll: true });
+}
+
+function closeReasons(message: HTMLElement) {
+  $('.reasons', message)?.remove();
+  must('[data-options]', message).focus({ preventScroll: true });
 }
 
 async function report(message: HTMLElement, reason: string) {
-  $('.reasons', message)?.remove();
-  const body = JSON.stringify({ messageId: Number(message.dataset.id), reason, ...identidadePayload() });
-  try {
-    const reply = await api(`/api/groups/${grupos.current?.group.id}/report`, { method: 'POST', body });
-    if (reply.unauthorized) return void showSignInHint();
-    $('[data-act="report"]', message)?.replaceWith(element(html`<span role="status">Denúncia enviada ✓</span>`));
-  } catch (error) {
-    salaAviso(failureText(error));
-  }
+  closeReasons(message);
+  await post(`${groupPath()}/report`, { messageId: Number(message.dataset.id), reason, ...identidadePayload() });
+  add(message, html`<p class="meta reported" role="status">Denúncia enviada ✓</p>`);
 }
 
-async function blockAuthor({ dataset: { sub }, parentElement: box }: HTMLElement) {
-  if (!state.user) return showSignInHint();
-  const reply = await api('/api/blocks', { method: 'POST', body: JSON.stringify({ sub }) }).catch(() => null); // the messages stay: it did not work
-  if (reply?.unauthorized) return showSignInHint();
-  if (reply) for (const message of box?.querySelectorAll<HTMLElement>('.said') ?? []) if (message.dataset.sub === sub) message.remove();
+async function blockAuthor({ dataset: { sub, name }, parentElement: box }: HTMLElement) {
+  await post('/api/blocks', { sub });
+  for (const message of box?.querySelectorAll<HTMLElement>('.message') ?? []) if (message.dataset.sub === sub) message.remove();
+  box?.focus({ preventScroll: true });
+  salaAviso(`Você bloqueou ${name || 'essa pessoa'}. As mensagens dessa pessoa não aparecem mais para você.`);
 }

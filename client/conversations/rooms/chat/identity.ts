@@ -1,59 +1,58 @@
+import { accountKey } from '../../../shell/device/draft';
+import { deviceStorage } from '../../../shell/device/storage';
 import { state } from '../../../shell/state';
 import type { Identidade } from '../records';
 import { grupos } from '../state';
 
 /** How somebody chose to appear in one open room. */
-type Entrada = { modo: 'perfil' } | { modo: 'visitante'; apelido: string };
+export type EntryChoice = { modo: 'perfil' } | { modo: 'visitante'; apelido: string };
 
-const placeOf = (room: number) => `vorale_sala_${room}`;
+/** A member's nicknames and visitor id belong to the account: the next person on the device must not speak, or read, as them. */
+const ownKey = (name: string) => (state.user ? accountKey(name) : name);
 
-/** What was chosen on this device, if anything. */
-export function salaSessao(room: number): Entrada | null {
-  try {
-    const { modo, apelido } = JSON.parse(localStorage.getItem(placeOf(room)) ?? 'null') ?? {};
-    if (modo === 'perfil') return { modo };
-    return modo === 'visitante' && typeof apelido === 'string' && apelido.length >= 2 ? { modo, apelido } : null;
-  } catch {
-    return null; // whatever stands there is not ours
-  }
+const choiceKey = (roomId: number) => ownKey(`vorale_sala_${roomId}`);
+const guestIdKey = () => ownKey('vorale_guest_id');
+
+export function salaSessao(roomId: number): EntryChoice | null {
+  const { modo, apelido } = deviceStorage.getJson<{ modo?: unknown; apelido?: unknown }>(choiceKey(roomId)) ?? {};
+  if (modo === 'perfil') return { modo };
+  return modo === 'visitante' && typeof apelido === 'string' && apelido.length >= 2 ? { modo, apelido } : null;
 }
 
-export function definirSessaoSala(room: number, chosen: Entrada | null) {
-  if (chosen) localStorage.setItem(placeOf(room), JSON.stringify(chosen));
-  else localStorage.removeItem(placeOf(room));
+export function definirSessaoSala(roomId: number, choice: EntryChoice | null) {
+  if (choice) deviceStorage.setJson(choiceKey(roomId), choice);
+  else deviceStorage.remove(choiceKey(roomId));
 }
 
-const GUEST_ID = 'vorale_guest_id';
-
-/** Names this device's visitor. Others read it in every message, so it has to be nothing that they could guess beforehand. */
+/** The id under which the person writes as a visitor. Random, so that nobody can claim it first. */
 export function guestId() {
-  const kept = localStorage.getItem(GUEST_ID) ?? '';
-  if (/^[a-z0-9-]{6,64}$/i.test(kept)) return kept;
-  const made = `g-${crypto.randomUUID()}`;
-  localStorage.setItem(GUEST_ID, made);
-  return made;
+  const stored = deviceStorage.get(guestIdKey()) ?? '';
+  if (/^[a-z0-9-]{6,64}$/i.test(stored)) return stored;
+  const created = `g-${crypto.randomUUID()}`;
+  deviceStorage.set(guestIdKey(), created);
+  return created;
 }
 
-/** The server knows the id from another browser: this one needs its own. */
-export const forgetGuestId = () => localStorage.removeItem(GUEST_ID);
+/** For when the server has bound the id to another browser. */
+export const resetGuestId = () => deviceStorage.remove(guestIdKey());
 
-/** How the person appears in the room on screen: as a visitor, or with the account. */
-export function speaker() {
+/** How the person appears in the room on screen; `sub` is the `sender_sub` of their messages. */
+export function currentIdentity() {
   const { id = 0, tipo } = grupos.current?.group ?? {};
-  const chosen = tipo === 'publica' ? salaSessao(id) : null;
-  const visitor = tipo === 'publica' && (!state.user || chosen?.modo === 'visitante');
-  const apelido = chosen?.modo === 'visitante' ? chosen.apelido : '';
+  const choice = tipo === 'publica' ? salaSessao(id) : null;
+  const isVisitor = tipo === 'publica' && (!state.user || choice?.modo === 'visitante');
+  const apelido = choice?.modo === 'visitante' ? choice.apelido : '';
   return {
-    visitor,
+    isVisitor,
     apelido,
-    name: (visitor ? apelido : state.user?.name) || 'visitante',
-    key: visitor ? `guest:${guestId()}` : state.user?.sub,
+    name: (isVisitor ? apelido : state.user?.name) || 'visitante',
+    sub: isVisitor ? `guest:${guestId()}` : state.user?.sub,
   };
 }
 
-/** What goes along with all that somebody does in the room; none for a visitor without a nickname. */
+/** Sent with messages, presence and reports; null for a visitor without a nickname. */
 export function identidadePayload(): Identidade | null {
-  const { visitor, apelido } = speaker();
-  if (!visitor) return {};
+  const { isVisitor, apelido } = currentIdentity();
+  if (!isVisitor) return {};
   return apelido ? { comoVisitante: true, apelido, guestId: guestId() } : null;
 }

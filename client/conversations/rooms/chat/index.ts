@@ -1,172 +1,170 @@
 import { fmtTime } from '../../../../common/dates';
 import { showSignInHint } from '../../../shell/account/guest';
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { api, RequestFailure, showError } from '../../../shell/request';
+import { poll } from '../../../shell/net/poll';
+import { failureText, get, isUnauthorized, post, RequestFailure, showError } from '../../../shell/request';
 import { state } from '../../../shell/state';
-import { openLog } from '../../chat/log';
-import { openOutbox } from '../../chat/outbox';
-import { salaAviso } from '../../format';
-import type { GroupMessages, Presenca } from '../records';
-import { drawOnline, drawPeople } from '../room/members';
-import { part } from '../room/view';
+import { chatMontarEmojis, onSend } from '../../chat/compose';
+import { createLog, POLL_TIMEOUT_MS } from '../../chat/log';
+import { createOutbox } from '../../chat/outbox';
+import { chatLimparResposta } from '../../chat/replies';
+import { salaAviso } from '../../toasts';
+import type { GroupMessages } from '../records';
+import { view } from '../room/view';
 import { grupos } from '../state';
-import { forgetGuestId, identidadePayload, speaker } from './identity';
+import { ligarAcoesMensagens } from './actions';
+import { currentIdentity, identidadePayload } from './identity';
 import { renderChatMsg } from './message';
+import { atualizarPresenca } from './presence';
+import './chat.css';
 
-const box = part('grupo-mensagens');
-const log = openLog(box, 120);
-
-/** The chat on screen. */
-const chat = {
-  room: 0,
-  /** Grows with each start and end: a late answer knows that it is late. */
-  opened: 0,
-  /** Who speaks; another one has other messages as their own. */
-  as: undefined as string | undefined,
-  /** Whether it shows what the server has. */
-  drawn: false,
+/** The chat of one room under one identity, from its start until it is stopped or the room is left. */
+interface Session {
+  roomId: number;
+  /** Whose messages are drawn as the person's own. */
+  ownSub: string | undefined;
+  signal: AbortSignal;
+  /** Whether the box shows the server's answer, be it an empty room. */
+  loaded: boolean;
   /** The newest message drawn; 0 while there is none. */
-  last: 0,
-  /** Leads to older messages than those drawn. */
-  cursor: null as string | null,
-};
+  lastId: number;
+  /** Leads to the messages before those drawn. */
+  cursor: string | null;
+  pollNow?: () => Promise<void>;
+}
 
-/** How often the page asks for new messages, and says that it is there, in milliseconds. */
-const POLL = 4000;
-const BEAT = 25_000;
-/** An answer that takes longer than this will not come: it must not keep the others from being asked for. */
-const PATIENCE = 8000;
+const MESSAGES_POLL_MS = 4000;
+const PRESENCE_POLL_MS = 25_000;
+const NEAR_END_PX = 120;
+/** Older messages are fetched this far before the reader reaches the top. */
+const NEAR_TOP_PX = 400;
 
-let timer = 0;
-let presenceTimer = 0;
+const box = must('#grupo-mensagens', view);
+const field = must<HTMLTextAreaElement>('#grupo-chat-input', view);
+const log = createLog(box, NEAR_END_PX);
 
-const say = (text: string) => html`<p class="loading">${text}</p>`;
+const messagesPath = (roomId: number) => `/api/groups/${roomId}/messages`;
 
-export const outbox = openOutbox({
+export const outbox = createOutbox({
   kind: 'grupo',
-  field: part('grupo-chat-input'),
-  box: part('grupo-envio'),
-  post: (room, { body, reply, as }, options) =>
-    api(`/api/groups/${room}/messages`, { method: 'POST', body: JSON.stringify({ body, replyTo: reply?.id ?? 0, ...as }), ...options }),
-  sent: () => pollGrupoMessages(),
-  explain: showError,
+  field,
+  box: must('#grupo-envio', view),
+  post: (roomId, { body, reply, identity }, options) => post(messagesPath(roomId), { body, replyTo: reply?.id ?? 0, ...identity }, options),
+  onSent: () => session?.pollNow?.(),
+  onError: showError,
 });
 
-/** Opens the chat of a room for whoever speaks there now. One that is open already goes on. */
-export function iniciarChatSala(id: number, privada: boolean) {
-  drawIdentity(privada);
-  if (privada && !grupos.current?.isMember) {
-    pausarChatSala();
-    outbox.open(id); // the server says no to whoever writes all the same
-    return log.begin(say('Grupo privado: só entra quem recebeu convite ou foi aprovado. Peça para entrar acima.'));
-  }
-  const { key } = speaker();
-  if (chat.room === id && chat.as === key) return;
-  pausarChatSala();
-  Object.assign(chat, { room: id, as: key, drawn: false, last: 0, cursor: null });
-  log.begin(say('Abrindo o chat…'));
-  outbox.open(id);
-  timer = window.setInterval(() => document.hidden || pollGrupoMessages(), POLL);
-  presenceTimer = window.setInterval(() => document.hidden || atualizarPresenca(), BEAT);
-  void pollGrupoMessages();
-  void atualizarPresenca();
+let controller: AbortController | undefined;
+let session: Session | undefined;
+let handleAccessLost: (() => unknown) | undefined;
+
+/** Wires the chat. `onAccessLost` runs when the person may no longer read the room. */
+export function initChat({ onAccessLost }: { onAccessLost: () => unknown }) {
+  handleAccessLost = onAccessLost;
+  ligarAcoesMensagens(box);
+  box.addEventListener('scroll', () => box.scrollTop < NEAR_TOP_PX && session && loadOlderMessages(session), { passive: true });
+  onSend(field, sendMessage);
+
+  const emojiPanel = must('#grupo-emoji-panel', view);
+  const emojiButton = must('#grupo-emoji-btn', view);
+  chatMontarEmojis(emojiPanel, field);
+  emojiButton.addEventListener('click', () => {
+    emojiPanel.hidden = !emojiPanel.hidden;
+    emojiButton.ariaExpanded = String(!emojiPanel.hidden);
+  });
 }
 
-/** Stops asking for messages and being seen in the room. */
-export function pausarChatSala() {
-  chat.opened++;
-  chat.room = 0;
-  window.clearInterval(timer);
-  window.clearInterval(presenceTimer);
-  outbox.close();
+/** Starts polling messages and sending presence. A chat that already runs for this room and identity goes on. */
+export function iniciarChatSala(roomId: number, privada: boolean) {
+  const mayRead = !privada || !!grupos.current?.isMember;
+  const ownSub = currentIdentity().sub;
+  drawIdentity(privada, mayRead);
+  if (mayRead && session?.roomId === roomId && session.ownSub === ownSub && !session.signal.aborted) return;
+
+  stopChat();
+  controller = new AbortController();
+  const signal = AbortSignal.any([controller.signal, grupos.signal]);
+  chatLimparResposta('grupo');
+  outbox.open(roomId, signal); // also for a non-member: the server decides
+  if (!mayRead) return void log.showStatus('Grupo privado: só entra quem recebeu convite ou foi aprovado. Peça para entrar acima.');
+
+  log.showStatus('Abrindo o chat…');
+  const started: Session = { roomId, ownSub, signal, loaded: false, lastId: 0, cursor: null };
+  session = started;
+  started.pollNow = poll(() => pollGrupoMessages(started), { everyMs: MESSAGES_POLL_MS, signal });
+  poll(() => atualizarPresenca(signal, () => iniciarChatSala(roomId, privada)), { everyMs: PRESENCE_POLL_MS, signal });
+  poll(refreshTimes, { everyMs: PRESENCE_POLL_MS, signal });
 }
 
-document.addEventListener('visibilitychange', () => {
-  if (document.hidden || !chat.room) return;
-  void pollGrupoMessages();
-  void atualizarPresenca();
-});
+export function stopChat() {
+  controller?.abort();
+  session = undefined;
+}
 
-function drawIdentity(privada: boolean) {
-  const { visitor, name } = speaker();
-  const line = part('grupo-identidade');
-  line.hidden = privada && !grupos.current?.isMember;
+function drawIdentity(privada: boolean, shown: boolean) {
+  const { isVisitor, name } = currentIdentity();
+  const label = must('#grupo-identidade', view);
+  label.hidden = !shown;
   put(
-    line,
-    html`Você está como <b><bdi>${name}</bdi></b> ${visitor && html`<span class="tag">visitante</span>`} ${!privada && html`<button class="link">Trocar</button>`}`,
+    label,
+    html`Você está como <b><bdi>${name}</bdi></b> ${isVisitor && html`<span class="tag">visitante</span>`} ${!privada && html`<button class="link">Trocar</button>`}`,
   );
 }
 
-const ask = (room: number, query = '') =>
-  api<GroupMessages>(`/api/groups/${room}/messages${query}`, { signal: AbortSignal.timeout(PATIENCE) });
+const fetchMessages = ({ roomId, signal }: Session, query: string) =>
+  get<GroupMessages>(messagesPath(roomId) + query, { signal, timeoutMs: POLL_TIMEOUT_MS });
 
-/** Asks for what is new in the room, and draws it at the end. */
-export async function pollGrupoMessages(): Promise<void> {
-  const { room, opened, last } = chat;
-  if (!room) return;
-  const reply = await ask(room, last ? `?after=${last}` : '').catch((error: unknown) => error);
-  if (opened !== chat.opened) return;
-  if (reply instanceof RequestFailure && reply.status === 403) return refused(); // somebody has just put them out
-  const { messages, nextCursor, more } = reply as Partial<GroupMessages>;
-  if (!messages) return;
-  const fresh = messages.filter(({ id }) => id > chat.last); // two answers may bring the same
-  if (chat.last) fresh.length && log.append(html`${fresh.map(renderChatMsg)}`);
-  else if (fresh.length || !chat.drawn) {
-    chat.cursor = nextCursor ?? null;
-    log.begin(fresh.length ? html`${fresh.map(renderChatMsg)}` : say('Sala vazia — mande a primeira mensagem.'));
+async function pollGrupoMessages(chat: Session) {
+  try {
+    for (let more = true; more; ) {
+      const reply = await fetchMessages(chat, chat.lastId ? `?after=${chat.lastId}` : '');
+      drawNewMessages(chat, reply);
+      more = !!reply.more;
+    }
+  } catch (error) {
+    if (chat.signal.aborted) return;
+    if (isUnauthorized(error) || (error instanceof RequestFailure && error.status === 403)) handleAccessLost?.();
+    else if (!chat.loaded) log.showFailure(failureText(error), () => chat.pollNow?.());
   }
-  chat.drawn = true;
-  chat.last = fresh.at(-1)?.id ?? chat.last;
-  outbox.noteDrawn(fresh.flatMap(({ key }) => key || []));
-  if (more) return pollGrupoMessages();
 }
 
-let refused = () => {};
-/** Called when the person may not read the room any more. */
-export const onRefusal = (listener: () => void) => (refused = listener);
+function drawNewMessages(chat: Session, { messages, nextCursor }: GroupMessages) {
+  const newest = messages.at(-1);
+  if (newest) {
+    const markup = html`${messages.map(renderChatMsg)}`;
+    if (chat.lastId) log.append(markup);
+    else {
+      chat.cursor = nextCursor;
+      log.replace(markup);
+    }
+    chat.lastId = newest.id;
+    outbox.markDelivered(messages.flatMap(({ key }) => key || []));
+  } else if (!chat.loaded) log.showStatus('Sala vazia — mande a primeira mensagem.');
+  chat.loaded = true;
+}
 
-/** Whoever reads back gets older messages before they reach the top, in pixels. */
-const EARLY = 400;
-
-box.addEventListener('scroll', () => box.scrollTop < EARLY && loadOlder(), { passive: true });
-
-async function loadOlder() {
-  const { room, opened, cursor } = chat;
+async function loadOlderMessages(chat: Session) {
+  const { cursor } = chat;
   if (!cursor) return;
-  chat.cursor = null;
-  const reply = await ask(room, `?cursor=${cursor}`).catch(() => null);
-  if (opened !== chat.opened) return;
-  chat.cursor = reply?.messages ? reply.nextCursor : cursor;
-  if (reply?.messages) log.prepend(html`${reply.messages.map(renderChatMsg)}`);
+  chat.cursor = null; // one request at a time
+  const reply = await fetchMessages(chat, `?cursor=${encodeURIComponent(cursor)}`).catch(() => null);
+  chat.cursor = reply ? reply.nextCursor : cursor; // after a failure the next scroll tries again
+  if (reply) log.prepend(html`${reply.messages.map(renderChatMsg)}`);
 }
 
-/** Says that the person is in the room, and shows who else is. */
-export async function atualizarPresenca() {
-  const { room, opened } = chat;
-  const identity = identidadePayload();
-  if (!room || !identity) return;
-  const options = { method: 'POST', body: JSON.stringify(identity), key: crypto.randomUUID() };
-  const reply = await api<Presenca>(`/api/groups/${room}/presence`, options).catch((error: unknown) => error);
-  if (opened !== chat.opened) return;
-  if (reply instanceof RequestFailure && reply.data?.visitorTaken) {
-    forgetGuestId();
-    return iniciarChatSala(room, false);
-  }
-  const { online, participantes, eu } = reply as Partial<Presenca>;
-  if (!participantes) return;
-  drawOnline(online);
-  if (grupos.current?.group.tipo === 'publica') drawPeople(participantes, eu);
+function refreshTimes() {
   for (const time of box.querySelectorAll('time')) {
-    const now = fmtTime(Number(time.dataset.at));
-    if (time.textContent !== now) time.textContent = now;
+    const text = fmtTime(Number(time.dataset.at));
+    if (time.textContent !== text) time.textContent = text;
   }
 }
 
-/** Sends what stands in the field, as whoever the person is in this room now. */
-export function enviarNaSala() {
+function sendMessage() {
+  if (!field.value.trim()) return;
   const identity = identidadePayload();
   if (!identity) return salaAviso('Escolha um apelido para falar nesta sala.');
   if (!state.user && !identity.comoVisitante) return void showSignInHint();
   outbox.send(identity);
-  log.toEnd();
+  log.scrollToEnd();
 }

@@ -1,90 +1,94 @@
 import { ROTULO_TIPO, TEMAS_SALA } from '../../../../common/rooms';
 import { showSignInHint } from '../../../shell/account/guest';
-import { $ } from '../../../shell/dom/query';
+import { leaveLayers } from '../../../shell/dom/layers';
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { api, failureText } from '../../../shell/request';
+import { post, refusalText } from '../../../shell/request';
+import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
-import { salaAviso } from '../../format';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { salaAviso } from '../../toasts';
+import { showRoomError } from '../errors';
+import type { Group } from '../records';
 import { grupos } from '../state';
+import { view } from './view';
 
-const part = <E extends HTMLElement = HTMLInputElement>(name: string) => $<E>(`#grupo-${name}`) as E;
+const KIND_OPTIONS = { ...ROTULO_TIPO, topico: 'Assunto em geral', encontro: 'Encontros / baladas' };
+const THEME_OPTIONS = { ...TEMAS_SALA, geral: 'Tema geral', politica: 'Política e atualidades' };
 
-const KINDS = { ...ROTULO_TIPO, topico: 'Assunto em geral', encontro: 'Encontros / baladas' };
-const THEMES = { ...TEMAS_SALA, geral: 'Tema geral', politica: 'Política e atualidades' };
-
-const WORDS = {
-  publica: { title: 'Nova sala aberta', publish: 'Criar sala', name: 'Nome da sala (ex.: Bordado e artesanato)' },
-  privada: { title: 'Novo grupo privado com voz', publish: 'Criar grupo privado', name: 'Nome do grupo (ex.: Sócios da loja, Família…)' },
+const FORM_TEXTS = {
+  publica: { title: 'Nova sala aberta', submit: 'Criar sala', placeholder: 'Nome da sala (ex.: Bordado e artesanato)' },
+  privada: {
+    title: 'Novo grupo privado com voz',
+    submit: 'Criar grupo privado',
+    placeholder: 'Nome do grupo (ex.: Sócios da loja, Família…)',
+  },
 };
 
-const options = (choices: Record<string, string>) =>
-  html`${Object.entries(choices).map(([key, name]) => html`<option value="${key}">${name}</option>`)}`;
+const SEAL_REQUIRED =
+  'Grupos privados com voz são exclusivos para usuários com selo verificado. Você pode obter o Rove Divi na página do selo.';
 
-/** Wires the form that opens a room or a group. */
-export function startForm() {
-  put(part('kind'), options(KINDS));
-  put(part('tema'), options(THEMES));
-  $('#btn-criar-grupo')?.addEventListener('click', () => abrirFormGrupo('publica'));
-  $('#btn-criar-grupo-privado')?.addEventListener('click', () => abrirFormGrupo('privada'));
-  part('cancel').addEventListener('click', () => (part('form').hidden = true));
-  part('form').addEventListener('submit', (event) => {
+const sheet = must<HTMLDialogElement>('#grupo-sheet', view);
+const nameField = must<HTMLInputElement>('#grupo-name', sheet);
+const aboutField = must<HTMLTextAreaElement>('#grupo-about', sheet);
+const citySelect = must<HTMLSelectElement>('#grupo-city', sheet);
+const kindSelect = must<HTMLSelectElement>('#grupo-kind', sheet);
+const themeSelect = must<HTMLSelectElement>('#grupo-tema', sheet);
+const voiceSwitch = must<HTMLInputElement>('#grupo-voz-on', sheet);
+const submitButton = must<HTMLButtonElement>('#grupo-publish', sheet);
+
+const options = (labels: Record<string, string>) =>
+  html`${Object.entries(labels).map(([value, label]) => html`<option value="${value}">${label}</option>`)}`;
+
+export function initCreateForm() {
+  put(kindSelect, options(KIND_OPTIONS));
+  put(themeSelect, options(THEME_OPTIONS));
+  must('#btn-criar-grupo', view).addEventListener('click', () => abrirFormGrupo('publica'));
+  must('#btn-criar-grupo-privado', view).addEventListener('click', () => abrirFormGrupo('privada'));
+  must('#grupo-cancel', sheet).addEventListener('click', () => sheet.close());
+  must('#grupo-form', sheet).addEventListener('submit', (event) => {
     event.preventDefault();
-    void salvarGrupo();
+    void withBusyButton(submitButton, salvarGrupo, (error) =>
+      /selo/i.test(refusalText(error, '')) ? salaAviso(SEAL_REQUIRED) : showRoomError(error),
+    );
   });
 }
 
-export function abrirFormGrupo(tipo: string) {
-  grupos.formTipo = tipo === 'privada' ? tipo : 'publica';
+/** Opens the form for a new room or group. It keeps what was typed when it is closed. */
+export function abrirFormGrupo(tipo: Group['tipo']) {
+  grupos.formTipo = tipo;
   const isPrivate = tipo === 'privada';
-  const { title, publish, name } = WORDS[grupos.formTipo];
-  fillCities();
-  part('form-title').textContent = title;
-  part('publish').textContent = publish;
-  part('name').placeholder = name;
-  part('voz-campo').hidden = !isPrivate;
-  part('voz-on').checked = isPrivate;
-  for (const select of [part('kind'), part('tema')]) (select.parentElement as HTMLElement).hidden = isPrivate;
-  part('form').hidden = false;
-  part('form').scrollIntoView({ behavior: 'smooth', block: 'center' });
-  part('name').focus({ preventScroll: true });
+  const { title, submit, placeholder } = FORM_TEXTS[tipo];
+  fillCitiesOnce();
+  must('#grupo-form-title', sheet).textContent = title;
+  submitButton.textContent = submit;
+  nameField.placeholder = placeholder;
+  must('#grupo-voz-campo', sheet).hidden = !isPrivate;
+  must('#grupo-assunto', sheet).hidden = isPrivate;
+  voiceSwitch.checked = isPrivate;
+  showSheet(sheet);
 }
 
-/** Once, as soon as the cities are known. */
-function fillCities() {
-  const select = part<HTMLSelectElement>('city');
-  if (select.length || !state.cities.length) return;
+function fillCitiesOnce() {
+  if (citySelect.length || !state.cities.length) return;
   const cities = Object.fromEntries(state.cities.map(({ slug, name }) => [slug, name]));
-  put(select, options({ ...cities, todas: 'Brasil inteiro' }));
-  select.value = state.city;
+  put(citySelect, options({ ...cities, todas: 'Brasil inteiro' }));
+  citySelect.value = state.city;
 }
 
-const ONLY_WITH_SEAL =
-  'Grupos privados com voz são exclusivos para usuários com selo verificado. Você pode obter o Rove Divi na página do selo.';
-
-export async function salvarGrupo() {
+async function salvarGrupo() {
   if (!state.user) return showSignInHint();
-  const name = part('name').value.trim();
+  const name = nameField.value.trim();
   if (name.length < 3) return salaAviso('Dê um nome (mín. 3 letras).');
-  const publish = part<HTMLButtonElement>('publish');
-  if (publish.disabled) return;
-  publish.disabled = true;
-  try {
-    const body = JSON.stringify({
-      name,
-      about: part('about').value.trim(),
-      city: part('city').value || 'todas',
-      kind: part('kind').value,
-      tema: part('tema').value,
-      tipo: grupos.formTipo,
-      voz: part('voz-on').checked,
-    });
-    const reply = await api<{ id?: number }>('/api/groups', { method: 'POST', body });
-    if (reply.unauthorized) return showSignInHint();
-    if (reply.id) location.assign(`/grupos/${reply.id}`);
-  } catch (error) {
-    const text = failureText(error);
-    salaAviso(/selo/i.test(text) ? ONLY_WITH_SEAL : text);
-  } finally {
-    publish.disabled = false;
-  }
+  const { id } = await post<{ id: number }>('/api/groups', {
+    name,
+    about: aboutField.value.trim(),
+    city: citySelect.value || 'todas',
+    kind: kindSelect.value,
+    tema: themeSelect.value,
+    tipo: grupos.formTipo,
+    voz: voiceSwitch.checked,
+  });
+  await leaveLayers();
+  location.assign(`/grupos/${id}`);
 }

@@ -1,62 +1,68 @@
 import { fmtTime } from '../../../../common/dates';
-import { showSignInHint } from '../../../shell/account/guest';
-import { add, html, put } from '../../../shell/html';
-import { api, failureText } from '../../../shell/request';
-import { salaAviso } from '../../format';
+import { must } from '../../../shell/dom/query';
+import { redraw } from '../../../shell/dom/redraw';
+import { html, put } from '../../../shell/html';
+import { latest } from '../../../shell/net/latest';
+import { get, post } from '../../../shell/request';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { truncate } from '../../format';
+import { salaAviso } from '../../toasts';
+import { showRoomError } from '../errors';
 import type { Candidate, Denuncia } from '../records';
-import { grupos } from '../state';
-import { part } from './view';
+import { groupPath, grupos } from '../state';
+import { view } from './view';
 
-const card = part('grupo-admin');
+const panel = must('#grupo-admin', view);
+const reports = must('#grupo-denuncias', panel);
+const nextReportsRequest = latest();
 
-const groupPath = () => `/api/groups/${grupos.current?.group.id}`;
-
-/** Changes something in the group; whatever is refused is said, and gives nothing. */
-export async function changeGroup<Reply = unknown>(path: string, method: string, body: object = {}) {
-  try {
-    const reply = await api<Reply>(path, { method, body: JSON.stringify(body) });
-    if (!reply.unauthorized) return reply;
-    void showSignInHint();
-  } catch (error) {
-    salaAviso(failureText(error));
+/** Wires the form that invites somebody; `onInvited` reloads the page. */
+export function initInviteForm(onInvited: () => Promise<unknown>) {
+  const field = must<HTMLInputElement>('form input', panel);
+  async function invite() {
+    const { convidado } = await post<{ convidado: string }>(`${groupPath()}/convidar`, { ident: field.value.trim() });
+    field.value = '';
+    salaAviso(`${convidado} recebeu o convite.`);
+    await onInvited();
   }
+  must('form', panel).addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (field.value.trim()) void withBusyButton(must<HTMLButtonElement>('form button', panel), invite, showRoomError);
+  });
 }
 
-const who = ({ sub, name, username }: Candidate) =>
-  html`<p class="grow"><b class="cut"><bdi>${name || sub}</bdi></b>${username && html` <span class="meta">@${username}</span>`}</p>`;
-
-/** What only those see who run a private group: who wants to come in, who was invited, and what was reported. */
+/** For a group's moderators: requests to join, unanswered invitations and reports. */
 export function renderAdminGrupo() {
   const { viewerCanModerate, pedidos = [], convites = [] } = grupos.current ?? {};
-  if (!viewerCanModerate) return card.replaceChildren();
-  put(
-    card,
-    html`
-      <h2>Administração do grupo</h2>
-      <p class="meta">Quem entra aqui passa pelo seu aval. Convide pelo @usuário do perfil.</p>
-      <form class="join"><div class="field"><input maxlength="120" placeholder="@usuario" aria-label="Quem você convida" autocomplete="off" autocapitalize="none"></div><button class="btn">Convidar</button></form>
-      ${
-        pedidos.length > 0 &&
-        html`<h3>Pedidos de entrada</h3>${pedidos.map(
-          (person) =>
-            html`<div class="row">${who(person)}<button class="btn small" data-request="${person.sub}" value="aprovar">Aprovar</button><button class="btn quiet small" data-request="${person.sub}" value="recusar">Recusar</button></div>`,
-        )}`
-      }
-      ${convites.length > 0 && html`<h3>Convidados aguardando</h3>${convites.map((person) => html`<div class="row">${who(person)}</div>`)}`}`,
+  redraw(
+    must('#grupo-pedidos', panel),
+    html`${pedidos.length > 0 && html`<h3>Pedidos de entrada</h3>${pedidos.map(requestRow)}`}${
+      convites.length > 0 &&
+      html`<h3>Convidados aguardando</h3>${convites.map((person) => html`<div class="row">${candidateName(person)}</div>`)}`
+    }`,
   );
-  void addReports();
+  reports.replaceChildren();
+  if (viewerCanModerate) void loadReports();
 }
 
-async function addReports() {
-  const place = card.lastElementChild;
-  const reply = await api<{ denuncias?: Denuncia[] }>(`${groupPath()}/reports`).catch(() => null);
-  if (!reply?.denuncias?.length || place !== card.lastElementChild) return; // drawn anew meanwhile
-  add(
-    card,
-    html`<h3>Denúncias recebidas</h3>${reply.denuncias.map(
-      ({ target_nome, target_sub, reason, created_at, message_body }) => html`
-        <div class="report"><p><b><bdi>${target_nome || target_sub || 'mensagem'}</bdi></b> <span class="meta">· ${reason} · ${fmtTime(created_at)}</span></p>
-        ${message_body && html`<p class="meta">“<bdi>${[...message_body].slice(0, 120).join('')}</bdi>”</p>`}</div>`,
-    )}`,
-  );
+const candidateName = ({ sub, name, username }: Candidate) =>
+  html`<p class="grow"><b class="cut"><bdi>${name || sub}</bdi></b>${username && html` <span class="meta cut">@${username}</span>`}</p>`;
+
+const requestRow = (person: Candidate) => html`
+  <div class="row decision">
+    ${candidateName(person)}
+    <button class="btn small" data-room-action="answerRequest" data-sub="${person.sub}" value="aprovar">Aprovar</button>
+    <button class="btn quiet small" data-room-action="answerRequest" data-sub="${person.sub}" value="recusar">Recusar</button>
+  </div>`;
+
+async function loadReports() {
+  const signal = nextReportsRequest(grupos.signal);
+  const reply = await get<{ denuncias: Denuncia[] }>(`${groupPath()}/reports`, { signal }).catch(() => null);
+  if (reply?.denuncias.length) put(reports, html`<h3>Denúncias recebidas</h3>${reply.denuncias.map(reportRow)}`);
 }
+
+const reportRow = ({ target_nome, target_sub, reason, created_at, message_body }: Denuncia) => html`
+  <div class="report">
+    <p><b><bdi>${target_nome || target_sub || 'mensagem'}</bdi></b> <span class="meta">· ${reason} · ${fmtTime(created_at)}</span></p>
+    ${message_body && html`<p class="meta">“<bdi>${truncate(message_body, 120)}</bdi>”</p>`}
+  </div>`;

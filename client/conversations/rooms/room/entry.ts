@@ -1,69 +1,65 @@
-import { showSignInHint } from '../../../shell/account/guest';
-import { $ } from '../../../shell/dom/query';
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { state } from '../../../shell/state';
-import { salaAviso } from '../../format';
-import { iniciarChatSala, pausarChatSala } from '../chat';
-import { definirSessaoSala, salaSessao } from '../chat/identity';
+import { truncate } from '../../format';
+import { salaAviso } from '../../toasts';
+import { iniciarChatSala, stopChat } from '../chat';
+import { definirSessaoSala, type EntryChoice, salaSessao } from '../chat/identity';
 import type { GrupoDetalhe } from '../records';
-import { part } from './view';
+import { grupos } from '../state';
+import { view } from './view';
 
-const card = part('grupo-entrada');
+const card = must('#grupo-entrada', view);
 
-const nickname = (placeholder: string) => html`
-  <form class="join"><div class="field"><input maxlength="20" placeholder="${placeholder}" aria-label="Apelido" autocomplete="off"></div>
-  <button class="btn ${!!state.user && 'quiet'}">Entrar como visitante</button></form>`;
-
-const forGuests = () => html`
-  <h2>Entrar na sala</h2>
-  <p class="meta">Escolha um apelido. Você conversa sem precisar expor seu perfil.</p>
-  ${nickname('Seu apelido (ex.: Maré Alta)')}
-  <button class="btn quiet" data-enter="conta">Entrar com minha conta Voralê</button>`;
-
-const forMembers = () => html`
-  <h2>Como você quer entrar?</h2>
-  <p class="meta">Seu perfil tem nome, foto e pode ser visitado. O apelido mantém você anônimo nesta sala.</p>
-  <button class="btn" data-enter="perfil">Entrar com meu perfil</button>
-  <p class="or">ou</p>
-  ${nickname('Apelido de visitante')}`;
-
-let room = 0;
-let detail: GrupoDetalhe;
-
-/** Asks how the person wants to appear, where that is not known yet, and opens the chat. */
-export function prepararEntradaSala(id: number, privada: boolean, data: GrupoDetalhe) {
-  room = id;
-  detail = data;
-  const asks = !privada && !salaSessao(id);
-  card.hidden = !asks;
-  part('grupo-chat').hidden = asks;
-  if (!asks) return iniciarChatSala(id, privada);
-  pausarChatSala(); // nobody is seen here under a name that they have not chosen
-  put(card, state.user ? forMembers() : forGuests());
+/** Starts the chat, or first asks how the person wants to appear in an open room. */
+export function prepararEntradaSala(id: number, privada: boolean, { group }: GrupoDetalhe) {
+  const mustChoose = !privada && !salaSessao(id);
+  card.hidden = !mustChoose;
+  must('#grupo-chat', view).hidden = mustChoose;
+  if (!mustChoose) return iniciarChatSala(id, privada);
+  stopChat(); // nobody is present under a name that they have not chosen
+  put(card, html`${group.about && html`<p class="about"><bdi>${group.about}</bdi></p>`}${state.user ? memberChoices() : guestChoices()}`);
 }
 
-function enter(chosen: Parameters<typeof definirSessaoSala>[1]) {
-  definirSessaoSala(room, chosen);
-  prepararEntradaSala(room, false, detail);
+const nicknameForm = (placeholder: string) => html`
+  <form class="inline-form">
+    <div class="field"><input maxlength="20" placeholder="${placeholder}" aria-label="Apelido" autocomplete="off"></div>
+    <button class="btn ${!!state.user && 'quiet'}">Entrar como visitante</button>
+  </form>`;
+
+const guestChoices = () => html`
+  <h2>Entrar na sala</h2>
+  <p class="meta">Escolha um apelido. Você conversa sem precisar expor seu perfil.</p>
+  ${nicknameForm('Seu apelido (ex.: Maré Alta)')}
+  <button class="btn quiet" data-room-action="signIn">Entrar com minha conta Voralê</button>`;
+
+const memberChoices = () => html`
+  <h2>Como você quer entrar?</h2>
+  <p class="meta">Seu perfil tem nome, foto e pode ser visitado. O apelido mantém você anônimo nesta sala.</p>
+  <button class="btn" data-with-profile>Entrar com meu perfil</button>
+  <p class="or">ou</p>
+  ${nicknameForm('Apelido de visitante')}`;
+
+function choose(choice: EntryChoice | null) {
+  if (!grupos.current) return;
+  const { id } = grupos.current.group;
+  definirSessaoSala(id, choice);
+  prepararEntradaSala(id, false, grupos.current);
 }
 
 card.addEventListener('click', ({ target }) => {
-  const choice = (target as Element).closest<HTMLElement>('[data-enter]')?.dataset.enter;
-  if (choice === 'perfil') enter({ modo: 'perfil' });
-  if (choice === 'conta') void showSignInHint();
+  if ((target as Element).closest('[data-with-profile]')) choose({ modo: 'perfil' });
 });
 
 card.addEventListener('submit', (event) => {
   event.preventDefault();
-  const field = $<HTMLInputElement>('input', card);
-  const letters = [...(field?.value.trim() ?? '')];
-  if (letters.length < 2) {
-    field?.focus();
-    return salaAviso('Escolha um apelido com pelo menos 2 letras.');
-  }
-  enter({ modo: 'visitante', apelido: letters.slice(0, 20).join('') });
+  const field = must<HTMLInputElement>('input', card);
+  const apelido = truncate(field.value.trim(), 20);
+  if ([...apelido].length >= 2) return choose({ modo: 'visitante', apelido });
+  field.focus();
+  salaAviso('Escolha um apelido com pelo menos 2 letras.');
 });
 
-part('grupo-identidade').addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('button')) enter(null);
+must('#grupo-identidade', view).addEventListener('click', ({ target }) => {
+  if ((target as Element).closest('button')) choose(null);
 });

@@ -1,41 +1,50 @@
 import { openLayer } from '../../../shell/dom/layers';
-import { html } from '../../../shell/html';
-import { part } from './view';
+import { must } from '../../../shell/dom/query';
+import { tabs } from '../../../shell/ui/tabs';
+import type { GrupoDetalhe } from '../records';
+import { view } from './view';
 
-/** What belongs to a room beside its chat. */
-type Panel = 'grupo-voz' | 'grupo-encontros' | 'grupo-membros' | 'grupo-admin';
+type Panel = 'conversa' | 'voz' | 'encontros' | 'membros' | 'presentes' | 'admin';
 
-let open: Panel | undefined;
-let closed = () => {};
+const bar = must('#grupo-abas', view);
+const tabOf = (panel: Panel) => must(`[data-tab="${panel}"]`, bar);
+const selectTab = tabs<Panel>(bar, showPanel);
 
-/** The button that opens and closes one of them. */
-export const panelButton = (panel: Panel, label: string, count = 0) => html`
-  <button class="chip" aria-controls="${panel}" aria-expanded="${panel === open}">${label}${count > 0 && html` <span class="count">${count}</span>`}</button>`;
+let shown: Panel = 'conversa';
+let releaseLayer: (() => void) | undefined;
 
-/** Shows a panel over the messages, or none. Going back and Escape close it. */
-export function showPanel(panel?: Panel) {
-  const before = open;
-  open = panel;
-  part('grupo-paineis').hidden = !panel;
-  for (const section of part('grupo-paineis').children as HTMLCollectionOf<HTMLElement>) section.hidden = section.id !== panel;
-  for (const button of part('grupo-acoes').querySelectorAll('[aria-controls]'))
-    button.ariaExpanded = String(button.getAttribute('aria-controls') === panel);
-  if (panel && !before) closed = openLayer(() => showPanel());
-  if (!panel && before) closed();
+/** Shows the chat or another panel. Going back and Escape return to the chat. */
+export function showPanel(panel: Panel) {
+  if (shown === 'conversa' && panel !== 'conversa') releaseLayer = openLayer(() => showPanel('conversa'));
+  if (shown !== 'conversa' && panel === 'conversa') releaseLayer?.();
+  shown = panel;
+  selectTab(panel);
 }
 
-part('grupo-acoes').addEventListener('click', ({ target }) => {
-  const panel = (target as Element).closest('[aria-controls]')?.getAttribute('aria-controls') as Panel | undefined;
-  if (panel) showPanel(panel === open ? undefined : panel);
+/** Offers the panels that this viewer has in this room, and leaves one that they no longer have. */
+export function drawTabs({ group, viewerCanModerate, pedidos }: GrupoDetalhe, voiceOn: boolean) {
+  const isPrivate = group.tipo === 'privada';
+  const offered: Record<Panel, boolean> = {
+    conversa: true,
+    voz: voiceOn,
+    encontros: isPrivate,
+    membros: isPrivate,
+    presentes: !isPrivate,
+    admin: isPrivate && viewerCanModerate,
+  };
+  for (const [panel, isOffered] of Object.entries(offered)) tabOf(panel as Panel).hidden = !isOffered;
+  must('#grupo-pedidos-count', bar).textContent = pedidos.length ? String(pedidos.length) : '';
+  bar.hidden = false;
+  showPanel(offered[shown] ? shown : 'conversa');
+}
+
+view.addEventListener('keydown', ({ key }) => {
+  if (key !== 'Escape' || shown === 'conversa') return;
+  showPanel('conversa');
+  tabOf('conversa').focus();
 });
 
-part('view-grupo').addEventListener('keydown', ({ key }) => {
-  if (key !== 'Escape' || !open) return;
-  part('grupo-acoes').querySelector<HTMLElement>(`[aria-controls="${open}"]`)?.focus();
-  showPanel();
-});
-
-// The line above the messages tells of the voice room and leads there.
-part('grupo-voz-strip').addEventListener('click', ({ target }) => {
-  if ((target as Element).matches('button:last-child')) showPanel('grupo-voz');
+// The strip above the messages leads to the voice room.
+must('#grupo-voz-strip', view).addEventListener('click', ({ target }) => {
+  if ((target as Element).closest('[data-open-voice], button:last-child')) showPanel('voz');
 });

@@ -1,12 +1,12 @@
-import { $ } from '../../../shell/dom/query';
+import { must } from '../../../shell/dom/query';
 import { add, put } from '../../../shell/html';
-import voice from '../../calls/room-card.html';
-import view from './room.html';
+import voiceCard from '../../calls/room-card.html';
+import markup from './room.html';
+import '../../chat/chat.css';
+import '../rooms.css';
 import './room.css';
 
-// First of all: the files around this one look for their parts of it as soon as they run.
-put($('#view-grupo') as HTMLElement, view);
-add($('#grupo-paineis') as HTMLElement, voice);
-
-/** A part of an open room, by its id. */
-export const part = <E extends HTMLElement = HTMLElement>(id: string) => $<E>(`#${id}`) as E;
+/** The section of the open room. Importing it fills it, so its elements can be looked up when a module loads. */
+export const view = must('#view-grupo');
+put(view, markup);
+add(must('#grupo-paineis', view), voiceCard);

@@ -1,0 +1,51 @@
+import { element, html, put } from '../../shell/html';
+import { avatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
+import { truncate } from '../format';
+import './banner.css';
+
+interface IncomingMessage {
+  convId: number | null;
+  senderName: string;
+  body: string;
+  icon: string | null;
+  url?: string;
+}
+
+const BANNER_MS = 6500;
+const APP_ICON = '/icon-192.png';
+
+let banner: HTMLElement | undefined;
+let hideTimer = 0;
+
+const hide = () => banner?.setAttribute('hidden', '');
+
+function createBanner() {
+  const created = element(html`<aside id="pr-live-banner" class="card" role="status"></aside>`);
+  document.body.append(created);
+  created.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('a, button')) hide();
+  });
+  return created;
+}
+
+/** Shows a new message for a few seconds, as a link to its conversation. */
+export function mostrarBannerDm({ convId, senderName, body, icon: picture, url }: IncomingMessage) {
+  if (!senderName && !body) return;
+  banner ??= createBanner();
+  put(
+    banner,
+    html`
+      <a class="row" href="${url || (convId ? `/devu-vave/${convId}` : '/devu-vave')}">
+        ${avatar(senderName || 'P', picture === APP_ICON ? null : picture)}
+        <span class="grow">
+          <span class="who"><b class="cut"><bdi>${senderName || 'Devu Vave'}</bdi></b><span class="meta cut">Devu Vave · agora</span></span>
+          <span class="meta cut"><bdi>${truncate(body || 'Nova mensagem', 110)}</bdi></span>
+        </span>
+      </a>
+      <button class="icon-btn" aria-label="Fechar aviso">${icon('x')}</button>`,
+  );
+  banner.hidden = false;
+  window.clearTimeout(hideTimer);
+  hideTimer = window.setTimeout(hide, BANNER_MS);
+}

@@ -1,0 +1,32 @@
+import { daysFromToday, formatDay, formatDayWithYear } from '../../../../common/dates';
+import { element, html } from '../../../shell/html';
+
+/** The local calendar day of a time, for comparing. */
+export function prDiaChave(time: number) {
+  const day = new Date(time);
+  return `${day.getFullYear()}-${day.getMonth()}-${day.getDate()}`;
+}
+
+/** The text of a day separator. */
+export function prDiaLabel(time: number) {
+  const days = daysFromToday(time);
+  if (days === 0) return 'Hoje';
+  if (days === -1) return 'Ontem';
+  const format = new Date(time).getFullYear() === new Date().getFullYear() ? formatDay : formatDayWithYear;
+  return format(time).replaceAll('.', '');
+}
+
+/** Puts a separator above the first message of each day. Correct ones are left alone: screen readers announce each change. */
+export function prMarcarDias(box: HTMLElement) {
+  let previousDay = '';
+  for (const bubble of box.querySelectorAll<HTMLElement>('[data-at]')) {
+    const time = Number(bubble.dataset.at);
+    const day = prDiaChave(time);
+    const label = day === previousDay ? undefined : prDiaLabel(time);
+    const separator = bubble.previousElementSibling?.matches('.day') ? bubble.previousElementSibling : undefined;
+    previousDay = day;
+    if (separator?.textContent === label) continue;
+    separator?.remove();
+    if (label) bubble.before(element(html`<p class="day">${label}</p>`));
+  }
+}

@@ -1,0 +1,34 @@
+import { tabStorage } from '../../../shell/device/storage';
+import { must } from '../../../shell/dom/query';
+import { atualizarBotaoPush, enablePush } from '../../../shell/push';
+import { post } from '../../../shell/request';
+import { prToast } from '../../toasts';
+import { view } from './view';
+
+/** Wires the banner and the button that turn on this device's notifications. `shell/push` paints them. */
+export function initPushControls() {
+  const button = must('#pr-list-push-btn', view);
+  button.addEventListener('click', async () => {
+    if (button.ariaPressed === 'true') return sendTestPush();
+    await enablePush();
+    atualizarBotaoPush();
+  });
+
+  must('#pr-push-banner-btn', view).addEventListener('click', async () => {
+    if (await enablePush()) prToast('Pronto! Mensagens e ligações vão chegar mesmo com o Voralê fechado.');
+    atualizarBotaoPush();
+  });
+
+  must('#pr-push-banner-close', view).addEventListener('click', () => {
+    tabStorage.set('vorale.pr.push.banner.off', '1');
+    must('#pr-push-banner', view).hidden = true;
+  });
+}
+
+async function sendTestPush() {
+  const key = crypto.randomUUID(); // a second tap asks for a second push
+  const reply = await post<{ ok?: boolean; erro?: string }>('/api/push/test', { tipo: 'papo' }, { key }).catch(() => null);
+  prToast(
+    reply?.ok ? 'Aviso de teste enviado! Verifique as notificações do aparelho.' : reply?.erro || 'Não foi possível enviar o teste agora.',
+  );
+}

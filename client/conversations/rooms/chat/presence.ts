@@ -1,0 +1,24 @@
+import { post, RequestFailure } from '../../../shell/request';
+import type { Presenca } from '../records';
+import { drawOnlineCount } from '../room/header';
+import { drawParticipants } from '../room/members';
+import { groupPath, grupos } from '../state';
+import { identidadePayload, resetGuestId } from './identity';
+
+const PRESENCE_TIMEOUT_MS = 10_000;
+
+/** Reports that the person is in the room, and shows who else is. `onNewIdentity` runs when the visitor id had to be replaced. */
+export async function atualizarPresenca(signal: AbortSignal, onNewIdentity: () => void) {
+  const identity = identidadePayload();
+  if (!identity) return;
+  try {
+    const options = { key: crypto.randomUUID(), signal, timeoutMs: PRESENCE_TIMEOUT_MS };
+    const { online, participantes, eu } = await post<Presenca>(`${groupPath()}/presence`, identity, options);
+    drawOnlineCount(online);
+    if (grupos.current?.group.tipo === 'publica') drawParticipants(participantes, eu);
+  } catch (error) {
+    if (!(error instanceof RequestFailure && error.data?.visitorTaken)) return; // the next heartbeat tries again
+    resetGuestId();
+    onNewIdentity();
+  }
+}

@@ -1,0 +1,76 @@
+import { roomEmoji, rotuloSala } from '../../../../common/rooms';
+import { $, must } from '../../../shell/dom/query';
+import { html, put } from '../../../shell/html';
+import { openSheet } from '../../../shell/sheet';
+import { state } from '../../../shell/state';
+import { nomeCidade } from '../city-name';
+import { onlineCount } from '../lists/cards';
+import type { Group, GrupoDetalhe } from '../records';
+import { view } from './view';
+
+const head = must('#grupo-head', view);
+const actions = must('#grupo-acoes', view);
+const aboutButton = must('#grupo-sobre', view);
+
+/** One line in place of the header, while there is no room to show. */
+export function showHeaderStatus(text: string) {
+  put(head, html`<p role="status">${text}</p>`);
+  actions.replaceChildren();
+  aboutButton.hidden = true;
+}
+
+export function drawHeader(detail: GrupoDetalhe) {
+  const { group, online, isMember } = detail;
+  put(
+    head,
+    html`
+      <span class="avatar thing" aria-hidden="true">${roomEmoji(group)}</span>
+      <div class="grow">
+        <h1 class="name cut"><bdi>${group.name}</bdi></h1>
+        <p class="meta cut"><span class="subject">${subjectOf(group)}</span> · <span id="sala-online-n">${onlineCount(online)}</span> · ${nomeCidade(group.city)}</p>
+      </div>`,
+  );
+  // Only the way in stands on the page; leaving and the voice switch are in the sheet.
+  const wayIn =
+    group.tipo === 'privada'
+      ? !isMember && headAcoesPrivadas(detail)
+      : !state.user && html`<button class="btn quiet small" data-room-action="signIn">Entrar com minha conta</button>`;
+  put(actions, html`${wayIn}`);
+  aboutButton.hidden = false;
+}
+
+export function drawOnlineCount(online: number) {
+  const count = $('#sala-online-n', head);
+  if (count) put(count, onlineCount(online));
+}
+
+const subjectOf = (group: Group) => (group.tipo === 'privada' ? 'Privado com voz' : rotuloSala(group));
+
+/** The membership control of a private group. */
+export const headAcoesPrivadas = ({ isMember, meuStatus }: GrupoDetalhe) =>
+  isMember
+    ? html`<button class="btn quiet danger wide" data-room-action="leave">Sair do grupo</button>`
+    : meuStatus === 'pedido'
+      ? html`<p class="meta">Pedido de entrada aguardando aprovação</p>`
+      : html`<button class="btn small" data-room-action="join">Pedir para entrar</button>`;
+
+/** Opens the room's full description, with what is rarely done. */
+export function openAboutSheet(detail: GrupoDetalhe, voiceOn: boolean) {
+  const { group, isMember, viewerIsOwner, viewerCanModerate } = detail;
+  const isPrivate = group.tipo === 'privada';
+  const role = viewerIsOwner ? ' · você é o dono' : viewerCanModerate && ' · você administra';
+  const sheet = openSheet(
+    group.name,
+    html`
+      <p class="meta">${subjectOf(group)} · ${nomeCidade(group.city)}${isPrivate ? ` · ${group.members} membro(s)` : ' · sala aberta, só texto'}${role}</p>
+      ${group.about && html`<p><bdi>${group.about}</bdi></p>`}
+      ${
+        isPrivate &&
+        viewerIsOwner &&
+        html`<button class="btn quiet wide" data-room-action="setVoice" value="${voiceOn ? 'off' : 'on'}">${voiceOn ? 'Desativar sala de voz' : 'Ativar sala de voz'}</button>`
+      }
+      ${isPrivate && isMember && headAcoesPrivadas(detail)}`,
+  );
+  sheet.id = 'grupo-sobre-sheet';
+  return sheet;
+}
