@@ -23,7 +23,7 @@ test('two people find each other, write, and see what the other has read', async
   await beto.page.goto('/');
   await ana.page.goto('/devu-vave');
   await expect(ana.page.getByText('Nenhuma conversa ainda')).toBeVisible();
-  await ana.page.locator('#pr-fab').click();
+  await ana.page.getByRole('button', { name: 'Nova conversa' }).click();
   await ana.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('beto l');
   await ana.page.getByRole('button', { name: 'Beto Lins' }).click();
   await expect(ana.page.getByText('Sem mensagens ainda')).toBeVisible();
@@ -48,7 +48,7 @@ test('two people find each other, write, and see what the other has read', async
   await expect(ana.page.getByText('digitando…')).toBeHidden();
 });
 
-test('over a line that loses and delays, every message is there once and in order', async ({ someone }) => {
+test('over a connection that loses and delays, every message is there once and in order', async ({ someone }) => {
   test.slow();
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const address = await conversation(ana, beto);
@@ -79,8 +79,8 @@ test('over a line that loses and delays, every message is there once and in orde
   for (const { context } of [ana, beto]) await context.unrouteAll({ behavior: 'ignoreErrors' }); // pages go on asking
 });
 
-/** Makes what somebody writes fail to leave the page. */
-const cutLine = ({ context }: Person) =>
+/** Makes every message that somebody sends fail. */
+const failSending = ({ context }: Person) =>
   context.route('**/api/conversations/*/messages', (route) => (route.request().method() === 'POST' ? route.abort() : route.fallback()));
 
 test('what could not be sent is still there, for its conversation and its account alone', async ({ someone }) => {
@@ -90,7 +90,7 @@ test('what could not be sent is still there, for its conversation and its accoun
   const { page } = ana;
   await page.goto(withBeto);
   await messages(page).getByRole('button', { name: 'Responder' }).click();
-  await cutLine(ana);
+  await failSending(ana);
   await write(page, 'Às oito');
   await expect(field(page)).toHaveValue(''); // free at once
   await expect(page.getByText('Não deu para enviar agora.')).toBeVisible({ timeout: 10_000 });
@@ -299,7 +299,7 @@ test('nobody reads or writes where they may not', async ({ someone, guest }) => 
   // Who may begin: nobody whom Rui does not follow. Those who write already go on.
   await rui.context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
   await caio.page.goto('/devu-vave');
-  await caio.page.locator('#pr-fab').click();
+  await caio.page.getByRole('button', { name: 'Nova conversa' }).click();
   await caio.page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('rui');
   await caio.page.getByRole('button', { name: 'Rui Barros' }).click();
   await expect(caio.page.getByText('Rui Barros escolheu quem pode começar uma conversa')).toBeVisible();

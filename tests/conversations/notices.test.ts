@@ -8,7 +8,7 @@ const panel = ({ page }: Person) => page.getByRole('dialog', { name: 'Notificaç
 const comment = ({ context }: Person, post: number, body: string) =>
   context.request.post(`/api/posts/${post}/comments`, { data: { body } });
 
-test('the bell tells what others did, and forgets it only once it was shown', async ({ someone }) => {
+test('the bell lists what others did, and forgets it only once it was shown', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const post = await publish(ana, { body: 'Bom dia, Recife', city: 'todas' });
   await comment(beto, post, 'Bom dia!');

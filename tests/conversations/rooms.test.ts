@@ -1,13 +1,7 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { expect, type Person, test, type Visitor } from '../support/fixtures';
 
 test.use({ demo: true });
-
-/** Somebody of the demo town: only a verified person may open a private group. */
-async function signedIn({ page, context }: Visitor, login: string) {
-  const reply = await context.request.post('/api/auth/login', { data: { login, senha: 'vorale123' } });
-  return { page, context, user: (await reply.json()).user } as Person;
-}
 
 /** Opens a group without tapping through the form; gives its number. */
 async function openGroup({ context }: Person, group: object): Promise<number> {
@@ -19,6 +13,17 @@ async function openGroup({ context }: Person, group: object): Promise<number> {
 async function say(page: Page, text: string) {
   await page.getByLabel('Sua mensagem').fill(text);
   await page.getByRole('button', { name: 'Enviar', exact: true }).click();
+}
+
+/** Opens a message's options and picks one. */
+async function choose(message: Locator, option: string) {
+  await message.getByRole('button', { name: 'Opções da mensagem' }).click();
+  await message.page().getByRole('dialog').getByRole('button', { name: option }).click();
+}
+
+async function openOwnGroups(page: Page) {
+  await page.goto('/grupos');
+  await page.getByRole('tab', { name: 'Meus grupos' }).click();
 }
 
 const said = (page: Page) => page.getByRole('log').locator('.text');
@@ -39,33 +44,41 @@ test('people talk in an open room under their name or a nickname, answer, report
   await say(visitor.page, 'Alguém ensina ponto cheio?');
   const question = ana.page.getByRole('article').filter({ hasText: 'ponto cheio' });
   await expect(question).toContainText('Linha Solta visitante');
-  await expect(question.getByRole('button', { name: 'Bloquear' })).toHaveCount(0);
-  await question.getByRole('button', { name: 'Responder' }).click();
+  await question.getByRole('button', { name: 'Opções da mensagem' }).click();
+  await expect(ana.page.getByRole('dialog').locator('.name')).toHaveText(['Responder', 'Denunciar']); // a visitor cannot be blocked
+  await ana.page.getByRole('button', { name: 'Responder' }).click();
+  await expect(ana.page.getByLabel('Sua mensagem')).toBeFocused();
   await say(ana.page, 'Ensino sim 🇧🇷');
   const answer = visitor.page.getByRole('article').filter({ hasText: 'Ensino sim' });
   await expect(answer.getByRole('button', { name: 'Linha Solta Alguém ensina ponto cheio?' })).toBeVisible();
   await expect(answer.getByRole('img', { name: '🇧🇷' })).toBeVisible();
 
-  await answer.getByRole('button', { name: 'Denunciar' }).click();
+  await choose(answer, 'Denunciar');
+  await answer.getByRole('button', { name: 'Fechar' }).click();
+  await expect(answer.getByRole('button', { name: 'Spam' })).toHaveCount(0);
+  await choose(answer, 'Denunciar');
   await answer.getByRole('button', { name: 'Spam' }).click();
   await expect(answer).toContainText('Denúncia enviada ✓');
 
   await say(ana.page, 'Trago agulha amanhã');
   await expect(said(beto.page)).toHaveText(['Alguém ensina ponto cheio?', /Ensino sim/, 'Trago agulha amanhã']);
-  await beto.page.getByRole('button', { name: 'Bloquear' }).first().click();
+  await choose(beto.page.getByRole('article').last(), 'Bloquear');
+  await expect(beto.page.getByText('Você bloqueou Ana.')).toBeVisible();
   await expect(said(beto.page)).toHaveText(['Alguém ensina ponto cheio?']);
   await say(beto.page, 'Eu também quero aprender');
   await expect(said(visitor.page)).toHaveCount(4);
   await expect(said(ana.page)).toHaveCount(3); // neither meets the other
 });
 
-test('what is said in a room arrives once and in order over a bad line, and unsent text waits in its room', async ({ someone }) => {
+test('what is said in a room arrives once and in order over a bad connection, and unsent text waits in its room', async ({ someone }) => {
   test.setTimeout(120_000);
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const [room, other] = [await openGroup(ana, {}), await openGroup(ana, {})];
   for (const { page } of [ana, beto]) {
-    await page.addInitScript(() => localStorage.setItem(`vorale_sala_${location.pathname.split('/')[2]}`, '{"modo":"perfil"}'));
-    await page.goto(`/grupos/${room}`);
+    for (const id of [other, room]) {
+      await page.goto(`/grupos/${id}`);
+      await page.getByRole('button', { name: 'Entrar com meu perfil' }).click();
+    }
     let calls = 0;
     await page.route(`**/api/groups/${room}/messages*`, async (route) => {
       const trouble = calls++ % 4;
@@ -125,7 +138,7 @@ test('a visitor is known by their browser alone, and is seen in a room only unde
   await ana.page.goto(`/grupos/${room}`);
   await ana.page.getByLabel('Apelido').fill('Gato');
   await ana.page.getByRole('button', { name: 'Entrar como visitante' }).click();
-  await ana.page.getByRole('button', { name: 'Quem está na sala' }).click();
+  await ana.page.getByRole('tab', { name: 'Quem está na sala' }).click();
   await expect(ana.page.getByRole('listitem')).toHaveText('Gato visitante');
   await ana.page.keyboard.press('Escape');
   await ana.page.getByRole('button', { name: 'Trocar' }).click();
@@ -160,15 +173,15 @@ test('the next person on a device inherits neither the nickname nor the anonymou
   }
 });
 
-test('a private group is for those whom its people let in, and only as long as they do', async ({ someone, guest }) => {
-  const [marina, beto, carla] = [await signedIn(await guest(), 'marina'), await someone('Beto'), await someone('Carla')];
-  await carla.page.goto('/grupos');
+test('a private group is for those whom its people let in, and only as long as they do', async ({ someone, resident }) => {
+  const [marina, beto, carla] = [await resident('marina'), await someone('Beto'), await someone('Carla')];
+  await openOwnGroups(carla.page);
   await carla.page.getByRole('button', { name: 'Criar grupo privado' }).click();
   await carla.page.getByLabel('Nome').fill('Família');
   await carla.page.locator('#grupo-publish').click();
   await expect(carla.page.getByText('Grupos privados com voz são exclusivos para usuários com selo verificado.')).toBeVisible();
 
-  await marina.page.goto('/grupos');
+  await openOwnGroups(marina.page);
   await marina.page.getByRole('button', { name: 'Criar grupo privado' }).click();
   await marina.page.getByLabel('Nome').fill('Família');
   await marina.page.locator('#grupo-publish').click();
@@ -176,13 +189,13 @@ test('a private group is for those whom its people let in, and only as long as t
   const address = new URL(marina.page.url()).pathname;
   const calls = address.replace('/grupos', '/api/groups');
   await say(marina.page, 'Almoço no domingo');
-  const run = marina.page.getByRole('button', { name: 'Administração do grupo' });
+  const run = marina.page.getByRole('tab', { name: 'Administração do grupo' });
   await run.click();
   await marina.page.getByLabel('Quem você convida').fill(`@${beto.user.username}`);
   await marina.page.getByRole('button', { name: 'Convidar' }).click();
   await expect(marina.page.getByText('Beto recebeu o convite.')).toBeVisible();
 
-  await beto.page.goto('/grupos');
+  await openOwnGroups(beto.page);
   await beto.page.getByRole('button', { name: 'Aceitar' }).click();
   await expect(said(beto.page)).toHaveText(['Almoço no domingo']);
 
@@ -204,21 +217,22 @@ test('a private group is for those whom its people let in, and only as long as t
   await carla.page.reload();
   await expect(said(carla.page)).toHaveText(['Almoço no domingo']);
 
-  await marina.page.getByRole('button', { name: 'Membros do grupo' }).click();
+  await marina.page.getByRole('tab', { name: 'Membros do grupo' }).click();
   await marina.page.locator('.row', { hasText: 'Carla' }).getByRole('button', { name: 'Remover' }).click();
   await expect(carla.page.getByRole('log')).toHaveText(/^Grupo privado/); // without a tap
 
+  await beto.page.getByRole('button', { name: 'Sobre e opções' }).click();
   await beto.page.getByRole('button', { name: 'Sair do grupo' }).click();
-  await beto.page.getByRole('dialog').getByRole('button', { name: 'Sair do grupo' }).click();
+  await beto.page.getByRole('dialog', { name: 'Sair do grupo?' }).getByRole('button', { name: 'Sair do grupo' }).click();
   await expect(beto.page).toHaveURL('/grupos');
   expect((await beto.context.request.get(`${calls}/messages`)).status()).toBe(403);
 });
 
-test('a group arranges where it meets', async ({ guest }) => {
-  const [marina, caio] = [await signedIn(await guest(), 'marina'), await signedIn(await guest(), 'caio')];
-  for (const { page } of [marina, caio]) await page.goto('/grupos');
+test('a group arranges where it meets', async ({ resident }) => {
+  const [marina, caio] = [await resident('marina'), await resident('caio')];
+  for (const { page } of [marina, caio]) await openOwnGroups(page);
   await marina.page.getByRole('link', { name: 'Vizinhos da Rua do Sol' }).click();
-  await marina.page.getByRole('button', { name: 'Encontros do grupo' }).click();
+  await marina.page.getByRole('tab', { name: 'Encontros do grupo' }).click();
   await marina.page.getByLabel('O que vai rolar?').fill('Cinema na laje');
   await marina.page.getByLabel('Data e hora').fill('2020-01-01T20:00');
   await marina.page.getByRole('button', { name: 'Marcar' }).click();
@@ -228,7 +242,7 @@ test('a group arranges where it meets', async ({ guest }) => {
   await expect(marina.page.getByRole('article', { name: 'Cinema na laje' })).toContainText('01 de jan., 20:00 · por Marina');
 
   await caio.page.getByRole('link', { name: 'Vizinhos da Rua do Sol' }).click();
-  await caio.page.getByRole('button', { name: 'Encontros do grupo' }).click();
+  await caio.page.getByRole('tab', { name: 'Encontros do grupo' }).click();
   const meetup = caio.page.getByRole('article', { name: 'Cinema na laje' });
   await meetup.getByRole('button', { name: 'Vou' }).click();
   await expect(meetup).toContainText('1 vão');

@@ -15,7 +15,7 @@ test('three people talk in a voice room, each when it is their turn', async ({ g
     const { groups } = await (await context.request.get('/api/groups?tipo=privada&meus=1')).json();
     const grupo: number = groups.find(({ name }: { name: string }) => name === 'Vizinhos da Rua do Sol').id;
     await ready(page, `/grupos/${grupo}`);
-    await page.getByRole('button', { name: 'Sala de voz do grupo' }).click();
+    await page.getByRole('tab', { name: 'Sala de voz do grupo' }).click();
     const card = page.locator('#grupo-voz');
     const press = (name: string) => card.getByRole('button', { name }).first().click();
     return { page, context, grupo, press, card };
@@ -40,8 +40,7 @@ test('three people talk in a voice room, each when it is their turn', async ({ g
   await expect(marina.card).toContainText('Já falam 2 pessoas.');
 
   // Above the messages a line tells the same, and leads back to the room.
-  const chip = marina.page.getByRole('button', { name: 'Sala de voz do grupo' });
-  await chip.click();
+  await marina.page.getByRole('tab', { name: 'Conversa' }).click();
   await expect(marina.page.locator('#grupo-voz-strip')).toContainText('2 falando');
   await marina.page.getByRole('button', { name: 'Ver sala' }).click();
   await expect(marina.card).toBeVisible();

@@ -1,12 +1,13 @@
 import { followKeyboard } from '../../../shell/dom/keyboard';
 import { leaveLayers } from '../../../shell/dom/layers';
 import { must } from '../../../shell/dom/query';
-import { armarAvisosNaConversa, atualizarBotaoPush, enablePush } from '../../../shell/push';
+import { enablePush } from '../../../shell/push';
 import type { Route } from '../../../shell/router';
 import { state } from '../../../shell/state';
 import { prCarregarChamadas } from '../../calls';
 import { ligarVoz } from '../../calls/dial';
 import { chatCitar, chatIrPara, chatLimparResposta } from '../../chat/replies';
+import { armarAvisosNaConversa, atualizarBotaoPush } from '../../notices/push-prompts';
 import { prToast } from '../../toasts';
 import { loadConversas, prRenderLista } from '../list';
 import { drawUploads } from '../media/uploads';

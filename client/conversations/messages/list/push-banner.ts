@@ -1,11 +1,12 @@
 import { tabStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
-import { atualizarBotaoPush, enablePush } from '../../../shell/push';
+import { enablePush } from '../../../shell/push';
 import { post } from '../../../shell/request';
+import { atualizarBotaoPush, PR_PUSH_BANNER_DISMISS_KEY } from '../../notices/push-prompts';
 import { prToast } from '../../toasts';
 import { view } from './view';
 
-/** Wires the banner and the button that turn on this device's notifications. `shell/push` paints them. */
+/** Wires the banner and the button that turn on this device's notifications. `atualizarBotaoPush` paints them. */
 export function initPushControls() {
   const button = must('#pr-list-push-btn', view);
   button.addEventListener('click', async () => {
@@ -20,7 +21,7 @@ export function initPushControls() {
   });
 
   must('#pr-push-banner-close', view).addEventListener('click', () => {
-    tabStorage.set('vorale.pr.push.banner.off', '1');
+    tabStorage.set(PR_PUSH_BANNER_DISMISS_KEY, '1');
     must('#pr-push-banner', view).hidden = true;
   });
 }
