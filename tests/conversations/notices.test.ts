@@ -63,6 +63,7 @@ test('what somebody does not want to hear of is not listed, and a refused choice
 test('settings that did not arrive say so, and cannot be saved over', async ({ someone }) => {
   const { page, context } = await someone('Ana');
   await context.request.post('/api/avisos', { data: { desligados: ['curtidas'], silencio_inicio: 1320, silencio_fim: 420 } });
+  await page.addInitScript(() => localStorage.setItem('vorale.presenca.visivel', '0')); // else the bell's poll retries by itself
   await page.route('**/api/avisos', (route) => route.abort());
   await page.goto('/configuracoes');
   await expect(page.getByText('Seus avisos não chegaram agora.')).toBeVisible();

@@ -94,7 +94,7 @@ function drawFailure(error: unknown) {
   const isMissing = error instanceof RequestFailure && error.status === 404;
   showHeaderStatus(isMissing ? 'Sala não encontrada.' : '');
   failure.hidden = isMissing;
-  failure.replaceChildren(retryBlock(failureText(error), loadGrupoDetail));
+  if (!isMissing) failure.replaceChildren(retryBlock(failureText(error), loadGrupoDetail));
 }
 
 async function showVoiceRoom(id: number) {
