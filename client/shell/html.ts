@@ -29,7 +29,7 @@ const slotAfter = (before: string): Slot =>
   /\bhref="$/.test(before) ? 'link' : /\b(src|poster|action)="$/.test(before) ? 'source' : /="[^"<>]*$/.test(before) ? 'attribute' : 'text';
 
 /**
- * The one way to make markup. Every value is escaped; in an attribute that is nothing but the value, `true` and `false`
+ * The only source of markup. Every value is escaped; in an attribute that is nothing but the value, `true` and `false`
  * are written out, and elsewhere a missing or false one draws nothing. Addresses pass `safeAddress`.
  */
 export function html(parts: TemplateStringsArray, ...values: Value[]): Markup {
@@ -43,15 +43,15 @@ export function html(parts: TemplateStringsArray, ...values: Value[]): Markup {
     if (kinds[i] === 'link') text += esc(safeAddress(String(value ?? '')) || '#');
     else if (kinds[i] === 'source') text += esc(safeAddress(String(value ?? '')));
     else if (kinds[i] === 'attribute' && (typeof value !== 'boolean' || parts[i]?.endsWith('="'))) text += esc(value);
-    else text += draw(value);
+    else text += render(value);
     text += parts[i + 1];
   }
   return new Markup(text);
 }
 
-function draw(value: Value): string {
+function render(value: Value): string {
   if (value instanceof Markup) return value.text;
-  if (Array.isArray(value)) return value.map(draw).join('');
+  if (Array.isArray(value)) return value.map(render).join('');
   return typeof value === 'boolean' ? '' : esc(value);
 }
 
@@ -68,7 +68,7 @@ const trusted = () => (policy ??= window.trustedTypes?.createPolicy('vorale', ru
 export const ownScript = (address: string) => trusted().createScriptURL(address) as string;
 
 /** The one place where text becomes part of the page. */
-function grow(markup: Markup): DocumentFragment {
+function parse(markup: Markup): DocumentFragment {
   const template = document.createElement('template');
   template.innerHTML = trusted().createHTML(markup.text) as string;
   adaptarImagens(template.content);
@@ -76,10 +76,10 @@ function grow(markup: Markup): DocumentFragment {
 }
 
 /** Fills an element with markup, in place of what it held. */
-export const put = (place: Element, markup: Markup) => place.replaceChildren(grow(markup));
+export const put = (target: Element, markup: Markup) => target.replaceChildren(parse(markup));
 
 /** Adds markup at the end of an element. */
-export const add = (place: Element, markup: Markup) => place.append(grow(markup));
+export const add = (target: Element, markup: Markup) => target.append(parse(markup));
 
 /** Makes the element that the markup describes. */
-export const element = <E extends HTMLElement = HTMLElement>(markup: Markup) => grow(markup).firstElementChild as E;
+export const element = <E extends HTMLElement = HTMLElement>(markup: Markup) => parse(markup).firstElementChild as E;

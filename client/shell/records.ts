@@ -21,7 +21,7 @@ export interface User {
   address_extra: string | null;
   painel: { permissoes: string[] } | null;
   allowMediaDownload: boolean;
-  /** False for somebody who came through a sign-in provider, which knows little, and has not told the rest. */
+  /** False for somebody who came through a sign-in provider, which knows little, and has not given the rest. */
   profileDone: boolean;
 }
 
@@ -77,16 +77,16 @@ export interface DadosPush {
   icon?: string;
   /** Opened by a tap. */
   url?: string;
-  /** A notice takes the place of the one with the same tag. */
+  /** A notification takes the place of the one with the same tag. */
   tag?: string;
-  /** The tag of notices that are over when this one comes. */
+  /** The tag of notifications that are over when this one comes. */
   fecharTag?: string;
   /** Milliseconds since 1970. */
   ts?: number;
   /** What waits to be read; shown on the app's icon. */
   unreadTotal?: number;
 
-  /** Ends the notices with `tag` and shows none. */
+  /** Ends the notifications with `tag` and shows none. */
   close?: boolean;
   /** With `close`: the call was answered, so it goes on. */
   atendida?: boolean;

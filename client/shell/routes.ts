@@ -1,12 +1,14 @@
 import { showSignInHint } from './account/guest';
+import { submitSignOut } from './account/sign-out';
 import { loadFonts } from './boot/fonts';
 import { loadIcons } from './boot/icons';
 import { citiesArrived } from './city';
 import { startPlayback } from './device/playback';
 import type { Feature } from './feature';
 import { setUnauthorizedHandler } from './request';
-import { citiesLoaded, forMembers, startMenu } from './session';
+import { citiesLoaded, forMembers } from './session';
 import { state } from './state';
+import { startMenu } from './ui/menu';
 import { startTheme } from './ui/theme';
 
 export const shell: Feature = {
@@ -22,6 +24,7 @@ export const shell: Feature = {
     },
   ],
   taps: {
+    '#btn-signout, #btn-signout-nav': async () => submitSignOut, // in the main script: it must answer without a connection
     '#nav-contas': async () => (await import('./account/connected')).abrirModalContas,
     '[data-abrir-baixar-app]': async () => (await import('./install')).abrirModalBaixarApp,
   },
@@ -38,6 +41,7 @@ export const shell: Feature = {
   deferred: [
     () => citiesLoaded().then(citiesArrived),
     async () => (await import('./dom/wheel-scroll')).enableHorizontalWheelScroll(),
+    async () => (await import('./dom/sheet-drag')).enableSheetDrag(),
     loadIcons,
     loadFonts,
     async () => (await import('./net/audience')).startAudience(),

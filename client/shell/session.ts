@@ -1,57 +1,52 @@
-import { broadcastAccount } from './account/tab-sync';
-import { forgetDrafts } from './device/draft';
-import { leaveLayers } from './dom/layers';
-import { changePicture } from './dom/pictures';
+import { syncAccount } from './account/tab-sync';
+import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
+import { citiesArrived } from './city';
+import { deviceStorage, tabStorage } from './device/storage';
 import { $ } from './dom/query';
-import { fmtCount } from './format';
-import { html, put, safeAddress } from './html';
 import type { City, User } from './records';
-import { api } from './request';
+import { api, get } from './request';
 import { runIsolated } from './router';
 import { state } from './state';
-import { gerarAvatar } from './ui/avatar';
-import { badgeIco } from './ui/icon';
+
+/** Holds the label of the account that was left by an account switch, until the next one has signed in. */
+export const TROCA_CONTA_KEY = 'vorale_troca_de';
 
 const listeners: ((user: User | null) => unknown)[] = [];
+let loaded = false;
 
 /** Called whenever the page learns who is signed in. */
 export const onSession = (listener: (user: User | null) => unknown) => listeners.push(listener);
 
-/** Fulfilled once the page knows who is here. */
+/** Resolves once the page knows who is signed in. */
 export const sessionKnown = new Promise((resolve) => onSession(resolve));
 
-/** Whether somebody is signed in and has not chosen to appear offline. */
-export const appearsOnline = () => !!state.user && localStorage.getItem('vorale.presenca.visivel') !== '0';
-
-/** Asks who is signed in and draws the frame for them. Without an answer the person is a guest. */
-export async function loadSession() {
-  const reply = await api<{ user: User | null }>('/api/session').catch(() => null);
-  state.user = reply?.user ?? null;
-  state.seloAtivo = null;
-  if (reply) broadcastAccount(state.user?.sub ?? '');
-  if (state.user) {
-    sessionStorage.removeItem('vorale_troca_de'); // the change of account has done its work
-    runIsolated(carregarSalvos);
-  }
-  drawFrame(state.user);
-  for (const listener of listeners) runIsolated(() => listener(state.user));
+/** Runs `start` for whoever is signed in, now or later. */
+export function forMembers(start: () => unknown) {
+  onSession((user) => user && start());
+  return state.user && start();
 }
 
-/** What is there for members only, or for guests only, carries that word as its class; the rest is filled here. */
-function drawFrame(user: User | null) {
+/** Whether somebody is signed in and has not chosen to appear offline. */
+export const appearsOnline = () => !!state.user && deviceStorage.get('vorale.presenca.visivel') !== '0';
+
+/** Loads who is signed in and calls the listeners. False without an answer: the page then starts as a guest's, or stays as it is. */
+export async function loadSession(timeoutMs?: number) {
+  const reply = await get<{ user: User | null }>('/api/session', timeoutMs ? { timeoutMs } : {}).catch(() => null);
+  if (reply) syncAccount(reply.user?.sub ?? '');
+  if (reply || !loaded) setUser(reply?.user ?? null);
+  return !!reply;
+}
+
+function setUser(user: User | null) {
+  loaded = true;
+  state.user = user;
+  state.seloAtivo = null;
+  if (user) tabStorage.remove(TROCA_CONTA_KEY);
+  if (user) runIsolated(carregarSalvos);
+  // These show the elements of class "members" or "guests".
   document.body.classList.toggle('signed-in', !!user);
   document.body.classList.toggle('guest', !user);
-  if (user) localStorage.setItem('vorale.membro', '1');
-  else localStorage.removeItem('vorale.membro');
-  drawPerson(user ?? {});
-}
-
-function drawPerson({ name, username, badge, picture }: Partial<User>) {
-  const face = safeAddress(picture || gerarAvatar(name));
-  for (const place of document.querySelectorAll<HTMLImageElement>('img[data-me]')) changePicture(place, face);
-  put($('#nav-perfil .name') as HTMLElement, html`${name || 'Meu perfil'} ${badgeIco(badge)}`);
-  put($('#nav-perfil .meta') as HTMLElement, html`${username && `@${username}`}`);
-  put($('#user-name') as HTMLElement, html`${name || 'Você'}`);
+  for (const listener of listeners) runIsolated(() => listener(user));
 }
 
 /** The posts that the person saved. */
@@ -69,67 +64,23 @@ export function markSaved(button: HTMLElement, saved: boolean) {
   button.ariaLabel = saved ? 'Salvo' : 'Salvar';
 }
 
-/** Fills the menu's profile block with what the person's profile says now. */
-async function carregarNavPerfil() {
-  if (!appearsOnline()) return;
-  const reply = await api('/api/profile').catch(() => null);
-  if (!reply || reply.error) return;
-  const { profile, counts = {} } = reply;
-  drawPerson({ ...state.user, ...profile });
-  put($('#nav-following') as HTMLElement, html`<b>${fmtCount(counts.following || 0)}</b> Seguindo`);
-  put($('#nav-followers') as HTMLElement, html`<b>${fmtCount(counts.followers || 0)}</b> Seguidores`);
-}
-
-/** Opens or closes the side menu, a drawer on small screens. */
-export function menuLateralAbrir(abrir: boolean) {
-  $('#menu')?.togglePopover(abrir);
-}
-
-/** The drawer: a popover whose links close it by opening another view, and whose buttons close it here. */
-export function startMenu() {
-  const menu = $('#menu');
-  menu?.addEventListener('toggle', (event) => {
-    const open = (event as ToggleEvent).newState === 'open';
-    $('#btn-menu')?.setAttribute('aria-expanded', String(open));
-    document.body.classList.toggle('menu-aberto', open);
-    if (open) runIsolated(carregarNavPerfil);
-  });
-  menu?.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('button')) menuLateralAbrir(false);
-  });
-  // A phone turned on its side may have room for the menu as a column.
-  matchMedia('(width >= 48rem)').addEventListener('change', () => menuLateralAbrir(false));
-  $('#btn-signout')?.addEventListener('click', submitSignOut);
-  $('#btn-signout-nav')?.addEventListener('click', submitSignOut);
-}
-
-/** Ends the session of this device: the server answers with a fresh page. */
-export async function submitSignOut() {
-  forgetDrafts();
-  await leaveLayers();
-  const form = document.createElement('form');
-  form.method = 'post';
-  form.action = '/sair';
-  document.body.append(form);
-  form.submit();
-}
-
 let citiesRequest: Promise<void> | undefined;
 
-/** Asks once for the list of cities. Never fails: without the list there is the whole country. */
-export const citiesLoaded = () => (citiesRequest ??= loadCities().catch(() => {}));
+/** Resolves when the list of cities is there, or has failed: it is then retried in the background, and `onCity` reports it. */
+export const citiesLoaded = () =>
+  (citiesRequest ??= loadCities({ timeoutMs: STARTUP_TIMEOUT_MS }).catch(() =>
+    retryUntilDone(async () => {
+      await loadCities();
+      citiesArrived();
+      return true;
+    }),
+  ));
 
-export async function loadCities() {
-  const { cities } = await api<{ cities?: City[] }>('/api/cities');
+export async function loadCities(options?: { timeoutMs: number }) {
+  const { cities } = await get<{ cities?: City[] }>('/api/cities', options);
   state.cities = cities ?? [];
 }
 
 /** A city's name for people. */
 export const cidadeLabel = (slug: string) =>
   !slug || slug === 'todas' ? 'Brasil inteiro' : (state.cities.find((city) => city.slug === slug)?.name ?? 'Cidade');
-
-/** Runs `start` for whoever is signed in, now or later. */
-export function forMembers(start: () => unknown) {
-  onSession((user) => user && start());
-  return state.user && start();
-}

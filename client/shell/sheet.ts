@@ -56,7 +56,7 @@ export function abrirSheetAcoes(title: string, options: Option[]): Promise<strin
   return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue || null)));
 }
 
-/** Asks before something that cannot be taken back. */
+/** Asks before something that cannot be undone. */
 export async function confirmarAcao(title: string, label: string, options: { desc?: string; perigo?: boolean; cancelar?: string } = {}) {
   const { desc, perigo = true, cancelar = 'Voltar' } = options;
   const answer = await abrirSheetAcoes(title, [

@@ -1,12 +1,13 @@
+import { tabStorage } from './device/storage';
 import type { City, User } from './records';
 
 // A script that comes on demand may belong to a newer build than the page, and then brings a second state. The two would
-// disagree about who is signed in and what is on screen, so the page starts afresh; but once for each build, not for ever,
+// disagree about who is signed in and what is on screen, so the page reloads; but once for each build, not for ever,
 // and not while somebody would lose what they are doing.
 if (globalThis.window?.hasState) {
   const build = document.documentElement.dataset.build ?? '';
-  if (!window.busyWith?.() && sessionStorage.getItem('vorale.recomecou') !== build) {
-    sessionStorage.setItem('vorale.recomecou', build);
+  if (!window.busyWith?.() && tabStorage.get('vorale.recomecou') !== build) {
+    tabStorage.set('vorale.recomecou', build);
     location.reload();
   }
   throw new Error('Há uma versão nova da Voralê. Atualize a página para abrir isto.');

@@ -5,22 +5,27 @@ const toast = document.createElement('div');
 toast.className = 'toast';
 toast.role = 'status';
 corner.append(toast);
-let hide = 0;
+let hideTimer = 0;
 
-/** Says in passing what just happened. What takes longer to read stays longer. */
-export function avisoRapido(text: string, milliseconds = 1800) {
+/** Shows a toast about what just happened. Give a longer text more time. */
+export function avisoRapido(text: string, durationMs = 1800) {
   if (!corner.isConnected) document.body.append(corner);
   corner.hidePopover();
   corner.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
   toast.textContent = text;
-  window.clearTimeout(hide);
-  hide = window.setTimeout(() => corner.hidePopover(), milliseconds);
+  window.clearTimeout(hideTimer);
+  hideTimer = window.setTimeout(() => corner.hidePopover(), durationMs);
+}
+
+/** Resolves when no toast is showing: what opens unasked waits for it. */
+export async function whenToastHidden() {
+  while (corner.matches(':popover-open')) await new Promise((resolve) => corner.addEventListener('toggle', resolve, { once: true }));
 }
 
 const bars = document.createElement('div');
 bars.className = 'toasts';
 
-/** Leaves a bar in the corner, under whatever opens over the page, until the function that comes back is called. */
+/** Shows a bar in the toasts' corner, under any sheet, until the returned function is called. */
 export function showBar(bar: HTMLElement) {
   if (!bars.isConnected) document.body.append(bars);
   bars.append(bar);

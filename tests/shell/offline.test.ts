@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import sharp from 'sharp';
 import { expect, publish, test, workerReady } from '../support/fixtures';
 
 /** What a page gets for an address. */
@@ -68,3 +69,42 @@ test('nothing of somebody who signs out stays on the device', async ({ someone }
   await expect.poll(kept).not.toMatch(new RegExp(`AB12cd|${user.sub}|${user.email}`));
   expect(await kept()).toContain('/api/feed');
 });
+
+test('other lists of posts do not take the place of the kept feed', async ({ someone }) => {
+  const ana = await someone('Ana', { serviceWorkers: 'allow' });
+  const { page, context } = ana;
+  await publish(ana, { body: 'A feira da Rua da Aurora começa às oito.', city: 'todas' });
+  await page.goto('/');
+  await workerReady(page);
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('/api/feed', { ignoreSearch: true })))).toBe(true);
+  await page.goto('/feira');
+  await read(page, '/api/feed?limit=50');
+  await page.waitForLoadState('networkidle');
+
+  await context.setOffline(true);
+  await page.goto('/');
+  await expect(page.getByRole('article').getByText('começa às oito')).toBeVisible();
+});
+
+for (const serviceWorkers of ['allow', 'block'] as const) {
+  test(`a photo that was missed during a cut comes afterwards (service workers: ${serviceWorkers})`, async ({ someone }) => {
+    const ana = await someone('Ana', { serviceWorkers });
+    const { page, context } = ana;
+    const buffer = await sharp({ create: { width: 600, height: 400, channels: 3, background: 'teal' } })
+      .jpeg()
+      .toBuffer();
+    const upload = await context.request.post('/api/upload', { multipart: { image: { name: 'mar.jpg', mimeType: 'image/jpeg', buffer } } });
+    await publish(ana, { body: 'O mar hoje', city: 'todas', imageKeys: [(await upload.json()).key] });
+    await page.goto('/feira');
+    if (serviceWorkers === 'allow') await workerReady(page);
+
+    let cut = true;
+    await context.route('**/media/**', (route) => (cut ? route.abort() : route.continue()));
+    await page.goto('/');
+    const photo = page.getByRole('article').locator('img[src^="/media/"]');
+    const loaded = () => photo.evaluate((image: HTMLImageElement) => image.complete && (image.naturalWidth > 1 ? 'photo' : 'nothing'));
+    await expect.poll(loaded).toBe('nothing');
+    cut = false;
+    await expect.poll(loaded, { timeout: 15_000 }).toBe('photo');
+  });
+}

@@ -20,7 +20,10 @@ test('a new neighbour signs up on the way and goes on where they were', async ({
   const phone = page.getByLabel('Celular com DDD');
   const submit = page.getByRole('button', { name: 'Criar minha conta na Voralê' });
   await page.getByLabel('Nome completo').fill('Ana <b>Maré</b>');
+  await expect(page.getByLabel('Estado')).toContainText('Bahia');
+  await expect(page.getByLabel('Estado'), 'nothing is chosen for her').toHaveValue('');
   await page.getByLabel('Estado').selectOption('PE — Pernambuco');
+  await expect(page.getByLabel('Sua cidade')).toHaveValue('');
   await page.getByLabel('Sua cidade').selectOption('Olinda');
   await page.getByLabel('Senha de acesso').fill('segredo123');
 
@@ -178,8 +181,11 @@ test('accounts share a device, and signing out ends them all in every tab', asyn
   const caio = await someone('Caio');
   const { page, context } = ana;
   const panel = page.getByRole('dialog', { name: 'Contas conectadas' });
-  const open = (count = '') => page.getByRole('button', { name: `Contas conectadas ${count}`.trim(), exact: true }).click();
-  const row = (name: string) => panel.getByRole('listitem').filter({ hasText: name });
+  const open = async (count = '') => {
+    await page.getByRole('heading', { name: 'Conta', exact: true }).click();
+    await page.getByRole('button', { name: `Contas conectadas ${count}`.trim(), exact: true }).click();
+  };
+  const row = (name: string) => panel.locator('.row').filter({ hasText: name });
   page.on('dialog', (dialog) => dialog.accept());
 
   await page.goto('/feira');
@@ -216,6 +222,7 @@ test('a device keeps three accounts, and says so before a fourth', async ({ some
   expect((await enter(people[3]?.user.email)).status()).toBe(409);
 
   await page.goto('/');
+  await page.getByRole('heading', { name: 'Conta', exact: true }).click();
   await page.getByRole('button', { name: 'Contas conectadas 3' }).click();
   await page.getByRole('button', { name: 'Conectar outra conta' }).click();
   await expect(page.getByRole('status')).toHaveText('Você já tem 3 contas conectadas. Desconecte uma para conectar outra.');

@@ -79,3 +79,25 @@ test('a page that stays open finds a new build by itself, and waits while somebo
   await expect(page.locator('html')).toHaveAttribute('data-build', 'newer');
   stop();
 });
+
+test('a tab that reloaded for a new build on return is not reloaded again by the new worker', async ({ guest, town }) => {
+  const { url, deploy, stop } = await startDeploys(town.url);
+  const { page, context } = await guest({ baseURL: url, serviceWorkers: 'allow' });
+  await page.goto('/entrar');
+  await workerReady(page);
+  const other = await context.newPage();
+  await other.goto('/entrar');
+
+  deploy();
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))]);
+  await expect(page.locator('html')).toHaveAttribute('data-build', 'newer');
+  await page.evaluate(`navigator.serviceWorker.addEventListener('controllerchange', () => (window.takenOver = true))`);
+  await page.waitForLoadState('networkidle');
+  await expect(other.getByText('Versão nova do Voralê')).toBeVisible();
+  await expect(page.getByText('Versão nova do Voralê')).toBeHidden();
+
+  await Promise.all([other.waitForEvent('load'), other.getByRole('button', { name: 'Atualizar' }).click()]);
+  await other.waitForLoadState('networkidle');
+  expect(await page.evaluate('window.takenOver')).toBe(true);
+  stop();
+});

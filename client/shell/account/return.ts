@@ -9,7 +9,7 @@ export const rotaAtualParaRetorno = () => ownRoute(location.pathname + location.
 
 const rotaParaVoltar = () => ownRoute(location.pathname + location.search + location.hash);
 
-/** The way to the sign-in screen, and from there back to `route` or to where the person is now. */
+/** The address of the sign-in screen, which leads back to `route` or to where the person is now. */
 export const linkEntrar = (route?: string, screen = '/entrar') => `${screen}?returnTo=${encodeURIComponent(route || rotaParaVoltar())}`;
 
 export const irParaEntrar = (route?: string) => navigateTo(linkEntrar(route));

@@ -1,17 +1,34 @@
-/**
- * All tabs of a browser speak for the same account, so one that hears of another starts afresh. A page that the browser
- * only keeps for going back is dropped by hearing anything: whoever has the device next finds nothing there.
- */
+import { deviceStorage } from '../device/storage';
+
+/** The account that was last in use on this device; missing for a guest. The page's head reads it, too. */
+const ACCOUNT_KEY = 'vorale.membro';
+
+/** All tabs of a browser share one session, so a tab reloads when another reports a different account. */
 const channel = new BroadcastChannel('vorale.conta');
-/** Unknown until the session has answered. */
+/** The account that this page shows; undefined until the session has answered. */
 let account: string | undefined;
 
-channel.onmessage = ({ data }) => {
-  if (account !== undefined && data !== account) location.reload();
-};
+/** The account that was last in use on this device; empty for a guest. */
+export const lastAccount = () => deviceStorage.get(ACCOUNT_KEY) ?? '';
 
-/** Tells the other tabs which account is in use; empty for a guest. */
-export function broadcastAccount(sub: string) {
+/**
+ * Records which account is in use (empty for a guest), and announces a change to the other pages. Only a change: any message
+ * evicts the pages in the back/forward cache, which is right after a sign-out and otherwise loses the reader's place.
+ */
+export function syncAccount(sub: string) {
   account = sub;
+  if (sub === lastAccount()) return;
+  if (sub) deviceStorage.set(ACCOUNT_KEY, sub);
+  else deviceStorage.remove(ACCOUNT_KEY);
   channel.postMessage(sub);
 }
+
+function reloadIfOtherThan(sub: string) {
+  if (account === undefined || sub === account) return;
+  document.body.hidden = true; // nothing of the former account shows while the page loads
+  location.reload();
+}
+
+channel.onmessage = ({ data }) => reloadIfOtherThan(data);
+// Not every browser evicts a cached page on a message.
+addEventListener('pageshow', ({ persisted }) => persisted && reloadIfOtherThan(lastAccount()));

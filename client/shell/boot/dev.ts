@@ -1,10 +1,10 @@
 /** While somebody edits: the server starts again after each change, and the open page with it. */
 export function followChanges() {
-  // The background worker of `npm start` would answer with yesterday's files.
+  // The service worker of `npm start` would answer with yesterday's files.
   void navigator.serviceWorker?.getRegistrations().then((all) => all.map((worker) => worker.unregister()));
-  let known = false;
+  let connectedBefore = false;
   new EventSource('/dev').onopen = () => {
-    if (known) location.reload();
-    known = true;
+    if (connectedBefore) location.reload();
+    connectedBefore = true;
   };
 }

@@ -1,6 +1,7 @@
+import { deviceStorage } from '../device/storage';
 import type { InstallOffer } from '../install/offer';
 import { readReply } from '../net/reply';
-import { preloadPaths } from './preload';
+import { fetchPreload, preloadPaths } from './preload';
 
 /**
  * Runs inside the page's head, before anything else has arrived: the first frame has the right theme, and the server is
@@ -9,24 +10,25 @@ import { preloadPaths } from './preload';
 // First of all, because everything else in here can be done while the server works.
 window.preloaded = {};
 for (const path of preloadPaths(location.pathname)) {
-  window.preloaded[path] = readReply(fetch(path));
-  window.preloaded[path].catch(() => {}); // whoever uses the answer hears of the failure
+  window.preloaded[path] = readReply(fetchPreload(path));
+  window.preloaded[path].catch(() => {}); // whoever uses the reply handles the failure
 }
 
-let chosen: string | null = null;
+const root = document.documentElement;
+root.dataset.theme = deviceStorage.get('vorale-theme') ?? (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
+if (deviceStorage.get('vorale.fontes')) useFonts();
+if (deviceStorage.get('vorale_trending_mob_recolhido')) root.dataset.trendsClosed = '';
+if (deviceStorage.get('vorale_praca_hub_recolhido') === '1') root.dataset.hubClosed = '';
+// What guests see above the feed would push it down later; where somebody was signed in last, a guest is unlikely.
+if (!deviceStorage.get('vorale.membro')) root.dataset.guest = '';
+
+// Where cookies are forbidden, reading these throws.
 try {
-  chosen = localStorage.getItem('vorale-theme');
-  if (localStorage.getItem('vorale.fontes')) useFonts();
-  if (localStorage.getItem('vorale_trending_mob_recolhido')) document.documentElement.dataset.trendsClosed = '';
-  if (localStorage.getItem('vorale_praca_hub_recolhido') === '1') document.documentElement.dataset.hubClosed = '';
-  // What guests see above the feed would push it down later; whoever was signed in here last is probably none.
-  if (!localStorage.getItem('vorale.membro')) document.documentElement.dataset.guest = '';
+  localStorage.length;
 } catch {
-  // Where somebody forbids cookies, asking for what is stored is an error. The page gets on without.
   const value = { getItem: () => null, setItem() {}, removeItem() {} };
   for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { value });
 }
-document.documentElement.dataset.theme = chosen ?? (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
 
 // A browser offers once to install the app, perhaps before anything is there that could take the offer.
 addEventListener('beforeinstallprompt', (event) => {
@@ -46,9 +48,9 @@ addEventListener(
   true,
 );
 
-/** The typefaces are kept from an earlier visit: asked for now, they are there when the first line is set. */
+/** The typefaces are cached from an earlier visit: requested now, they are there when the first line is set. */
 function useFonts() {
-  document.documentElement.dataset.fonts = '';
+  root.dataset.fonts = '';
   for (const name of ['pjs', 'fraunces']) {
     const link = document.createElement('link');
     Object.assign(link, { rel: 'preload', as: 'font', crossOrigin: '', href: `/fonts/${name}-latin.woff2` });

@@ -1,41 +1,56 @@
 import { linkEntrar } from '../account/return';
+import { lastAccount } from '../account/tab-sync';
+import { tabStorage } from '../device/storage';
 import { onTap } from '../dom/taps';
 import { wait } from '../dom/timing';
 import type { Feature } from '../feature';
-import { navigateTo, runIsolated, startRouter } from '../router';
-import { citiesLoaded, loadSession } from '../session';
+import { element, html } from '../html';
+import { navigateTo, reopenView, runIsolated, startRouter } from '../router';
+import { citiesLoaded, loadSession, onSession, TROCA_CONTA_KEY } from '../session';
 import { state } from '../state';
+import { showBar } from '../toast';
 import { documents } from './documents';
 import { initialCity } from './initial-city';
+import { retryUntilDone, STARTUP_TIMEOUT_MS } from './retry';
 
 const SESSION_WAIT_MS = 1000;
 const FIRST_SCREEN_WAIT_MS = 5000;
-
-const here = () => location.pathname + location.search + location.hash;
 
 /** Starts the main page: the features' taps and views, the first screen, and then all that it did not need. */
 export async function boot(features: Feature[]) {
   void citiesLoaded();
   state.city = initialCity();
   for (const { start, taps = {} } of features) {
-    start?.();
+    if (start) runIsolated(start);
     for (const [selector, load] of Object.entries(taps)) onTap(selector, load);
   }
   const views = features.flatMap((feature) => feature.views ?? []);
   startRouter(views, documents, (screen) => navigateTo(linkEntrar(undefined, screen)));
 
-  const session = loadSession().then(() => {
-    if (!state.user && sessionStorage.getItem('vorale_troca_de') !== null && location.pathname !== '/entrar')
-      history.replaceState(history.state, '', '/entrar'); // somebody is changing accounts
-    return true;
-  });
-  // The feed is drawn at once: the server knows whose cookie asks. Other views want to know who looks, and the answer is
-  // nearly always here before this script is.
+  const session = startSession().then(() => true);
+  // The feed is drawn at once: the server knows whose cookie asks. Other views depend on the user, and the session has
+  // nearly always arrived before this script.
   const known = location.pathname !== '/' && (await Promise.race([session, wait(SESSION_WAIT_MS)]));
-  const firstScreen = navigateTo(here(), false).catch(() => {});
+  const firstScreen = reopenView();
   await session;
-  if (!known) runIsolated(() => navigateTo(here(), false)); // again, for the person whom we know now
+  if (!known) void reopenView();
 
   await Promise.race([firstScreen, wait(FIRST_SCREEN_WAIT_MS)]); // it may hang
   for (const task of features.flatMap((feature) => feature.deferred ?? [])) runIsolated(task);
+}
+
+async function startSession() {
+  if (!(await loadSession(STARTUP_TIMEOUT_MS))) return retrySession();
+  const switchingAccounts = !state.user && tabStorage.get(TROCA_CONTA_KEY) !== null;
+  if (switchingAccounts && location.pathname !== '/entrar') history.replaceState(history.state, '', '/entrar');
+}
+
+/** Without an answer the page starts as a guest's and keeps asking. Whoever was signed in here is told why. */
+function retrySession() {
+  if (lastAccount()) onSession(showBar(element(html`<p class="toast" role="status">Não deu para abrir sua conta. Tentando de novo…</p>`)));
+  retryUntilDone(async () => {
+    const answered = await loadSession();
+    if (state.user) void reopenView();
+    return answered;
+  });
 }

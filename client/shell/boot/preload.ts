@@ -1,8 +1,11 @@
+import { PRELOAD_HEADER } from '../net/reply';
 import { initialCity } from './initial-city';
 
-/** What the first screen of an address needs of the server, the most urgent first: the page asks before any script has arrived. */
+/** What the first screen of an address needs from the server, the most urgent first. The page's head requests it. */
 export const preloadPaths = (path: string) => [
   ...(path === '/' ? [`/api/feed?city=${initialCity()}&limit=20`] : []),
   '/api/session',
   '/api/cities',
 ];
+
+export const fetchPreload = (path: string) => fetch(path, { headers: { [PRELOAD_HEADER]: '1' } });

@@ -1,71 +1,67 @@
-import { $ } from '../dom/query';
+import { tabStorage } from '../device/storage';
+import { $, must } from '../dom/query';
+import { wait } from '../dom/timing';
 import { element, html } from '../html';
-import { confirmarAcao } from '../sheet';
+import { poll } from '../net/poll';
 import { showBar } from '../toast';
-import { preloadPaths } from './preload';
-import { type Activity, reloadBlocker } from './reload-guard';
+import { fetchPreload, preloadPaths } from './preload';
+import { confirmReload } from './reload';
+import { reloadBlocker } from './reload-guard';
 
-const MINUTE = 60_000;
+const WORKER_CHECK_MS = 30 * 60_000;
+const FIRST_BUILD_CHECK_MS = 20_000;
+const BUILD_CHECK_MS = 15 * 60_000;
+/** Holds the build that this tab reloaded for by itself. */
+const RELOADED_FOR_KEY = 'vorale.atualizado';
+
+const { build } = document.documentElement.dataset;
 
 /** Whether somebody has accepted the new version on this page. */
 let accepted = false;
+let reloading = false;
 
-/** What an update in the middle of it costs. */
-const LOSS: Record<Activity, string> = {
-  talking: 'A chamada cai.',
-  recording: 'A gravação se perde.',
-  sending: 'O que está sendo enviado para no meio.',
-  writing: 'O que você escreveu ou escolheu e ainda não enviou se perde.',
-};
-
-/** Whether a fresh page takes nothing from the person, or only what they let go. */
-export async function agreeToReload() {
-  const work = reloadBlocker();
-  return !work || confirmarAcao('Atualizar agora?', 'Atualizar agora', { desc: LOSS[work], cancelar: 'Terminar antes' });
-}
-
-/** Starts the background worker, and offers each new version of the app. */
+/** Registers the service worker, and offers each new version of the app. */
 export function startUpdates() {
   watchBuild();
   if (!('serviceWorker' in navigator)) return;
-  if (document.readyState === 'complete') void register();
-  else addEventListener('load', register);
+  if (document.readyState === 'complete') void registerWorker();
+  else addEventListener('load', registerWorker);
 }
 
-async function register() {
+async function registerWorker() {
   const { serviceWorker } = navigator;
   let controlled = !!serviceWorker.controller;
   serviceWorker.addEventListener('controllerchange', () => {
-    if (controlled) return void startAfresh();
+    if (controlled) return void reloadForNewWorker();
     controlled = true;
-    // The first worker brings nothing new. It was not there for the first answers, so it gets them now, to keep them.
-    for (const address of preloadPaths('/')) void fetch(address).catch(() => {});
+    // The first worker missed the first screen's requests; repeated, they reach its cache. The next start makes up for a failure.
+    for (const path of preloadPaths('/')) fetchPreload(path).catch(() => {});
   });
-  const types = window.trustedTypes?.createPolicy('worker', { createScriptURL: (address) => address });
-  const registration = await serviceWorker.register((types?.createScriptURL('/worker.js') ?? '/worker.js') as string).catch(() => null);
+  const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
+  const registration = await serviceWorker.register((policy?.createScriptURL('/worker.js') ?? '/worker.js') as string).catch(() => null);
   if (!registration) return;
 
-  const follow = (worker: ServiceWorker | null) =>
+  const watch = (worker: ServiceWorker | null) =>
     worker?.addEventListener('statechange', () => worker.state === 'installed' && mostrarAvisoAtualizacao(registration));
-  follow(registration.installing);
-  registration.addEventListener('updatefound', () => follow(registration.installing));
-  mostrarAvisoAtualizacao(registration);
-
-  const look = () => registration.update().catch(() => {});
-  window.setInterval(look, 30 * MINUTE);
-  document.addEventListener('visibilitychange', () => document.hidden || look());
+  watch(registration.installing);
+  registration.addEventListener('updatefound', () => watch(registration.installing));
+  void mostrarAvisoAtualizacao(registration);
+  poll(() => registration.update(), { everyMs: WORKER_CHECK_MS, immediate: false, whileHidden: true });
 }
 
-/** Offers a version that waits. The first one on a device has nothing to take the place of. */
-export function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistration) {
-  if (!registration.waiting || !navigator.serviceWorker.controller || $('#atualiza-app')) return;
+/** Whether this tab has reloaded for the newest build already, so that this build's worker is no news to it. */
+const hasUpdatedItself = async () => tabStorage.get(RELOADED_FOR_KEY) === build && (await newestBuild().catch(() => build)) === build;
+
+/** Offers a waiting version. The first worker on a device replaces nothing. */
+export async function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistration) {
+  if (!registration.waiting || !navigator.serviceWorker.controller || (await hasUpdatedItself()) || $('#atualiza-app')) return;
   const bar = element(html`
     <div class="toast" id="atualiza-app" role="status">
       <span><b>Versão nova do Voralê</b><br><small>Toque para atualizar</small></span><button>Atualizar</button>
     </div>`);
-  const button = $('button', bar) as HTMLButtonElement;
+  const button = must('button', bar);
   button.addEventListener('click', async () => {
-    if (!(await agreeToReload())) return;
+    if (!(await confirmReload())) return;
     accepted = true;
     button.textContent = 'Atualizando…';
     if (registration.waiting) registration.waiting.postMessage({ type: 'SKIP_WAITING' });
@@ -74,37 +70,31 @@ export function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistration)
   showBar(bar);
 }
 
-let starting = false;
-
-/** Loads the page of the new version, once, when nobody loses anything by it. */
-async function startAfresh() {
-  if (starting) return;
-  starting = true;
-  while (!accepted && reloadBlocker()) await new Promise((resolve) => window.setTimeout(resolve, 1000));
+/** Reloads once, as soon as nobody loses anything by it. */
+async function reloadForNewWorker() {
+  if ((await hasUpdatedItself()) || reloading) return;
+  reloading = true;
+  while (!accepted && reloadBlocker()) await wait(1000);
   location.reload();
 }
 
-/** A page that stays open for days asks by itself whether it is the newest: at most one reload for each build. */
+/** A page that stays open for days checks whether it is the newest build: at most one reload for each. */
 function watchBuild() {
-  const { build } = document.documentElement.dataset;
   if (!build) return;
-  const mark = `vorale-build-${build}`;
-  let looking = false;
-  async function look() {
-    if (looking || document.hidden || sessionStorage.getItem(mark) === 'reloaded') return;
-    looking = true;
-    const newest = await newestBuild().catch(() => undefined);
-    looking = false;
-    if (!newest || newest === build || reloadBlocker()) return; // the next look finds it again
-    sessionStorage.setItem(mark, 'reloaded');
+  const marker = `vorale-build-${build}`;
+  async function checkBuild() {
+    if (document.hidden || tabStorage.get(marker) === 'reloaded') return;
+    const newest = await newestBuild();
+    if (!newest || newest === build || reloading || reloadBlocker()) return; // the next check finds it again
+    reloading = true;
+    tabStorage.set(marker, 'reloaded');
+    tabStorage.set(RELOADED_FOR_KEY, newest);
     location.reload();
   }
-  window.setTimeout(look, MINUTE / 3);
-  window.setInterval(look, 15 * MINUTE);
-  document.addEventListener('visibilitychange', look);
+  window.setTimeout(poll(checkBuild, { everyMs: BUILD_CHECK_MS, immediate: false }), FIRST_BUILD_CHECK_MS);
 }
 
 async function newestBuild() {
-  const reply = await fetch(`${location.pathname}?_ver=${Date.now()}`, { cache: 'no-store' });
-  return /<html[^>]*\sdata-build="([^"]+)"/.exec(await reply.text())?.[1];
+  const response = await fetch(`${location.pathname}?_ver=${Date.now()}`, { cache: 'no-store' });
+  return /<html[^>]*\sdata-build="([^"]+)"/.exec(await response.text())?.[1];
 }

@@ -1,19 +1,19 @@
-/** Keeps the screen on, where the device allows it, until the function that comes back is called. */
+/** Keeps the screen on, where the device allows it, until the returned function is called. */
 export function keepAwake() {
   let lock: WakeLockSentinel | undefined;
   let wanted = true;
-  // A page that was out of sight has lost it.
-  const ask = async () => {
+  // The browser releases the lock whenever the page is hidden.
+  const request = async () => {
     if (document.hidden || !wanted) return;
-    const given = await navigator.wakeLock?.request('screen').catch(() => undefined); // an empty battery forbids it
-    if (wanted) lock = given;
-    else void given?.release();
+    const acquired = await navigator.wakeLock?.request('screen').catch(() => undefined); // an empty battery forbids it
+    if (wanted) lock = acquired;
+    else void acquired?.release();
   };
-  document.addEventListener('visibilitychange', ask);
-  void ask();
+  document.addEventListener('visibilitychange', request);
+  void request();
   return () => {
     wanted = false;
-    document.removeEventListener('visibilitychange', ask);
+    document.removeEventListener('visibilitychange', request);
     void lock?.release();
   };
 }

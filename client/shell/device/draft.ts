@@ -1,34 +1,35 @@
 import { state } from '../state';
+import { deviceStorage, tabStorage } from './storage';
 
 const PREFIX = 'vorale.rascunho.';
 
 export interface Draft {
-  /** Names the write that will send it, so that a second try after a lost answer has no second effect. */
+  /** The idempotency key of the write that will send it, so that a second try after a lost answer has no second effect. */
   readonly key: string;
-  /** What was kept beside the text. */
+  /** What is stored beside the text. */
   readonly rest: unknown;
-  /** Keeps what belongs to the text, such as its photos: anything that can be written as JSON. */
+  /** Stores what belongs to the text, such as its photos: anything that can be written as JSON. */
   keep(rest: unknown): void;
   /** Empties the field: what it held has been sent. */
   drop(): void;
 }
 
-/** Where something of this account is kept on the device until it is sent. */
+/** The storage key of something that belongs to the signed-in account. It is erased when that account leaves the device. */
 export const accountKey = (name: string) => `${PREFIX}${state.user?.sub}.${name}`;
 
-const read = (name: string): { key?: string; text?: string; rest?: unknown } => JSON.parse(localStorage.getItem(accountKey(name)) ?? '{}');
+const readDraft = (name: string) => deviceStorage.getJson<{ key?: string; text?: string; rest?: unknown }>(accountKey(name)) ?? {};
 
 /** What somebody wrote under this name and has not sent. */
-export const draftText = (name: string) => read(name).text ?? '';
+export const draftText = (name: string) => readDraft(name).text ?? '';
 
-/** Keeps what somebody writes in a field until it is sent: for this account alone, and also over a reload. */
+/** Stores what somebody writes in a field until it is sent: for this account alone, and across reloads. */
 export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: string): Draft {
-  const place = accountKey(name);
-  let { key = crypto.randomUUID() as string, text = '', rest } = read(name);
-  const write = () => localStorage.setItem(place, JSON.stringify({ key, text: field.value, rest }));
+  const storageKey = accountKey(name);
+  let { key = crypto.randomUUID() as string, text = '', rest } = readDraft(name);
+  const save = () => void deviceStorage.setJson(storageKey, { key, text: field.value, rest });
   field.value = text;
   field.dataset.draft = '';
-  field.oninput = write;
+  field.oninput = save;
   return {
     get key() {
       return key;
@@ -38,10 +39,10 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
     },
     keep(value) {
       rest = value;
-      write();
+      save();
     },
     drop() {
-      localStorage.removeItem(place);
+      deviceStorage.remove(storageKey);
       field.value = '';
       rest = undefined;
       key = crypto.randomUUID();
@@ -49,7 +50,7 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
   };
 }
 
-/** Leaves nothing of anybody on a device that is handed on. */
-export function forgetDrafts() {
-  for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) localStorage.removeItem(key);
+/** Erases all that is stored under `accountKey`: for one account, or for all of them. */
+export function eraseAccountData(sub?: string) {
+  for (const storage of [deviceStorage, tabStorage]) for (const key of storage.keys(sub ? `${PREFIX}${sub}.` : PREFIX)) storage.remove(key);
 }

@@ -4,74 +4,74 @@
  */
 const open: (() => void)[] = [];
 
-const steps = (): number => history.state?.layers ?? 0;
+const historyDepth = (): number => history.state?.layers ?? 0;
 
-/** Says that something opened over the view. Call what it returns when it has closed by itself. */
+/** Registers something that opened over the view. Call the returned function when it has closed by itself. */
 export function openLayer(close: () => void): () => void {
   open.push(close);
-  mark();
-  void align();
+  markRoot();
+  void syncHistory();
   return () => {
     const at = open.indexOf(close);
     if (at < 0) return; // it was closed from here
     open.splice(at, 1);
-    mark();
-    void align();
+    markRoot();
+    void syncHistory();
   };
 }
 
-/** Tells the styles what lies over the page: with `:has()` on the root they would search all of it at every change. */
-function mark() {
+/** Marks the root with what lies over the page: with `:has()` on the root they would search all of it at every change. */
+function markRoot() {
   const drawer = document.querySelector(':is(.side-menu, .sheet):popover-open');
   document.documentElement.toggleAttribute('data-drawer', !!drawer);
   document.documentElement.toggleAttribute('data-still', !!drawer || !!document.querySelector(':modal'));
 }
 
 /**
- * Closes all of them, because another view or page follows. Wait for it before you load a page: their steps are taken back,
- * and a step in the history stops whatever is loading.
+ * Closes all of them, because another view or page follows. Wait for it before you load a page: their history entries are
+ * popped, and that stops whatever is loading.
  */
 export function leaveLayers(): Promise<void> {
   closeAbove(0);
-  return align();
+  return syncHistory();
 }
 
-function closeAbove(left: number) {
-  while (open.length > left) open.pop()?.();
-  mark();
+function closeAbove(count: number) {
+  while (open.length > count) open.pop()?.();
+  markRoot();
 }
 
 let steppingBack = false;
-let aligned = Promise.resolve();
+let historySynced = Promise.resolve();
 
 /** Gives the history one step for each open layer. One change at a time: the browser steps back a moment after it was asked. */
-function align() {
-  aligned = aligned.then(async () => {
+function syncHistory() {
+  historySynced = historySynced.then(async () => {
     // A question that follows another at once takes its step over.
-    if (steps() > open.length) await new Promise((done) => setTimeout(done));
-    while (steps() < open.length) history.pushState({ ...history.state, layers: steps() + 1 }, '');
-    if (steps() === open.length) return;
+    if (historyDepth() > open.length) await new Promise((done) => setTimeout(done));
+    while (historyDepth() < open.length) history.pushState({ ...history.state, layers: historyDepth() + 1 }, '');
+    if (historyDepth() === open.length) return;
     steppingBack = true;
     await new Promise((done) => {
       addEventListener('popstate', done, { once: true });
       window.setTimeout(done, 1000); // a frame inside the page may have taken the step
-      history.go(open.length - steps());
+      history.go(open.length - historyDepth());
     });
     steppingBack = false;
   });
-  return aligned;
+  return historySynced;
 }
 
 addEventListener('popstate', () => {
   if (steppingBack) return;
-  closeAbove(steps());
-  void align(); // going forward opens no sheet again
+  closeAbove(historyDepth());
+  void syncHistory(); // going forward opens no sheet again
 });
 
 const popovers = new WeakMap<HTMLElement, () => void>();
 
 /** Every popover that a tap beside it closes is a layer, without doing anything for it. */
-function notePopover(event: Event) {
+function trackPopover(event: Event) {
   const { target, oldState, newState } = event as ToggleEvent & { target: HTMLElement };
   if (target.popover !== 'auto' || oldState === newState) return;
   const close = () => target.hidePopover();
@@ -79,6 +79,6 @@ function notePopover(event: Event) {
   else popovers.get(target)?.();
 }
 
-document.addEventListener('toggle', notePopover, true);
+document.addEventListener('toggle', trackPopover, true);
 
-void align(); // a reload has closed what was open
+void syncHistory(); // a reload has closed what was open

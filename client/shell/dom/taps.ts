@@ -1,15 +1,22 @@
+import { reloadIfReachable } from '../boot/reload';
 import { showError } from '../request';
 
 export type TapHandler = (element: HTMLElement, event: MouseEvent) => unknown;
 
-/** Hands taps on what `selector` names to a feature whose code comes with the first of them. A tap waits for it and is never lost. */
+/** Delegates taps on `selector` to a handler whose code is loaded by the first of them. A tap waits for it and is never lost. */
 export function onTap(selector: string, load: () => Promise<TapHandler>) {
+  let failedBefore = false;
   document.addEventListener('click', async (event) => {
     const element = (event.target as Element).closest<HTMLElement>(selector);
     if (!element) return;
     event.preventDefault();
     try {
-      await (await load())(element, event);
+      const handle = await load().catch((error) => {
+        if (failedBefore) return reloadIfReachable;
+        failedBefore = true;
+        throw error;
+      });
+      await handle(element, event);
     } catch (error) {
       showError(error);
     }

@@ -3,12 +3,14 @@ import { hasOffer } from './offer';
 
 export { pwaMontarInstalar } from './row';
 
+const NOTICE_DELAY_MS = 4000;
+
 let pwaAvisoTimer = 0;
 
 /** Invites people to install the app, a few seconds later and if it still makes sense then. */
 function pwaAvisoAgendar() {
   window.clearTimeout(pwaAvisoTimer);
-  pwaAvisoTimer = window.setTimeout(async () => (await import('./notice')).pwaAvisoMostrar(), 4000);
+  pwaAvisoTimer = window.setTimeout(async () => (await import('./notice')).pwaAvisoMostrar(), NOTICE_DELAY_MS);
 }
 
 export const abrirModalBaixarApp = async () => (await import('./installer')).abrirModalBaixarApp();

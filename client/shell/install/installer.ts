@@ -1,11 +1,13 @@
 import { pwaEhIOS, pwaRodandoComoApp } from '../device/platform';
-import { $ } from '../dom/query';
+import { must } from '../dom/query';
 import { element, put } from '../html';
 import { enablePush } from '../push';
 import type { DownloadInfo } from '../records';
+import { get } from '../request';
 import { runIsolated } from '../router';
 import { showSheet } from '../sheet';
 import { state } from '../state';
+import { tabs } from '../ui/tabs';
 import view from './installer.html';
 import { hasOffer, isInstalled, onInstallChange, pwaInstalar } from './offer';
 import './installer.css';
@@ -14,13 +16,10 @@ type Tab = 'android' | 'ios';
 
 const modal = element<HTMLDialogElement>(view);
 document.body.append(modal);
-const find = <E extends HTMLElement = HTMLButtonElement>(name: string) => $<E>(`#mba-${name}`, modal) as E;
-const show = (name: string, shown: boolean) => {
-  find(name).hidden = !shown;
-};
-const say = (name: string, text: string) => {
-  find(name).textContent = text;
-};
+const part = <E extends HTMLElement = HTMLButtonElement>(name: string) => must<E>(`#mba-${name}`, modal);
+const setVisible = (name: string, visible: boolean) => part(name).toggleAttribute('hidden', !visible);
+const setText = (name: string, text: string) => part(name).replaceChildren(text);
+const selectTab = tabs<Tab>(must('.tabs', modal));
 
 const agent = navigator.userAgent;
 const isAndroid = /android/i.test(agent);
@@ -32,58 +31,47 @@ export function abrirModalBaixarApp(tab: Tab = pwaEhIOS() ? 'ios' : 'android') {
   mbaMostrarStatus('');
   mbaAtualizarEstado();
   showSheet(modal);
-  runIsolated(drawCode);
-  runIsolated(readDownloads);
-}
-
-function selectTab(tab: Tab) {
-  for (const one of ['android', 'ios']) {
-    const button = find(`tab-${one}`);
-    button.ariaSelected = String(one === tab);
-    button.tabIndex = one === tab ? 0 : -1;
-    show(`panel-${one}`, one === tab);
-  }
+  runIsolated(drawQrCode);
+  runIsolated(loadDownloadInfo);
 }
 
 /** On a computer, a code opens the same installer on the phone that is pointed at it. */
-async function drawCode() {
+async function drawQrCode() {
   if (isAndroid || pwaEhIOS()) return;
   const { qrCode } = await import('../ui/qr');
-  put(find('qr'), qrCode(`${location.origin}/?baixar=app`, 136, 'Código para abrir o instalador no celular'));
-  show('qr-wrap', true);
+  put(part('qr'), qrCode(`${location.origin}/?baixar=app`, 136, 'Código para abrir o instalador no celular'));
+  setVisible('qr-wrap', true);
 }
 
-async function readDownloads() {
-  const info: DownloadInfo | null = await fetch('/api/app/download-info')
-    .then((reply) => (reply.ok ? reply.json() : null))
-    .catch(() => null);
+async function loadDownloadInfo() {
+  const info = await get<DownloadInfo>('/api/app/download-info').catch(() => null); // the browser's own installer remains
   const { playStoreUrl, disponivel, url, tamanhoMB } = info?.android ?? {};
-  link('btn-playstore', playStoreUrl);
-  show('apk-alt', !playStoreUrl && !!disponivel);
-  if (playStoreUrl) say('and-meta', 'Aplicativo oficial verificado na Google Play Store · Chamadas em tela cheia');
+  setLink('btn-playstore', playStoreUrl);
+  setVisible('apk-alt', !playStoreUrl && !!disponivel);
+  if (playStoreUrl) setText('and-meta', 'Aplicativo oficial verificado na Google Play Store · Chamadas em tela cheia');
   else if (hasOffer())
-    say(
+    setText(
       'and-meta',
       'Instalador oficial pronto! Toque abaixo para abrir a janela de confirmação do sistema (funciona até com Proteção Avançada).',
     );
-  else say('and-meta', 'Instalação verificada pelo navegador (sem arquivo solto e sem bloqueio da Proteção Avançada).');
-  find<HTMLAnchorElement>('btn-apk').href = url || '/baixar/vorale.apk';
+  else setText('and-meta', 'Instalação verificada pelo navegador (sem arquivo solto e sem bloqueio da Proteção Avançada).');
+  part<HTMLAnchorElement>('btn-apk').href = url || '/baixar/vorale.apk';
   const size = tamanhoMB ? ` (${tamanhoMB} MB)` : '';
-  say('btn-apk', `Pacote nativo alternativo: Vorale.apk${size} · só para aparelhos sem Proteção Avançada`);
-  if (info?.ios?.appStoreUrl) link('btn-appstore', info.ios.appStoreUrl);
+  setText('btn-apk', `Pacote nativo alternativo: Vorale.apk${size} · só para aparelhos sem Proteção Avançada`);
+  if (info?.ios?.appStoreUrl) setLink('btn-appstore', info.ios.appStoreUrl);
   mbaAtualizarEstado();
 }
 
-function link(name: string, address?: string) {
-  find<HTMLAnchorElement>(name).href = address ?? '';
-  show(name, !!address);
+function setLink(name: string, address?: string) {
+  part<HTMLAnchorElement>(name).href = address ?? '';
+  setVisible(name, !!address);
 }
 
-/** Says what has just happened, where it was tapped. */
+/** Shows the outcome of a step, under the button that was tapped. */
 function mbaMostrarStatus(text: string, warning = false) {
-  say('status', text);
-  find('status').className = `notice ${warning ? 'warning' : 'success'}`;
-  show('status', !!text);
+  setText('status', text);
+  part('status').className = `notice ${warning ? 'warning' : 'success'}`;
+  setVisible('status', !!text);
 }
 
 const permission = (): keyof typeof PERMISSION_TEXTS => window.Notification?.permission ?? 'unsupported';
@@ -101,20 +89,20 @@ const PERMISSION_TEXTS = {
 /** Draws both steps as they stand on this device. */
 function mbaAtualizarEstado() {
   const installed = isInstalled() || !!window.__VORALE_NATIVE__;
-  show('instalado-badge', installed);
-  show('btn-pwa-and', !installed && !!find('btn-playstore').hidden);
-  say('btn-pwa-and', hasOffer() ? '📲 Instalar Voralê agora (1 toque)' : '📲 Instalar Voralê neste aparelho');
+  setVisible('instalado-badge', installed);
+  setVisible('btn-pwa-and', !installed && !!part('btn-playstore').hidden);
+  setText('btn-pwa-and', hasOffer() ? '📲 Instalar Voralê agora (1 toque)' : '📲 Instalar Voralê neste aparelho');
 
   const allowed = permission();
   const [text, button] = PERMISSION_TEXTS[allowed];
-  say('perm-desc', text);
-  say('btn-permissoes', button);
-  show('btn-permissoes', !!button);
-  show('perm-ok', allowed === 'granted');
+  setText('perm-desc', text);
+  setText('btn-permissoes', button);
+  setVisible('btn-permissoes', !!button);
+  setVisible('perm-ok', allowed === 'granted');
 
-  show('ios-perm-card', pwaEhIOS() && pwaRodandoComoApp() && allowed !== 'unsupported');
-  show('btn-permissoes-ios', allowed !== 'granted');
-  show('perm-ok-ios', allowed === 'granted');
+  setVisible('ios-perm-card', pwaEhIOS() && pwaRodandoComoApp() && allowed !== 'unsupported');
+  setVisible('btn-permissoes-ios', allowed !== 'granted');
+  setVisible('perm-ok-ios', allowed === 'granted');
 }
 
 onInstallChange(mbaAtualizarEstado);
@@ -148,10 +136,10 @@ async function install(button: HTMLButtonElement) {
   if (aceito)
     mbaMostrarStatus('✔ Instalação iniciada! Em poucos segundos o ícone do Voralê aparece na tela inicial. Agora ative o Passo 2 abaixo.');
   else if (disparado) mbaMostrarStatus('Instalação cancelada. Você pode tocar no botão novamente quando quiser.', true);
-  else mbaMostrarStatus(wayToInstall(), true);
+  else mbaMostrarStatus(installInstructions(), true);
 }
 
-function wayToInstall() {
+function installInstructions() {
   if (isInOtherApp)
     return 'Você abriu o Voralê dentro de outro app. Toque nos 3 pontinhos (⋮) lá em cima → "Abrir no Chrome" para liberar o instalador em 1 toque.';
   if (isAndroid)
@@ -160,17 +148,8 @@ function wayToInstall() {
 }
 
 modal.addEventListener('click', ({ target }) => {
-  const button = (target as Element).closest('button');
-  const tab = button?.dataset.mbaTab;
-  if (tab) return selectTab(tab as Tab);
-  if (!button || button.id === 'mba-fechar') return;
-  button.after(find('status'));
+  const button = (target as Element).closest<HTMLButtonElement>('button.btn');
+  if (!button) return;
+  button.after(part('status'));
   return button.id === 'mba-btn-pwa-and' ? install(button) : mbaSolicitarPermissoes(button);
-});
-
-modal.addEventListener('keydown', ({ key, target }) => {
-  if ((target as Element).role !== 'tab' || !/^Arrow(Left|Right)$/.test(key)) return;
-  const other = $('[role="tab"][aria-selected="false"]', modal);
-  other?.click();
-  other?.focus();
 });

@@ -1,7 +1,9 @@
 import { pwaEhIOS } from '../device/platform';
-import { $ } from '../dom/query';
+import { deviceStorage } from '../device/storage';
+import { must } from '../dom/query';
 import { element, html, put } from '../html';
 import { avisoRapido, showBar } from '../toast';
+import { icon } from '../ui/icon';
 import { hasOffer, isInstalled, onInstallChange, pwaInstalar } from './offer';
 import './notice.css';
 
@@ -11,9 +13,9 @@ const PHONE = matchMedia('(width <= 820px)');
 
 /** Whether somebody said "Agora não" in the last weeks. */
 function pwaAvisoDispensado() {
-  const since = Date.now() - Date.parse(localStorage.getItem(PWA_AVISO_KEY) ?? '');
-  if (since < PWA_AVISO_DIAS * 24 * 3_600_000) return true;
-  localStorage.removeItem(PWA_AVISO_KEY);
+  const elapsedMs = Date.now() - Date.parse(deviceStorage.get(PWA_AVISO_KEY) ?? '');
+  if (elapsedMs < PWA_AVISO_DIAS * 24 * 3_600_000) return true;
+  deviceStorage.remove(PWA_AVISO_KEY);
   return false;
 }
 
@@ -24,11 +26,12 @@ let pwaAvisoEsconder = () => {};
 
 const notice = element(html`
   <section id="pwa-aviso" aria-label="Instalar o Voralê">
-    <img src="/favicon.svg" alt="" width="44" height="44">
+    <img src="/favicon.svg" alt="" width="32" height="32">
     <p></p>
-    <div><button class="btn small" id="pwa-aviso-instalar"></button><button class="btn quiet small" id="pwa-aviso-dispensar">Agora não</button></div>
+    <button class="btn small" id="pwa-aviso-instalar"></button>
+    <button class="icon-btn soft" id="pwa-aviso-dispensar" aria-label="Agora não" title="Agora não">${icon('x')}</button>
   </section>`);
-const install = $<HTMLButtonElement>('#pwa-aviso-instalar', notice) as HTMLButtonElement;
+const installButton = must<HTMLButtonElement>('#pwa-aviso-instalar', notice);
 
 /** Invites people with a phone to install the app, where they can. */
 export function pwaAvisoMostrar() {
@@ -36,21 +39,21 @@ export function pwaAvisoMostrar() {
   const [title, text, button] = pwaEhIOS()
     ? ['Receber avisos no iPhone', 'Os avisos só começam depois de instalar: Compartilhar → Adicionar à Tela de Início.', 'Como instalar']
     : ['Levar o Voralê no bolso', 'Instale e abra sem a barra do navegador.', 'Instalar'];
-  put($('p', notice) as HTMLElement, html`<b class="name">${title}</b><span class="meta">${text}</span>`);
-  install.textContent = button;
+  put(must('p', notice), html`<b>${title}</b><span class="meta">${text}</span>`);
+  installButton.textContent = button;
   pwaAvisoEsconder = showBar(notice);
 }
 
 onInstallChange(() => isInstalled() && pwaAvisoEsconder());
 
-install.addEventListener('click', async () => {
-  const { disparado } = await pwaInstalar(install);
+installButton.addEventListener('click', async () => {
+  const { disparado } = await pwaInstalar(installButton);
   if (!disparado && pwaEhIOS())
     avisoRapido('No Safari: toque em Compartilhar → “Adicionar à Tela de Início”. Os avisos começam depois de instalar.', 8000);
   pwaAvisoEsconder();
 });
 
-$('#pwa-aviso-dispensar', notice)?.addEventListener('click', () => {
+must('#pwa-aviso-dispensar', notice).addEventListener('click', () => {
   pwaAvisoEsconder();
-  localStorage.setItem(PWA_AVISO_KEY, new Date().toISOString());
+  deviceStorage.set(PWA_AVISO_KEY, new Date().toISOString());
 });

@@ -12,19 +12,19 @@ const listeners: (() => unknown)[] = [];
 /** Called whenever the app was installed, or could be installed by a tap and now can't, or the reverse. */
 export const onInstallChange = (listener: () => unknown) => listeners.push(listener);
 
-function tell() {
+function emitInstallChange() {
   for (const listener of listeners) listener();
 }
 
 export const isInstalled = () => pwaInstalado || pwaRodandoComoApp();
 export const hasOffer = () => !!window.__pwaInstallPrompt;
 
-// The page's head has kept the offer by now.
-addEventListener('beforeinstallprompt', tell);
+// The page's head has stored the offer by now.
+addEventListener('beforeinstallprompt', emitInstallChange);
 addEventListener('appinstalled', () => {
   pwaInstalado = true;
   window.__pwaInstallPrompt = undefined;
-  tell();
+  emitInstallChange();
 });
 
 /** Shows the browser's own question, where there is one: `disparado` says so, `aceito` what the person answered. */
@@ -37,6 +37,6 @@ export async function pwaInstalar(button: HTMLButtonElement) {
   const aceito = await answer.then(({ outcome }) => outcome === 'accepted').catch(() => false);
   button.disabled = false;
   pwaInstalado ||= aceito;
-  tell();
+  emitInstallChange();
   return { disparado: true, aceito };
 }

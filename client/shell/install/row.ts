@@ -3,7 +3,7 @@ import { $ } from '../dom/query';
 import { avisoRapido } from '../toast';
 import { hasOffer, isInstalled, onInstallChange, pwaInstalar } from './offer';
 
-/** Says in the settings how the app gets onto this device. */
+/** Draws the install row of the settings. */
 function pwaDesenharBotao() {
   const button = $('#cfg-instalar-btn');
   const hint = $('#cfg-instalar-dica');
@@ -31,8 +31,8 @@ export function pwaMontarInstalar() {
 async function installFrom(button: HTMLButtonElement) {
   const { disparado } = await pwaInstalar(button);
   if (disparado) return;
-  const way = pwaEhIOS()
+  const instructions = pwaEhIOS()
     ? 'Compartilhar → Adicionar à Tela de Início'
     : 'No menu do navegador: “Instalar app” ou “Adicionar à tela inicial”.';
-  avisoRapido(way, 5000);
+  avisoRapido(instructions, 5000);
 }

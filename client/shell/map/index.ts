@@ -3,14 +3,14 @@ import { version } from 'leaflet/package.json';
 import { loadScript } from '../boot/load';
 import { esc } from '../html';
 import type { GeoConfig } from '../records';
+import { get } from '../request';
 import './map.css';
 
 const TRAZI_GEO: { config?: GeoConfig; pedido?: Promise<GeoConfig> } = {};
 
 /** Asks once for each page, when its first map is wanted. Without an answer the maps draw public tiles. */
 export function traziGeoConfig(): Promise<GeoConfig> {
-  TRAZI_GEO.pedido ??= fetch('/api/trazi/geo/config', { headers: { Accept: 'application/json' } })
-    .then((reply) => (reply.ok ? reply.json() : null))
+  TRAZI_GEO.pedido ??= get<GeoConfig>('/api/trazi/geo/config')
     .catch(() => null)
     .then((config: GeoConfig | null) => {
       TRAZI_GEO.config = config?.ok ? config : {};
@@ -39,9 +39,9 @@ let library: Promise<boolean> | undefined;
 
 /** Resolves when maps can be drawn: `L` is there, and it is known which tiles they draw. A failed load is tried again the next time. */
 export function garantirBibliotecaMapa(): Promise<boolean> {
-  letItWrite();
+  allowLibraryMarkup();
   library ??= Promise.all([loadStyles(), loadScript(`/vendor/leaflet/leaflet.js?v=${version}`), traziGeoConfig()]).then(([styled, ran]) => {
-    if (styled && ran && window.L) fitIn(window.L);
+    if (styled && ran && window.L) configureLibrary(window.L);
     else library = undefined;
     return !!library;
   });
@@ -65,19 +65,19 @@ function loadStyles(): Promise<boolean> {
 }
 
 /** All the markup that the library makes by itself. */
-const ITS_OWN = ['<svg/>', ...['+', '&#x2212;', '&#215;'].map((sign) => `<span aria-hidden="true">${sign}</span>`)];
+const LIBRARY_MARKUP = ['<svg/>', ...['+', '&#x2212;', '&#215;'].map((sign) => `<span aria-hidden="true">${sign}</span>`)];
 
 /**
  * The library writes markup as strings, which the page forbids. It may write its own; any other string becomes text.
  * Popups, tooltips and icons with markup are given an element, made with `html`.
  */
-function letItWrite() {
+function allowLibraryMarkup() {
   const types = window.trustedTypes;
-  if (!types?.defaultPolicy) types?.createPolicy('default', { createHTML: (text) => (ITS_OWN.includes(text) ? text : esc(text)) });
+  if (!types?.defaultPolicy) types?.createPolicy('default', { createHTML: (text) => (LIBRARY_MARKUP.includes(text) ? text : esc(text)) });
 }
 
 /** Makes the library speak Portuguese, look like the app and follow its theme. */
-function fitIn(L: NonNullable<typeof window.L>) {
+function configureLibrary(L: NonNullable<typeof window.L>) {
   L.Control.Zoom.mergeOptions({ zoomInTitle: 'Aproximar', zoomOutTitle: 'Afastar' });
   L.Control.Attribution.mergeOptions({ prefix: false });
   L.Marker.mergeOptions({ icon: L.divIcon({ className: 'map-pin', iconSize: [34, 34], popupAnchor: [0, -12] }) });

@@ -1,5 +1,6 @@
+import { deviceStorage, tabStorage } from '../device/storage';
 import type { User } from '../records';
-import { api } from '../request';
+import { post } from '../request';
 import { onNavigation } from '../router';
 import { onSession } from '../session';
 import { state } from '../state';
@@ -13,6 +14,11 @@ interface OrigemDeAcesso {
   em: number;
 }
 
+const ORIGIN_KEY = 'vorale_acq';
+/** A page counts once somebody has stayed this long, and not again within `REVISIT_MS`. */
+const VISIT_DELAY_MS = 700;
+const REVISIT_MS = 60_000;
+
 /** Counts visits without knowing who comes: a random id stays in the browser, and another one in the tab. */
 export function startAudience() {
   onNavigation(visita);
@@ -23,27 +29,27 @@ export function startAudience() {
 
 const randomId = (kind: string) => `${kind}_${crypto.randomUUID().replaceAll('-', '')}`;
 
-function kept(storage: Storage, key: string, kind: string) {
-  const id = storage.getItem(key) ?? randomId(kind);
-  storage.setItem(key, id);
+function storedId(storage: typeof deviceStorage, key: string, kind: string) {
+  const id = storage.get(key) ?? randomId(kind);
+  storage.set(key, id);
   return id;
 }
 
-const visitante = () => kept(localStorage, 'vorale_vid', 'v');
-const sessao = () => kept(sessionStorage, 'vorale_sid', 's');
+const visitante = () => storedId(deviceStorage, 'vorale_vid', 'v');
+const sessao = () => storedId(tabStorage, 'vorale_sid', 's');
 
-/** Whoever has a ticket's code, a door's or a parcel's can use it, so none of them is told. */
+/** Whoever has a ticket's code, a door's or an order's can use it, so none of them is reported. */
 const withoutCode = (path: string) => path.replace(/^(\/(?:ingresso|checkin|viagem|(?:trazi\/)?pedido))\/.*/, '$1');
 
-/** What an address may say of an arrival; anything else in a query can be somebody's key. */
-const TOLD = ['utm_source', 'utm_medium', 'utm_campaign', 'ref', 'convite', 'indicacao', 'city'];
+/** The parameters that describe an arrival; anything else in a query can be somebody's key. */
+const REPORTED_PARAMS = ['utm_source', 'utm_medium', 'utm_campaign', 'ref', 'convite', 'indicacao', 'city'];
 
 /** The address at which this page was loaded: the one on screen may have moved on before this script came. */
 const landing = new URL(performance.getEntriesByType('navigation')[0]?.name ?? location.href);
-const said = (name: string) => landing.searchParams.get(name) ?? '';
+const landingParam = (name: string) => landing.searchParams.get(name) ?? '';
 
 function landingPath() {
-  const query = new URLSearchParams(TOLD.filter(said).map((name) => [name, said(name)]));
+  const query = new URLSearchParams(REPORTED_PARAMS.filter(landingParam).map((name) => [name, landingParam(name)]));
   return withoutCode(landing.pathname) + (query.size ? `?${query}` : '');
 }
 
@@ -55,12 +61,12 @@ function landingReferrer() {
 
 function capturarOrigem(): OrigemDeAcesso {
   const utm = {
-    utm_source: said('utm_source') || said('ref'),
-    utm_medium: said('utm_medium'),
-    utm_campaign: said('utm_campaign'),
+    utm_source: landingParam('utm_source') || landingParam('ref'),
+    utm_medium: landingParam('utm_medium'),
+    utm_campaign: landingParam('utm_campaign'),
   };
   const campaign = Object.values(utm).some(Boolean) ? utm : null;
-  const stored = readOrigin();
+  const stored = deviceStorage.getJson<OrigemDeAcesso>(ORIGIN_KEY);
   if (stored && !campaign) return stored;
   const origin = {
     referrer: stored?.referrer || landingReferrer(),
@@ -68,43 +74,32 @@ function capturarOrigem(): OrigemDeAcesso {
     utm: campaign,
     em: stored?.em ?? Date.now(),
   };
-  localStorage.setItem('vorale_acq', JSON.stringify(origin));
+  deviceStorage.setJson(ORIGIN_KEY, origin);
   return origin;
 }
 
-function readOrigin(): OrigemDeAcesso | null {
-  try {
-    return JSON.parse(localStorage.getItem('vorale_acq') ?? 'null');
-  } catch {
-    return null; // something else wrote there
-  }
-}
+const lastVisit = { path: '', at: 0 };
+let visitTimer = 0;
 
-const last = { path: '', at: 0 };
-let waiting = 0;
-
-/** Counts a look at a page, once somebody stays there. The app draws the same page several times. */
+/** Counts a page view. The app draws the same page several times. */
 function visita(path: string) {
-  if (path === last.path && Date.now() - last.at < 60_000) return;
-  Object.assign(last, { path, at: Date.now() });
-  window.clearTimeout(waiting);
-  waiting = window.setTimeout(() => {
+  if (path === lastVisit.path && Date.now() - lastVisit.at < REVISIT_MS) return;
+  Object.assign(lastVisit, { path, at: Date.now() });
+  window.clearTimeout(visitTimer);
+  visitTimer = window.setTimeout(() => {
     const { referrer, utm } = capturarOrigem();
     const body = JSON.stringify({ path: withoutCode(path), vid: visitante(), sid: sessao(), referrer, utm });
     // It may outlive the page. Nobody waits for it, so it fails in silence.
     fetch('/api/hit', { method: 'POST', keepalive: true, headers: { 'Content-Type': 'application/json' }, body }).catch(() => {});
-  }, 700);
+  }, VISIT_DELAY_MS);
 }
 
-/** Tells once for each account and browser where the account came from. What fails is told at the next start. */
+/** Reports once for each account and browser where the account came from. A failure is repeated at the next start. */
 async function ligarCadastro(user: User | null) {
   const key = `vorale_acq_ok:${user?.sub}`;
-  if (!user || localStorage.getItem(key)) return;
+  if (!user || deviceStorage.get(key)) return;
   const { referrer, path, utm } = capturarOrigem();
-  const invitedBy = said('convite') || said('indicacao');
-  const reply = await api('/api/me/acquisition', {
-    method: 'POST',
-    body: JSON.stringify({ referrer, path, utm, vid: visitante(), invitedBy }),
-  });
-  if (!reply?.unauthorized) localStorage.setItem(key, String(Date.now()));
+  const invitedBy = landingParam('convite') || landingParam('indicacao');
+  await post('/api/me/acquisition', { referrer, path, utm, vid: visitante(), invitedBy });
+  deviceStorage.set(key, String(Date.now()));
 }

@@ -1,28 +1,35 @@
-import { agreeToReload } from '../boot/updates';
+import { confirmReload } from '../boot/reload';
+import { must } from '../dom/query';
 import { element, html } from '../html';
-import { api, onReachability } from '../request';
+import { get, onReachability } from '../request';
 import { showBar } from '../toast';
+import { latest } from './latest';
+import { retryMissedPictures } from './missed-pictures';
+import { poll } from './poll';
 
-/** Says so while the server cannot be reached, and tries until it can. */
+const RETRY_MS = 5000;
+
+/** Any reply updates the reachability; a failure has nothing to add. */
+const checkConnection = () => get('/api/session').catch(() => {});
+
+/** Shows a bar while the server cannot be reached, and retries until it can. */
 export function startOffline() {
-  let old: boolean | undefined; // whether the page began with what this device had kept
-  let hide = () => {};
-  let tries = 0;
-  const tryAgain = () => api('/api/session').catch(() => {});
+  const nextChange = latest();
+  let startedFromCache: boolean | undefined;
   onReachability((reachable) => {
-    old ??= !reachable;
-    hide();
-    window.clearInterval(tries);
+    startedFromCache ??= !reachable;
+    const signal = nextChange();
+    const show = (bar: HTMLElement) => signal.addEventListener('abort', showBar(bar));
     if (!reachable) {
-      hide = showBar(element(html`<p class="toast" role="status">Sem conexão</p>`));
-      tries = window.setInterval(tryAgain, 5000);
-    } else if (old) {
+      show(element(html`<p class="toast" role="status">Sem conexão</p>`));
+      poll(checkConnection, { everyMs: RETRY_MS, signal, immediate: false });
+    } else if (startedFromCache) {
       if (!navigator.userActivation.hasBeenActive) return location.reload();
       const bar = element(html`<p class="toast" role="status">A conexão voltou. <button>Atualizar</button></p>`);
-      bar.querySelector('button')?.addEventListener('click', async () => (await agreeToReload()) && location.reload());
-      hide = showBar(bar);
+      must('button', bar).addEventListener('click', async () => (await confirmReload()) && location.reload());
+      show(bar);
     }
   });
-  addEventListener('online', tryAgain);
-  addEventListener('offline', tryAgain);
+  addEventListener('offline', checkConnection);
+  retryMissedPictures();
 }

@@ -1,5 +1,7 @@
 /** Marks a response that the service worker gives because the server cannot be reached. */
 export const OFFLINE_HEADER = 'vorale-sem-rede';
+/** Marks the requests of the first screen, whose responses the service worker caches for a start without a connection. */
+export const PRELOAD_HEADER = 'vorale-primeira-tela';
 
 /** A response, read to its end; `data` is null where it held no JSON. */
 export interface Reply {

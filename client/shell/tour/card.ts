@@ -1,4 +1,4 @@
-import { $ } from '../dom/query';
+import { must } from '../dom/query';
 import { element, html, put } from '../html';
 import { showSheet } from '../sheet';
 import { state } from '../state';
@@ -14,7 +14,6 @@ export function abrir(app: string) {
   const tour = TOURS[app];
   if (!tour) return;
   const card = element<HTMLDialogElement>(frame(tour));
-  const find = (selector: string) => $(selector, card) as HTMLElement;
   const last = tour.steps.length - 1;
   let passo = -1;
 
@@ -22,15 +21,16 @@ export function abrir(app: string) {
     const next = Math.min(Math.max(step, 0), last);
     if (next === passo) return;
     passo = next;
-    put(find('.body'), stepView(tour?.steps[passo] as Step, KICKS[passo] as string));
-    find('.counter').textContent = `${passo + 1} de ${last + 1}`;
-    find('[role="progressbar"]').ariaValueNow = String(passo + 1);
-    find('[role="progressbar"]').style.setProperty('--done', String((passo + 1) / (last + 1)));
+    put(must('.body', card), stepView(tour?.steps[passo] as Step, KICKS[passo] as string));
+    must('.counter', card).textContent = `${passo + 1} de ${last + 1}`;
+    must('[role="progressbar"]', card).ariaValueNow = String(passo + 1);
+    must('[role="progressbar"]', card).style.setProperty('--done', String((passo + 1) / (last + 1)));
     for (const [i, dot] of card.querySelectorAll('[data-step]').entries()) dot.ariaCurrent = i === passo ? 'step' : null;
-    find('[data-back]').hidden = passo === 0;
-    find('[data-next]').hidden = find('[data-skip]').hidden = passo === last;
+    // They keep their room: a second tap on "Próximo" must not land on "Voltar".
+    must('[data-back]', card).classList.toggle('invisible', passo === 0);
+    for (const button of card.querySelectorAll('[data-next], [data-skip]')) button.classList.toggle('invisible', passo === last);
     const focused = document.activeElement;
-    if (!card.contains(focused) || !focused?.checkVisibility()) card.focus(); // its button has gone with the step
+    if (!card.contains(focused) || !focused || !isVisible(focused)) card.focus(); // its button has gone with the step
   }
 
   function fechar() {
@@ -47,8 +47,8 @@ export function abrir(app: string) {
     if (step) return irPara(Number(step));
     if (tip) return showTip(control, tip);
     // A link leads on by itself, and no second tour waits where it leads.
-    const there = tourOf(control.getAttribute('href') ?? '');
-    if (there) marcar(there);
+    const nextTour = tourOf(control.getAttribute('href') ?? '');
+    if (nextTour) marcar(nextTour);
     fechar();
   });
 
@@ -57,7 +57,7 @@ export function abrir(app: string) {
     if (key === 'Escape') fechar();
     else if (key === 'ArrowRight') irPara(passo + 1);
     else if (key === 'ArrowLeft') irPara(passo - 1);
-    else if (key !== 'Tab' || !turnRound(card, shiftKey)) return;
+    else if (key !== 'Tab' || !wrapFocus(card, shiftKey)) return;
     event.preventDefault();
   });
 
@@ -71,14 +71,16 @@ export function abrir(app: string) {
   document.body.classList.add('tour-aberto');
   showSheet(card);
   // Nobody asked for it: a ring around its first button would look like an invitation to close it.
-  const first = find('button');
+  const first = must('button', card);
   first.blur();
   first.focus({ focusVisible: false } as FocusOptions);
 }
 
-/** Leads the focus from one end of the card to the other; false where it has not reached an end. */
-function turnRound(card: HTMLElement, backwards: boolean) {
-  const controls = [...card.querySelectorAll<HTMLElement>('button, a')].filter((control) => control.checkVisibility());
+const isVisible = (control: Element) => control.checkVisibility({ visibilityProperty: true });
+
+/** Moves the focus from one end of the card to the other; false where it has not reached an end. */
+function wrapFocus(card: HTMLElement, backwards: boolean) {
+  const controls = [...card.querySelectorAll<HTMLElement>('button, a')].filter(isVisible);
   const [first, last] = [controls[0], controls.at(-1)];
   const ends = backwards ? [first, card] : [last];
   if (!ends.includes(document.activeElement as HTMLElement)) return false;
@@ -89,7 +91,7 @@ function turnRound(card: HTMLElement, backwards: boolean) {
 function showTip(pressed: HTMLElement, tip: string) {
   const step = pressed.closest('.body') as HTMLElement;
   for (const button of step.querySelectorAll('[data-tip]')) button.ariaPressed = String(button === pressed);
-  put($('[role="status"]', step) as HTMLElement, html`<p>${tip}</p>`);
+  put(must('[role="status"]', step), html`<p>${tip}</p>`);
 }
 
 // The browser's own ways to close it would not say whether it was Escape or a step back.

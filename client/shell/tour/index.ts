@@ -1,6 +1,9 @@
 import { normPath, onNavigation } from '../router';
 import { isOccupied } from '../sheet';
+import { whenToastHidden } from '../toast';
 import { tourOf, visto } from './seen';
+
+const OPEN_DELAY_MS = 650;
 
 let pendente = 0;
 
@@ -9,16 +12,17 @@ function aoNavegar(caminho: string) {
   window.clearTimeout(pendente);
   const app = tourOf(caminho);
   if (!app) return;
-  const fits = () => tourOf(normPath(location.pathname)) === app && !visto(app) && !isOccupied() && !isToCome();
+  const fits = () => tourOf(normPath(location.pathname)) === app && !visto(app) && !isOccupied() && !isComingSoon();
   pendente = window.setTimeout(async () => {
     if (!fits()) return;
     const { abrir } = await import('./card');
-    if (fits()) abrir(app); // on a slow line people have gone on meanwhile
-  }, 650);
+    await whenToastHidden(); // such as the welcome after signing up
+    if (fits()) abrir(app); // the person may have gone on meanwhile
+  }, OPEN_DELAY_MS);
 }
 
 /** Where a view says that its app is still to come, there is nothing to show yet. */
-const isToCome = () => !!document.querySelector('main > :not([hidden]) > .soon');
+const isComingSoon = () => !!document.querySelector('main > :not([hidden]) > .soon');
 
 export function startTour() {
   onNavigation(aoNavegar);

@@ -1,4 +1,6 @@
-/** The front doors of the apps, each with its tour. Behind them nobody is stopped. */
+import { deviceStorage } from '../device/storage';
+
+/** The entry route of each app, with its tour. Inner screens start none. */
 const ROTAS: Record<string, string> = {
   '/': 'praca',
   '/flash': 'flash',
@@ -17,13 +19,8 @@ const ROTAS: Record<string, string> = {
 
 export const tourOf = (path: string) => ROTAS[path];
 
-/** For a device that keeps nothing. */
-const vistosNaSessao = new Set<string>();
-const keyOf = (app: string) => `vorale.tour.v1.${app}`;
+const seenKey = (app: string) => `vorale.tour.v1.${app}`;
 
-export const visto = (app: string) => vistosNaSessao.has(app) || localStorage.getItem(keyOf(app)) === '1';
+export const visto = (app: string) => deviceStorage.get(seenKey(app)) === '1';
 
-export function marcar(app: string) {
-  vistosNaSessao.add(app);
-  localStorage.setItem(keyOf(app), '1');
-}
+export const marcar = (app: string) => deviceStorage.set(seenKey(app), '1');

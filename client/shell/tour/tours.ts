@@ -10,12 +10,12 @@ export interface Step {
 export interface Tour {
   name: string;
   icon: string;
-  /** Whose colour it wears. */
+  /** The area whose colour it takes. */
   area?: string;
   steps: [purpose: Step, features: Step, start: Step];
 }
 
-/** The tours by the key under which a device remembers them. */
+/** The tours by the key under which a device stores them as seen. */
 export const TOURS: Record<string, Tour> = {
   praca: {
     name: 'Vedaz Idezave',

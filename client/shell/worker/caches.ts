@@ -1,4 +1,4 @@
-import { OFFLINE_HEADER } from '../net/reply';
+import { OFFLINE_HEADER, PRELOAD_HEADER } from '../net/reply';
 
 declare const self: ServiceWorkerGlobalScope & {
   /** Written into the worker's file by the build: its stamp, and the addresses of its scripts and styles as pages ask for them. */
@@ -8,7 +8,7 @@ declare const self: ServiceWorkerGlobalScope & {
 
 const stamp = self.__BUILD_STAMP__ ?? '';
 const SHELL_VERSION = /^[\w-]+$/.test(stamp) ? stamp : 'v201';
-/** The files and pages of this build, and the answers that are kept for a start without network. */
+/** The files and pages of this build, and the API responses that are kept for a start without network. */
 const SHELL = `vorale-shell-${SHELL_VERSION}`;
 
 const PAGE = '/index.html';
@@ -39,104 +39,99 @@ const FEED = '/api/feed';
 const wholeAddress = ({ url }: Request | Response) => url.slice(location.origin.length);
 const pathOf = (address: string) => new URL(address, location.origin).pathname;
 
-/** Fetches this build. A file that is missing stops no other. */
-export async function fillShell() {
+/** Caches this build. A file that is missing stops no other. */
+export async function precache() {
   const shell = await caches.open(SHELL);
   await Promise.allSettled(
     SHELL_URLS.map(async (address) => {
-      const answer = await fetch(address, { cache: 'reload' });
-      if (!answer.ok) return;
-      if (pathOf(address) !== address) await shell.put(pathOf(address), answer.clone());
-      await shell.put(address, answer);
+      const response = await fetch(address, { cache: 'reload' });
+      if (!response.ok) return;
+      if (pathOf(address) !== address) await shell.put(pathOf(address), response.clone());
+      await shell.put(address, response);
     }),
   );
 }
 
-/** Drops older builds. What they kept for bad times stays: nobody reads a ticket again because there is a new version. */
-export async function takeOver() {
+/** Deletes the caches of older builds. Their API responses are carried over: a ticket must still open offline after an update. */
+export async function dropOldCaches() {
   const shell = await caches.open(SHELL);
   for (const name of await caches.keys()) {
     if (name === SHELL) continue;
     const old = await caches.open(name);
     for (const request of await old.keys()) {
-      const answer = pathOf(request.url).startsWith('/api/') && (await old.match(request));
-      if (answer) await shell.put(request, answer);
+      const response = pathOf(request.url).startsWith('/api/') && (await old.match(request));
+      if (response) await shell.put(request, response);
     }
     await caches.delete(name);
   }
 }
 
-/** Keeps a copy, unless the answer is somebody's secret; `alone` in place of all others of the same path. */
-async function keep(request: Request, answer: Response, alone = false) {
-  if (!answer.ok || answer.headers.get('cache-control')?.includes('no-store')) return;
+/** Caches a response unless it forbids that; `exclusive` replaces all others of the same path. */
+async function store(request: Request, response: Response, exclusive = false) {
+  if (!response.ok || response.headers.get('cache-control')?.includes('no-store')) return;
   const shell = await caches.open(SHELL);
-  if (alone) await shell.delete(request, { ignoreSearch: true });
-  await shell.put(request, answer);
+  if (exclusive) await shell.delete(request, { ignoreSearch: true });
+  await shell.put(request, response);
 }
 
-/** Done when it is known whose the answers are that arrive now. */
-let known: Promise<unknown> = Promise.resolve();
-/** Pages that have their first feed. */
-const started = new Set<string>();
-/** What was asked for a page that is still on its way, by page and address. */
-const early = new Map<string, Promise<Response>>();
+/** Settles when it is known which account the responses that arrive now belong to. */
+let accountChecked: Promise<unknown> = Promise.resolve();
+/** Requests made for a page that is still loading, by client and address. */
+const prefetched = new Map<string, Promise<Response>>();
 
-/** Asks for what a page will want first, together with the page: on a slow line it stands that much sooner. */
-async function askEarly({ resultingClientId, request }: FetchEvent) {
-  early.clear();
+/** Requests what a page will want first, together with the page: on a slow connection it stands that much sooner. */
+async function prefetchFirstScreen({ resultingClientId, request }: FetchEvent) {
+  prefetched.clear();
   const feed = pathOf(request.url) === '/' && (await caches.match(FEED, { ignoreSearch: true }));
   for (const address of [feed && wholeAddress(feed), SESSION, CITIES]) {
-    const answer = address && fetch(address);
-    if (!answer) continue;
-    answer.catch(() => {}); // the page hears of it
-    early.set(resultingClientId + address, answer);
+    const response = address && fetch(address);
+    if (!response) continue;
+    response.catch(() => {}); // `apiPrimeiro` handles it
+    prefetched.set(resultingClientId + address, response);
   }
 }
 
-/** Data comes from the server. Without network there is the last answer, for the few that are kept. */
+/** Data comes from the server. Without a connection there is the last response, for the few that are cached. */
 export async function apiPrimeiro(event: FetchEvent) {
   const { request, clientId } = event;
   const address = wholeAddress(request);
-  const path = pathOf(address);
-  const anyQuery = GUARDAR_API.some((one) => one.test(path));
-  const firstFeed = path === FEED && !started.has(clientId);
-  if (firstFeed) started.add(clientId);
+  const anyQuery = GUARDAR_API.some((pattern) => pattern.test(pathOf(address)));
+  const firstScreen = request.headers.has(PRELOAD_HEADER);
   try {
-    const asked = early.get(clientId + address) ?? fetch(request);
-    early.delete(clientId + address);
-    if (address === SESSION) known = asked.then((answer) => noteWho(answer.clone())).catch(() => {});
-    const answer = await asked;
-    if (anyQuery || firstFeed || address === SESSION || address === CITIES) {
-      const copy = answer.clone();
-      event.waitUntil(known.then(() => keep(request, copy, firstFeed)));
+    const pending = prefetched.get(clientId + address) ?? fetch(request);
+    prefetched.delete(clientId + address);
+    if (address === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
+    const response = await pending;
+    if (anyQuery || firstScreen || address === SESSION || address === CITIES) {
+      const copy = response.clone();
+      event.waitUntil(accountChecked.then(() => store(request, copy, firstScreen)));
     }
-    return answer;
+    return response;
   } catch {
-    const kept = await caches.match(request, { ignoreSearch: anyQuery });
-    return kept
-      ? new Response(kept.body, { headers: { 'Content-Type': 'application/json', [OFFLINE_HEADER]: '1' } })
-      : Response.json({ error: 'Sem conexão.' }, { status: 503, headers: { 'Cache-Control': 'no-store', [OFFLINE_HEADER]: '1' } });
+    const cached = await caches.match(request, { ignoreSearch: anyQuery });
+    const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store', [OFFLINE_HEADER]: '1' };
+    return cached ? new Response(cached.body, { headers }) : Response.json({ error: 'Sem conexão.' }, { status: 503, headers });
   }
 }
 
-/** Nothing of somebody who has signed out stays on the device: no answer, no address, no notice. */
-async function noteWho(answer: Response) {
+/** Nothing of somebody who has signed out stays on the device: no response, no address, no notification. */
+async function purgeIfAccountChanged(response: Response) {
   const shell = await caches.open(SHELL);
   const before = await (await shell.match(SESSION))?.json();
-  if (!answer.ok || !before?.user || before.user.sub === (await answer.json()).user?.sub) return;
+  if (!response.ok || !before?.user || before.user.sub === (await response.json()).user?.sub) return;
   const files = SHELL_URLS.flatMap((address) => [address, pathOf(address)]);
   for (const request of await shell.keys()) if (!files.includes(wholeAddress(request))) await shell.delete(request);
-  for (const notice of await self.registration.getNotifications()) notice.close();
+  for (const notification of await self.registration.getNotifications()) notification.close();
 }
 
 /** Pages come from the server, so that a new build shows at once. Without network every address has the main page. */
 export async function paginaPrimeiro(event: FetchEvent) {
   const { request } = event;
-  event.waitUntil(askEarly(event));
+  event.waitUntil(prefetchFirstScreen(event));
   try {
-    const answer = await fetch(request);
-    event.waitUntil(keep(request, answer.clone()));
-    return answer;
+    const response = await fetch(request);
+    event.waitUntil(store(request, response.clone()));
+    return response;
   } catch {
     const shell = await caches.open(SHELL);
     return (
@@ -156,18 +151,18 @@ export async function arquivoPrimeiro(event: FetchEvent) {
   const { request } = event;
   const shell = await caches.open(SHELL);
   const stamped = new URL(request.url).searchParams.has('v');
-  const kept = (await shell.match(request)) ?? (stamped ? undefined : await shell.match(request, { ignoreSearch: true }));
-  if (kept) return kept;
+  const cached = (await shell.match(request)) ?? (stamped ? undefined : await shell.match(request, { ignoreSearch: true }));
+  if (cached) return cached;
   try {
-    const answer = await fetch(request);
-    event.waitUntil(keep(request, answer.clone()));
-    return answer;
+    const response = await fetch(request);
+    event.waitUntil(store(request, response.clone()));
+    return response;
   } catch {
     return semRede(request);
   }
 }
 
-/** What stays on the device by itself is the browser's matter: pictures come with a long life. */
+/** Media are left to the browser's HTTP cache: they come with a long lifetime. */
 export const midia = ({ request }: FetchEvent) => fetch(request).catch(() => semRede(request));
 
 function semRede({ destination }: Request) {

@@ -1,4 +1,4 @@
-/** What the background worker tells pages. */
+/** What the service worker posts to pages. */
 export type MensagemSw =
   | { tipo: 'chamada'; chamada: number | string; de: string; nome: string; picture: string; url?: string }
   | { tipo: 'chamada-encerrada'; chamada: number | string; tag?: string }

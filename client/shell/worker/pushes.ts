@@ -6,32 +6,32 @@ import { markAnswered } from './tapped';
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** What a notice carries for the tap on it. */
+/** What a notification carries for the tap on it. */
 interface DadosNotificacao {
   url: string;
   chamada?: number | string;
 }
 
-/** A ring that comes this late, in milliseconds, is still one. */
-const GRACE = 2000;
+/** A call's push that arrives this long after its expiry still rings. */
+const RING_GRACE_MS = 2000;
 
-/** A push from the server: a call, a message or any other notice, or the end of one. */
-export async function receive(content: PushMessageData | null) {
-  const push = read(content);
+/** A push from the server: a call, a message or any other notification, or the end of one. */
+export async function handlePush(content: PushMessageData | null) {
+  const push = parsePush(content);
   if (push.close && push.tag) {
-    await closeNotices(push.tag);
-    if (!push.atendida) await tell({ tipo: 'chamada-encerrada', chamada: push.chamada ?? '', tag: push.tag });
+    await closeNotifications(push.tag);
+    if (!push.atendida) await postToPages({ tipo: 'chamada-encerrada', chamada: push.chamada ?? '', tag: push.tag });
     return;
   }
-  if (push.call && push.expiraEm && Date.now() > push.expiraEm + GRACE) return closeNotices(push.tag);
+  if (push.call && push.expiraEm && Date.now() > push.expiraEm + RING_GRACE_MS) return closeNotifications(push.tag);
 
-  countUnread(push.unreadTotal);
+  setAppBadge(push.unreadTotal);
   if (push.call) await ring(push);
   else if (push.dm || push.kind === 'dm' || push.kind === 'dm_reply') await announceMessage(push);
-  else await show(push, { title: 'Voralê', body: 'Nova notificação', vibrate: [90] }, { url: push.url || '/' });
+  else await showNotification(push, { title: 'Voralê', body: 'Nova notificação', vibrate: [90] }, { url: push.url || '/' });
 }
 
-function read(content: PushMessageData | null): DadosPush {
+function parsePush(content: PushMessageData | null): DadosPush {
   try {
     return content?.json() ?? {};
   } catch {
@@ -42,8 +42,8 @@ function read(content: PushMessageData | null): DadosPush {
 async function ring(push: DadosPush) {
   const { chamada = '', de = '', nome = '', url } = push;
   const picture = push.picture ?? '';
-  await tell({ tipo: 'chamada', chamada, de, nome, picture, url }); // an open page rings at once
-  const usual = {
+  await postToPages({ tipo: 'chamada', chamada, de, nome, picture, url }); // an open page rings at once
+  const defaults = {
     title: 'Chamada de voz · Voralê',
     body: 'Nova notificação',
     vibrate: [800, 350, 800, 350, 800],
@@ -53,94 +53,103 @@ async function ring(push: DadosPush) {
       { action: 'recusar', title: '✖ Recusar' },
     ],
   };
-  await show(push, usual, { url: url || '/', chamada, de, nome, picture, call: true });
+  await showNotification(push, defaults, { url: url || '/', chamada, de, nome, picture, call: true });
 }
 
 async function announceMessage(push: DadosPush) {
   const { convId, senderSub = '', title = '', senderName = title, body = '', url, unreadTotal } = push;
   const icon = iconOf(push);
-  await tell({ tipo: 'dm-chegou', convId: convId ?? null, senderSub, senderName, body, icon, url: url || '/devu-vave', unreadTotal });
+  await postToPages({
+    tipo: 'dm-chegou',
+    convId: convId ?? null,
+    senderSub,
+    senderName,
+    body,
+    icon,
+    url: url || '/devu-vave',
+    unreadTotal,
+  });
   if (convId && (await isReading(`/devu-vave/${convId}`))) return;
-  const usual = {
+  const defaults = {
     title: 'Devu Vave',
     body: 'Nova mensagem no Devu Vave',
     tag: convId ? `papo-${convId}` : undefined,
     vibrate: [120, 60, 120],
     actions: [{ action: 'abrir', title: 'Responder' }],
   };
-  await show(push, usual, { url: url || '/', convId, dm: true });
+  await showNotification(push, defaults, { url: url || '/', convId, dm: true });
 }
 
 const iconOf = ({ icon }: DadosPush) => (icon && typeof icon === 'string' ? icon : '/icon-192.png');
 
-/** Shows a notice; what the push does not say is as usual for its kind. */
-async function show(
+/** Shows a notification; what the push does not say takes the defaults of its kind. */
+async function showNotification(
   push: DadosPush,
-  usual: { title: string; body: string; tag?: string; vibrate: number[]; requireInteraction?: boolean; actions?: object[] },
+  defaults: { title: string; body: string; tag?: string; vibrate: number[]; requireInteraction?: boolean; actions?: object[] },
   data: DadosNotificacao & Record<string, unknown>,
 ) {
-  await closeNotices(push.fecharTag);
+  await closeNotifications(push.fecharTag);
   const options = {
-    ...usual,
-    body: push.body || usual.body,
+    ...defaults,
+    body: push.body || defaults.body,
     icon: iconOf(push),
     badge: '/icon-192.png',
-    tag: push.tag || usual.tag || 'vorale-notif',
+    tag: push.tag || defaults.tag || 'vorale-notif',
     renotify: true,
     silent: false,
     timestamp: Number(push.ts) || Date.now(),
     data,
   };
-  await self.registration.showNotification(push.title || usual.title, options);
+  await self.registration.showNotification(push.title || defaults.title, options);
 }
 
-async function closeNotices(tag?: string) {
+async function closeNotifications(tag?: string) {
   if (!tag) return;
-  for (const notice of await self.registration.getNotifications({ tag })) notice.close();
+  for (const notification of await self.registration.getNotifications({ tag })) notification.close();
 }
 
 /** The number on the app's icon, where there is one. */
-function countUnread(total?: number | null) {
+function setAppBadge(total?: number | null) {
   if (total === undefined || total === null || !navigator.setAppBadge) return;
   const count = Number(total);
   if (count >= 0 && count < Infinity) void (count ? navigator.setAppBadge(count) : navigator.clearAppBadge()).catch(() => {});
 }
 
-const windows = () => self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+const openPages = () => self.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
-async function tell(message: MensagemSw) {
-  for (const page of await windows()) page.postMessage(message);
+async function postToPages(message: MensagemSw) {
+  for (const page of await openPages()) page.postMessage(message);
 }
 
 async function isReading(path: string) {
-  const pages = await windows();
+  const pages = await openPages();
   return pages.some(
     (page) => page.focused && page.visibilityState === 'visible' && new URL(page.url).pathname.replace(/\/+$/, '') === path,
   );
 }
 
-/** Somebody tapped a notice or one of its buttons. */
-export async function answerTap({ notification, action }: NotificationEvent) {
+/** Somebody tapped a notification or one of its buttons. */
+export async function handleNotificationClick({ notification, action }: NotificationEvent) {
   notification.close();
   const { url = '/', chamada } = (notification.data ?? {}) as Partial<DadosNotificacao>;
   if (action === 'recusar' && chamada) {
     await post('/api/voz/sinal', { tipo: 'ligacao', acao: 'recusar', id: chamada }).catch(() => {});
-    return tell({ tipo: 'chamada-encerrada', chamada });
+    return postToPages({ tipo: 'chamada-encerrada', chamada });
   }
   const acao = action === 'aceitar' ? action : '';
   const address = acao ? `${url}${url.includes('?') ? '&' : '?'}acao=${acao}` : url;
-  const page = (await windows()).find(isMainPage);
+  const page = (await openPages()).find(isMainPage);
   if (!page) {
     if (acao && chamada) await markAnswered(chamada);
     return self.clients.openWindow(address);
   }
-  await page.focus().catch(() => {}); // it is told all the same
+  await page.focus().catch(() => {}); // it gets the message all the same
   page.postMessage(
     (chamada ? { tipo: 'abrir-chamada', chamada, acao, url: address } : { tipo: 'abrir-url', url: address }) satisfies MensagemSw,
   );
 }
 
-/** The staff's panel, a shop's own page or the studio in its frame would hear of a tap and do nothing. */
+/** The staff's panel, a shop's own page or the studio in its frame would get the message and ignore it. */
 function isMainPage({ url, frameType }: WindowClient) {
   const { pathname } = new URL(url);
   return frameType === 'top-level' && !documents.test(pathname) && !/^\/(estudio\/|loja\/(?!u_))/.test(pathname);

@@ -24,7 +24,7 @@ export async function abrirModalCadastro(motivo?: string | Invitation) {
   try {
     (await import('./invitation')).showInvitation(motivo);
   } catch {
-    await irParaEntrar(); // without a line its code cannot come, and the sign-in screen says so
+    await irParaEntrar(); // without a connection its code cannot be fetched, and the sign-in screen says so
   }
 }
 

@@ -1,4 +1,4 @@
-import { $ } from '../../dom/query';
+import { must } from '../../dom/query';
 import { element, html, put } from '../../html';
 import { onSession } from '../../session';
 import { showSheet } from '../../sheet';
@@ -8,7 +8,7 @@ import { providerMark } from '../signin/providers';
 import type { Invitation } from '.';
 import './invitation.css';
 
-const ANY: Invitation = {
+const DEFAULT_INVITATION: Invitation = {
   ico: '✨',
   titulo: 'Entre na Voralê em segundos',
   desc: 'Crie sua conta grátis com o Google em 1 clique para curtir, comentar, negociar e conversar no Devu Vave.',
@@ -64,9 +64,9 @@ const MOTIVOS_CADASTRO = new Map<string, Invitation>([
       desc: 'Entre com o Google em 1 clique para assistir todos os vídeos, curtir, comentar e seguir criadores.',
     },
   ],
-  ['postar', { ...ANY, desc: 'Crie sua conta grátis para compartilhar esta publicação com um comentário seu.' }],
-  ['selo', { ...ANY, desc: 'Crie sua conta grátis para pedir o selo de verificação.' }],
-  ['impulsionar', { ...ANY, desc: 'Crie sua conta grátis para mostrar o que é seu a mais gente da cidade.' }],
+  ['postar', { ...DEFAULT_INVITATION, desc: 'Crie sua conta grátis para compartilhar esta publicação com um comentário seu.' }],
+  ['selo', { ...DEFAULT_INVITATION, desc: 'Crie sua conta grátis para pedir o selo de verificação.' }],
+  ['impulsionar', { ...DEFAULT_INVITATION, desc: 'Crie sua conta grátis para mostrar o que é seu a mais gente da cidade.' }],
 ]);
 
 const sheet = element<HTMLDialogElement>(html`
@@ -86,19 +86,21 @@ const sheet = element<HTMLDialogElement>(html`
 document.body.append(sheet);
 onSession((user) => user && sheet.close());
 
-const wordsFor = (motivo?: string | Invitation): Invitation =>
-  typeof motivo === 'object' ? motivo : (MOTIVOS_CADASTRO.get(motivo ?? '') ?? { ...ANY, desc: motivo?.trim() || ANY.desc });
+const invitationFor = (motivo?: string | Invitation): Invitation =>
+  typeof motivo === 'object'
+    ? motivo
+    : (MOTIVOS_CADASTRO.get(motivo ?? '') ?? { ...DEFAULT_INVITATION, desc: motivo?.trim() || DEFAULT_INVITATION.desc });
 
 /** Asks a guest to join, and leads back here afterwards. */
 export function showInvitation(motivo?: string | Invitation) {
-  const { ico, titulo, desc } = wordsFor(motivo);
-  put($('.sign', sheet) as HTMLElement, html`${ico || ANY.ico}`);
-  put($('#guest-auth-title', sheet) as HTMLElement, html`${titulo || ANY.titulo}`);
-  put($('#guest-auth-text', sheet) as HTMLElement, html`${desc}`);
+  const { ico, titulo, desc } = invitationFor(motivo);
+  put(must('.sign', sheet), html`${ico || DEFAULT_INVITATION.ico}`);
+  put(must('#guest-auth-title', sheet), html`${titulo || DEFAULT_INVITATION.titulo}`);
+  put(must('#guest-auth-text', sheet), html`${desc}`);
   const route = rotaAtualParaRetorno();
-  const lead = (link: string, address: string) => $(`#guest-auth-${link}`, sheet)?.setAttribute('href', address);
-  lead('google', linkEntrar(route, '/auth/google/start'));
-  lead('signup', linkEntrar(route, '/cadastro'));
-  lead('signin', linkEntrar(route));
+  const setLink = (name: string, url: string) => must(`#guest-auth-${name}`, sheet).setAttribute('href', url);
+  setLink('google', linkEntrar(route, '/auth/google/start'));
+  setLink('signup', linkEntrar(route, '/cadastro'));
+  setLink('signin', linkEntrar(route));
   if (!sheet.open) showSheet(sheet);
 }

@@ -1,12 +1,14 @@
-import { $ } from '../../dom/query';
+import { tabStorage } from '../../device/storage';
+import { must } from '../../dom/query';
 import { html, put } from '../../html';
 import type { User } from '../../records';
-import { api } from '../../request';
+import { post } from '../../request';
 import { navigateTo, runIsolated } from '../../router';
-import { loadSession } from '../../session';
+import { loadSession, TROCA_CONTA_KEY } from '../../session';
 import { state } from '../../state';
 import { avisoRapido } from '../../toast';
 import { formValues, showFieldError, showFormMessage, submitForm } from '../../ui/form';
+import { tabs } from '../../ui/tabs';
 import { returnToDoFormulario } from '../return';
 import { drawProviders } from './providers';
 import './signin.css';
@@ -25,70 +27,97 @@ const ERRO_LOGIN = new Map([
   ],
 ]);
 
-const page = $('#entrar-page') as HTMLElement;
-const find = <E extends HTMLElement = HTMLElement>(selector: string) => $<E>(selector, page) as E;
+const page = must('#entrar-page');
+const states = () => must<HTMLSelectElement>('#cad-estado', page);
+const cities = () => must<HTMLSelectElement>('#cad-cidade', page);
 
 type Tab = 'login' | 'cadastro';
 
-/** Opens the screen where people sign in or make an account. */
+/** Shows a tab and its panel. Set when the forms are drawn. */
+let alternarAbaEntrar: (tab: Tab) => void;
+
+/** Opens the screen where people sign in or create an account. */
 export function showEntrarView(tab: Tab = location.pathname.toLowerCase() === '/cadastro' ? 'cadastro' : 'login') {
   const query = new URLSearchParams(location.search);
   if (state.user && query.get('adicionar') !== '1') return location.replace(returnToDoFormulario());
 
-  if (!page.firstElementChild) put(page, html`${street}${view}`);
+  if (!page.firstElementChild) {
+    put(page, html`${street}${view}`);
+    setupEntrarEvents(must('.signin', page));
+  }
   alternarAbaEntrar(tab);
 
-  const left = sessionStorage.getItem('vorale_troca_de');
-  find('#signin-switched').hidden = !left;
-  find('#signin-switched').textContent = `Você saiu de ${left}. Entre com a outra conta.`;
+  const formerAccount = tabStorage.get(TROCA_CONTA_KEY);
+  Object.assign(must('#signin-switched', page), {
+    hidden: !formerAccount,
+    textContent: `Você saiu de ${formerAccount}. Entre com a outra conta.`,
+  });
 
   const error = query.get('erro');
   showFormMessage(page, error === null ? '' : (ERRO_LOGIN.get(error) ?? 'Não foi possível concluir o login. Tente novamente.'));
 
-  runIsolated(() => popularEstadosCadastro(find('#cad-estado')));
+  runIsolated(popularCidadesCadastro);
   return drawProviders(page);
 }
 
-function alternarAbaEntrar(tab: Tab) {
-  for (const name of ['login', 'cadastro']) {
-    find(`#tab-${name}`).ariaSelected = String(name === tab);
-    find(`#panel-${name}`).hidden = name !== tab;
-  }
+async function popularCidadesCadastro() {
+  const selects = [states(), cities()] as const;
+  await popularEstadosCadastro(selects[0]);
+  filtrarCidadesPorEstado(...selects);
 }
 
-const post = (path: string, body: object) => api(path, { method: 'POST', body: JSON.stringify(body) });
+function setupEntrarEvents(screen: HTMLElement) {
+  alternarAbaEntrar = tabs<Tab>(must('.tabs', screen), (tab) => {
+    history.replaceState(history.state, '', (tab === 'cadastro' ? '/cadastro' : '/entrar') + location.search); // `returnTo` stays
+    showFormMessage(page, '');
+  });
+  screen.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const form = event.target as HTMLFormElement;
+    forms[form.id]?.(form);
+  });
+  screen.addEventListener('click', ({ target }) => {
+    const { openTab, forgot } = (target as Element).closest('button')?.dataset ?? {};
+    if (forgot) showForgot(forgot === 'true');
+    if (openTab) must(`#tab-${openTab}`, screen).click();
+  });
+  states().addEventListener('change', () => filtrarCidadesPorEstado(states(), cities()));
+  // A city that is chosen first brings its state.
+  cities().addEventListener('change', () => (states().value ||= cities().value.slice(-2)));
+}
 
 /** Signs somebody in and goes back to where they came from. */
-async function enter(path: string, body: object, failure: string): Promise<User> {
-  const reply = await post(path, body);
-  if (!reply?.ok || !reply.user) throw new Error(reply?.error || failure);
-  const back = returnToDoFormulario();
+async function authenticate(path: string, body: object, failure: string): Promise<User> {
+  const { user } = (await post<{ user?: User } | null>(path, body)) ?? {};
+  if (!user) throw new Error(failure);
+  const returnTo = returnToDoFormulario();
   if (state.user) {
-    location.assign(back); // what runs for the account before (calls, radio) has asked only once who it is
+    location.assign(returnTo); // what runs for the former account (calls, radio) read the user only once
   } else {
     await loadSession();
     if (!state.user) throw new Error('Não deu para abrir sua conta. Confira a conexão e se o navegador aceita cookies.');
     page.replaceChildren(); // with the password that was typed
-    runIsolated(() => navigateTo(back));
+    void navigateTo(returnTo);
   }
-  return reply.user;
+  return user;
 }
 
 const forms: Record<string, (form: HTMLFormElement) => unknown> = {
   'form-login'(form) {
     const { login, senha } = formValues(form);
     if (!login || !senha) return showFormMessage(form, 'Informe seu usuário (ou e-mail) e sua senha.');
-    return submitForm(form, 'Entrando…', () => enter('/api/auth/login', { login, senha }, 'Não foi possível entrar.'));
+    const signIn = () => authenticate('/api/auth/login', { login, senha }, 'Não foi possível entrar.');
+    return submitForm(form, 'Entrando…', signIn, { failure: 'Não foi possível entrar.' });
   },
 
   'form-forgot'(form) {
     const { login } = formValues(form);
     if (!login) return;
-    const ask = async () => {
-      const reply = await post('/api/auth/forgot', { login });
+    const requestLink = async () => {
+      const reply = await post<{ mensagem?: string } | null>('/api/auth/forgot', { login });
       showFormMessage(form, reply?.mensagem || 'Se este usuário existir, o link chega em instantes.', 'success');
     };
-    return submitForm(form, 'Enviando…', ask, 'Link pedido');
+    return submitForm(form, 'Enviando…', requestLink, { done: 'Link pedido', failure: 'Não foi possível pedir o link agora.' });
   },
 
   'form-cadastro'(form) {
@@ -99,43 +128,18 @@ const forms: Record<string, (form: HTMLFormElement) => unknown> = {
     if (!email && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular com DDD ou um e-mail válido.');
     if (celular && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular completo com DDD.');
     if (senha.length < 6) return showFieldError(form, 'senha', 'Escolha uma senha com pelo menos 6 caracteres.');
-    return submitForm(form, 'Criando sua conta…', async () => {
+    const register = async () => {
       const body = { ...data, condominio: data.condominio === 'sim' };
-      const user = await enter('/api/auth/register', body, 'Não foi possível concluir o cadastro.');
+      const user = await authenticate('/api/auth/register', body, 'Não foi possível concluir o cadastro.');
       avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`, 4000);
-    });
+    };
+    return submitForm(form, 'Criando sua conta…', register, { failure: 'Erro ao criar conta. Tente novamente.' });
   },
 };
 
-function showForgot(asked: boolean) {
-  find('#form-login').hidden = asked;
-  find('#form-forgot').hidden = !asked;
+function showForgot(shown: boolean) {
+  must('#form-login', page).hidden = shown;
+  must('#form-forgot', page).hidden = !shown;
   showFormMessage(page, '');
-  if (asked) find('#forgot-name').focus();
-  else find('[data-forgot="true"]').focus();
+  must(shown ? '#forgot-name' : '[data-forgot="true"]', page).focus();
 }
-
-// Everything is heard on the section, which is there before the forms are: none of them can send itself.
-page.addEventListener('submit', (event) => {
-  event.preventDefault();
-  const form = event.target as HTMLFormElement;
-  forms[form.id]?.(form);
-});
-
-page.addEventListener('click', ({ target }) => {
-  const { tab, forgot } = (target as Element).closest('button')?.dataset ?? {};
-  if (forgot) showForgot(forgot === 'true');
-  if (!tab) return;
-  history.replaceState(history.state, '', (tab === 'cadastro' ? '/cadastro' : '/entrar') + location.search); // `returnTo` stays
-  showFormMessage(page, '');
-  alternarAbaEntrar(tab as Tab);
-  find(`#tab-${tab}`).focus();
-});
-
-page.addEventListener('keydown', ({ key, target }) => {
-  if ((target as Element).role === 'tab' && /^Arrow(Left|Right)$/.test(key)) find('[role="tab"][aria-selected="false"]').click();
-});
-
-page.addEventListener('change', ({ target }) => {
-  if ((target as Element).id === 'cad-estado') filtrarCidadesPorEstado(find('#cad-estado'), find('#cad-cidade'));
-});

@@ -1,6 +1,6 @@
-import { $ } from '../../dom/query';
+import { must } from '../../dom/query';
 import { html, put } from '../../html';
-import { api } from '../../request';
+import { get } from '../../request';
 import { returnToDoFormulario } from '../return';
 
 interface Provider {
@@ -11,14 +11,14 @@ interface Provider {
   rotulo?: string;
 }
 
-interface Reply {
+interface ProvidersReply {
   providers?: Provider[];
   brenmoor?: boolean;
   contato?: string;
   sac?: string;
 }
 
-/** The providers that we know by sight: their names and marks. */
+/** The providers whose names and marks are built in. */
 const PROVEDOR_UI = new Map([
   [
     'google',
@@ -62,32 +62,32 @@ export const providerMark = (id: string) => {
   return path && html`<svg class="mark" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 };
 
-/** Asks how else one can sign in here, and whom to write to. A button is shown only when a real sign-in stands behind it. */
+/** Loads the sign-in providers and the contact addresses. A button is shown only when a real sign-in stands behind it. */
 export async function drawProviders(page: HTMLElement) {
-  const reply = await api<Reply>('/api/auth/providers').catch(() => null);
+  const reply = await get<ProvidersReply>('/api/auth/providers').catch(() => null);
   if (!page.firstElementChild) return; // signed in meanwhile
   const { providers = [], brenmoor = false, contato, sac } = reply ?? {};
-  const back = encodeURIComponent(returnToDoFormulario());
+  const returnTo = encodeURIComponent(returnToDoFormulario());
   const google = providers.some(({ id }) => id === 'google');
 
   for (const link of page.querySelectorAll<HTMLAnchorElement>('[data-google]')) {
     link.hidden = !google && !brenmoor;
-    link.href = `/auth/${google ? 'google/start' : 'brenmoor/signin'}?returnTo=${back}`;
+    link.href = `/auth/${google ? 'google/start' : 'brenmoor/signin'}?returnTo=${returnTo}`;
     put(link, google ? html`${providerMark('google')}${link.dataset.google}` : html`${link.dataset.brenmoor}`);
   }
   put(
-    $('#signin-providers', page) as HTMLElement,
+    must('#signin-providers', page),
     html`${providers
       .filter(({ id }) => id !== 'google')
       .map(
         ({ id, nome, rotulo }) => html`
-          <a class="btn quiet wide" data-provider="${id}" href="/auth/${encodeURIComponent(id)}/start?returnTo=${back}">
+          <a class="btn quiet wide" data-provider="${id}" href="/auth/${encodeURIComponent(id)}/start?returnTo=${returnTo}">
             ${providerMark(id)}${rotulo || `Continuar com ${PROVEDOR_UI.get(id)?.nome ?? nome}`}
           </a>`,
       )}`,
   );
 
-  const contact = $('#signin-contact', page) as HTMLElement;
+  const contact = must('#signin-contact', page);
   contact.hidden = !contato || !sac;
   for (const [i, link] of contact.querySelectorAll('a').entries()) {
     link.textContent = [contato, sac][i] ?? '';

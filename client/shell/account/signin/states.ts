@@ -1,4 +1,4 @@
-import { html, put } from '../../html';
+import { add, html } from '../../html';
 import type { City } from '../../records';
 import { loadCities } from '../../session';
 import { state } from '../../state';
@@ -36,23 +36,22 @@ export const UF_NOME: Record<string, string> = {
 
 const codeOf = ({ uf, slug }: City) => (uf ?? slug.match(/-([a-z]{2})$/)?.[1] ?? '').toLowerCase();
 
-/**
- * Fills a select with the states that have cities, after a first line for none where that is allowed. Without the list it
- * stays as it is, and whoever asks next tries again.
- */
-export async function popularEstadosCadastro(states: HTMLSelectElement, none?: string) {
-  if (!state.cities.length) await loadCities().catch(() => {});
+/** Adds the states that have cities to a select that holds only its placeholder, which stays chosen. */
+export async function popularEstadosCadastro(states: HTMLSelectElement) {
+  if (!state.cities.length) await loadCities().catch(() => {}); // the next opening tries again
+  if (states.length > 1) return;
   const codes = [...new Set(state.cities.map(codeOf))].filter(Boolean).sort();
-  if (!codes.length || states.querySelector('option:not([value=""])')) return;
-  put(
+  add(
     states,
-    html`${none && html`<option value="">${none}</option>`}${codes.map((code) => html`<option value="${code}">${code.toUpperCase()} — ${UF_NOME[code] ?? code.toUpperCase()}</option>`)}`,
+    html`${codes.map((code) => html`<option value="${code}">${code.toUpperCase()} — ${UF_NOME[code] ?? code.toUpperCase()}</option>`)}`,
   );
-  states.dispatchEvent(new Event('change', { bubbles: true })); // the first one is chosen now
 }
 
-/** Leaves the cities of the chosen state in the other select. */
+/** Offers the cities of the chosen state, or all of them. None is chosen for the person. */
 export function filtrarCidadesPorEstado(states: HTMLSelectElement, cities: HTMLSelectElement) {
+  const chosen = cities.value;
   const found = state.cities.filter((city) => !states.value || codeOf(city) === states.value);
-  put(cities, html`${found.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`);
+  cities.length = 1; // the placeholder
+  add(cities, html`${found.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`);
+  cities.value = found.some(({ slug }) => slug === chosen) ? chosen : '';
 }

@@ -1,23 +1,23 @@
-import { $ } from '../../dom/query';
-import { failureText, RequestFailure } from '../../request';
+import { must } from '../../dom/query';
+import { failureText, RequestFailure, refusalText } from '../../request';
 import './form.css';
 
-/** What was typed into a form: a password as it is, everything else without blanks around it. */
+/** What was typed into a form: a password as it is, everything else trimmed. */
 export const formValues = (form: HTMLFormElement) =>
   Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, name === 'senha' ? value : String(value).trim()])) as Record<
     string,
     string
   >;
 
-/** Says something in the one line that speaks for all forms of a screen; an empty text takes it away. */
-export function showFormMessage(place: HTMLElement, text: string, look: 'danger' | 'success' = 'danger') {
-  const message = $('.form-message', place.closest('main, dialog') ?? place) as HTMLElement;
+/** Sets the one message that all forms of a screen share; an empty text hides it. */
+export function showFormMessage(within: HTMLElement, text: string, look: 'danger' | 'success' = 'danger') {
+  const message = must('.form-message', within.closest('main, dialog') ?? within);
   message.className = `notice ${look} form-message`;
   message.hidden = !text;
   message.textContent = text;
 }
 
-/** Says what is wrong with a field and leads there. */
+/** Shows what is wrong with a field, and focuses it. */
 export function showFieldError(form: HTMLFormElement, name: string, text: string) {
   showFormMessage(form, text);
   const field = form.elements.namedItem(name) as HTMLInputElement;
@@ -27,21 +27,28 @@ export function showFieldError(form: HTMLFormElement, name: string, text: string
   field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
 }
 
-/** Sends a form while its button says so. Whatever goes wrong is told, and all that was typed stays. */
-export async function submitForm(form: HTMLFormElement, waiting: string, work: () => Promise<unknown>, done?: string) {
-  const button = $<HTMLButtonElement>('.btn', form) as HTMLButtonElement;
+interface SubmitTexts {
+  /** Shown for a refusal that has no text of its own. */
+  failure: string;
+  /** The button's label after a success. */
+  done?: string;
+}
+
+/** Runs `submit` while the form's button is disabled and reads `busy`. A failure is shown, and all that was typed stays. */
+export async function submitForm(form: HTMLFormElement, busy: string, submit: () => Promise<unknown>, { failure, done }: SubmitTexts) {
+  const button = must<HTMLButtonElement>('.btn', form);
   const label = button.textContent;
   showFormMessage(form, '');
   button.disabled = true;
-  button.textContent = waiting;
+  button.textContent = busy;
   try {
-    await work();
+    await submit();
     button.textContent = done ?? label;
   } catch (error) {
     button.textContent = label;
-    const field = error instanceof RequestFailure && error.data?.campo;
-    if (field) showFieldError(form, String(field), failureText(error));
-    else showFormMessage(form, failureText(error));
+    if (!(error instanceof RequestFailure)) showFormMessage(form, failureText(error));
+    else if (error.data?.campo) showFieldError(form, String(error.data.campo), error.message);
+    else showFormMessage(form, refusalText(error, failure));
   }
   button.disabled = false;
 }

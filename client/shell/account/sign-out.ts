@@ -1,0 +1,42 @@
+import { eraseAccountData } from '../device/draft';
+import { tabStorage } from '../device/storage';
+import { leaveLayers } from '../dom/layers';
+import type { User } from '../records';
+import { get, post } from '../request';
+import { TROCA_CONTA_KEY } from '../session';
+import { state } from '../state';
+import { avisoRapido } from '../toast';
+import { showSignInHint } from './guest';
+
+const SIGN_OUT_TIMEOUT_MS = 8000;
+
+/** Ends every session of this device and loads a fresh page. Nothing is erased until the server has confirmed it. */
+export async function submitSignOut() {
+  avisoRapido('Saindo…', 2 * SIGN_OUT_TIMEOUT_MS);
+  if (!(await endSession())) {
+    tabStorage.remove(TROCA_CONTA_KEY);
+    return avisoRapido('Sem conexão: você continua na conta. Tente sair de novo quando ela voltar.', 5000);
+  }
+  await leaveLayers();
+  eraseAccountData();
+  location.replace('/');
+}
+
+async function endSession() {
+  const options = { timeoutMs: SIGN_OUT_TIMEOUT_MS };
+  const confirmed = await post('/sair', undefined, options).then(
+    () => true,
+    () => false,
+  );
+  // This reveals a sign-out whose answer was lost, and makes the service worker drop what it cached for the account.
+  const session = await get<{ user: User | null }>('/api/session', options).catch(() => null);
+  return confirmed || session?.user === null;
+}
+
+/** Signs out and leads straight to the sign-in screen, which names the account that was left. */
+export function trocarDeConta() {
+  if (!state.user) return showSignInHint();
+  const { username, name } = state.user;
+  tabStorage.set(TROCA_CONTA_KEY, username ? `@${username}` : name);
+  return submitSignOut();
+}

@@ -1,0 +1,30 @@
+import { confirmarAcao } from '../sheet';
+import { type Activity, reloadBlocker } from './reload-guard';
+
+const PROBE_TIMEOUT_MS = 8000;
+
+/** What a reload in the middle of each activity costs. */
+const LOSS: Record<Activity, string> = {
+  talking: 'A chamada cai.',
+  recording: 'A gravação se perde.',
+  sending: 'O que está sendo enviado para no meio.',
+  writing: 'O que você escreveu ou escolheu e ainda não enviou se perde.',
+};
+
+/** True where a reload loses nothing, or the person accepts the loss. */
+export async function confirmReload() {
+  const activity = reloadBlocker();
+  return !activity || confirmarAcao('Atualizar agora?', 'Atualizar agora', { desc: LOSS[activity], cancelar: 'Terminar antes' });
+}
+
+/** Rejects while the server cannot be reached. The service worker does not answer a HEAD request. */
+export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
+
+/**
+ * The second try after a failed `import()`: browsers remember the failure until the page is reloaded. Rejects without a
+ * connection, where a reload would end on the browser's error page.
+ */
+export async function reloadIfReachable() {
+  await probeServer();
+  if (await confirmReload()) location.reload();
+}

@@ -1,0 +1,47 @@
+/** The strip at a sheet's top in which its handle is drawn. */
+const HANDLE_HEIGHT_PX = 28;
+/** A drag of this length closes any sheet; a low one closes at half of its height. */
+const CLOSE_DISTANCE_PX = 96;
+
+/** Lets every sheet that shows a handle be dragged down by it, or by its heading, and closed that way. */
+export function enableSheetDrag() {
+  document.addEventListener('pointerdown', (event) => {
+    const sheet = (event.target as Element).closest<HTMLElement>('.sheet:is(dialog, [popover])');
+    if (sheet && event.isPrimary && !event.button && isOnHandle(sheet, event)) followPointer(sheet, event);
+  });
+}
+
+function isOnHandle(sheet: HTMLElement, { target, clientY }: PointerEvent) {
+  if (getComputedStyle(sheet, '::before').display === 'none') return false;
+  if (target !== sheet) return !!(target as Element).closest('.sheet-head') && !(target as Element).closest('a, button, input, select');
+  const fromTop = clientY - sheet.getBoundingClientRect().top;
+  return fromTop >= 0 && fromTop <= HANDLE_HEIGHT_PX;
+}
+
+function followPointer(sheet: HTMLElement, start: PointerEvent) {
+  const drag = new AbortController();
+  const distanceAt = ({ clientY }: PointerEvent) => Math.max(0, clientY - start.clientY);
+  const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', listener: (event: PointerEvent) => void) =>
+    addEventListener(type, (event) => event.pointerId === start.pointerId && listener(event), { signal: drag.signal });
+
+  function release() {
+    drag.abort();
+    sheet.style.transition = sheet.style.translate = '';
+  }
+
+  listen('pointermove', (event) => {
+    sheet.style.transition = 'none';
+    sheet.style.translate = `0 ${distanceAt(event)}px`;
+  });
+  listen('pointercancel', release);
+  listen('pointerup', (event) => {
+    release();
+    if (distanceAt(event) >= Math.min(CLOSE_DISTANCE_PX, sheet.offsetHeight / 2)) dismiss(sheet);
+  });
+}
+
+/** As Escape does: a dialog may refuse in its `cancel` listener. */
+function dismiss(sheet: HTMLElement) {
+  if (!(sheet instanceof HTMLDialogElement)) sheet.hidePopover();
+  else if (sheet.dispatchEvent(new Event('cancel', { cancelable: true }))) sheet.close();
+}

@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../support/fixtures';
+
+const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }));
+
+async function writeDraft(page: Page, text: string) {
+  await page.goto('/');
+  await page.getByLabel('Sua publicação').click();
+  await expect(page.locator('[data-draft]').first()).toBeAttached();
+  await page.getByLabel('Sua publicação').fill(text);
+  await expect.poll(() => stored(page)).toContain(text);
+  await page.goto('/feira');
+}
+
+test('disconnecting an account erases its drafts, and leaves those of the others', async ({ someone, account }) => {
+  const { page } = await someone('Ana');
+  const caio = await account('Caio');
+  page.on('dialog', (dialog) => dialog.accept());
+  await writeDraft(page, 'segredo da Ana');
+  await page.request.post('/api/auth/login', { data: { login: caio.user.email, senha: 'segredo123' } });
+  await writeDraft(page, 'recado do Caio');
+
+  await page.getByText('Conta', { exact: true }).click();
+  await page.getByRole('button', { name: 'Contas conectadas' }).click();
+  const row = page.getByRole('dialog').locator('.row').filter({ hasText: 'Ana' });
+  await row.getByRole('button', { name: 'Desconectar' }).click();
+  await expect(row).toBeHidden();
+  expect(await stored(page)).not.toContain('segredo da Ana');
+  expect(await stored(page)).toContain('recado do Caio');
+});
+
+test('signing out without a connection says so and loses nothing; a lost answer still signs out', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  await writeDraft(page, 'segredo da Ana');
+  const signOut = page.getByRole('button', { name: 'Sair' });
+  await expect(signOut).toBeVisible();
+  await context.setOffline(true);
+  await signOut.click();
+  await expect(page.getByText('você continua na conta')).toBeVisible();
+  expect(await stored(page)).toContain('segredo da Ana');
+
+  await context.setOffline(false);
+  await page.route('**/sair', async (route) => {
+    await route.fetch({ maxRedirects: 0 });
+    await route.abort();
+  });
+  await signOut.click();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  expect(await stored(page)).not.toContain('segredo da Ana');
+});
+
+// Any message on the channel makes the browser drop the pages that it keeps for going back.
+test('only a change of account is announced to other pages', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  const signOut = page.getByRole('button', { name: 'Sair' });
+  await page.goto('/feira');
+  await expect(signOut).toBeVisible();
+  const listener = await context.newPage();
+  await listener.goto('/redefinir');
+  await listener.evaluate(`window.messages = []; new BroadcastChannel('vorale.conta').onmessage = ({ data }) => messages.push(data)`);
+
+  await page.goto('/eventos');
+  await signOut.click();
+  await expect.poll(() => listener.evaluate('messages')).toEqual(['']);
+});
+
+test('a kept page that missed the signing out is not shown again', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  await page.goto('/feira');
+  await expect(page.getByRole('button', { name: 'Sair' })).toBeVisible();
+  await page.request.post('/sair');
+  const left = await page.evaluate(() => {
+    localStorage.removeItem('vorale.membro'); // as the page that signed out does
+    dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+    return document.body.innerText;
+  });
+  expect(left).toBe('');
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+});

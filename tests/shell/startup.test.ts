@@ -1,0 +1,35 @@
+import { expect, test } from '../support/fixtures';
+
+test('a view whose script cannot be fetched says so, and another try opens it', async ({ guest }) => {
+  const { page, context } = await guest();
+  await page.goto('/feira');
+  await page.waitForLoadState('networkidle');
+  await context.setOffline(true);
+  await page.getByRole('link', { name: 'Cadastre-se' }).click();
+  const main = page.getByRole('main');
+  const retry = main.getByRole('button', { name: 'Tentar de novo' });
+  await expect(main).toContainText('Sem conexão com a Voralê.');
+
+  await retry.click();
+  await expect(page.locator('.toast', { hasText: 'Sem conexão com a Voralê.' }), 'no error page of the browser').toBeVisible();
+  await context.setOffline(false);
+  await retry.click();
+  await expect(page.getByRole('heading', { name: 'Criar sua conta na Voralê' })).toBeVisible();
+});
+
+test('the page starts while the session and the cities hang, and takes them when they come', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  const hanging = /\/api\/(session|cities)$/;
+  let answering = false;
+  await page.route(hanging, (route) => answering && route.continue());
+  await page.goto('/?city=olinda-pe&baixar=app');
+  await expect(page.getByRole('dialog', { name: 'Instalar o App Voralê' }), 'the last step of the start').toBeVisible({ timeout: 15_000 });
+  await page.keyboard.press('Escape');
+  const warning = page.getByText('Não deu para abrir sua conta');
+  await expect(warning).toBeVisible();
+
+  answering = true;
+  await expect(page.getByRole('button', { name: 'Sair' })).toBeVisible({ timeout: 15_000 });
+  await expect(warning).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Olinda, trocar de cidade' })).toBeVisible({ timeout: 15_000 });
+});
