@@ -69,11 +69,11 @@ test('a kept page that missed the signing out is not shown again', async ({ some
   await page.goto('/feira');
   await expect(page.getByRole('button', { name: 'Sair' })).toBeVisible();
   await page.request.post('/sair');
-  const left = await page.evaluate(() => {
+  const visible = await page.evaluate(() => {
     localStorage.removeItem('vorale.membro'); // as the page that signed out does
     dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
-    return document.body.innerText;
+    return document.body.checkVisibility();
   });
-  expect(left).toBe('');
+  expect(visible).toBe(false);
   await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
 });

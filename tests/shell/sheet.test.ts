@@ -53,3 +53,25 @@ test('a sheet asks one question and always gives an answer', async ({ guest }) =
   await expect.poll(answers).toHaveLength(9);
   await expect(page).toHaveURL('/sheets');
 });
+
+test('a sheet follows a finger on its handle, and closes when it is dragged far enough', async ({ guest }) => {
+  const { page, context } = await guest({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+  await page.goto('/?baixar=app');
+  const sheet = page.getByRole('dialog', { name: 'Instalar o App Voralê' });
+  await expect(sheet).toBeInViewport({ ratio: 1 });
+  await page.waitForLoadState('networkidle');
+  const top = async () => Math.round((await sheet.boundingBox())?.y ?? 0);
+  const start = await top();
+  const cdp = await context.newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', down = 0) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 195, y: start + 10 + down }] });
+
+  for (const distance of [40, 150]) {
+    await expect.poll(top).toBe(start);
+    await touch('touchStart');
+    await touch('touchMove', distance);
+    await expect.poll(top).toBe(start + distance);
+    await touch('touchEnd');
+  }
+  await expect(sheet).toBeHidden();
+});

@@ -28,8 +28,11 @@ test('a newcomer is shown around once, by keyboard as well', async ({ guest }) =
   await page.keyboard.press('ArrowRight');
   await card.getByRole('button', { name: 'Stories' }).click();
   await expect(card.getByRole('status')).toHaveText('Fotos e vídeos que somem depois de 24 horas.');
+  const backLeft = async () => (await card.getByRole('button', { name: 'Voltar' }).boundingBox())?.x;
+  const before = await backLeft();
   await next.click();
   await expect(card).toBeFocused(); // the button has gone
+  expect(await backLeft(), 'a second tap does not go back').toBe(before);
   await page.keyboard.press('ArrowRight');
   await expect(card).toContainText('3 de 3');
 
@@ -75,4 +78,18 @@ test('going back puts the tour off, and it covers nothing that somebody has open
   await page.keyboard.press('Escape');
   await expect(tour(page)).toBeHidden();
   expect(await seen(page)).toEqual(['vorale.tour.v1.praca']);
+});
+
+test('the tour waits until the welcome after signing up has been read', async ({ guest }) => {
+  const { page } = await guest(newcomer);
+  await page.goto('/cadastro');
+  await page.getByLabel('Nome completo').fill('Ana');
+  await page.getByLabel('Sua cidade').selectOption('Olinda');
+  await page.getByLabel('Celular com DDD').fill('81 99999-0001');
+  await page.getByLabel('Senha de acesso').fill('segredo123');
+  await page.getByRole('button', { name: 'Criar minha conta na Voralê' }).click();
+  const welcome = page.getByText('Conta criada com sucesso!');
+  await expect(welcome).toBeVisible();
+  await expect(tour(page)).toBeVisible({ timeout: 10_000 });
+  expect(await welcome.isVisible()).toBe(false);
 });

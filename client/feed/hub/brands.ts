@@ -38,7 +38,7 @@ function desenharCantoMarca(marca: Marca) {
       <button class="meta">Anuncie aqui · falar com a Voralê</button>
     </section>`);
   place.querySelector('button')?.addEventListener('click', falarComVorale);
-  document.querySelector('#menu')?.append(place);
+  document.querySelector('#menu-sponsor')?.append(place);
   // On a phone the menu is a closed drawer, and what nobody has seen is no view.
   const seen = new IntersectionObserver((entries) => {
     if (!entries.some(({ isIntersecting }) => isIntersecting)) return;

@@ -43,8 +43,10 @@ onTap('[data-galeria]', async () => (await import('./gallery')).openFrom);
 
 document.addEventListener(
   'error',
-  ({ target }) => {
+  async ({ target }) => {
     if (!(target instanceof HTMLImageElement) || !target.matches('.photos img')) return;
+    const response = await fetch(target.src, { method: 'HEAD' }).catch(() => null);
+    if (!response || response.ok || !target.parentElement) return; // a cut in the connection: the shell loads it again
     put(
       target.parentElement as HTMLElement,
       html`<span class="meta">🕒 Mídia arquivada de acordo com o ciclo de retenção comunitário</span>`,
