@@ -67,10 +67,16 @@ testScreens([
     },
   },
   // The strip shows first names only, and the marker follows the last name.
-  { name: 'stories strip', root: '#stories', userText: false },
+  {
+    name: 'stories strip',
+    root: '#stories',
+    userText: false,
+    open: (page) => page.getByRole('button', { name: 'Ver foto de você' }).waitFor(),
+  },
   {
     name: 'empty stories strip',
-    root: '#stories:has(.invitation)',
+    root: '#stories',
+    open: (page) => page.getByRole('link', { name: 'Vovovo na Zazur' }).waitFor(),
     userText: false,
     prepare: (page) => page.route('**/api/stories?*', (route) => route.fulfill({ json: { stories: [] } })),
   },
