@@ -1,61 +1,104 @@
 import { expect, test } from '../support/fixtures';
-import { openMicrophones, ready, talking, voices, watch } from '../support/sound';
+import { holdPermission, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
+import { asMarina, befriend, dial, expectVoices, loseOnce, openVoiceCard, press, ready, voiceGroup } from './calling';
 
 test.use({ demo: true });
-test.use(talking);
+test.use(withWebRtc);
 
-test('three people talk in a voice room, each when it is their turn', async ({ guest }) => {
+test('three people talk in a voice room, each when it is their turn', async ({ someone, guest }) => {
   test.slow();
-  /** Somebody of the town in front of the group's voice card. */
-  async function arrive(login: string, late = 0) {
-    const visitor = await guest();
-    const { context, page } = visitor;
-    await context.request.post('/api/auth/login', { data: { login, senha: 'vorale123' } });
-    await watch(visitor, late);
-    const { groups } = await (await context.request.get('/api/groups?tipo=privada&meus=1')).json();
-    const grupo: number = groups.find(({ name }: { name: string }) => name === 'Vizinhos da Rua do Sol').id;
-    await ready(page, `/grupos/${grupo}`);
-    await page.getByRole('tab', { name: 'Sala de voz do grupo' }).click();
-    const card = page.locator('#grupo-voz');
-    const press = (name: string) => card.getByRole('button', { name }).first().click();
-    return { page, context, grupo, press, card };
-  }
-  const marina = await arrive('marina');
-  const caio = await arrive('caio');
-  const helena = await arrive('helena', 2000); // others connect while she is still asked for her microphone
-  for (const { press } of [marina, caio, helena]) await press('Entrar na sala de voz');
-  await expect(caio.card).toContainText('3 na sala · 0 de 2 falando');
+  const [marina, caio, helena] = [await asMarina(await guest()), await someone('Caio'), await someone('Helena')];
+  const grupo = await voiceGroup(marina, caio, helena);
+  for (const person of [marina, caio, helena]) await watchMedia(person);
+  const [marinasCard, caiosCard] = await Promise.all([
+    openVoiceCard(marina.page, grupo),
+    openVoiceCard(caio.page, grupo),
+    openVoiceCard(helena.page, grupo),
+  ]);
+  for (const { page } of [marina, caio]) await press(page, 'Entrar na sala de voz');
+  const grantMicrophone = await holdPermission(helena.page); // the others connect while her prompt is still open
+  await press(helena.page, 'Entrar na sala de voz');
+  await caio.page.waitForFunction(() => window.mediaLog.connections.length === 2);
+  await grantMicrophone();
+  await expect(caiosCard).toContainText('3 na sala · 0 de 2 falando');
+  await caio.page.waitForFunction(() => window.mediaLog.connections.every(({ connectionState }) => connectionState === 'connected'));
   expect(await voices(caio.page)).toBe(0);
 
-  await marina.press('Abrir minha voz');
-  for (const { page } of [caio, helena]) await expect.poll(() => voices(page)).toBe(1);
+  await press(marina.page, 'Abrir minha voz');
+  for (const { page } of [caio, helena]) await expectVoices(page, 1);
   expect(await voices(marina.page)).toBe(0);
 
-  await helena.press('Pedir a vez');
-  await caio.press('Pedir a vez');
-  await expect(caio.card).toContainText('Na fila · 2º — cancelar');
-  await marina.card.getByRole('button', { name: 'Dar voz' }).last().click(); // hers
-  await expect.poll(() => voices(caio.page)).toBe(2);
-  await marina.press('Dar voz');
-  await expect(marina.card).toContainText('Já falam 2 pessoas.');
+  await press(helena.page, 'Pedir a vez');
+  await expect(caiosCard).toContainText('1. Helena');
+  await press(caio.page, 'Pedir a vez');
+  await expect(caiosCard).toContainText('Na fila · 2º — cancelar');
+  const giveVoice = (name: string) => marinasCard.getByRole('listitem').filter({ hasText: name }).getByRole('button', { name: 'Dar voz' });
+  await helena.page.getByRole('link', { name: 'Início' }).first().click();
+  await giveVoice('Helena').click();
+  await expect(helena.page.getByText('Sua voz está aberta na sala de voz.')).toBeVisible();
+  await expectVoices(caio.page, 2);
+  await giveVoice('Caio').click();
+  await expect(marinasCard).toContainText('Já falam 2 pessoas.');
 
-  // Above the messages a line tells the same, and leads back to the room.
-  await marina.page.getByRole('tab', { name: 'Conversa' }).click();
+  // The strip above the messages says the same, and leads back to the room.
+  await press(marina.page, 'Sala de voz do grupo');
   await expect(marina.page.locator('#grupo-voz-strip')).toContainText('2 falando');
-  await marina.page.getByRole('button', { name: 'Ver sala' }).click();
-  await expect(marina.card).toBeVisible();
+  await press(marina.page, 'Ver sala');
+  await expect(marinasCard).toBeVisible();
 
-  await helena.press('Sair da sala');
-  await expect(caio.card).toContainText('2 na sala · 1 de 2 falando');
-  await expect.poll(() => openMicrophones(helena.page)).toBe(0);
+  await loseOnce(marina.page, 'sair', 'request');
+  await press(marina.page, 'Sair da sala');
+  await expect(caiosCard).toContainText('2 na sala · 1 de 2 falando');
+  expect(await openMicrophones(marina.page)).toBe(0);
 
-  // A second page takes the person's place; the first one lets go of the microphone.
-  await caio.context.request.post('/api/voz/sinal', { data: { tipo: 'sala', acao: 'entrar', grupo: caio.grupo } });
-  await expect(caio.card).toContainText('Você ainda não entrou.');
+  // A second page takes the person's place; the first one releases the microphone.
+  const enter = { data: { tipo: 'sala', acao: 'entrar', grupo } };
+  await caio.context.request.post('/api/voz/sinal', enter);
+  await expect(caiosCard).toContainText('Você ainda não entrou.');
   expect(await openMicrophones(caio.page)).toBe(0);
 
-  const rafael = await guest();
-  await rafael.context.request.post('/api/auth/login', { data: { login: 'rafael', senha: 'vorale123' } });
-  const refused = await rafael.context.request.post('/api/voz/sinal', { data: { tipo: 'sala', acao: 'entrar', grupo: caio.grupo } });
-  expect(refused.status()).toBe(403);
+  const stranger = await someone('Rafael');
+  expect((await stranger.context.request.post('/api/voz/sinal', enter)).status()).toBe(403);
+});
+
+test('a voice room and a private call never hear each other', async ({ someone, guest }) => {
+  test.slow();
+  const [marina, ana, beto] = [await asMarina(await guest()), await someone('Ana'), await someone('Beto')];
+  const grupo = await voiceGroup(marina, ana);
+  await befriend(ana, beto);
+  for (const person of [marina, ana, beto]) await watchMedia(person);
+  const [card] = await Promise.all([openVoiceCard(marina.page, grupo), openVoiceCard(ana.page, grupo), ready(beto.page)]);
+  for (const { page } of [marina, ana]) await press(page, 'Entrar na sala de voz');
+  await press(marina.page, 'Abrir minha voz');
+  await press(marina.page, 'Abrir voz');
+  for (const { page } of [marina, ana]) await expectVoices(page, 1);
+
+  await dial(beto, ana);
+  await press(ana.page, 'Atender');
+  await expectVoices(beto.page, 1);
+  await expectVoices(marina.page, 0);
+  await expectVoices(ana.page, 1); // Beto, and not Marina
+
+  // Not even when the moderator opens her voice again.
+  await expect(card).toContainText('1 de 2 falando');
+  const delivered = ana.page.waitForResponse(async (reply) => reply.url().includes('/voz/poll') && /"estado"/.test(await reply.text()));
+  await press(marina.page, 'Abrir voz');
+  await delivered;
+  await expectVoices(beto.page, 1);
+  expect(await voices(marina.page)).toBe(0);
+
+  await press(beto.page, 'Desligar');
+  for (const { page } of [marina, ana]) await expectVoices(page, 1);
+});
+
+test('somebody who is removed from the group loses the room and its card', async ({ someone, guest }) => {
+  const [marina, caio] = [await asMarina(await guest()), await someone('Caio')];
+  const grupo = await voiceGroup(marina, caio);
+  await watchMedia(caio);
+  const card = await openVoiceCard(caio.page, grupo);
+  await press(caio.page, 'Entrar na sala de voz');
+  await expect.poll(() => openMicrophones(caio.page)).toBe(1);
+  await marina.context.request.delete(`/api/groups/${grupo}/membros/${caio.user.sub}`);
+  await expect(card).toBeHidden({ timeout: 15_000 });
+  await expect.poll(() => openMicrophones(caio.page)).toBe(0);
 });

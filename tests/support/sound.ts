@@ -1,63 +1,103 @@
 import type { LaunchOptions, Page } from '@playwright/test';
 import type { Visitor } from './fixtures';
 
-// Browsers hide their address behind a name that only others on the same network can look up; here nobody can.
-const OPENLY = '--disable-features=WebRtcHideLocalIpsWithMdns';
+// Chromium hides local addresses behind mDNS names, which nothing resolves here.
+const NO_MDNS = '--disable-features=WebRtcHideLocalIpsWithMdns';
 
-/** For the browsers of tests in which people talk. */
-export const talking = {
+/** `test.use(withWebRtc)` lets the browsers of a file connect to each other. */
+export const withWebRtc = {
   launchOptions: ({ launchOptions }: { launchOptions: LaunchOptions }, use: (options: LaunchOptions) => Promise<void>) =>
-    use({ ...launchOptions, args: [...(launchOptions.args ?? []), OPENLY] }),
+    use({ ...launchOptions, args: [...(launchOptions.args ?? []), NO_MDNS] }),
 };
 
-export interface Watched extends Window {
-  microphones: MediaStream[];
-  lines: RTCPeerConnection[];
+/** What `watchMedia` keeps on a page. Times are `Date.now()`, so those of two pages can be compared. */
+interface MediaLog {
+  microphones: { track: MediaStreamTrack; openedAt: number; closedAt?: number }[];
+  connections: RTCPeerConnection[];
+  lastTapAt: number;
+  /** Every `getUserMedia` waits for it. */
+  permission?: Promise<void>;
+  grantPermission?(): void;
 }
 
-/** Keeps what a page opens, so that a test can look at it; `late` holds back every microphone for some milliseconds. */
-export const watch = ({ context }: Visitor, late = 0) =>
-  context.addInitScript((delay) => {
-    const page = window as unknown as Watched;
-    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
-    Object.assign(page, { microphones: [], lines: [] });
-    navigator.mediaDevices.getUserMedia = async (wanted) => {
-      await new Promise((resolve) => setTimeout(resolve, delay));
-      const stream = await open(wanted);
-      page.microphones.push(stream);
+declare global {
+  interface Window {
+    mediaLog: MediaLog;
+  }
+}
+
+/** Logs the microphones and peer connections of somebody's pages. Call it before they open. */
+export const watchMedia = ({ context }: Visitor) =>
+  context.addInitScript(() => {
+    const log: MediaLog = { microphones: [], connections: [], lastTapAt: 0 };
+    window.mediaLog = log;
+    addEventListener('click', () => (log.lastTapAt = Date.now()), true);
+    const getUserMedia = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      await log.permission;
+      const stream = await getUserMedia(constraints);
+      for (const track of stream.getAudioTracks()) {
+        const entry: MediaLog['microphones'][number] = { track, openedAt: Date.now() };
+        log.microphones.push(entry);
+        track.stop = () => {
+          entry.closedAt ??= Date.now();
+          MediaStreamTrack.prototype.stop.call(track);
+        };
+      }
       return stream;
     };
     window.RTCPeerConnection = class extends RTCPeerConnection {
-      constructor(...settings: ConstructorParameters<typeof RTCPeerConnection>) {
-        super(...settings);
-        page.lines.push(this);
+      constructor(configuration?: RTCConfiguration) {
+        super(configuration);
+        log.connections.push(this);
       }
     };
-  }, late);
+  });
+
+/** Leaves the page's permission prompt open until the returned function is called. */
+export async function holdPermission(page: Page) {
+  await page.evaluate(() => {
+    window.mediaLog.permission = new Promise((resolve) => (window.mediaLog.grantPermission = resolve));
+  });
+  return () => page.evaluate(() => window.mediaLog.grantPermission?.());
+}
+
+/** When each microphone of the page was opened and closed, oldest first. */
+export const microphones = (page: Page) => page.evaluate(() => window.mediaLog.microphones.map(({ track, ...times }) => times));
 
 export const openMicrophones = (page: Page) =>
-  page.evaluate(() => {
-    const tracks = (window as unknown as Watched).microphones.flatMap((stream) => stream.getTracks());
-    return tracks.filter(({ readyState }) => readyState === 'live').length;
-  });
+  page.evaluate(() => window.mediaLog.microphones.filter(({ track }) => track.readyState === 'live').length);
 
-/** How many people can be heard: those whose sound goes on for a moment. The device of tests beeps twice a second. */
+export const lastTapAt = (page: Page) => page.evaluate(() => window.mediaLog.lastTapAt);
+
+/**
+ * How many people the page hears. The fake microphone beeps twice a second, so each connection is measured over 1.1 s of
+ * played samples, however long a busy machine takes for them.
+ */
 export const voices = (page: Page) =>
   page.evaluate(async () => {
-    const measure = async () => {
-      const { lines } = window as unknown as Watched;
-      const stats = await Promise.all(lines.map(async (line) => [...(await line.getStats()).values()]));
-      return stats.map((line) => line.find(({ type }) => type === 'inbound-rtp')?.totalAudioEnergy ?? 0);
+    const isAudible = async (connection: RTCPeerConnection) => {
+      const read = async () => [...(await connection.getStats()).values()].find(({ type }) => type === 'inbound-rtp');
+      const start = await read();
+      while (start && connection.connectionState === 'connected') {
+        await new Promise((resolve) => setTimeout(resolve, 100));
+        const now = await read();
+        if (now?.totalAudioEnergy > start.totalAudioEnergy + 1e-6) return true;
+        if (!now || now.totalSamplesDuration > start.totalSamplesDuration + 1.1) break;
+      }
+      return false;
     };
-    const before = await measure();
-    await new Promise((resolve) => setTimeout(resolve, 1100));
-    return (await measure()).filter((energy, i) => energy > (before[i] ?? 0) + 1e-6).length;
+    return (await Promise.all(window.mediaLog.connections.map(isAudible))).filter(Boolean).length;
   });
 
-/** Opens a page on which calls can arrive. */
-export async function ready(page: Page, address = '/') {
-  const listens = page.waitForResponse('**/api/voz/poll?desde=agora');
-  await page.goto(address);
-  await listens;
-  return page;
-}
+/** Resolves with the time at which the page's newest connection next receives audio. Start it before what should bring it. */
+export const nextAudioAt = (page: Page) =>
+  page.evaluate(async () => {
+    const packets = async () => {
+      const stats = await window.mediaLog.connections.at(-1)?.getStats();
+      return [...(stats?.values() ?? [])].find(({ type }) => type === 'inbound-rtp')?.packetsReceived ?? 0;
+    };
+    const before = await packets();
+    while ([0, before].includes(await packets())) await new Promise((resolve) => setTimeout(resolve, 25));
+    return Date.now();
+  });

@@ -1,0 +1,66 @@
+import { expect, test } from '../support/fixtures';
+import { lastTapAt, microphones, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
+import { befriend, connect, conversationOf, dial, expectVoices, loseOnce, press, ready, readyToTalk } from './calling';
+
+test.use(withWebRtc);
+
+test('a call survives lost signals, and a lost hang-up still ends it for both', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  await readyToTalk(ana, beto);
+  for (const step of ['ligar', 'oferta']) await loseOnce(ana.page, step, 'answer');
+  await loseOnce(beto.page, 'aceitar', 'answer');
+  for (const step of ['resposta', 'encerrar']) await loseOnce(beto.page, step, 'request');
+  await connect(ana, beto);
+
+  await press(beto.page, 'Desligar');
+  await expect(ana.page.getByText('Chamada encerrada.')).toBeVisible();
+  expect(await openMicrophones(ana.page)).toBe(0);
+  const { chamadas } = await (await ana.context.request.get(`/api/voz/historico?conv=${await conversationOf(ana, beto)}`)).json();
+  expect(chamadas).toMatchObject([{ estado: 'encerrada' }]);
+});
+
+test('a busy person’s second tab rings only once they are free', async ({ someone }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  await readyToTalk(ana, beto, caio);
+  const secondTab = await ready(await beto.context.newPage());
+  await connect(ana, beto);
+  await dial(caio, beto);
+  await expect(caio.page.getByRole('dialog')).toContainText('Chamando…');
+  // The second poll starts only when the events of the first have been handled.
+  for (let i = 0; i < 3; i++) await secondTab.waitForRequest('**/api/voz/poll*');
+  await expect(secondTab.getByRole('dialog')).toBeHidden();
+  await press(beto.page, 'Desligar');
+  await expect(secondTab.getByRole('dialog', { name: 'Caio' })).toBeVisible();
+});
+
+test('answering a call ends a voice note, which then holds nothing of the call', async ({ someone }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+  await befriend(ana, beto);
+  for (const person of [ana, beto]) await watchMedia(person);
+  const conversation = await conversationOf(ana, caio);
+  await Promise.all([ready(ana.page, `/devu-vave/${conversation}`), ready(beto.page)]);
+  await press(ana.page, 'Gravar voz');
+  await expect(ana.page.getByRole('timer')).toHaveText(/0:0[1-9]/);
+  await dial(beto, ana);
+  await press(ana.page, 'Atender');
+  const answeredAt = await lastTapAt(ana.page);
+  await expectVoices(beto.page, 1);
+  await expect(ana.page.getByRole('dialog')).toContainText(/00:(0[3-9]|[1-5]\d)/);
+  await press(ana.page, 'Desligar');
+  await ana.page.locator('#pr-audio-send').click();
+
+  const received = async () => (await (await caio.context.request.get(`/api/conversations/${conversation}/messages`)).json()).messages;
+  await expect.poll(received).toHaveLength(1);
+  await caio.page.goto('/redefinir');
+  const noteMs = await caio.page.evaluate(
+    async (id) => {
+      const file = await (await fetch(`/api/dm/messages/${id}/media`)).arrayBuffer();
+      return (await new OfflineAudioContext(1, 1, 8000).decodeAudioData(file)).duration * 1000;
+    },
+    (await received())[0].id,
+  );
+  const [note] = await microphones(ana.page);
+  expect(noteMs).toBeGreaterThan(500);
+  expect(noteMs).toBeLessThan(answeredAt - (note?.openedAt ?? Infinity) + 300);
+  expect(await openMicrophones(ana.page)).toBe(0);
+});

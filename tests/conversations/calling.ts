@@ -1,0 +1,77 @@
+import type { Page } from '@playwright/test';
+import { expect, type Person, type Visitor } from '../support/fixtures';
+import { voices, watchMedia } from '../support/sound';
+
+/** Only people who follow each other may call. */
+export async function befriend(...people: Person[]) {
+  for (const one of people)
+    for (const other of people) if (one !== other) await one.context.request.post(`/api/users/${other.user.sub}/follow`);
+}
+
+/** Opens an address, and waits until calls can arrive there. */
+export async function ready(page: Page, address = '/') {
+  const polled = page.waitForResponse('**/api/voz/poll?desde=agora*');
+  await page.goto(address);
+  await polled;
+  return page;
+}
+
+/** Makes people friends, each with a watched page on which calls can arrive. */
+export async function readyToTalk(...people: Person[]) {
+  await befriend(...people);
+  for (const person of people) await watchMedia(person);
+  await Promise.all(people.map(({ page }) => ready(page)));
+}
+
+export const dial = ({ page }: Person, { user }: Person) => page.evaluate(({ sub, name }) => void window.Voz?.ligar(sub, name, null), user);
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+export const expectVoices = (page: Page, count: number) => expect.poll(() => voices(page), { timeout: 20_000 }).toBe(count);
+
+/** One calls, the other answers, and both hear each other. */
+export async function connect(caller: Person, callee: Person) {
+  await dial(caller, callee);
+  await press(callee.page, 'Atender');
+  for (const { page } of [caller, callee]) await expectVoices(page, 1);
+}
+
+export async function conversationOf({ context }: Person, { user }: Person): Promise<number> {
+  return (await (await context.request.post('/api/conversations', { data: { sub: user.sub } })).json()).convId;
+}
+
+/** Loses the next signal with this step: the request, or only the server's answer to it. */
+export async function loseOnce(page: Page, acao: string, what: 'request' | 'answer') {
+  let lost = false;
+  await page.route('**/api/voz/sinal', async (route) => {
+    if (lost || route.request().postDataJSON().acao !== acao) return route.fallback();
+    lost = true;
+    if (what === 'answer') await route.fetch();
+    await route.abort();
+  });
+}
+
+/** Signs in as Marina of the demo town, whose badge lets her create private groups. */
+export async function asMarina(visitor: Visitor): Promise<Person> {
+  const { request } = visitor.context;
+  await request.post('/api/auth/login', { data: { login: 'marina', senha: 'vorale123' } });
+  return { ...visitor, user: (await (await request.get('/api/session')).json()).user };
+}
+
+/** Creates a private group with a voice room, and gives its id. */
+export async function voiceGroup(owner: Person, ...members: Person[]): Promise<number> {
+  const data = { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe', voz: true };
+  const { id } = await (await owner.context.request.post('/api/groups', { data })).json();
+  for (const { context, user } of members) {
+    await context.request.post(`/api/groups/${id}/join`);
+    await expect(await owner.context.request.post(`/api/groups/${id}/pedidos/${user.sub}/aprovar`)).toBeOK();
+  }
+  return id;
+}
+
+/** Opens a group's page at its voice card. */
+export async function openVoiceCard(page: Page, group: number) {
+  await ready(page, `/grupos/${group}`);
+  await press(page, 'Sala de voz do grupo');
+  return page.locator('#grupo-voz');
+}
