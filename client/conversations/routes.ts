@@ -51,6 +51,13 @@ export const conversations: Feature = {
     },
     '#btn-notifs': async () => (await import('./notices/bell')).openNotifPanel,
   },
+  start() {
+    // From the start, because a call's notification may be tapped while the page still loads.
+    navigator.serviceWorker?.addEventListener('message', async ({ data }) => {
+      if (data?.tipo?.includes('chamada')) await (await import('./calls/push')).handleCallMessage(data);
+    });
+    if (location.search.includes('chamada=')) forMembers(async () => (await import('./calls/push')).responderChamadaDaUrl());
+  },
   deferred: [
     () => forMembers(async () => (await (await import('../shell/boot/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
     () => forMembers(async () => (await import('./resume-outbox')).resumeOutboxes()),

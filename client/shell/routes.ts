@@ -35,7 +35,6 @@ export const shell: Feature = {
     startPlayback();
     // From the start, because a notice may be tapped while the page still loads.
     navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./push/messages')).handleWorkerMessage(data));
-    if (location.search.includes('chamada=')) forMembers(async () => (await import('./push/calls')).responderChamadaDaUrl());
     if (DEV) void import('./boot/dev').then(({ followChanges }) => followChanges());
   },
   deferred: [

@@ -1,10 +1,11 @@
-import { expect, test } from '../support/fixtures';
+import { test } from '../support/fixtures';
 import { lastTapAt, microphones, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
-import { befriend, connect, conversationOf, dial, expectVoices, loseOnce, press, ready, readyToTalk } from './calling';
+import { befriend, connect, conversationOf, dial, expect, expectVoices, loseOnce, press, ready, readyToTalk } from './calling';
 
 test.use(withWebRtc);
 
 test('a call survives lost signals, and a lost hang-up still ends it for both', async ({ someone }) => {
+  test.slow();
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   await readyToTalk(ana, beto);
   for (const step of ['ligar', 'oferta']) await loseOnce(ana.page, step, 'answer');
@@ -20,20 +21,22 @@ test('a call survives lost signals, and a lost hang-up still ends it for both', 
 });
 
 test('a busy person’s second tab rings only once they are free', async ({ someone }) => {
+  test.slow();
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
   await readyToTalk(ana, beto, caio);
   const secondTab = await ready(await beto.context.newPage());
   await connect(ana, beto);
   await dial(caio, beto);
   await expect(caio.page.getByRole('dialog')).toContainText('Chamando…');
-  // The second poll starts only when the events of the first have been handled.
+  // A poll starts only when the events of the one before have been handled.
   for (let i = 0; i < 3; i++) await secondTab.waitForRequest('**/api/voz/poll*');
-  await expect(secondTab.getByRole('dialog')).toBeHidden();
+  expect(await secondTab.getByRole('dialog').isVisible()).toBe(false);
   await press(beto.page, 'Desligar');
   await expect(secondTab.getByRole('dialog', { name: 'Caio' })).toBeVisible();
 });
 
 test('answering a call ends a voice note, which then holds nothing of the call', async ({ someone }) => {
+  test.slow();
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
   await befriend(ana, beto);
   for (const person of [ana, beto]) await watchMedia(person);

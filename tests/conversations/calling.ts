@@ -1,9 +1,12 @@
 import type { Page } from '@playwright/test';
-import { expect, type Person, type Visitor } from '../support/fixtures';
+import { type Account, type Person, expect as quickExpect } from '../support/fixtures';
 import { voices, watchMedia } from '../support/sound';
 
+/** What is expected of a call passes through two browsers and a poll, which takes a busy machine seconds. */
+export const expect = quickExpect.configure({ timeout: 20_000 });
+
 /** Only people who follow each other may call. */
-export async function befriend(...people: Person[]) {
+export async function befriend(...people: Account[]) {
   for (const one of people)
     for (const other of people) if (one !== other) await one.context.request.post(`/api/users/${other.user.sub}/follow`);
 }
@@ -25,9 +28,13 @@ export async function readyToTalk(...people: Person[]) {
 
 export const dial = ({ page }: Person, { user }: Person) => page.evaluate(({ sub, name }) => void window.Voz?.ligar(sub, name, null), user);
 
+/** Sends a signal without a page, and gives the server's reply. */
+export const sendSignal = async ({ context }: Account, acao: string, fields: object) =>
+  (await context.request.post('/api/voz/sinal', { data: { tipo: 'ligacao', acao, ...fields } })).json();
+
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-export const expectVoices = (page: Page, count: number) => expect.poll(() => voices(page), { timeout: 20_000 }).toBe(count);
+export const expectVoices = (page: Page, count: number) => expect.poll(() => voices(page)).toBe(count);
 
 /** One calls, the other answers, and both hear each other. */
 export async function connect(caller: Person, callee: Person) {
@@ -36,7 +43,7 @@ export async function connect(caller: Person, callee: Person) {
   for (const { page } of [caller, callee]) await expectVoices(page, 1);
 }
 
-export async function conversationOf({ context }: Person, { user }: Person): Promise<number> {
+export async function conversationOf({ context }: Account, { user }: Account): Promise<number> {
   return (await (await context.request.post('/api/conversations', { data: { sub: user.sub } })).json()).convId;
 }
 
@@ -51,15 +58,8 @@ export async function loseOnce(page: Page, acao: string, what: 'request' | 'answ
   });
 }
 
-/** Signs in as Marina of the demo town, whose badge lets her create private groups. */
-export async function asMarina(visitor: Visitor): Promise<Person> {
-  const { request } = visitor.context;
-  await request.post('/api/auth/login', { data: { login: 'marina', senha: 'vorale123' } });
-  return { ...visitor, user: (await (await request.get('/api/session')).json()).user };
-}
-
-/** Creates a private group with a voice room, and gives its id. */
-export async function voiceGroup(owner: Person, ...members: Person[]): Promise<number> {
+/** Creates a private group with a voice room, and gives its id. The owner needs the badge, as Marina of the demo town has. */
+export async function voiceGroup(owner: Account, ...members: Account[]): Promise<number> {
   const data = { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe', voz: true };
   const { id } = await (await owner.context.request.post('/api/groups', { data })).json();
   for (const { context, user } of members) {
@@ -72,6 +72,6 @@ export async function voiceGroup(owner: Person, ...members: Person[]): Promise<n
 /** Opens a group's page at its voice card. */
 export async function openVoiceCard(page: Page, group: number) {
   await ready(page, `/grupos/${group}`);
-  await press(page, 'Sala de voz do grupo');
+  await page.getByRole('tab', { name: 'Sala de voz do grupo' }).click();
   return page.locator('#grupo-voz');
 }

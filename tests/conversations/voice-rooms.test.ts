@@ -1,13 +1,13 @@
-import { expect, test } from '../support/fixtures';
+import { test } from '../support/fixtures';
 import { holdPermission, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
-import { asMarina, befriend, dial, expectVoices, loseOnce, openVoiceCard, press, ready, voiceGroup } from './calling';
+import { befriend, dial, expect, expectVoices, loseOnce, openVoiceCard, press, ready, voiceGroup } from './calling';
 
 test.use({ demo: true });
 test.use(withWebRtc);
 
-test('three people talk in a voice room, each when it is their turn', async ({ someone, guest }) => {
+test('three people talk in a voice room, each when it is their turn', async ({ someone, resident }) => {
   test.slow();
-  const [marina, caio, helena] = [await asMarina(await guest()), await someone('Caio'), await someone('Helena')];
+  const [marina, caio, helena] = [await resident('marina'), await someone('Caio'), await someone('Helena')];
   const grupo = await voiceGroup(marina, caio, helena);
   for (const person of [marina, caio, helena]) await watchMedia(person);
   const [marinasCard, caiosCard] = await Promise.all([
@@ -41,7 +41,7 @@ test('three people talk in a voice room, each when it is their turn', async ({ s
   await expect(marinasCard).toContainText('Já falam 2 pessoas.');
 
   // The strip above the messages says the same, and leads back to the room.
-  await press(marina.page, 'Sala de voz do grupo');
+  await marina.page.getByRole('tab', { name: 'Conversa' }).click();
   await expect(marina.page.locator('#grupo-voz-strip')).toContainText('2 falando');
   await press(marina.page, 'Ver sala');
   await expect(marinasCard).toBeVisible();
@@ -61,9 +61,9 @@ test('three people talk in a voice room, each when it is their turn', async ({ s
   expect((await stranger.context.request.post('/api/voz/sinal', enter)).status()).toBe(403);
 });
 
-test('a voice room and a private call never hear each other', async ({ someone, guest }) => {
+test('a voice room and a private call never hear each other', async ({ someone, resident }) => {
   test.slow();
-  const [marina, ana, beto] = [await asMarina(await guest()), await someone('Ana'), await someone('Beto')];
+  const [marina, ana, beto] = [await resident('marina'), await someone('Ana'), await someone('Beto')];
   const grupo = await voiceGroup(marina, ana);
   await befriend(ana, beto);
   for (const person of [marina, ana, beto]) await watchMedia(person);
@@ -91,14 +91,14 @@ test('a voice room and a private call never hear each other', async ({ someone, 
   for (const { page } of [marina, ana]) await expectVoices(page, 1);
 });
 
-test('somebody who is removed from the group loses the room and its card', async ({ someone, guest }) => {
-  const [marina, caio] = [await asMarina(await guest()), await someone('Caio')];
+test('somebody who is removed from the group loses the room and its card', async ({ someone, resident }) => {
+  const [marina, caio] = [await resident('marina'), await someone('Caio')];
   const grupo = await voiceGroup(marina, caio);
   await watchMedia(caio);
   const card = await openVoiceCard(caio.page, grupo);
   await press(caio.page, 'Entrar na sala de voz');
   await expect.poll(() => openMicrophones(caio.page)).toBe(1);
   await marina.context.request.delete(`/api/groups/${grupo}/membros/${caio.user.sub}`);
-  await expect(card).toBeHidden({ timeout: 15_000 });
+  await expect(card).toBeHidden();
   await expect.poll(() => openMicrophones(caio.page)).toBe(0);
 });

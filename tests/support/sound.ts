@@ -29,6 +29,7 @@ declare global {
 /** Logs the microphones and peer connections of somebody's pages. Call it before they open. */
 export const watchMedia = ({ context }: Visitor) =>
   context.addInitScript(() => {
+    if (!navigator.mediaDevices) return; // about:blank
     const log: MediaLog = { microphones: [], connections: [], lastTapAt: 0 };
     window.mediaLog = log;
     addEventListener('click', () => (log.lastTapAt = Date.now()), true);

@@ -1,9 +1,9 @@
-/** What the page knows of calls without their module: those that came to nothing, and the last ones of a conversation. */
-export { prCarregarChamadas } from './history';
+/** What a page shows of calls without the voice module: missed ones, and the latest of a conversation. */
+export { prCarregarChamadas } from './missed/history';
 export {
   carregarChamadasPendentes,
   esquecerChamadasPendentes,
   marcarChamadasVistas,
   renderAlertaChamadaFlutuante,
   renderChamadasPendentesLista,
-} from './pending';
+} from './missed/pending';

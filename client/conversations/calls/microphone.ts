@@ -1,27 +1,14 @@
-/** Longer than this nobody waits for somebody else's answer to "may this page hear you?". */
-const LIMIT = 5000;
+import { type Capture, capture } from '../../shell/device/capture';
 
-/** Asks for the microphone. Gives none where there is none, where it is refused, or where the answer takes too long. */
-export async function midiaComPrazo(ms = LIMIT): Promise<MediaStream | null> {
-  let late = false;
-  const asked = askFor().then((stream) => {
-    if (late) release(stream); // nobody waits for it any more, so it must not listen
-    return stream;
-  });
-  const timeout = new Promise<null>((resolve) => window.setTimeout(resolve, ms, null));
-  const stream = await Promise.race([asked, timeout]);
-  late = true;
-  return stream;
-}
+/** The other side is waiting while the permission prompt is open. */
+const PERMISSION_TIMEOUT_MS = 5000;
 
-async function askFor() {
-  try {
-    return await navigator.mediaDevices.getUserMedia({ audio: { echoCancellation: true, noiseSuppression: true } });
-  } catch {
-    return null; // refused, or there is none: both are told in the same words
-  }
-}
-
-export function release(stream: MediaStream | null | undefined) {
-  for (const track of stream?.getTracks() ?? []) track.stop();
+/** Opens the microphone until `lifetime` aborts. Null when there is none, it is refused, or the answer takes too long. */
+export async function midiaComPrazo(lifetime: AbortSignal, onSuspend: (suspended: boolean) => void): Promise<Capture | null> {
+  const timeout = new AbortController();
+  const timer = window.setTimeout(() => timeout.abort(), PERMISSION_TIMEOUT_MS);
+  const signal = AbortSignal.any([lifetime, timeout.signal]);
+  const aborted = new Promise<null>((resolve) => signal.addEventListener('abort', () => resolve(null)));
+  const opened = capture({ audio: { echoCancellation: true, noiseSuppression: true } }, { signal, onSuspend }).catch(() => null);
+  return Promise.race([opened, aborted]).finally(() => window.clearTimeout(timer));
 }

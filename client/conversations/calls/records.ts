@@ -32,12 +32,13 @@ export type PapelVoz = 'admin' | 'moderador' | 'membro';
 export interface ParticipanteVoz {
   sub: string;
   nome: string;
+  picture?: string | null;
   papel: PapelVoz;
   falando: boolean;
   /** Waits for the floor, and since when. */
   pediu: boolean;
   pediuEm: number | null;
-  /** Names this stay: whoever enters again, or on another device, has a new one. */
+  /** Identifies this stay: entering again, or on another device, gives a new one. */
   entrouEm: number;
 }
 
@@ -45,24 +46,52 @@ export interface EstadoSala {
   participantes: ParticipanteVoz[];
   /** How many may speak at once. */
   limite: number;
-  /** Grows with each change: an older state that arrives late says nothing. */
+  /** Grows with each change: an older state that arrives late is ignored. */
   versao: number;
 }
 
-/** What two browsers tell each other about their connection. */
+/** The steps that the server relays between two browsers. */
+export type PassoConexao = 'oferta' | 'resposta' | 'ice';
+
+/** A session description or an ICE candidate, as the peer connection made it. */
 export type DadosConexao = RTCSessionDescriptionInit | RTCIceCandidateInit;
 
-/** What the pages of one person hear about a call. */
+interface SinalLigacao {
+  tipo: 'ligacao';
+  acao: 'ligar' | 'aceitar' | 'recusar' | 'cancelar' | 'encerrar' | PassoConexao;
+  id?: string;
+  para?: string;
+  dados?: DadosConexao;
+}
+
+export interface SinalSala {
+  tipo: 'sala';
+  grupo: number;
+  acao: 'entrar' | 'sair' | 'pedir' | 'falar' | 'liberar' | 'papel' | 'limite' | PassoConexao;
+  alvo?: string;
+  ativo?: boolean;
+  permitir?: boolean;
+  papel?: 'moderador' | 'membro';
+  valor?: number;
+  /** With "sair": the stay that ends. */
+  entrouEm?: number;
+  dados?: DadosConexao;
+}
+
+/** What a page sends about a call or a voice room. */
+export type SinalVoz = SinalLigacao | SinalSala;
+
+/** What every page of a person is sent about a call. */
 export type EventoChamada = { chamada: string; de: string } & (
   | { tipo: 'chamada'; para: string; nome: string; picture: string | null }
-  /** "atendida" goes to whoever was called: the devices that did not answer fall silent. */
+  /** "atendida" goes to the callee, so that the devices that did not answer stop ringing. */
   | { tipo: 'aceita' | 'atendida' | 'recusada' | 'encerrada' | 'perdida' }
-  | { tipo: 'oferta' | 'resposta' | 'ice'; dados: DadosConexao }
+  | { tipo: PassoConexao; dados: DadosConexao }
 );
 
-/** The same about the voice room of a group. */
+/** What they are sent about a group's voice room. */
 export type EventoSala = { sala: number; de: string } & (
-  | { tipo: 'oferta' | 'resposta' | 'ice'; dados: DadosConexao }
+  | { tipo: PassoConexao; dados: DadosConexao }
   | { tipo: 'estado' | 'entrou' | 'saiu'; estado: EstadoSala }
 );
 

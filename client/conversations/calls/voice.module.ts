@@ -1,29 +1,37 @@
+import { carregarIce } from '../../shell/rtc/ice';
 import { state } from '../../shell/state';
-import { aoReceberPush, atenderPorId, encerrar, encerrarPorPush, handleCallEvent, ligar, mostrarChamadaPorId, recusarPorId } from './call';
-import { carregarIce } from './connection';
-import { entrarSala, handleRoomEvent, sairSala, salaAtual } from './room';
-import { renderSala } from './room-card';
-import { isListening, listen, poll } from './signals';
+import {
+  aoReceberPush,
+  atenderPorId,
+  encerrar,
+  encerrarPorPush,
+  handleCallEvent,
+  ligar,
+  mostrarChamadaPorId,
+  recusarPorId,
+} from './call/call';
+import type { EventoVoz } from './records';
+import { renderSala } from './room/card';
+import { entrarSala, handleRoomEvent, sairSala, salaAtual } from './room/room';
+import { isPolling, startPolling } from './signalling';
 import { garantirSons } from './sounds';
 
-/** Lets calls arrive, for whoever is signed in. */
+/** Lets calls arrive for whoever is signed in. */
 function iniciar() {
-  if (!state.user || isListening()) return;
-  listen((event) => ('sala' in event ? handleRoomEvent(event) : handleCallEvent(event)));
+  if (!state.user || isPolling()) return;
+  startPolling(tratarEvento);
   void carregarIce();
   void garantirSons().then((sons) => sons && afterGesture(sons.preparar));
 }
 
-/** A phone plays nothing before the first tap. */
-function afterGesture(work: () => unknown) {
-  if (navigator.userActivation?.hasBeenActive) return work();
-  // When the finger lifts: one that goes down to scroll allows no sound, and the list would stumble over the work.
-  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, work, { once: true });
-}
+const tratarEvento = (event: EventoVoz) => ('sala' in event ? handleRoomEvent(event) : handleCallEvent(event));
 
-const catchUp = () => !document.hidden && isListening() && poll();
-document.addEventListener('visibilitychange', catchUp);
-addEventListener('online', catchUp);
+/** A phone plays nothing before the first tap. */
+function afterGesture(task: () => unknown) {
+  if (navigator.userActivation?.hasBeenActive) return task();
+  // Not on pointerdown: a finger that starts to scroll allows no sound, and the work would make the list stutter.
+  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, task, { once: true });
+}
 
 const voz = {
   iniciar,
@@ -40,14 +48,11 @@ const voz = {
   encerrar: () => encerrar(),
 };
 
-/** Voice calls and voice rooms. Pages load this file when they need it. */
-export type Voz = typeof voz;
-
 window.Voz = voz;
 
 declare global {
   interface Window {
-    /** Voice calls and voice rooms, once their module has run. */
-    Voz?: Voz;
+    /** Voice calls and voice rooms, once their module has been loaded. */
+    Voz?: typeof voz;
   }
 }

@@ -1,63 +1,66 @@
-/** Every sound is a file of its name in "/sons/"; tools/sounds.ts writes them. */
+const BASE = '/sons/';
+/** Every sound is a WAV file of its name; tools/sounds.ts writes them. */
 const NOMES = ['toque', 'chamando', 'atendeu', 'desligou', 'trazi-servico'] as const;
 type Nome = (typeof NOMES)[number];
 
-interface Play {
+const RESUME_TIMEOUT_MS = 200;
+
+interface PlayOptions {
   loop?: boolean;
   /** From 0 to 1. */
   volume: number;
 }
 
-/** Somebody calls, until it is answered or refused. */
-export const toque = () => play('toque', { loop: true, volume: 0.85 });
-export const pararToque = () => stop('toque');
-/** It rings at the other side. */
-export const chamando = () => play('chamando', { loop: true, volume: 0.45 });
-export const pararChamando = () => stop('chamando');
-export const atendeu = () => play('atendeu', { volume: 0.6 });
-export const desligou = () => play('desligou', { volume: 0.6 });
+/** The ring of an incoming call. */
+export const toque = () => tocar('toque', { loop: true, volume: 0.85 });
+export const pararToque = () => parar('toque');
+/** The ring-back tone of an outgoing call. */
+export const chamando = () => tocar('chamando', { loop: true, volume: 0.45 });
+export const pararChamando = () => parar('chamando');
+export const atendeu = () => tocar('atendeu', { volume: 0.6 });
+export const desligou = () => tocar('desligou', { volume: 0.6 });
 /** There is a new ride, delivery or order. */
-export const servico = () => play('trazi-servico', { volume: 0.78 });
-export const pararServico = () => stop('trazi-servico');
+export const servico = () => tocar('trazi-servico', { volume: 0.78 });
+export const pararServico = () => parar('trazi-servico');
 
 export function pararTudo() {
-  refused.clear();
-  for (const name of [...playing.keys()]) stop(name);
+  pendentes.clear();
+  for (const name of [...ativos.keys()]) parar(name);
 }
 
 /** Loads everything at a tap, so that the first call rings at once. */
 export function preparar() {
-  void openContext()?.resume();
-  for (const name of NOMES) void load(name);
+  void garantirCtx()?.resume();
+  for (const name of NOMES) void carregarBuffer(name);
 }
 
-/** What ends the sound that plays, or is about to, under each name. */
-const playing = new Map<Nome, () => void>();
+/** For each name, what stops the sound that is playing or still loading. */
+const ativos = new Map<Nome, () => void>();
 /** Sounds that the browser did not allow yet: it wants a tap or a key first. */
-const refused = new Map<Nome, Play>();
+const pendentes = new Map<Nome, PlayOptions>();
 const buffers = new Map<Nome, Promise<AudioBuffer | null>>();
-let context: AudioContext | undefined;
+let ctx: AudioContext | undefined;
 
-function openContext() {
+function garantirCtx() {
   try {
-    context ??= new AudioContext();
+    ctx ??= new AudioContext();
   } catch {
-    // The device has no free output, or the browser no such thing: a plain element plays it.
+    // No free output, or no Web Audio: an <audio> element plays instead.
   }
-  return context;
+  return ctx;
 }
 
-function stop(name: Nome) {
-  refused.delete(name);
-  const end = playing.get(name);
-  playing.delete(name);
-  end?.();
+function parar(name: Nome) {
+  pendentes.delete(name);
+  const stop = ativos.get(name);
+  ativos.delete(name);
+  stop?.();
 }
 
 const { vSons, build = '0' } = document.documentElement.dataset;
-const addressOf = (name: Nome) => `/sons/${name}.wav?v=${vSons ?? build}`;
+const urlOf = (name: Nome) => `${BASE}${name}.wav?v=${vSons ?? build}`;
 
-function load(name: Nome) {
+function carregarBuffer(name: Nome) {
   const buffer = buffers.get(name) ?? decode(name).catch(() => null);
   buffers.set(name, buffer);
   void buffer.then((sound) => sound || buffers.delete(name)); // the next play tries again
@@ -65,62 +68,62 @@ function load(name: Nome) {
 }
 
 async function decode(name: Nome) {
-  const reply = await fetch(addressOf(name));
-  return reply.ok && context ? context.decodeAudioData(await reply.arrayBuffer()) : null;
+  const reply = await fetch(urlOf(name));
+  return reply.ok && ctx ? ctx.decodeAudioData(await reply.arrayBuffer()) : null;
 }
 
 /** Plays a sound in place of the one with the same name. */
-async function play(name: Nome, how: Play) {
-  stop(name);
-  const source = openContext()?.createBufferSource();
-  if (!context || !source) return playElement(name, how);
+async function tocar(name: Nome, options: PlayOptions) {
+  parar(name);
+  const source = garantirCtx()?.createBufferSource();
+  if (!ctx || !source) return tocarFallbackAudio(name, options);
   let started = false;
-  // It counts as playing from now on: who stops it while it loads never hears it.
-  const end = () => started && source.stop();
-  playing.set(name, end);
-  const buffer = await load(name);
-  if (playing.get(name) !== end) return;
-  if (!buffer) return playElement(name, how);
-  // Without a tap before, this waits for one, and for ever.
-  if (context.state === 'suspended') await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, 200))]);
-  if (playing.get(name) !== end) return;
-  if (context.state !== 'running') return waitForGesture(name, how);
-  const gain = new GainNode(context, { gain: how.volume });
-  Object.assign(source, { buffer, loop: how.loop ?? false, onended: () => playing.get(name) === end && playing.delete(name) });
-  source.connect(gain).connect(context.destination);
+  // Registered before any wait, so that a sound that is stopped while it loads never starts.
+  const stop = () => started && source.stop();
+  ativos.set(name, stop);
+  const buffer = await carregarBuffer(name);
+  if (ativos.get(name) !== stop) return;
+  if (!buffer) return tocarFallbackAudio(name, options);
+  // Before the first gesture, `resume` never settles.
+  if (ctx.state === 'suspended') await Promise.race([ctx.resume(), new Promise((resolve) => setTimeout(resolve, RESUME_TIMEOUT_MS))]);
+  if (ativos.get(name) !== stop) return;
+  if (ctx.state !== 'running') return armarDestravamento(name, options);
+  const gain = new GainNode(ctx, { gain: options.volume });
+  Object.assign(source, { buffer, loop: options.loop ?? false, onended: () => ativos.get(name) === stop && ativos.delete(name) });
+  source.connect(gain).connect(ctx.destination);
   source.start();
   started = true;
 }
 
-/** A new element each time: one that has played does not always begin anew. */
-async function playElement(name: Nome, how: Play) {
-  const audio = Object.assign(new Audio(addressOf(name)), { loop: how.loop ?? false, volume: how.volume });
-  const end = () => {
+/** A new element each time: one that has played does not always restart from the beginning. */
+async function tocarFallbackAudio(name: Nome, options: PlayOptions) {
+  const audio = Object.assign(new Audio(urlOf(name)), { loop: options.loop ?? false, volume: options.volume });
+  const stop = () => {
     audio.pause();
     audio.removeAttribute('src');
-    audio.load(); // lets go of the file
+    audio.load(); // releases the file
   };
-  playing.set(name, end);
-  audio.onended = () => playing.get(name) === end && playing.delete(name);
-  await audio.play().catch(() => playing.get(name) === end && waitForGesture(name, how));
+  ativos.set(name, stop);
+  audio.onended = () => ativos.get(name) === stop && ativos.delete(name);
+  await audio.play().catch(() => ativos.get(name) === stop && armarDestravamento(name, options));
 }
 
-let armed = false;
+let esperandoGesto = false;
 
-function waitForGesture(name: Nome, how: Play) {
-  playing.delete(name);
-  refused.set(name, how);
-  if (armed) return;
-  armed = true;
+function armarDestravamento(name: Nome, options: PlayOptions) {
+  ativos.delete(name);
+  pendentes.set(name, options);
+  if (esperandoGesto) return;
+  esperandoGesto = true;
   const once = new AbortController();
-  const again = () => {
+  const onGesture = () => {
     once.abort();
-    armed = false;
-    void context?.resume();
-    const waiting = [...refused];
-    refused.clear();
-    for (const [waited, options] of waiting) void play(waited, options);
+    esperandoGesto = false;
+    void ctx?.resume();
+    const waiting = [...pendentes];
+    pendentes.clear();
+    for (const refused of waiting) void tocar(...refused);
   };
   // A finger allows sound only when it lifts.
-  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, again, { capture: true, signal: once.signal });
+  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, onGesture, { capture: true, signal: once.signal });
 }

@@ -46,5 +46,5 @@ view.addEventListener('keydown', ({ key }) => {
 
 // The strip above the messages leads to the voice room.
 must('#grupo-voz-strip', view).addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('[data-open-voice], button:last-child')) showPanel('voz');
+  if ((target as Element).closest('[data-open-voice]')) showPanel('voz');
 });

@@ -1,6 +1,6 @@
 import { must } from '../../../shell/dom/query';
 import { add, put } from '../../../shell/html';
-import voiceCard from '../../calls/room-card.html';
+import voiceCard from '../../calls/room/card.html';
 import markup from './room.html';
 import '../../chat/chat.css';
 import '../rooms.css';

@@ -1,0 +1,144 @@
+import { wait } from '../../shell/dom/timing';
+import { poll as startPoll } from '../../shell/net/poll';
+import { get, isUnauthorized, post as postJson, RequestFailure } from '../../shell/request';
+import type { PeerSignal } from '../../shell/rtc/peer-link';
+import type { DadosConexao, EventoVoz, PassoConexao, SinalVoz } from './records';
+import { estado } from './state';
+
+/** The server's reply, or why there is none. */
+export type SignalReply<Fields = object> = (Fields & { ok: true }) | { ok: false; error: string; unreachable: boolean };
+
+const REQUEST_TIMEOUT_MS = 8000;
+/** For a first try that is repeated anyway: a request that hangs must not hold up the next one. */
+const FIRST_TRY_TIMEOUT_MS = 3000;
+const RETRY_DELAY_MS = 500;
+/** How long a step is repeated while the person waits for its outcome. */
+const STEP_RETRY_MS = 2000;
+/** How long a step is repeated that the other side depends on. After that the server ends the call or the stay by itself. */
+export const PERSISTENT_RETRY_MS = 90_000;
+
+/** Sends one signal, once. Never rejects: a failure is in the reply. */
+export async function post<Fields = object>(body: SinalVoz, key: string = crypto.randomUUID(), timeoutMs = REQUEST_TIMEOUT_MS) {
+  try {
+    // With keepalive, the goodbye of a page that is being closed still arrives.
+    return { ...(await postJson<Fields>('/api/voz/sinal', body, { key, timeoutMs, keepalive: true })), ok: true } as SignalReply<Fields>;
+  } catch (failure) {
+    const answered = failure instanceof RequestFailure;
+    const error = answered ? failure.message : `Rede: ${(failure as Error).message}`;
+    console.error('[voz]', error);
+    return { ok: false, error, unreachable: !answered || failure.status >= 500 } as SignalReply<Fields>;
+  }
+}
+
+/** Sends a signal again until the server answers, under one idempotency key, so that a lost answer does no step twice. */
+export async function postWithRetry<Fields = object>(body: SinalVoz, forMs = STEP_RETRY_MS, signal?: AbortSignal) {
+  const key = crypto.randomUUID();
+  let reply = await post<Fields>(body, key, FIRST_TRY_TIMEOUT_MS);
+  const deadline = Date.now() + forMs;
+  while (!reply.ok && reply.unreachable && Date.now() < deadline) {
+    await wait(RETRY_DELAY_MS);
+    if (signal?.aborted) break;
+    reply = await post<Fields>(body, key);
+  }
+  return reply;
+}
+
+/* ---- The peer link's signals, in the server's words ---- */
+
+const STEP_OF_SIGNAL = { offer: 'oferta', answer: 'resposta', candidate: 'ice' } as const;
+const SIGNAL_OF_STEP = { oferta: 'offer', resposta: 'answer', ice: 'candidate' } as const;
+
+/** The `send` of a peer link in a call, or to one member of a room. */
+export const relayTo =
+  (target: { tipo: 'ligacao'; id: string } | { tipo: 'sala'; grupo: number; alvo: string }) =>
+  async ({ type, data }: PeerSignal) => {
+    const reply = await post({ ...target, acao: STEP_OF_SIGNAL[type], dados: data });
+    return reply.ok || !reply.unreachable;
+  };
+
+export const peerSignalOf = ({ tipo, dados }: { tipo: PassoConexao; dados: DadosConexao }): PeerSignal => ({
+  type: SIGNAL_OF_STEP[tipo],
+  data: dados,
+});
+
+/* ---- The poll ---- */
+
+const CALL_POLL_MS = 450;
+const IDLE_POLL_MS = 1400;
+/** The server holds a waiting poll for up to two seconds. */
+const CALL_POLL_TIMEOUT_MS = 3500;
+
+let running: { controller: AbortController; pollNow(): Promise<void> } | undefined;
+let fast = false;
+let failing = false;
+let nextPollMs = IDLE_POLL_MS;
+const awaitingServer: (() => void)[] = [];
+
+export const isPolling = () => !!running;
+
+/** Polls for events from now on, and hands them on in order, each when the one before it is done. */
+export function startPolling(handle: (event: EventoVoz) => unknown) {
+  const controller = new AbortController();
+  const pollNow = startPoll(() => pollOnce(handle), { everyMs: () => nextPollMs, signal: controller.signal, whileHidden: true });
+  running = { controller, pollNow };
+}
+
+function parar() {
+  running?.controller.abort();
+  running = undefined;
+}
+
+export const poll = () => void running?.pollNow();
+
+/** During a call the poll waits at the server, so that an answer or a hang-up arrives at once. */
+export function ajustarCadenciaPoll(rapido: boolean) {
+  const faster = rapido && !fast;
+  fast = rapido;
+  if (faster) poll();
+}
+
+/** Resolves at once while polls succeed, otherwise with the next one that does. */
+export const whenReachable = () => (failing ? new Promise<void>((resolve) => void awaitingServer.push(resolve)) : Promise.resolve());
+
+async function pollOnce(handle: (event: EventoVoz) => unknown) {
+  const startedAt = Date.now();
+  const wasFailing = failing;
+  const events = await fetchEvents();
+  for (const event of events) {
+    try {
+      await handle(event);
+    } catch (error) {
+      console.warn('[voz]', error);
+    }
+  }
+  const expectsMore = events.length > 0 || (wasFailing && !failing);
+  nextPollMs = !fast ? IDLE_POLL_MS : expectsMore ? 0 : Math.max(0, startedAt + CALL_POLL_MS - Date.now());
+}
+
+async function fetchEvents() {
+  try {
+    const timeoutMs = fast ? CALL_POLL_TIMEOUT_MS : REQUEST_TIMEOUT_MS;
+    const { seq, eventos } = await get<{ seq: number; eventos?: EventoVoz[] }>(`/api/voz/poll?${pollQuery()}`, { timeoutMs });
+    if (Number.isFinite(seq)) estado.desde = seq; // before the events are handled, so that none comes twice
+    failing = false;
+    for (const resolve of awaitingServer.splice(0)) resolve();
+    return eventos ?? [];
+  } catch (error) {
+    failing = true;
+    if (isUnauthorized(error)) parar();
+    return [];
+  }
+}
+
+function pollQuery() {
+  const { desde, ligacao, sala } = estado;
+  const query = new URLSearchParams({ desde: String(desde ?? 'agora') });
+  // Naming the call and the room that this page holds keeps them alive on the server.
+  const holdsCall = ligacao && (ligacao.fase === 'chamando' || ligacao.micPromise);
+  if (holdsCall) query.set('chamada', ligacao.id);
+  if (sala) query.set('sala', String(sala.grupo));
+  // Hidden tabs that only ring do not wait: a browser has few connections to one server. Nor does the poll after a failure,
+  // whose answer says that the network is back.
+  if (fast && !failing && (holdsCall || !document.hidden)) query.set('espera', '1');
+  return query;
+}

@@ -1,0 +1,85 @@
+import type { Page } from '@playwright/test';
+import type { Account, Town } from '../support/fixtures';
+import { testScreens } from '../support/screens';
+import { befriend, conversationOf, expect, openVoiceCard, press, sendSignal, voiceGroup } from './calling';
+
+/** The person in front of the screen. */
+const viewer = async (page: Page): Promise<Account> => ({
+  context: page.context(),
+  user: (await (await page.request.get('/api/session')).json()).user,
+});
+
+/** Caio calls the viewer, and gives up if `missed`. */
+async function incomingCall(page: Page, { resident }: Town, missed = false) {
+  const [marina, caio] = [await viewer(page), await resident('caio')];
+  await befriend(marina, caio);
+  const { chamada: id } = await sendSignal(caio, 'ligar', { para: marina.user.sub });
+  if (missed) await sendSignal(caio, 'cancelar', { id });
+  return { id, conversation: await conversationOf(marina, caio) };
+}
+
+async function openCall(page: Page, town: Town, missed = false) {
+  await page.goto(`/?chamada=${(await incomingCall(page, town, missed)).id}`);
+}
+
+/** The viewer in a voice room of her own, where Caio speaks and Helena waits for the floor. */
+async function enterVoiceRoom(page: Page, { resident }: Town) {
+  const others = [await resident('caio'), await resident('helena'), await resident('rafael')];
+  const grupo = await voiceGroup(await viewer(page), ...others);
+  await openVoiceCard(page, grupo);
+  await press(page, 'Entrar na sala de voz');
+  await page.getByText('1 na sala').first().waitFor();
+  for (const person of others) await sendSignal(person, 'entrar', { tipo: 'sala', grupo });
+  for (const person of others.slice(0, 2)) await sendSignal(person, 'pedir', { tipo: 'sala', grupo });
+  await expect(page.getByRole('button', { name: 'Dar voz' })).toHaveCount(2);
+  await page.getByRole('button', { name: 'Dar voz' }).first().click();
+  await page.getByRole('button', { name: 'Silenciar' }).waitFor();
+}
+
+testScreens([
+  { name: 'ringing', open: openCall, root: '#voz-overlay' },
+  {
+    name: 'call',
+    async open(page, town) {
+      await openCall(page, town);
+      await press(page, 'Atender');
+      await press(page, 'Silenciar');
+    },
+    root: '#voz-overlay',
+  },
+  { name: 'missed call card', open: (page, town) => openCall(page, town, true), root: '#voz-overlay' },
+  { name: 'missed call alert', prepare: (page, town) => incomingCall(page, town, true), root: '#pr-call-alert' },
+  {
+    name: 'missed calls',
+    at: '/devu-vave',
+    prepare: (page, town) => incomingCall(page, town, true),
+    async open(page) {
+      await page.locator('#pr-missed-calls summary').press('Enter');
+    },
+    root: '#pr-missed-calls',
+  },
+  {
+    name: 'recent calls',
+    async open(page, town) {
+      await page.goto(`/devu-vave/${(await incomingCall(page, town, true)).conversation}`);
+      await page.locator('#pr-chamadas summary').press('Enter');
+    },
+    root: '#pr-chamadas',
+  },
+  {
+    name: 'voice room from outside',
+    open: async (page) => openVoiceCard(page, await voiceGroup(await viewer(page))),
+    root: '#grupo-voz',
+    userText: false,
+  },
+  { name: 'voice room', open: enterVoiceRoom, root: '#grupo-voz' },
+  {
+    name: 'voice room strip',
+    async open(page, town) {
+      await enterVoiceRoom(page, town);
+      await page.getByRole('tab', { name: 'Conversa' }).click();
+    },
+    root: '#grupo-voz-strip',
+    userText: false,
+  },
+]);
