@@ -1,15 +1,16 @@
 import type { Feature } from '../shell/feature';
 import { type Route, runIsolated } from '../shell/router';
 import { citiesLoaded } from '../shell/session';
-import { startPostTaps } from './card/taps';
 import { showFeed } from './list';
+import { keepPlace } from './list/place';
 import { startFeed } from './start';
 
 /** The feed; an address may name the post that somebody was sent. */
-async function showPlaza({ query }: Route) {
+async function showPlaza(route: Route) {
   const list = showFeed();
-  const post = Number(query.get('post'));
-  if (post) runIsolated(async () => (await import('./share/linked-post')).abrirPostDoLink(post, list));
+  keepPlace(route);
+  const postId = Number(route.query.get('post'));
+  if (postId) runIsolated(async () => (await import('./share/linked-post')).abrirPostDoLink(postId, list, route));
   await list;
 }
 
@@ -22,17 +23,14 @@ export const feed: Feature = {
       title: 'Publicação',
       path: /^\/post\/(?<id>\d+)$/,
       nav: '/',
-      async open({ params, signal }) {
-        const { abrirPublicacao } = await import('./thread');
-        if (!signal.aborted) await abrirPublicacao(Number(params.id));
-      },
+      open: async ({ params, signal }) => (await import('./thread')).abrirPublicacao(Number(params.id), signal),
     },
     {
       name: 'cidade',
       title: 'Cidade',
       path: /^\/cidade\/(?<slug>[a-z0-9-]+)$/,
       nav: '/',
-      open: async ({ params }) => (await import('./cities/page')).showCidadeView(params.slug ?? ''),
+      open: async ({ params, signal }) => (await import('./cities/page')).showCidadeView(params.slug ?? '', signal),
     },
   ],
   taps: {
@@ -41,16 +39,14 @@ export const feed: Feature = {
     '[data-search]': async () => (await import('./search')).toggleSearch,
     '[data-tag]': async () => (await import('./search')).searchTag,
   },
-  start() {
-    startFeed();
-    startPostTaps();
-  },
+  start: startFeed,
   deferred: [
     async () => {
       await citiesLoaded();
       if (/[?&](invite|city)=/.test(location.search)) await (await import('./column/invites')).aceitarConviteDaUrl();
     },
     () => citiesLoaded().then(async () => (await import('./column')).carregarAside()),
+    async () => (await import('./hub')).initPracaHub(),
     async () => (await import('./guest/start')).startGuests(),
     () => import('./search'), // so that it opens at once
     () => import('./actions'), // the same for a first like

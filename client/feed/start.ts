@@ -1,22 +1,24 @@
 import { onCity } from '../shell/city';
-import { $ } from '../shell/dom/query';
-import { html, put } from '../shell/html';
+import { must } from '../shell/dom/query';
+import { onSession } from '../shell/session';
 import { state } from '../shell/state';
+import { carregarSalvos } from './card/saved';
+import { startPostTaps } from './card/taps';
 import { startCities } from './cities';
 import { drawCityNames } from './cities/name';
-import { loadFeed, showFeed } from './list';
-import { startBoard } from './list/board';
+import { initFeedInfinito, showFeed } from './list';
+import { initMuralDaCidade, initPlazaTabs } from './list/board';
 
+/** Wires the first screen. */
 export function startFeed() {
   const hour = new Date().getHours();
-  put($('#hello') as HTMLElement, html`${hour < 12 ? 'Bom dia' : hour < 18 ? 'Boa tarde' : 'Boa noite'},`);
+  must('#hello').textContent = `${hour < 12 ? 'Bom dia' : hour < 18 ? 'Boa tarde' : 'Boa noite'},`;
   startCities();
-  startBoard();
+  initPlazaTabs();
+  initMuralDaCidade();
+  initFeedInfinito();
+  startPostTaps();
+  onSession((user) => user && carregarSalvos());
   onCity(drawCityNames);
-  onCity(() => state.view === 'plaza' && showFeed()); // other views find it done when they come back
-
-  $('#btn-more')?.addEventListener('click', () => loadFeed());
-  $('#feed')?.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('[data-do="reload-feed"]')) void loadFeed(true);
-  });
+  onCity(() => state.view === 'plaza' && showFeed()); // from other views it loads on the next visit
 }

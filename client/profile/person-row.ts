@@ -1,10 +1,11 @@
 import { showSignInHint } from '../shell/account/guest';
 import { element, html } from '../shell/html';
-import { api, showError } from '../shell/request';
+import { sendToggle } from '../shell/net/toggle';
+import { showError } from '../shell/request';
 import { state } from '../shell/state';
-import { gerarAvatar } from '../shell/ui/avatar';
+import { avatar, profileUrl } from '../shell/ui/avatar';
 
-interface Listed {
+interface ListedPerson {
   sub: string;
   name: string;
   picture: string | null;
@@ -12,11 +13,11 @@ interface Listed {
 }
 
 /** Somebody in a list of people, with a button to follow them. */
-export function renderPersonRow({ sub, name, picture, viewerFollows = false }: Listed): HTMLElement {
+export function renderPersonRow({ sub, name, picture, viewerFollows = false }: ListedPerson): HTMLElement {
   const row = element(html`
     <div class="row">
-      <span class="avatar"><img src="${picture || gerarAvatar(name)}" alt="" width="44" height="44" loading="lazy"></span>
-      <a class="grow" href="/perfil?u=${encodeURIComponent(sub)}"><span class="name cut"><bdi>${name}</bdi></span></a>
+      ${avatar(name, picture)}
+      <a class="grow" href="${profileUrl(sub)}"><span class="name cut"><bdi>${name}</bdi></span></a>
       ${sub !== state.user?.sub && html`<button class="btn quiet small"></button>`}
     </div>`);
   const button = row.querySelector('button');
@@ -30,16 +31,9 @@ export function renderPersonRow({ sub, name, picture, viewerFollows = false }: L
   draw(viewerFollows);
   button.addEventListener('click', async () => {
     if (!state.user) return showSignInHint();
-    button.ariaBusy = 'true';
-    try {
-      const reply = await api(`/api/users/${encodeURIComponent(sub)}/follow`, { method: 'POST', key: crypto.randomUUID() });
-      if (reply.unauthorized) showSignInHint();
-      else draw(reply.following);
-    } catch (error) {
-      showError(error);
-    } finally {
-      button.ariaBusy = 'false';
-    }
+    const from = button.ariaPressed === 'true';
+    const path = `/api/users/${encodeURIComponent(sub)}/follow`;
+    await sendToggle({ path, from, to: !from, draw, confirmed: (reply: { following: boolean }) => reply.following }).catch(showError);
   });
   return row;
 }

@@ -2,9 +2,8 @@ import { syncAccount } from './account/tab-sync';
 import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
 import { citiesArrived } from './city';
 import { deviceStorage, tabStorage } from './device/storage';
-import { $ } from './dom/query';
 import type { City, User } from './records';
-import { api, get } from './request';
+import { get } from './request';
 import { runIsolated } from './router';
 import { state } from './state';
 
@@ -42,26 +41,10 @@ function setUser(user: User | null) {
   state.user = user;
   state.seloAtivo = null;
   if (user) tabStorage.remove(TROCA_CONTA_KEY);
-  if (user) runIsolated(carregarSalvos);
   // These show the elements of class "members" or "guests".
   document.body.classList.toggle('signed-in', !!user);
   document.body.classList.toggle('guest', !user);
   for (const listener of listeners) runIsolated(() => listener(user));
-}
-
-/** The posts that the person saved. */
-export async function carregarSalvos() {
-  const reply = await api<{ ids?: (number | string)[] }>('/api/saved/ids').catch(() => null);
-  state.savedIds = new Set((reply?.ids ?? []).map(Number));
-  for (const card of document.querySelectorAll<HTMLElement>('[data-post-id]')) {
-    const button = $('[data-save]', card);
-    if (button) markSaved(button, state.savedIds.has(Number(card.dataset.postId)));
-  }
-}
-
-export function markSaved(button: HTMLElement, saved: boolean) {
-  button.ariaPressed = String(saved);
-  button.ariaLabel = saved ? 'Salvo' : 'Salvar';
 }
 
 let citiesRequest: Promise<void> | undefined;

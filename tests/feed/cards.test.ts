@@ -95,6 +95,8 @@ test('photos keep their room, open whole, and leave the address alone', async ({
   await first.click();
   const gallery = page.getByRole('dialog', { name: 'Fotos' });
   await expect(gallery).toContainText('1 de 3');
+  await page.keyboard.press('Tab');
+  await expect(gallery.getByRole('group')).toBeFocused();
   await page.keyboard.press('ArrowLeft');
   await expect(gallery.getByRole('img', { name: 'Foto 3 de 3' })).toHaveAttribute('src', /\?w=1600$/);
   await gallery.getByRole('button', { name: 'Próxima foto' }).click();

@@ -24,7 +24,10 @@ test('a page tells what is alive in a city, and leads to the next one', async ({
   await expect(page.locator('#cidade-resumo')).toHaveText('Essa cidade ainda não está na rede.');
   await context.route('**/api/cidade/*', (route) => route.abort());
   await page.goto('/cidade/recife-pe');
-  await expect(page.locator('#cidade-resumo')).toHaveText('Sem conexão com a Voralê. Tente de novo.');
+  await expect(page.locator('#view-cidade')).toContainText('Sem conexão com a Voralê. Tente de novo.');
+  await context.unroute('**/api/cidade/*');
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+  await expect(page.locator('#cidade-resumo')).toContainText('Agora em Recife');
 });
 
 for (const width of [390, 900, 1280]) {
@@ -64,7 +67,7 @@ test('the column has the same people and invitations on a phone as on a desk', a
   await expect(column).toContainText('Destaques da sua cidade');
 });
 
-test('a strip above the posts tells what is alive in the city, until somebody folds it away', async ({ someone }) => {
+test('a strip among the first posts tells what is alive in the city, until somebody folds it away', async ({ someone }) => {
   const { page, context } = await someone('Ana');
   const channel = { chave: 'nacional', nome: 'Brasil', aoVivo: true, falante: '', ouvintes: 1 };
   await context.route('**/api/radio/canais', (route) => route.fulfill({ json: { nacional: channel } }));

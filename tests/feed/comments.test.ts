@@ -1,9 +1,9 @@
-import { expect, type Person, publish, test } from '../support/fixtures';
+import { type Account, expect, publish, test } from '../support/fixtures';
 
-const comment = async ({ context }: Person, post: number, body: string, parentId?: number): Promise<number> =>
+const comment = async ({ context }: Account, post: number, body: string, parentId?: number): Promise<number> =>
   (await (await context.request.post(`/api/posts/${post}/comments`, { data: { body, parentId } })).json()).comment.id;
 
-const notices = async ({ context }: Person): Promise<string[]> =>
+const notices = async ({ context }: Account): Promise<string[]> =>
   (await (await context.request.get('/api/notifications')).json()).notifications.map(
     ({ kind, actor_name }: Record<string, string>) => `${actor_name}: ${kind}`,
   );
@@ -108,23 +108,17 @@ test('a page of a post tells the truth about what it cannot show', async ({ some
   await expect(page.getByPlaceholder('Entre para comentar…')).toBeDisabled();
 
   // A slow answer for one post never lands on the page of another.
-  let answer = () => {};
-  await context.route(`**/api/posts/${first}`, async (route) => {
-    await new Promise<void>((resolve) => (answer = resolve));
-    await route.continue();
-  });
+  await context.route(`**/api/posts/${first}`, () => {});
   const asked = page.waitForRequest(`**/api/posts/${first}`);
   await page.goto(`/post/${first}`);
   await asked;
+  const dropped = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/api/posts/${first}`));
   await page.evaluate((id) => {
     const link = Object.assign(document.createElement('a'), { href: `/post/${id}` });
     document.body.append(link);
     link.click();
   }, second);
-  await expect(page.getByRole('article')).toContainText('A segunda');
-  const late = page.waitForResponse(`**/api/posts/${first}`);
-  answer();
-  await late;
+  await dropped;
   await expect(page.getByRole('article')).toContainText('A segunda');
 });
 
@@ -173,4 +167,22 @@ test('stickers answer, too, and others can keep them', async ({ someone }) => {
   await keep.click();
   await expect(beto.page.getByRole('status').last()).toHaveText('Figurinha salva na sua coleção ✓');
   await expect(beto.page.getByRole('button', { name: 'Salva ✓' })).toBeDisabled();
+});
+
+test('the comment button leads to the field, and what is sent there is seen', async ({ someone }) => {
+  const ana = await someone('Ana', { viewport: { width: 390, height: 700 } });
+  const post = await publish(ana, { body: 'Conta mais' });
+  for (let i = 1; i <= 15; i++) await comment(ana, post, `Linha ${i}`);
+  const { page } = ana;
+  await page.goto(`/post/${post}`);
+  await page.getByText('Linha 15').waitFor();
+  await page.getByTitle('Comentar').click();
+  await expect(page.getByLabel('Seu comentário')).toBeFocused();
+  await page.keyboard.type('Cheguei agora');
+  const send = page.getByRole('button', { name: 'Enviar' });
+  await send.press('Enter');
+  await page.locator('.comment').getByText('Cheguei agora').waitFor();
+  await expect(send).toBeFocused();
+  const [sent, field] = await Promise.all([page.locator('.comment').last().boundingBox(), page.getByLabel('Seu comentário').boundingBox()]);
+  expect(Number(sent?.y) + Number(sent?.height)).toBeLessThanOrEqual(Number(field?.y));
 });

@@ -1,5 +1,6 @@
 import { descubraDistancia } from '../../client/feed/discover/position';
 import { descubraDesde, descubraQuando } from '../../client/feed/discover/when';
+import { shorten } from '../../client/feed/shorten';
 import { expect, test } from '../support/fixtures';
 
 test.use({ demo: true });
@@ -53,4 +54,14 @@ test('times and distances as people say them', () => {
     'há 1 d',
   ]);
   expect(descubraDistancia({ lat: -8.0539, lng: -34.8811 }, { lat: -8.0089, lng: -34.8553 })).toBe(5.8); // Recife to Olinda
+});
+
+test('an excerpt ends after a whole word', () => {
+  const cases = [
+    ['Feira hoje', 'Feira hoje'],
+    ['Feira, amanhã cedo', 'Feira…'],
+    ['Paralelepípedos', 'Paralelepí…'],
+    ['🎉'.repeat(11), `${'🎉'.repeat(10)}…`],
+  ];
+  expect(cases.map(([text = '']) => [text, shorten(text, 10)])).toEqual(cases);
 });

@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { bundle } from '../support/bundle';
 import { expect, publish, test } from '../support/fixtures';
 
 test('what one person publishes, another one reads and answers', async ({ someone }) => {
@@ -39,7 +38,8 @@ test('a guest reads eight posts before being asked to join, and misses none by r
   const wall = page.getByRole('heading', { name: 'Gostou do que está rolando' });
   await expect(wall).toBeVisible();
   expect(await texts(page)).toEqual(newest.slice(0, 8));
-  await page.getByRole('button', { name: 'Ver mais um pouco' }).click();
+  await page.getByRole('button', { name: 'Ver mais um pouco' }).press('Enter');
+  await expect(page.getByRole('article').filter({ hasText: 'Recado 16' })).toBeFocused();
   await expect(page.getByText('Recado 4', { exact: true })).toBeVisible();
   await page.getByText('Recado 4', { exact: true }).scrollIntoViewIfNeeded();
   await expect(page.getByText('Recado 1', { exact: true })).toBeAttached();
@@ -59,8 +59,8 @@ test('a guest reads eight posts before being asked to join, and misses none by r
   await expect(ana.page.getByRole('heading', { name: 'Gostou do que' })).toHaveCount(0);
 });
 
-test('everybody gets the posts that they asked for', async ({ someone, guest }) => {
-  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio', { city: 'belem-pa' })];
+test('everybody gets the posts that they asked for', async ({ someone, account, guest }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await account('Beto'), await account('Caio', { city: 'belem-pa' })];
   await publish(ana, { body: 'Perdi uma sombrinha', kind: 'achados', city: 'recife-pe' });
   await publish(ana, { body: 'Bom dia, Recife', city: 'recife-pe' });
   await publish(beto, { body: 'Procuro encanador', kind: 'procura', neighborhood: 'Torre', city: 'recife-pe' });
@@ -68,35 +68,35 @@ test('everybody gets the posts that they asked for', async ({ someone, guest }) 
 
   const { page, context } = ana;
   const feed = page.locator('#feed');
+  const filter = async (name: string) => {
+    await page.getByRole('button', { name: 'Filtrar o mural' }).click();
+    await page.getByRole('button', { name, exact: true }).click();
+  };
   await page.goto('/');
-  await page.getByRole('button', { name: 'Procura-se' }).click();
+  await filter('Procura-se');
+  await expect(page.getByRole('button', { name: 'Filtrar o mural' })).toContainText('Procura-se');
   await expect(feed.getByRole('article')).toHaveCount(1);
   await expect(feed).toContainText('Procurando');
 
-  // The answer to the first tap comes after the answer to the second.
-  let answer = () => {};
-  const late = new Promise<void>((resolve) => (answer = resolve));
-  await context.route('**/api/feed*kind=achados*', async (route) => {
-    await late;
-    await route.continue();
-  });
-  await page.getByRole('button', { name: 'Achados' }).click();
-  await page.getByRole('button', { name: 'Conversas' }).click();
+  // The first filter's request is still under way at the second tap.
+  await context.route('**/api/feed*kind=achados*', () => {});
+  await filter('Achados');
+  await expect(feed).toHaveText('Carregando o mural…');
+  const dropped = page.waitForEvent('requestfailed', (request) => request.url().includes('kind=achados'));
+  await filter('Conversas');
+  await dropped;
   await expect(feed).toContainText('Bom dia, Recife');
-  const arrived = page.waitForResponse(/kind=achados/);
-  answer();
-  await arrived;
   await expect(feed).not.toContainText('sombrinha');
-  await page.getByRole('button', { name: 'Tudo', exact: true }).click();
+  await filter('Tudo');
 
-  await page.getByRole('button', { name: 'Seguindo' }).click();
+  await page.getByRole('tab', { name: 'Seguindo' }).click();
   await expect(feed).toContainText('siga pessoas para montar seu feed.');
   await context.request.post(`/api/users/${caio.user.sub}/follow`);
-  await page.getByRole('button', { name: 'Seguindo' }).click();
+  await page.getByRole('tab', { name: 'Seguindo' }).click();
   await expect(feed.getByRole('article')).toHaveCount(1);
   await expect(feed).toContainText('Chuva em Belém');
   await context.request.post(`/api/users/${caio.user.sub}/block`);
-  await page.getByRole('button', { name: 'Zazur Geral' }).click();
+  await page.getByRole('tab', { name: 'Zazur Geral' }).click();
   await expect(feed).toContainText('Procuro encanador');
   await expect(feed).not.toContainText('Belém');
 
@@ -106,7 +106,7 @@ test('everybody gets the posts that they asked for', async ({ someone, guest }) 
 
   const visitor = await guest();
   await visitor.page.goto('/');
-  await visitor.page.getByRole('button', { name: 'Seguindo' }).click();
+  await visitor.page.getByRole('tab', { name: 'Seguindo' }).click();
   await expect(visitor.page.getByRole('link', { name: 'Entrar na Voralê' })).toBeVisible();
 });
 
@@ -123,7 +123,7 @@ test('a page that does not come leaves what is there, and is asked for again', a
 
   await context.route('**/api/feed*', (route) => route.abort());
   await page.getByRole('button', { name: 'Carregar mais' }).scrollIntoViewIfNeeded();
-  await expect(page.getByRole('status')).toHaveText('Não foi possível carregar o feed agora.');
+  await expect(page.getByRole('status').last()).toHaveText('Não foi possível carregar o feed agora.');
   expect(await texts(page)).toContain('Recado 45');
   await context.unroute('**/api/feed*');
   await page.getByRole('button', { name: 'Carregar mais' }).click();
@@ -164,14 +164,7 @@ test('who may have it sees what the city is looking for', async ({ someone }) =>
   const found = await post('Procuro um pedreiro');
   await post(`Procuro um sofá ${'grande '.repeat(40)}`);
   await ana.context.request.post(`/api/posts/${found}/resolve`, { data: { resolved: true } });
-  await ana.page.route('**/feira-vazia', (route) =>
-    route.fulfill({
-      contentType: 'text/html',
-      body: '<!doctype html><section id="feira-pedidos" hidden><button id="feira-pedidos-todos">Ver todos</button><div id="feira-pedidos-list"></div></section>',
-    }),
-  );
-  await ana.page.goto('/feira-vazia');
-  await ana.page.evaluate(await bundle(`import { carregarPedidosDaCidade } from './feed/requests'; carregarPedidosDaCidade();`));
+  await ana.page.goto('/feira');
   const box = ana.page.locator('#feira-pedidos');
   const sofa = box.getByRole('link').filter({ hasText: 'sofá' });
   await expect(sofa).toContainText('Procurando · Torre');

@@ -64,7 +64,9 @@ test('the videos above the feed are of the city, or of the whole country where i
       const inCity = route.request().url().includes('city=olinda-pe');
       return route.fulfill({ json: { flashes: inCity ? Array.from({ length: near }, (_, i) => clip(i, { visualizacoes: 7 })) : country } });
     });
+    const asked = page.waitForRequest('**/api/flash?*');
     await page.goto('/');
+    await asked;
     const rail = page.getByRole('region', { name: 'Rivir ao vivo' });
     if (shown.length) await expect(rail.locator('.counter')).toHaveText(shown);
     else await expect(rail).toBeHidden();

@@ -1,9 +1,13 @@
+import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 
 test.use({ demo: true });
 
-test('the doors above the feed fold away for good, and come back', async ({ guest }) => {
-  const { page } = await guest();
+/** A guest has no row of doors: the link opens the sheet with all of them. */
+const openHub = (page: Page) => page.getByRole('button', { name: 'Abrir centro da cidade e atalhos' }).click();
+
+test('the doors above the feed fold away for good, and come back', async ({ someone }) => {
+  const { page } = await someone('Ana');
   await page.goto('/');
   const hub = page.locator('#praca-destaque-hub');
   await hub.getByRole('button', { name: 'Recolher atalhos da Zazur' }).click();
@@ -19,6 +23,7 @@ test('tips take turns while nobody reads them, and closed they stay away', async
   const { page } = await guest({ reducedMotion: 'no-preference' });
   await page.clock.install();
   await page.goto('/');
+  await openHub(page);
   const tips = page.getByRole('region', { name: 'Momento Voralê' });
   await expect(tips).toContainText('Carro, moto e entrega');
   await page.clock.runFor(9500);
@@ -31,7 +36,8 @@ test('tips take turns while nobody reads them, and closed they stay away', async
 
   await tips.getByRole('button', { name: 'Ocultar as dicas por agora' }).click();
   await page.reload();
-  await expect(page.locator('#praca-destaque-hub')).toContainText('Recolher');
+  await openHub(page);
+  await expect(page.getByRole('dialog')).toContainText('Ecossistema integrado');
   await expect(tips).toBeHidden();
 });
 
@@ -39,6 +45,7 @@ test('tips stand still for those whom moving things disturb', async ({ guest }) 
   const { page } = await guest({ reducedMotion: 'reduce' });
   await page.clock.install();
   await page.goto('/');
+  await openHub(page);
   const tips = page.getByRole('region', { name: 'Momento Voralê' });
   await expect(tips).toContainText('Carro, moto e entrega');
   await page.clock.runFor(30_000);
@@ -48,19 +55,22 @@ test('tips stand still for those whom moving things disturb', async ({ guest }) 
 test('a sponsor greets people on phones once a day, and is counted once', async ({ guest }) => {
   const { page, context } = await guest({ viewport: { width: 390, height: 844 }, storageState: undefined });
   await context.addInitScript(() => localStorage.setItem('vorale.tour.v1.praca', '1'));
-  const told: string[] = [];
-  page.on('request', (request) => request.method() === 'POST' && told.push(new URL(request.url()).pathname));
+  const marcas = [{ id: 1, nome: 'Café', logo: null, link: null }]; // the demo town's own has expired
+  await context.route('**/api/brands?slot=entrada*', (route) => route.fulfill({ json: { marcas } }));
+  const posted: string[] = [];
+  page.on('request', (request) => request.method() === 'POST' && posted.push(new URL(request.url()).pathname));
   await page.clock.install();
   await page.goto('/');
   const splash = page.getByRole('dialog', { name: 'Patrocinador' });
   await expect(splash).toContainText(/Continuar no app · \ds/);
   await page.clock.runFor(6000);
   await expect(splash).toBeHidden();
-  expect(told.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/3/view']);
+  expect(posted.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/1/view']);
 
   await page.waitForFunction(() => !history.state.layers); // a step back stops whatever is loading
+  const offered = page.waitForResponse('**/api/brands?slot=entrada*');
   await page.reload();
-  await expect(page.locator('#praca-destaque-hub')).toContainText('Recolher');
+  await offered;
   await page.waitForLoadState('networkidle');
   await expect(splash).toBeHidden();
 });

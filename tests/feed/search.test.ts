@@ -29,6 +29,10 @@ test('people, groups and posts are found as one types, and a result leads there'
   await expect(strip).toBeHidden();
   await page.goBack();
   await expect(page).toHaveURL(/\/$/);
+  await expect(field).toHaveValue('trilha');
+  await expect(strip.getByRole('link', { name: /Trilha e maré/ })).toBeFocused();
+  await page.goBack();
+  await expect(strip).toBeHidden();
 
   await page.getByRole('article').getByRole('button', { name: '#RuadaAurora' }).first().click();
   await expect(field).toHaveValue('#RuadaAurora');
@@ -42,15 +46,13 @@ test('a late answer is dropped, and a search that failed can be tried again', as
   const field = page.getByRole('searchbox');
   const strip = page.getByRole('search');
 
-  await context.route('**/api/search?q=jo&*', async (route) => {
-    await expect(strip).toContainText('Marina Albuquerque'); // what was asked for after it is there already
-    await route.continue();
-  });
-  const late = page.waitForResponse('**/api/search?q=jo&*');
+  await context.route('**/api/search?q=jo&*', () => {});
+  const dropped = page.waitForEvent('requestfailed', (request) => request.url().includes('q=jo&'));
   await field.fill('jo');
   await field.press('Enter');
   await field.fill('marina');
-  await late;
+  await dropped;
+  await expect(strip).toContainText('Marina Albuquerque');
   await expect(strip).not.toContainText('João Pedro Maia');
 
   await context.route('**/api/search?q=helena&*', (route) => route.abort(), { times: 1 });
@@ -69,9 +71,9 @@ test('a late answer is dropped, and a search that failed can be tried again', as
   await expect(page.getByRole('button', { name: 'Buscar na Voralê' })).toBeFocused();
 });
 
-test('nobody finds who blocked them, nor the private groups of others', async ({ someone }) => {
-  const ana = await someone('Ana Quaresma');
-  const beto = await someone('Beto Quaresma');
+test('nobody finds who blocked them, nor the private groups of others', async ({ account }) => {
+  const ana = await account('Ana Quaresma');
+  const beto = await account('Beto Quaresma');
   const found = async ({ context }: typeof ana, query: string) => (await context.request.get(`/api/search?q=${query}`)).json();
   const post = { data: { body: 'Uma quaresmeira floriu', city: 'recife-pe' } };
   expect((await ana.context.request.post('/api/posts', post)).ok()).toBe(true);

@@ -1,19 +1,18 @@
 import { showSignInHint } from '../../shell/account/guest';
-import { copyText, offerSystemShare } from '../../shell/device/share';
-import { $ } from '../../shell/dom/query';
+import { copyWithToast, offerSystemShare } from '../../shell/device/share';
+import { must } from '../../shell/dom/query';
 import { sendToggle } from '../../shell/net/toggle';
-import { showError } from '../../shell/request';
-import { markSaved } from '../../shell/session';
+import { isUnauthorized } from '../../shell/request';
 import { state } from '../../shell/state';
-import { avisoRapido } from '../../shell/toast';
+import { cardsOf, showCount } from '../card/counts';
+import { ajeitarContagemSalvos, drawSaveButton } from '../card/saved';
 import type { Post } from '../records';
 import { CONVITE_PAPO, excerpt, linkDoPost } from '../share/links';
-import { cardsOf, celebrate, showCount } from './cards';
-import './actions.css';
+import { toggleLike } from './like';
 
-type Act = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;
+type Action = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;
 
-const acts = new Map<string, Act>([
+const actions = new Map<string, Action>([
   ['like', like],
   ['save', save],
   ['share', async (_, __, card) => (state.user ? (await import('../share/sheet')).abrirCompartilhar(card) : showSignInHint('postar'))],
@@ -25,61 +24,54 @@ const acts = new Map<string, Act>([
 export function actOnPost(button: HTMLElement) {
   const card = button.closest<HTMLElement>('[data-post-id]');
   const post = state.postsById.get(Number(card?.dataset.postId));
-  if (card && post) return acts.get(button.dataset.do ?? '')?.(post, button, card);
+  if (card && post) return actions.get(button.dataset.do ?? '')?.(post, button, card);
 }
 
-type Liking = Pick<Post, 'my_reaction' | 'likes'>;
-
-function drawLike(id: number, { my_reaction, likes }: Liking) {
-  Object.assign(state.postsById.get(id) ?? {}, { my_reaction, likes });
-  for (const card of cardsOf(id)) ($('[data-do="like"]', card) as HTMLElement).ariaPressed = String(my_reaction === 'like');
-  showCount(id, 'like', likes);
+/** A like or a save that failed has been rolled back, which says enough; only a session that has ended needs words. */
+function inviteIfSignedOut(error: unknown) {
+  if (isUnauthorized(error)) void showSignInHint();
 }
 
-async function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
-  if (!state.user) return showSignInHint('curtir');
-  const to: Liking = my_reaction ? { my_reaction: null, likes: Math.max(0, likes - 1) } : { my_reaction: 'like', likes: likes + 1 };
-  if (to.my_reaction) celebrate(button);
-  await sendToggle({
+function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
+  return toggleLike({
+    button,
     path: '/api/reactions',
     body: { postId: id, kind: 'like' },
-    from: { my_reaction, likes },
-    to,
-    draw: (liking) => drawLike(id, liking),
-    confirmed: ({ reaction }: { reaction: 'like' | null }) => ({ ...to, my_reaction: reaction }),
-  }).catch(showError);
+    from: { liked: my_reaction === 'like', count: likes },
+    draw({ liked, count }) {
+      Object.assign(state.postsById.get(id) ?? {}, { my_reaction: liked ? 'like' : null, likes: count });
+      for (const card of cardsOf(id)) must('[data-do="like"]', card).ariaPressed = String(liked);
+      showCount(id, 'like', count);
+    },
+  }).catch(inviteIfSignedOut);
 }
 
-function drawSaved(id: number, saved: boolean) {
-  if (saved) state.savedIds.add(id);
-  else state.savedIds.delete(id);
-  for (const card of cardsOf(id)) markSaved($('[data-save]', card) as HTMLElement, saved);
-}
-
-async function save({ id }: Post) {
+function save({ id }: Post) {
   if (!state.user) return showSignInHint('curtir');
   const from = state.savedIds.has(id);
-  await sendToggle({
+  return sendToggle({
     path: `/api/posts/${id}/save`,
     from,
     to: !from,
-    draw: (saved) => drawSaved(id, saved),
+    draw(saved) {
+      if (saved) state.savedIds.add(id);
+      else state.savedIds.delete(id);
+      for (const card of cardsOf(id)) drawSaveButton(card);
+      ajeitarContagemSalvos();
+    },
     confirmed: (reply: { saved: boolean }) => reply.saved,
-  }).catch(showError);
+  }).catch(inviteIfSignedOut);
 }
 
-const ON_PHONE = /mobile|android|iphone|ipad/i;
+const PHONE_AGENT = /mobile|android|iphone|ipad/i;
+const COPIED_MARK_MS = 1600;
 
 async function copyLink({ id, body }: Post, button: HTMLElement) {
   const url = linkDoPost(id);
-  const said = excerpt(body, 100);
-  const text = said ? `"${said}" — Veja na Voralê: ${url}` : `Veja esta publicação na Voralê — ${CONVITE_PAPO} ${url}`;
-  if (ON_PHONE.test(navigator.userAgent)) {
-    const ended = await offerSystemShare({ title: 'Publicação na Voralê', text, url });
-    if (ended !== 'failed') return;
-  }
-  if (!(await copyText(text))) return avisoRapido('Não foi possível copiar o link.');
-  avisoRapido('Link copiado! Pronto para enviar no WhatsApp ✓');
+  const quote = excerpt(body, 100);
+  const text = quote ? `"${quote}" — Veja na Voralê: ${url}` : `Veja esta publicação na Voralê — ${CONVITE_PAPO} ${url}`;
+  if (PHONE_AGENT.test(navigator.userAgent) && (await offerSystemShare({ title: 'Publicação na Voralê', text, url })) !== 'failed') return;
+  if (!(await copyWithToast(text, 'Link copiado! Pronto para enviar no WhatsApp ✓', 'Não foi possível copiar o link.'))) return;
   button.classList.add('done');
-  window.setTimeout(() => button.classList.remove('done'), 1600);
+  window.setTimeout(() => button.classList.remove('done'), COPIED_MARK_MS);
 }

@@ -1,24 +1,24 @@
-import { showSignInHint } from '../../shell/account/guest';
-import { api } from '../../shell/request';
+import { del, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { abrirSheetAcoes } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { cardsOf } from '../card/counts';
+import { removeCard } from '../card/focus';
 import { MURAL } from '../card/kinds';
 import { refreshPost } from '../card/refresh';
 import type { Post } from '../records';
-import { cardsOf } from './cards';
 
 type Options = Parameters<typeof abrirSheetAcoes>[1];
 
 const isPinned = ({ id }: Post) => window.perfil?.data?.pinnedPost?.id === id;
 
-function ownOptions(post: Post): Options {
-  const pinned = isPinned(post);
+function ownOptions(target: Post): Options {
+  const pinned = isPinned(target);
   return [
-    ...(Object.hasOwn(MURAL, post.kind)
+    ...(Object.hasOwn(MURAL, target.kind)
       ? [
-          post.resolved_at
+          target.resolved_at
             ? { id: 'encerrar', rotulo: 'Reabrir pedido', desc: 'Volta a aparecer entre os pedidos abertos' }
             : { id: 'encerrar', rotulo: 'Marcar como resolvido', desc: 'Mostra "✓ Resolvido" para a cidade' },
         ]
@@ -38,63 +38,49 @@ const othersOptions = (): Options => [
   { id: 'bloquear', rotulo: 'Bloquear autor', desc: 'Os posts dessa pessoa somem para você' },
 ];
 
-const acts = new Map<string, (post: Post) => unknown>([
-  ['encerrar', resolve],
-  ['fixar', pin],
-  ['excluir', (post) => remove(post, 'Excluir este post?', 'Excluir definitivamente', 'Essa ação não volta atrás', 'Post excluído.')],
-  [
-    'remover',
-    (post) =>
-      remove(post, 'Remover este post?', 'Remover da rede', 'Some para todos; o registro fica no painel', 'Post removido.', {
-        motivo: 'removido pela moderação',
-      }),
-  ],
+const actions = new Map<string, (target: Post) => unknown>([
+  ['encerrar', toggleResolved],
+  ['fixar', togglePinned],
+  ['excluir', deleteOwn],
+  ['remover', removeAsStaff],
   ['denunciar', report],
-  ['bloquear', block],
+  ['bloquear', blockAuthor],
 ]);
 
-/** Asks what to do with a post, and does it. */
-export async function openOptions(post: Post) {
-  const own = post.author_sub === state.user?.sub;
-  const choice = await abrirSheetAcoes('Opções do post', own ? ownOptions(post) : othersOptions());
-  await acts.get(choice ?? '')?.(post);
+/** Asks what to do with a post, and does it. A failure is thrown to the tap's handler, which shows it. */
+export async function openOptions(target: Post) {
+  const own = target.author_sub === state.user?.sub;
+  const choice = await abrirSheetAcoes('Opções do post', own ? ownOptions(target) : othersOptions());
+  await actions.get(choice ?? '')?.(target);
 }
 
-/** Sends what was chosen. Without a reply there is nothing more to do: the guest is asked to join. */
-async function send<Reply>(path: string, method: 'POST' | 'DELETE', body?: object, key?: string) {
-  const reply = await api<Reply>(path, { method, body: body && JSON.stringify(body), key });
-  if (!reply.unauthorized) return reply;
-  await showSignInHint();
-}
+const confirm = (question: string, rotulo: string, desc: string) =>
+  abrirSheetAcoes(question, [{ id: 'confirmar', rotulo, desc, perigo: true }]);
 
-async function resolve({ id, resolved_at }: Post) {
-  const reply = await send<Pick<Post, 'resolved_at'>>(`/api/posts/${id}/resolve`, 'POST', { resolved: !resolved_at });
-  if (!reply) return;
+async function toggleResolved({ id, resolved_at }: Post) {
+  const reply = await post<Pick<Post, 'resolved_at'>>(`/api/posts/${id}/resolve`, { resolved: !resolved_at });
   await refreshPost(id);
   avisoRapido(reply.resolved_at ? 'Marcado como resolvido ✓' : 'Pedido reaberto.');
 }
 
-async function pin({ id, author_sub }: Post) {
-  const reply = await send<{ pinned: boolean }>(`/api/posts/${id}/pin`, 'POST', undefined, crypto.randomUUID());
-  if (!reply) return;
+async function togglePinned({ id, author_sub }: Post) {
+  const { pinned } = await post<{ pinned: boolean }>(`/api/posts/${id}/pin`, undefined, { key: crypto.randomUUID() });
   const { perfil } = window;
-  if (perfil?.data) perfil.data.pinnedPost = (reply.pinned && state.postsById.get(id)) || null;
-  avisoRapido(reply.pinned ? 'Post fixado no seu perfil. 📌' : 'Post desfixado.');
+  if (perfil?.data) perfil.data.pinnedPost = (pinned && state.postsById.get(id)) || null;
+  avisoRapido(pinned ? 'Post fixado no seu perfil. 📌' : 'Post desfixado.');
   if (perfil?.sub === author_sub) window.loadProfilePosts?.(true);
 }
 
-/** Takes a post off the network, once it is sure that this is meant. */
-async function remove({ id }: Post, question: string, rotulo: string, desc: string, done: string, body?: object) {
-  if (!(await abrirSheetAcoes(question, [{ id: 'confirmar', rotulo, desc, perigo: true }]))) return;
-  if (!(await send(`/api/posts/${id}`, 'DELETE', body))) return;
-  await takeAway(id);
-  avisoRapido(done);
+async function deleteOwn({ id }: Post) {
+  if (!(await confirm('Excluir este post?', 'Excluir definitivamente', 'Essa ação não volta atrás'))) return;
+  await del(`/api/posts/${id}`);
+  await removeFromPage(id, 'Post excluído.');
 }
 
-async function takeAway(id: number) {
-  for (const card of cardsOf(id)) card.remove();
-  state.postsById.delete(id);
-  if (state.view === 'post') await navigateTo('/'); // nothing is left on its page
+async function removeAsStaff({ id }: Post) {
+  if (!(await confirm('Remover este post?', 'Remover da rede', 'Some para todos; o registro fica no painel'))) return;
+  await del(`/api/posts/${id}`, { body: { motivo: 'removido pela moderação' } });
+  await removeFromPage(id, 'Post removido.');
 }
 
 async function report({ id }: Post) {
@@ -104,15 +90,21 @@ async function report({ id }: Post) {
     { id: 'golpe', rotulo: 'Golpe ou fraude' },
     { id: 'outro', rotulo: 'Outro motivo' },
   ]);
-  if (reason && (await send(`/api/posts/${id}/report`, 'POST', { reason })))
-    avisoRapido('Denúncia enviada. Obrigado por cuidar da comunidade!');
+  if (!reason) return;
+  const { ok } = await post<{ ok?: boolean }>(`/api/posts/${id}/report`, { reason });
+  avisoRapido(ok ? 'Denúncia enviada. Obrigado por cuidar da comunidade!' : 'Não foi possível denunciar.');
 }
 
-async function block({ id, author_sub }: Post) {
-  const sure = await abrirSheetAcoes('Bloquear esta pessoa?', [
-    { id: 'confirmar', rotulo: 'Bloquear autor', desc: 'Você deixa de ver os posts dela', perigo: true },
-  ]);
-  if (!sure || !(await send(`/api/users/${encodeURIComponent(author_sub)}/block`, 'POST'))) return;
-  await takeAway(id);
-  avisoRapido('Pessoa bloqueada. Os posts dela não aparecem mais para você.');
+async function blockAuthor({ id, author_sub }: Post) {
+  if (!(await confirm('Bloquear esta pessoa?', 'Bloquear autor', 'Você deixa de ver os posts dela'))) return;
+  await post(`/api/users/${encodeURIComponent(author_sub)}/block`);
+  await removeFromPage(id, 'Pessoa bloqueada. Os posts dela não aparecem mais para você.');
+}
+
+async function removeFromPage(id: number, toast: string) {
+  const onItsPage = state.view === 'post' && [...cardsOf(id)].some((card) => card.matches('.thread-card'));
+  for (const card of cardsOf(id)) removeCard(card);
+  state.postsById.delete(id);
+  if (onItsPage) await navigateTo('/');
+  avisoRapido(toast);
 }

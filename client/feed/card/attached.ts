@@ -1,3 +1,4 @@
+import { formatDayAndClock } from '../../../common/dates';
 import { fmtPrice } from '../../../common/money';
 import { midiaUrl } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
@@ -14,7 +15,7 @@ export const renderAttached = (post: Post) =>
   (post.trazi_store && renderPostTrazi(post)) ||
   (post.blg_creator && renderPostCriador(post));
 
-interface Thing {
+interface RecordCard {
   area: string;
   /** Icon and name of the part of the network that it comes from. */
   seal: [symbol: Value, name: string];
@@ -24,11 +25,11 @@ interface Thing {
   actions: Value;
   picture?: string | null;
   /** Sold, closed or expired. */
-  over?: boolean;
+  unavailable?: boolean;
 }
 
-const thing = ({ area, seal, title, price, details, actions, picture, over }: Thing) => html`
-  <div class="card listing ${over && 'over'}" data-area="${area}">
+const recordCard = ({ area, seal, title, price, details, actions, picture, unavailable }: RecordCard) => html`
+  <div class="card listing ${unavailable && 'unavailable'}" data-area="${area}">
     ${picture && html`<div class="picture"><img src="${midiaUrl(picture)}" alt="${title}" width="840" height="525" sizes="auto, 100vw" loading="lazy" decoding="async"></div>`}
     <div class="about">
       <p class="meta"><span class="tag">${seal}</span></p>
@@ -41,11 +42,11 @@ const thing = ({ area, seal, title, price, details, actions, picture, over }: Th
 
 export function renderPostFeira(post: Post) {
   const { id, title, price_cents, status, ativo, vencido, boosted, canal } = post.market as NonNullable<Post['market']>;
-  return thing({
+  return recordCard({
     area: 'market',
     seal: [icon('shopping-bag'), 'Viviz od Evoz'],
     picture: post.image_r2_key,
-    over: !ativo,
+    unavailable: !ativo,
     title: title || post.body,
     price: fmtPrice(price_cents),
     details: [
@@ -62,7 +63,7 @@ export function renderPostFeira(post: Post) {
 
 export function renderPostProfissional(post: Post) {
   const { id, name, title, services_tags, city } = post.professional as NonNullable<Post['professional']>;
-  return thing({
+  return recordCard({
     area: 'pros',
     seal: [icon('user'), 'Profissional'],
     picture: post.image_r2_key,
@@ -72,20 +73,13 @@ export function renderPostProfissional(post: Post) {
   });
 }
 
-let start: Intl.DateTimeFormat | undefined; // made when the first event is drawn: it takes longer than the card
-
-function startTime(ts: number) {
-  start ??= new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
-  return start.format(ts);
-}
-
 export function renderPostEvento(post: Post) {
   const { id, title, starts_at, place } = post.event as NonNullable<Post['event']>;
-  return thing({
+  return recordCard({
     area: 'events',
     seal: [icon('calendar-days'), 'Evento'],
     title: title || post.body,
-    details: [starts_at && startTime(starts_at), place],
+    details: [starts_at && formatDayAndClock(starts_at), place],
     actions: html`<a class="btn quiet" href="/eventos?id=${id || 0}">Ver evento</a><a class="btn quiet" href="/trazi">${icon('car')}Ir com o Trazi</a>`,
   });
 }
@@ -93,7 +87,7 @@ export function renderPostEvento(post: Post) {
 export function renderPostTrazi(post: Post) {
   const { name, category, city, active } = post.trazi_store as NonNullable<Post['trazi_store']>;
   const open = Number(active ?? 1) !== 0;
-  return thing({
+  return recordCard({
     area: 'rides',
     seal: [icon('car'), 'Trazi'],
     picture: post.image_r2_key,
@@ -105,7 +99,7 @@ export function renderPostTrazi(post: Post) {
 
 export function renderPostCriador(post: Post) {
   const { name, handle, categories, city, uf } = post.blg_creator as NonNullable<Post['blg_creator']>;
-  return thing({
+  return recordCard({
     area: 'videos',
     seal: [icon('star'), 'Vezoruvaveru'],
     title: name || post.body,

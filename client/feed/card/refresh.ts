@@ -1,33 +1,35 @@
-import { $ } from '../../shell/dom/query';
-import { api } from '../../shell/request';
+import { must } from '../../shell/dom/query';
+import { get } from '../../shell/request';
+import { playerPositions, restorePlayerPositions } from '../media/positions';
 import type { Post } from '../records';
 import { guardarPostNaMemoria, renderPost } from '.';
+import { cardsOf } from './counts';
 import { bindPolls } from './poll';
 
 /** Draws the cards of a post anew from the server. */
 export async function refreshPost(id: number) {
-  const { post } = await api<{ post: Post }>(`/api/posts/${id}`);
+  const { post } = await get<{ post: Post }>(`/api/posts/${id}`);
   guardarPostNaMemoria(post);
-  for (const card of document.querySelectorAll<HTMLElement>(`[data-post-id="${id}"]`)) replaceCard(card, post);
+  for (const card of cardsOf(id)) replaceCard(card, post);
 }
 
-/** Puts a card with what is known now in the place of an older one. Its open conversation moves over, with what is being written there. */
+/** Replaces a card by one drawn from `post`. Its comments move over, with what is being written there, and so does the focus. */
 export function replaceCard(card: HTMLElement, post: Post) {
-  const focused = document.activeElement as HTMLElement | null;
+  const focused = card.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
   const fresh = renderPost(post);
   fresh.className = card.className;
   if (card.matches('.thread-card')) markThreadCard(fresh);
-  $('[data-comments]', fresh)?.replaceWith($('[data-comments]', card) as HTMLElement);
+  must('[data-comments]', fresh).replaceWith(must('[data-comments]', card));
+  restorePlayerPositions(fresh, playerPositions(card));
   card.replaceWith(fresh);
   bindPolls(fresh);
-  if (fresh.contains(focused)) focused?.focus({ preventScroll: true });
+  const counterpart = fresh.contains(focused) ? focused : fresh.querySelector<HTMLElement>(`[data-do="${focused?.dataset.do}"]`);
+  counterpart?.focus({ preventScroll: true });
   return fresh;
 }
 
-/** On its own page a card has its conversation open, so its button has nothing to say to who listens. */
+/** On its own page a card has its comments open: screen readers and the keyboard reach the field without the button. */
 export function markThreadCard(card: HTMLElement) {
   card.classList.add('thread-card');
-  const button = $('[data-do="comment"]', card) as HTMLElement;
-  button.ariaHidden = 'true';
-  button.tabIndex = -1;
+  Object.assign(must('[data-do="comment"]', card), { ariaHidden: 'true', tabIndex: -1 });
 }

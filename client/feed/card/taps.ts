@@ -2,8 +2,9 @@ import { onTap } from '../../shell/dom/taps';
 import { navigateTo } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 
-/** What does something of its own inside a card; a tap on all the rest opens the post. */
-const OWN = 'a, button, input, textarea, select, label, summary, video, audio, [data-galeria], [data-sensivel], [data-comments]';
+/** What handles its own taps inside a card; a tap on all the rest opens the post. */
+const CONTROLS = 'a, button, input, textarea, select, label, summary, video, audio, [data-galeria], [data-sensivel], [data-comments]';
+const MIDDLE_BUTTON = 1;
 
 /** Makes every card work, wherever and whenever it is drawn. */
 export function startPostTaps() {
@@ -11,13 +12,18 @@ export function startPostTaps() {
     const [{ actOnPost }] = await Promise.all([import('../actions'), sessionKnown]); // a member's quick like is not a guest's
     return actOnPost;
   });
+  document.addEventListener('click', openPost);
+  document.addEventListener('auxclick', (event) => event.button === MIDDLE_BUTTON && openPost(event));
+}
 
-  document.addEventListener('click', ({ target }) => {
-    const tapped = target as Element;
-    const card = tapped.closest<HTMLElement>('[data-post-id]');
-    if (!card || tapped.closest(OWN) || String(getSelection())) return; // who marks a text wants to copy it
-    const quoted = tapped.closest<HTMLElement>('[data-abrir-post]');
-    if (quoted) void navigateTo(`/post/${quoted.dataset.abrirPost}`);
-    else if (!card.matches('.thread-card')) void navigateTo(`/post/${card.dataset.postId}`); // that one is open
-  });
+/** A card's text acts as a link, with the keys and the button that open a new tab. */
+function openPost({ target, button, ctrlKey, metaKey }: MouseEvent) {
+  const tapped = target as Element;
+  const card = tapped.closest<HTMLElement>('[data-post-id]');
+  if (!card || tapped.closest(CONTROLS) || String(getSelection())) return; // who selects a text wants to copy it
+  const quoted = tapped.closest<HTMLElement>('[data-abrir-post]')?.dataset.abrirPost;
+  if (!quoted && card.matches('.thread-card')) return; // that one is open
+  const url = `/post/${quoted ?? card.dataset.postId}`;
+  if (ctrlKey || metaKey || button === MIDDLE_BUTTON) window.open(url, '_blank', 'noopener');
+  else void navigateTo(url);
 }

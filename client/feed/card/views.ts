@@ -1,7 +1,7 @@
 import { $ } from '../../shell/dom/query';
 import { whenIdle } from '../../shell/dom/timing';
 import { fmtCount } from '../../shell/format';
-import { api } from '../../shell/request';
+import { post } from '../../shell/request';
 import { state } from '../../shell/state';
 
 /** Posts whose view was counted since the page was loaded. */
@@ -12,33 +12,33 @@ export async function registrarVisualizacao(postId: number | string | undefined,
   const id = Number(postId);
   if (!id || vistosNestaSessao.has(id)) return;
   vistosNestaSessao.add(id);
-  const reply = await api<{ views?: number }>(`/api/posts/${id}/view`, { method: 'POST' }).catch(() => null);
+  const reply = await post<{ views?: number }>(`/api/posts/${id}/view`).catch(() => null); // the counter keeps its number
   if (reply?.views === undefined) return;
   Object.assign(state.postsById.get(id) ?? {}, { views: reply.views });
-  const place = $('[data-views]', card);
-  if (!place) return;
-  place.lastChild?.replaceWith(fmtCount(reply.views));
-  place.ariaLabel = `${fmtCount(reply.views)} visualizações`;
+  const counter = $('[data-views]', card);
+  if (!counter) return;
+  counter.lastChild?.replaceWith(fmtCount(reply.views));
+  counter.ariaLabel = `${fmtCount(reply.views)} visualizações`;
 }
 
-const waiting = new WeakMap<Element, () => unknown>();
+const callbacks = new WeakMap<Element, () => unknown>();
 /** One card after the other: several requests in one frame would hold up the scrolling. */
-let turns = Promise.resolve();
+let queue = Promise.resolve();
 
 /** A card is seen when half of it is on screen, or when it fills half of the screen. */
-const seenIO = new IntersectionObserver(
+const postViewsIO = new IntersectionObserver(
   (entries) => {
     for (const { target, intersectionRatio, intersectionRect, rootBounds } of entries) {
       if (intersectionRatio < 0.5 && intersectionRect.height < (rootBounds?.height ?? innerHeight) / 2) continue;
-      seenIO.unobserve(target);
-      turns = turns.then(whenIdle).then(() => void waiting.get(target)?.());
+      postViewsIO.unobserve(target);
+      queue = queue.then(whenIdle).then(() => void callbacks.get(target)?.());
     }
   },
   { threshold: [0, 0.1, 0.2, 0.3, 0.4, 0.5] },
 );
 
 /** Does something once, when a card is seen. */
-export function whenSeen(card: HTMLElement, act: () => unknown) {
-  waiting.set(card, act);
-  seenIO.observe(card);
+export function whenSeen(card: HTMLElement, callback: () => unknown) {
+  callbacks.set(card, callback);
+  postViewsIO.observe(card);
 }

@@ -1,5 +1,5 @@
 import { chooseCity, citiesByState, onCity } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { emojiBandeiras } from '../../shell/format';
 import { html, put } from '../../shell/html';
 import { cidadeLabel } from '../../shell/session';
@@ -13,26 +13,26 @@ const choice = (slug: string, name: string) => html`
 export function renderCityList() {
   const { city } = state;
   put(
-    $('#city-list') as HTMLElement,
+    must('#city-list'),
     html`
       <p>${choice('todas', '🇧🇷 Brasil inteiro')}</p>
       ${citiesByState().map(([uf, cities]) => html`<h3 class="meta">${uf}</h3><p>${cities.map(({ slug, name }) => choice(slug, name))}</p>`)}
       ${city !== 'todas' && html`<a class="btn quiet" href="/cidade/${city}">Página de ${cidadeLabel(city)} →</a>`}`,
   );
   const current = city === 'todas' ? 'Brasil' : cidadeLabel(city);
-  const button = $('#city-current') as HTMLElement;
+  const button = must('#city-current');
   button.ariaLabel = `${current}, trocar de cidade`;
   put(button, html`${current}${icon('chevron-down')}`);
-  ($('#city-accordion span') as HTMLElement).textContent = cidadeLabel(city);
+  must('#city-accordion span').textContent = cidadeLabel(city);
 }
 
 /** Lets people choose the city that every screen speaks of. */
 export function startCities() {
   onCity(renderCityList);
-  $('#city-list')?.addEventListener('click', ({ target }) => {
+  must('#city-list').addEventListener('click', ({ target }) => {
     const slug = (target as Element).closest<HTMLElement>('[data-choose-city]')?.dataset.chooseCity;
     if (!slug) return;
-    $('#cities')?.hidePopover();
+    must('#cities').hidePopover();
     chooseCity(slug);
   });
 }

@@ -1,20 +1,21 @@
 import { advertLink } from '../../../common/routes';
 import { chooseCity, fillCitySelect, onCity } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
-import { api, failureText } from '../../shell/request';
+import { failureText, get } from '../../shell/request';
 import { goBack, navigateTo, runIsolated } from '../../shell/router';
 import { cidadeLabel } from '../../shell/session';
+import { retryBlock } from '../../shell/ui/retry';
 import { descubraQuando } from '../discover/when';
 import { countBrand } from '../hub/brand-stats';
-import { askWhatIsLive, driversItem, groupLine, radioItem } from '../list/strip';
+import { driversItem, groupActivity, loadWhatIsLive, radioItem } from '../list/strip';
 import type { CidadeResumo, Marca } from '../records';
 import view from './page.html';
 import './page.css';
 
-put($('#view-cidade') as HTMLElement, view);
-const part = (name: string) => $(`#cidade-${name}`) as HTMLElement;
-const select = part('view-select') as HTMLSelectElement;
+put(must('#view-cidade'), view);
+const part = (name: string) => must(`#cidade-${name}`);
+const select = must<HTMLSelectElement>('#cidade-view-select');
 
 part('voltar').addEventListener('click', goBack);
 select.addEventListener('change', () => {
@@ -27,13 +28,10 @@ part('marcas').addEventListener('click', ({ target }) => {
   const brand = (target as Element).closest<HTMLElement>('[data-brand]')?.dataset.brand;
   if (brand) countBrand(Number(brand), 'click');
 });
-onCity(() => cidadeSelectPreencher(shown.slug));
+onCity(() => cidadeSelectPreencher(cidadeDaUrl()));
 
-const shown = {
-  /** Grows with each city that is opened: a late answer knows that it is late. */
-  opened: 0,
-  slug: '',
-};
+/** The slug in the address; empty in other views. */
+const cidadeDaUrl = () => location.pathname.match(/\/cidade\/([a-z0-9-]+)/)?.[1] ?? '';
 
 /** Marks the city on the page in its list of cities, once there is one. */
 function cidadeSelectPreencher(slug: string) {
@@ -46,23 +44,27 @@ function cidadeSelectPreencher(slug: string) {
 }
 
 /** The page of one city: what is alive there now. */
-export async function showCidadeView(slug: string) {
-  const mine = ++shown.opened;
-  shown.slug = slug;
+export async function showCidadeView(slug: string, signal: AbortSignal) {
+  if (signal.aborted) return;
   cidadeSelectPreencher(slug);
   part('nome').textContent = cidadeLabel(slug);
   part('resumo').textContent = 'O que está vivo por aqui agora.';
-  for (const name of ['vivo', 'grupos', 'eventos', 'pros', 'marcas', 'vazio']) fill(name, null);
+  for (const name of ['vivo', 'grupos', 'eventos', 'pros', 'marcas', 'vazio', 'erro']) fill(name, null);
 
-  const [reply, live] = await Promise.all([
-    api<Partial<CidadeResumo>>(`/api/cidade/${encodeURIComponent(slug)}`).catch((error: unknown) => failureText(error)),
-    askWhatIsLive(slug),
-  ]);
-  if (mine !== shown.opened) return;
-  if (typeof reply === 'string') {
-    part('resumo').textContent = reply;
-    return fill('vazio', html`<a class="btn quiet" href="/cidade/${slug}">Tentar de novo</a>`);
+  try {
+    const [reply, live] = await Promise.all([
+      get<Partial<CidadeResumo>>(`/api/cidade/${encodeURIComponent(slug)}`, { signal }),
+      loadWhatIsLive(slug, signal),
+    ]);
+    if (!signal.aborted) drawCity(slug, reply, live);
+  } catch (error) {
+    if (signal.aborted) return;
+    part('erro').replaceChildren(retryBlock(failureText(error), () => showCidadeView(slug, signal)));
+    part('erro').hidden = false;
   }
+}
+
+function drawCity(slug: string, reply: Partial<CidadeResumo>, live: Awaited<ReturnType<typeof loadWhatIsLive>>) {
   const name = reply.cidade?.nome || cidadeLabel(slug);
   part('nome').textContent = name;
   document.title = `${name} — Voralê`;
@@ -120,14 +122,14 @@ interface Item {
 const cidadeItem = ({ href, ico, titulo, detalhe }: Item) => html`
   <a class="row" href="${href}">
     <span class="avatar thing" aria-hidden="true">${ico}</span>
-    <span class="grow"><span class="name cut">${titulo}</span><span class="meta cut">${detalhe}</span></span>
+    <span class="grow"><span class="name cut">${titulo}</span><span class="meta">${detalhe}</span></span>
     <span class="meta" aria-hidden="true">→</span>
   </a>`;
 
 const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ');
 
 const groupItem = (group: CidadeResumo['grupos'][number]) =>
-  cidadeItem({ href: `/grupos/${group.id}`, ico: '💬', titulo: group.nome, detalhe: groupLine(group, ' na semana') });
+  cidadeItem({ href: `/grupos/${group.id}`, ico: '💬', titulo: group.nome, detalhe: groupActivity(group, ' na semana') });
 
 const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['eventos'][number]) =>
   cidadeItem({

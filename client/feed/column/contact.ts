@@ -1,25 +1,26 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { element, html } from '../../shell/html';
-import { api, refusalText } from '../../shell/request';
+import { get, isUnauthorized, post, refusalText } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { icon } from '../../shell/ui/icon';
 
-/** Begins a conversation with the network's own account, where it has one. Guests get no number. */
-async function writeToVorale(): Promise<{ convId?: number } | null> {
-  const { oficial } = await api<{ oficial?: { sub: string } | null }>('/api/vorale');
-  return oficial?.sub ? api('/api/conversations', { method: 'POST', body: JSON.stringify({ sub: oficial.sub }) }) : null;
+/** Begins a conversation with the network's own account, where it has one. */
+async function startOfficialConversation(): Promise<{ convId?: number } | null> {
+  const { oficial } = await get<{ oficial?: { sub: string } | null }>('/api/vorale');
+  return oficial?.sub ? post('/api/conversations', { sub: oficial.sub }) : null;
 }
 
 /** Opens a conversation with the network itself. */
 export async function falarComVorale() {
   if (!state.user) return showSignInHint();
   try {
-    const begun = await writeToVorale();
-    if (begun?.convId) await navigateTo(`/devu-vave/${begun.convId}`);
-    else avisoRapido(begun ? 'Não foi possível abrir a conversa.' : 'O contato da Voralê está indisponível agora.');
+    const conversation = await startOfficialConversation();
+    if (conversation?.convId) await navigateTo(`/devu-vave/${conversation.convId}`);
+    else avisoRapido(conversation ? 'Não foi possível abrir a conversa.' : 'O contato da Voralê está indisponível agora.');
   } catch (error) {
+    if (isUnauthorized(error)) return showSignInHint();
     avisoRapido(refusalText(error, 'Não foi possível abrir a conversa.'));
   }
 }
@@ -31,18 +32,20 @@ export function initFabVorale() {
     <button class="icon-btn floating" id="fab-vorale" title="Falar com a Voralê" aria-label="Falar com a Voralê">${icon('message-circle')}</button>`);
   document.body.append(button);
   button.addEventListener('click', async () => {
+    if (!state.user) return showSignInHint();
     // Browsers open a window only during the tap; its address follows when it is known.
-    const small = window.open('', 'papo-vorale', 'popup,width=420,height=620,menubar=no,toolbar=no,location=no,status=no');
+    const popup = window.open('', 'papo-vorale', 'popup,width=420,height=620,menubar=no,toolbar=no,location=no,status=no');
     try {
-      const begun = await writeToVorale();
-      const address = begun?.convId ? `/devu-vave/${begun.convId}` : '/devu-vave';
-      if (!begun) {
-        small?.close();
+      const conversation = await startOfficialConversation();
+      const address = conversation?.convId ? `/devu-vave/${conversation.convId}` : '/devu-vave';
+      if (!conversation) {
+        popup?.close();
         avisoRapido('Contato indisponível agora.');
-      } else if (small) small.location.href = address;
+      } else if (popup) popup.location.href = address;
       else await navigateTo(address);
     } catch (error) {
-      small?.close();
+      popup?.close();
+      if (isUnauthorized(error)) return showSignInHint();
       avisoRapido(refusalText(error, 'Não foi possível abrir o Devu Vave agora.'));
     }
   });

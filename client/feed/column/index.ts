@@ -1,12 +1,15 @@
 import { cityQuery, onCity } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
+import { deviceStorage } from '../../shell/device/storage';
+import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { poll } from '../../shell/net/poll';
+import { get } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { cidadeLabel, onSession } from '../../shell/session';
 import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
 import { initDescubra } from '../discover';
-import { initMarcas, initPracaHub } from '../hub';
+import { initMarcas } from '../hub/brands';
 import { drawTrendingCard, loadTrending } from '../trending';
 import { initFabVorale } from './contact';
 import { convidarNoWhatsApp, initConvites } from './invites';
@@ -16,40 +19,40 @@ import { sendHeartbeat } from './presence';
 import { showBoostRules } from './rules';
 import './column.css';
 
-const MINUTE = 60_000;
-/** How soon somebody who came is seen. */
-const GLANCE = 10_000;
+const HEARTBEAT_EVERY_MS = 60_000;
+const ONLINE_EVERY_MS = 10_000;
+const WELCOME_MS = 30_000;
 
 /** Here the blocks stand beside the feed; on narrower screens they come as a sheet. */
 const WIDE = matchMedia('(width >= 75rem)');
-const aside = $('#column') as HTMLElement;
+const aside = must('#column');
 const isShown = () => WIDE.matches || aside.matches(':popover-open');
 
 let asideCarregado = false;
 
-/** Fills the right column, and says from then on that this person is here. Once for each page. */
+/** Fills the right column, and starts the presence heartbeat. Once for each page. */
 export function carregarAside() {
   if (asideCarregado) return;
   asideCarregado = true;
   put(aside, column);
   initDescubra();
   drawTrendingCard();
-  initPracaHub();
   runIsolated(initMarcas);
-  settle();
+  applyLayout();
   WIDE.addEventListener('change', () => {
-    settle();
-    draw();
+    applyLayout();
+    drawBlocks();
   });
-  aside.addEventListener('toggle', draw);
-  onSession(greet);
-  onCity(draw);
-  greet();
+  aside.addEventListener('toggle', drawBlocks);
+  onSession(announceUser);
+  onCity(drawBlocks);
+  announceUser();
 
-  window.setInterval(sendHeartbeat, MINUTE);
-  window.setInterval(() => document.hidden || loadOnline(), GLANCE);
-  $('#btn-convidar-wa')?.addEventListener('click', convidarNoWhatsApp);
-  $('#btn-boost-rules')?.addEventListener('click', showBoostRules);
+  poll(sendHeartbeat, { everyMs: HEARTBEAT_EVERY_MS, immediate: false, whileHidden: true });
+  poll(loadOnline, { everyMs: ONLINE_EVERY_MS, immediate: false });
+  must('#btn-convidar-wa').addEventListener('click', convidarNoWhatsApp);
+  const rulesButton = must<HTMLButtonElement>('#btn-boost-rules');
+  rulesButton.addEventListener('click', () => withBusyButton(rulesButton, showBoostRules));
   initFabVorale();
 }
 
@@ -59,56 +62,56 @@ export function abrirColuna() {
   aside.showPopover();
 }
 
-function settle() {
+function applyLayout() {
   aside.popover = WIDE.matches ? null : 'auto';
   aside.classList.toggle('sheet', !WIDE.matches);
 }
 
 /** Whoever signed in is seen at once, and sees the others. */
-async function greet() {
-  draw();
+async function announceUser() {
+  drawBlocks();
   await sendHeartbeat();
   await loadOnline();
 }
 
-let trendsAsked = false;
-const hasTrends = matchMedia('(width >= 48rem)');
+let trendingLoaded = false;
+const SHOWS_TRENDING = matchMedia('(width >= 48rem)');
 
 /** Draws the blocks for who reads now and for the chosen city, while somebody can see them. */
-function draw() {
+function drawBlocks() {
   runIsolated(loadOnline);
-  if (!trendsAsked && hasTrends.matches) {
-    trendsAsked = true;
+  if (!trendingLoaded && SHOWS_TRENDING.matches) {
+    trendingLoaded = true;
     runIsolated(loadTrending);
   }
   if (!isShown()) return;
   for (const load of [loadDestaques, loadSuggestions, initConvites, drawContact]) runIsolated(load);
   drawWelcome();
   const query = cityQuery();
-  ($('#aside-eventos-link') as HTMLAnchorElement).href = `/eventos${query}`;
-  ($('#aside-negocios-link') as HTMLAnchorElement).href = `/profissionais${query}`;
+  must<HTMLAnchorElement>('#aside-eventos-link').href = `/eventos${query}`;
+  must<HTMLAnchorElement>('#aside-negocios-link').href = `/profissionais${query}`;
 }
 
-let farewell = 0;
+let welcomeTimer = 0;
 
 /** Welcomes people to a city, once on each device. */
 function drawWelcome() {
-  window.clearTimeout(farewell);
-  const card = $('#aside-onboarding') as HTMLElement;
-  const seen = `onboarding_dismissed_${state.city}`;
-  card.hidden = state.city === 'todas' || localStorage.getItem(seen) !== null;
+  window.clearTimeout(welcomeTimer);
+  const card = must('#aside-onboarding');
+  const dismissedKey = `onboarding_dismissed_${state.city}`;
+  card.hidden = state.city === 'todas' || deviceStorage.get(dismissedKey) !== null;
   if (card.hidden) return;
-  const text = $('#onboarding-texto') as HTMLElement;
+  const text = must('#onboarding-texto');
   text.textContent = `Você está em ${cidadeLabel(state.city)}. Encontre vizinhos, grupos e eventos perto de você.`;
-  farewell = window.setTimeout(() => {
+  welcomeTimer = window.setTimeout(() => {
     card.hidden = true;
-    localStorage.setItem(seen, '1');
-  }, 30_000);
+    deviceStorage.set(dismissedKey, '1');
+  }, WELCOME_MS);
 }
 
 /** The addresses of the network, as this server's settings say. */
 async function drawContact() {
-  const { contato, sac } = await api('/api/auth/providers');
+  const { contato, sac } = await get<{ contato: string; sac: string }>('/api/auth/providers');
   const address = (mail: string) => mail && html`<a href="mailto:${mail}">${mail}</a>`;
-  put($('#about-contact') as HTMLElement, html`Contato: ${address(contato)}<br>Atendimento: ${address(sac)}`);
+  put(must('#about-contact'), html`Contato: ${address(contato)}<br>Atendimento: ${address(sac)}`);
 }

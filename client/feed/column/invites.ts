@@ -1,19 +1,21 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { CITY_KEY } from '../../shell/boot/initial-city';
-import { $ } from '../../shell/dom/query';
+import { deviceStorage } from '../../shell/device/storage';
+import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { api, refusalText } from '../../shell/request';
+import { get, isUnauthorized, post, refusalText } from '../../shell/request';
 import { cidadeLabel } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { showLoadFailure } from '../failure';
 import type { ConviteStats } from '../records';
 
 /** Draws how many friends came, and who brings most. */
 export async function initConvites() {
-  const box = $('#convite-ranking');
-  if (!box) return;
+  const box = must('#convite-ranking');
   const { user } = state;
-  const stats = user && (await api<ConviteStats>('/api/invites/stats').catch(() => null));
+  const stats = user && (await get<ConviteStats>('/api/invites/stats').catch(() => null));
+  if (user && !stats) return showLoadFailure(box, initConvites);
   const top = stats?.top ?? [];
   put(
     box,
@@ -42,16 +44,13 @@ export async function convidarNoWhatsApp() {
   const tab = window.open('', '_blank');
   if (tab) tab.opener = null;
   try {
-    const { link, unauthorized } = await api<{ link?: string }>('/api/invites', { method: 'POST' });
-    if (unauthorized) {
-      tab?.close();
-      return showSignInHint();
-    }
+    const { link } = await post<{ link?: string }>('/api/invites');
     const address = `https://wa.me/?text=${encodeURIComponent(invitation(link ?? location.origin))}`;
     if (tab) tab.location.href = address;
     else location.href = address;
   } catch (error) {
     tab?.close();
+    if (isUnauthorized(error)) return showSignInHint();
     avisoRapido(refusalText(error, 'Não foi possível gerar o convite agora.'));
   }
 }
@@ -67,10 +66,12 @@ function invitation(link: string) {
 export async function aceitarConviteDaUrl() {
   const query = new URLSearchParams(location.search);
   const city = query.get('city');
-  if (city && state.cities.some(({ slug }) => slug === city)) localStorage.setItem(CITY_KEY, city);
+  if (city && state.cities.some(({ slug }) => slug === city)) deviceStorage.set(CITY_KEY, city);
   const code = query.get('invite');
   if (!code) return;
-  await api(`/api/invites/accept?code=${encodeURIComponent(code)}`);
+  await get(`/api/invites/accept?code=${encodeURIComponent(code)}`).catch((error) => {
+    if (!isUnauthorized(error)) throw error; // for a guest the server keeps the code until the sign-up
+  });
   const address = new URL(location.href);
   address.searchParams.delete('invite');
   history.replaceState(history.state, '', address);

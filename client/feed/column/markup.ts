@@ -7,8 +7,8 @@ const list = (id: string, title: string, listId: string, content?: Markup) => ht
   <section class="card" id="${id}"><div class="card-head"><h2>${title}</h2></div><div id="${listId}">${content}</div></section>`;
 
 /** A block that leads to another part of the network. */
-const door = (id: string, area: string, symbol: string, title: string, text: string, link: Markup) => html`
-  <section class="card door" id="${id}" data-area="${area}">
+const areaCard = (id: string, area: string, symbol: string, title: string, text: string, link: Markup) => html`
+  <section class="card area" id="${id}" data-area="${area}">
     <h2>${icon(symbol)}${title}</h2>
     <p class="meta">${text}</p>
     ${link}
@@ -42,7 +42,7 @@ export const column = html`
   ${list('aside-online', 'Online agora', 'online-list', loading)}
   ${list('aside-destaques', 'Destaques da sua cidade', 'destaques-list', loading)}
   ${list('aside-quem-seguir', 'Quem seguir', 'suggested-people')}
-  ${door(
+  ${areaCard(
     'aside-feira',
     'market',
     'shopping-bag',
@@ -50,7 +50,7 @@ export const column = html`
     'Compre e venda na sua cidade, com contato direto com o vendedor.',
     html`<a href="/feira">Ver anúncios</a>`,
   )}
-  ${door(
+  ${areaCard(
     'aside-grupos',
     'chat',
     'users',
@@ -58,7 +58,7 @@ export const column = html`
     'Chat e encontros por cidade e região — do bairro ao Brasil.',
     html`<a href="/grupos">Ver grupos</a>`,
   )}
-  ${door(
+  ${areaCard(
     'aside-eventos',
     'events',
     'calendar-days',
@@ -66,7 +66,7 @@ export const column = html`
     'Festas, shows, feiras e encontros na sua cidade.',
     html`<a id="aside-eventos-link" href="/eventos">Ver eventos</a>`,
   )}
-  ${door(
+  ${areaCard(
     'aside-negocios',
     'pros',
     'briefcase',

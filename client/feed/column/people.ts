@@ -1,81 +1,94 @@
 import { renderPersonRow } from '../../profile';
 import { cityQuery } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
 import { fmtCount } from '../../shell/format';
 import { html, type Markup, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { latest } from '../../shell/net/latest';
+import { get } from '../../shell/request';
 import { state } from '../../shell/state';
-import { gerarAvatar } from '../../shell/ui/avatar';
+import { avatar, profileUrl } from '../../shell/ui/avatar';
+import { showLoadFailure } from '../failure';
 import type { Destaque, FeedPage, Person } from '../records';
 
-const place = (id: string) => $(`#${id}`) as HTMLElement;
-
 const personLink = ({ sub, name, picture }: Person, detail: Markup) => html`
-  <a class="row" href="/perfil?u=${encodeURIComponent(sub)}">
-    <span class="avatar"><img src="${picture || gerarAvatar(name)}" alt="" width="44" height="44" loading="lazy"></span>
+  <a class="row" href="${profileUrl(sub)}">
+    ${avatar(name, picture)}
     <span class="grow"><span class="name cut"><bdi>${name}</bdi></span><span class="meta">${detail}</span></span>
   </a>`;
 
-const online = { asked: 0, drawn: '' };
+const note = (text: string) => html`<p class="meta">${text}</p>`;
 
-/** Who has the app open now. Drawn only where somebody came or went, so that nobody loses the row they are about to tap. */
+const nextOnline = latest();
+
+/** Who has the app open now: in the column, and as a number under the greeting. */
 export async function loadOnline() {
-  const mine = ++online.asked;
-  const content = state.user ? await whoIsOnline() : html`<p class="meta">Entre para ver quem está online agora.</p>`;
-  if (mine !== online.asked || content.text === online.drawn) return;
-  online.drawn = content.text;
-  put(place('online-list'), content);
+  const signal = nextOnline();
+  const list = must('#online-list');
+  if (!state.user) return redraw(list, note('Entre para ver quem está online agora.'));
+  try {
+    const { online, total } = await get<{ online: Person[]; total: number }>(`/api/presence/online${cityQuery()}`, { signal });
+    showOnlineCount(total);
+    const rows = online.slice(0, 8).map((person) => personLink(person, html`<span class="live" aria-hidden="true">●</span> online`));
+    redraw(list, rows.length ? html`${rows}` : note('Ninguém online agora. Seja a primeira!'));
+  } catch {
+    if (signal.aborted) return;
+    showOnlineCount(0);
+    showLoadFailure(list, loadOnline);
+  }
 }
 
-async function whoIsOnline() {
-  const reply = await api<{ online?: Person[]; total?: number }>(`/api/presence/online${cityQuery()}`).catch(() => null);
-  const people = reply?.online ?? [];
-  const total = reply?.total ?? 0;
-  ($('#btn-column') as HTMLElement).textContent = total > 1 ? `${fmtCount(total)} pessoas por aqui agora` : 'Quem está por aqui';
-  return people.length
-    ? html`${people.slice(0, 8).map((person) => personLink(person, html`<span class="live" aria-hidden="true">●</span> online`))}`
-    : html`<p class="meta">Ninguém online agora. Seja a primeira!</p>`;
+function showOnlineCount(total: number) {
+  must('#btn-column').textContent = total > 1 ? `${fmtCount(total)} pessoas por aqui agora` : 'Quem está por aqui';
 }
 
-let highlightsAsked = 0;
+const nextDestaques = latest();
 
 /** Who writes most in the city. */
 export async function loadDestaques() {
-  const mine = ++highlightsAsked;
-  const reply = await api<{ destaques?: Destaque[] }>(`/api/destaques${cityQuery()}`).catch(() => null);
-  if (mine !== highlightsAsked) return;
-  const people = reply?.destaques ?? [];
-  put(
-    place('destaques-list'),
-    people.length
-      ? html`${people.slice(0, 5).map((person) => personLink(person, html`${person.posts} posts · ${person.comments} comentários`))}`
-      : html`<p class="meta">Ainda não há destaques. Publique algo!</p>`,
-  );
+  const signal = nextDestaques();
+  const list = must('#destaques-list');
+  try {
+    const { destaques } = await get<{ destaques: Destaque[] }>(`/api/destaques${cityQuery()}`, { signal });
+    const rows = destaques.slice(0, 5).map((person) => personLink(person, html`${person.posts} posts · ${person.comments} comentários`));
+    redraw(list, rows.length ? html`${rows}` : note('Ainda não há destaques. Publique algo!'));
+  } catch {
+    if (!signal.aborted) showLoadFailure(list, loadDestaques);
+  }
 }
 
-const suggestions = { asked: 0, drawn: '' };
+const nextSuggestions = latest();
+/** The suggestions on screen, as JSON. */
+let drawnSuggestions = '';
 
 /** People who published lately, those of the chosen city first. */
 export async function loadSuggestions() {
-  const mine = ++suggestions.asked;
+  const signal = nextSuggestions();
+  const list = must('#suggested-people');
+  try {
+    const people = await findSuggestions(signal);
+    // A reply that brings nothing new would only undo a tap on "Seguir" made while it was under way.
+    const json = JSON.stringify([state.user?.sub, people]);
+    if (json === drawnSuggestions) return;
+    drawnSuggestions = json;
+    if (people.length) list.replaceChildren(...people.map(renderPersonRow));
+    else put(list, note('Ainda não há pessoas para seguir — seja a primeira a publicar!'));
+  } catch {
+    if (!signal.aborted && !drawnSuggestions) showLoadFailure(list, loadSuggestions);
+  }
+}
+
+async function findSuggestions(signal: AbortSignal) {
   const { user } = state;
-  const [feed, following] = await Promise.all([
-    api<FeedPage>('/api/feed?limit=50').catch(() => null),
-    user && api<{ people?: Person[] }>(`/api/users/${encodeURIComponent(user.sub)}/following`).catch(() => null),
+  const [{ posts }, following] = await Promise.all([
+    get<FeedPage>('/api/feed?limit=50', { signal }),
+    user && get<{ people: Person[] }>(`/api/users/${encodeURIComponent(user.sub)}/following`, { signal }),
   ]);
-  if (mine !== suggestions.asked) return;
-  const followed = new Set(following?.people?.map(({ sub }) => sub));
+  const followed = new Set(following?.people.map(({ sub }) => sub));
   const authors = new Map<string, { sub: string; name: string; picture: string | null; viewerFollows: boolean; near: boolean }>();
-  for (const { author_sub: sub, author_name: name, author_picture: picture, city } of feed?.posts ?? []) {
+  for (const { author_sub: sub, author_name: name, author_picture: picture, city } of posts) {
     if (sub === user?.sub || authors.has(sub)) continue;
     authors.set(sub, { sub, name, picture, viewerFollows: followed.has(sub), near: city === state.city });
   }
-  const people = [...authors.values()].sort((a, b) => Number(b.near) - Number(a.near)).slice(0, 5);
-  // An answer that brings nothing new would only take back a tap on "Seguir" made while it was on its way.
-  const content = JSON.stringify([user?.sub, people]);
-  if (content === suggestions.drawn) return;
-  suggestions.drawn = content;
-  const list = place('suggested-people');
-  if (people.length) list.replaceChildren(...people.map(renderPersonRow));
-  else put(list, html`<p class="meta">Ainda não há pessoas para seguir — seja a primeira a publicar!</p>`);
+  return [...authors.values()].sort((a, b) => Number(b.near) - Number(a.near)).slice(0, 5);
 }

@@ -1,10 +1,10 @@
-import { api } from '../../shell/request';
+import { post } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';
 import { state } from '../../shell/state';
 
-/** Tells the others that this person has the app open, unless they chose to appear offline. */
+/** Reports that this person has the app open, unless they chose to appear offline. */
 export async function sendHeartbeat() {
   if (!appearsOnline()) return;
   // A lost one does no harm: the next follows within a minute.
-  await api('/api/presence/heartbeat', { method: 'POST', body: JSON.stringify({ city: state.city }) }).catch(() => {});
+  await post('/api/presence/heartbeat', { city: state.city }).catch(() => {});
 }

@@ -1,5 +1,8 @@
+import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
 import { icon } from '../../shell/ui/icon';
+import { showLoadFailure } from '../failure';
 import { askPositionAgain } from './position';
 import { DESCUBRA_SECOES, type Section } from './sections';
 import './discover.css';
@@ -20,27 +23,28 @@ export function descubraMontar(list: HTMLElement) {
         <details data-secao="${id}"><summary class="row">${icon(name)}<span class="grow name">${title}</span>${icon('chevron-down')}</summary><div aria-live="polite"></div></details>`,
     )}`,
   );
-  for (const [i, item] of [...list.children].entries())
-    item.addEventListener('toggle', () => (item as HTMLDetailsElement).open && descubraCarregar(DESCUBRA_SECOES[i] as Section, item));
+  for (const section of DESCUBRA_SECOES) {
+    const item = must<HTMLDetailsElement>(`[data-secao="${section.id}"]`, list);
+    const nextLoad = latest();
+    item.addEventListener('toggle', () => item.open && descubraCarregar(section, must('div', item), nextLoad()));
+  }
 }
 
-/** The latest load of each open section: what an earlier one brings is late. */
-const latest = new WeakMap<Element, symbol>();
+const loading = html`<p class="meta">Carregando…</p>`;
 
 /** Loads a section afresh. */
-async function descubraCarregar(section: Section, item: Element) {
-  const body = item.lastElementChild as HTMLElement;
-  const mine = Symbol(section.id);
-  latest.set(body, mine);
-  put(body, html`<p class="meta">Carregando…</p>`);
-  const content = await section.load().catch(() => html`<p class="meta">Não foi possível carregar agora.</p>`);
-  if (latest.get(body) !== mine) return;
+async function descubraCarregar(section: Section, body: HTMLElement, signal: AbortSignal) {
+  const reload = () => descubraCarregar(section, body, signal);
+  put(body, loading);
+  const content = await section.load().catch(() => null);
+  if (signal.aborted) return;
+  if (!content) return showLoadFailure(body, reload);
   const { more } = section;
   put(body, html`${content}${more && html`<a class="link" href="${more.href}">${more.label} →</a>`}`);
-  body.querySelector('[data-locate]')?.addEventListener('click', async () => {
-    put(body, html`<p class="meta">Carregando…</p>`);
+  $('[data-locate]', body)?.addEventListener('click', async () => {
+    put(body, loading);
     await askPositionAgain();
-    await descubraCarregar(section, item);
-    body.querySelector<HTMLElement>('[data-locate]')?.focus({ preventScroll: true });
+    await reload();
+    $('[data-locate]', body)?.focus({ preventScroll: true });
   });
 }

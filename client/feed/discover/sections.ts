@@ -1,11 +1,13 @@
+import { HOUR_MS } from '../../../common/time';
 import type { FlashClip } from '../../flash/records';
 import type { Evento, ProEmDestaque } from '../../local/records';
 import { cityQuery } from '../../shell/city';
 import { html, type Markup, type Value } from '../../shell/html';
-import { api } from '../../shell/request';
+import { get } from '../../shell/request';
 import { state } from '../../shell/state';
-import { gerarAvatar } from '../../shell/ui/avatar';
+import { avatar, profileUrl } from '../../shell/ui/avatar';
 import type { Person, Post } from '../records';
+import { shorten } from '../shorten';
 import { descubraDistancia, descubraGeo } from './position';
 import { descubraDesde, descubraQuando } from './when';
 
@@ -40,7 +42,7 @@ export const DESCUBRA_SECOES: Section[] = [
 ];
 
 /** A row of any section: a sign, what it is about, and a line below. */
-const row = (sign: Value, title: string, second: string, href: string) => html`
+const descubraLinha = (sign: Value, title: string, second: string, href: string) => html`
   <a class="row" href="${href}">
     ${sign instanceof Object ? sign : html`<span class="sign" aria-hidden="true">${sign}</span>`}
     <span class="grow"><b class="name cut"><bdi>${title}</bdi></b><span class="meta">${second}</span></span>
@@ -49,59 +51,65 @@ const row = (sign: Value, title: string, second: string, href: string) => html`
 const nothing = (sentence: string) => html`<p class="meta">${sentence}</p>`;
 
 /** Parts of a line that are there, with a dot between them. */
-const line = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ');
+const joinParts = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ');
 
-const eventsOf = (query: string) => api<{ events?: Evento[] }>(`/api/events?${query}`).then(({ events = [] }) => events);
+const eventsOf = (query: string) => get<{ events?: Evento[] }>(`/api/events?${query}`).then(({ events = [] }) => events);
 
-/** What came of several requests. One that failed leaves its list empty; when none came, there is nothing to tell. */
-async function whatCame<A, B>(one: Promise<A[]>, other: Promise<B[]>): Promise<[A[], B[]]> {
-  const [first, second] = await Promise.allSettled([one, other]);
-  if (first.status === 'rejected' && second.status === 'rejected') throw first.reason;
-  return [first.status === 'fulfilled' ? first.value : [], second.status === 'fulfilled' ? second.value : []];
+/** Two lists that are requested together. One that fails counts as empty, unless that leaves nothing: "nothing here" would be a guess. */
+async function loadBoth<A, B>(first: Promise<A[]>, second: Promise<B[]>): Promise<[A[], B[]]> {
+  const [a, b] = await Promise.all([first.catch(() => []), second.catch(() => [])]);
+  return a.length || b.length ? [a, b] : Promise.all([first, second]);
 }
 
-const HOUR = 3_600_000;
-
 async function descubraAcontecendo() {
-  const feed = api<{ posts?: Post[] }>(`/api/feed?limit=20${cityQuery('&')}`).then(({ posts = [] }) => posts);
-  const [posts, events] = await whatCame(feed, eventsOf(`limit=8${cityQuery('&')}`));
-  const fresh = posts.filter(({ created_at }) => created_at > Date.now() - HOUR);
+  const feed = get<{ posts?: Post[] }>(`/api/feed?limit=20${cityQuery('&')}`).then(({ posts = [] }) => posts);
+  const [posts, events] = await loadBoth(feed, eventsOf(`limit=8${cityQuery('&')}`));
+  const fresh = posts.filter(({ created_at }) => created_at > Date.now() - HOUR_MS);
   const rows = [
     ...events
-      .filter(({ starts_at }) => starts_at <= Date.now() + 3 * HOUR)
+      .filter(({ starts_at }) => starts_at <= Date.now() + 3 * HOUR_MS)
       .slice(0, 2)
-      .map(({ title, starts_at, place }) => row('🎉', title, line(`Começa ${descubraQuando(starts_at)}`, place), '/eventos')),
+      .map(({ title, starts_at, place }) =>
+        descubraLinha('🎉', title, joinParts(`Começa ${descubraQuando(starts_at)}`, place), '/eventos'),
+      ),
     ...(fresh.length ? fresh : posts)
       .slice(0, 3)
       .map(({ id, author_name, body, created_at }) =>
-        row('💬', author_name || 'Alguém', line(body.slice(0, 80) || 'publicou agora', descubraDesde(created_at)), `/post/${id}`),
+        descubraLinha(
+          '💬',
+          author_name || 'Alguém',
+          joinParts(shorten(body, 80) || 'publicou agora', descubraDesde(created_at)),
+          `/post/${id}`,
+        ),
       ),
   ];
   return rows.length ? html`${rows}` : nothing('Nada novo na última hora. Publique algo para movimentar a Zazur.');
 }
 
-const NEAR = 30;
+const NEAR_KM = 30;
 
 async function descubraPerto() {
   const here = await descubraGeo();
   const people = state.user
-    ? api<{ online?: Person[] }>(`/api/presence/online${cityQuery()}`).then(({ online = [] }) => online)
+    ? get<{ online?: Person[] }>(`/api/presence/online${cityQuery()}`).then(({ online = [] }) => online)
     : Promise.resolve([]);
-  const [online, events] = await whatCame(people, here ? eventsOf('limit=40') : Promise.resolve([]));
+  const [online, events] = await loadBoth(people, here ? eventsOf('limit=40') : Promise.resolve([]));
   const rows = [
     ...events
       .flatMap((event) => {
         const { lat, lng } = event;
         return here && lat !== null && lng !== null ? [{ ...event, km: descubraDistancia(here, { lat, lng }) }] : [];
       })
-      .filter(({ km }) => km <= NEAR)
+      .filter(({ km }) => km <= NEAR_KM)
       .sort((one, other) => one.km - other.km)
       .slice(0, 2)
-      .map(({ title, km, starts_at, place }) => row('🎯', title, line(`${km} km`, descubraQuando(starts_at), place), '/eventos')),
+      .map(({ title, km, starts_at, place }) =>
+        descubraLinha('🎯', title, joinParts(`${km} km`, descubraQuando(starts_at), place), '/eventos'),
+      ),
     ...online
       .filter(({ sub }) => sub !== state.user?.sub)
       .slice(0, 3)
-      .map(({ sub, name }) => row('🟢', name, 'online agora', `/perfil?u=${encodeURIComponent(sub)}`)),
+      .map(({ sub, name }) => descubraLinha('🟢', name, 'online agora', profileUrl(sub))),
   ];
   return html`
     ${rows.length ? rows : nothing(`Nada por aqui ainda${state.city === 'todas' ? '' : ' na sua cidade'}.`)}
@@ -114,44 +122,39 @@ async function descubraEventos() {
   const events = [...coming, ...past];
   if (!events.length) return nothing('Nenhum evento na sua cidade ainda. Que tal criar o primeiro?');
   return html`${events.map(({ title, starts_at, place, interested }) =>
-    row(
+    descubraLinha(
       '📅',
       title,
-      line(`${past.length ? 'Aconteceu ' : ''}${descubraQuando(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
+      joinParts(`${past.length ? 'Aconteceu ' : ''}${descubraQuando(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
       '/eventos',
     ),
   )}`;
 }
 
 async function descubraProfissionais() {
-  const { pros = [] } = await api<{ pros?: ProEmDestaque[] }>(`/api/pros${cityQuery()}`);
+  const { pros = [] } = await get<{ pros?: ProEmDestaque[] }>(`/api/pros${cityQuery()}`);
   if (!pros.length) return nothing('Ainda não há profissionais cadastrados na sua cidade.');
   return html`${pros
     .slice(0, 4)
     .map(({ name, picture, area_label, headline, online }) =>
-      row(
-        html`<span class="avatar"><img src="${picture || gerarAvatar(name)}" alt="" width="44" height="44" loading="lazy"></span>`,
-        name,
-        line(area_label, headline, online && '● online'),
-        '/profissionais',
-      ),
+      descubraLinha(avatar(name, picture), name, joinParts(area_label, headline, online && '● online'), '/profissionais'),
     )}`;
 }
 
 async function descubraVideos() {
-  const { flashes, reels } = await api<{ flashes?: FlashClip[]; reels?: FlashClip[] }>(`/api/flash?limit=20${cityQuery('&')}`);
+  const { flashes, reels } = await get<{ flashes?: FlashClip[]; reels?: FlashClip[] }>(`/api/flash?limit=20${cityQuery('&')}`);
   const clips = [...(flashes ?? reels ?? [])].sort((one, other) => other.likes - one.likes);
   if (!clips.length) return nothing('Nenhum vídeo publicado ainda.');
   return html`${clips
     .slice(0, 3)
     .map(({ id, post_id, author_name, likes, visualizacoes, caption, title, body }) =>
-      row(
+      descubraLinha(
         '▶',
         author_name || 'Alguém',
-        line(
+        joinParts(
           `${likes} ${likes === 1 ? 'curtida' : 'curtidas'}`,
           visualizacoes > 0 && `${visualizacoes} visualizações`,
-          (caption || title || body).slice(0, 60),
+          shorten(caption || title || body, 60),
         ),
         `/flash?v=${post_id || id}`,
       ),

@@ -1,46 +1,53 @@
 import type { FlashClip } from '../../flash/records';
-import { linkEntrar, rotaAtualParaRetorno } from '../../shell/account/return';
-import { providerMark } from '../../shell/account/signin/providers';
-import { $ } from '../../shell/dom/query';
+import { cityQuery } from '../../shell/city';
+import { must } from '../../shell/dom/query';
 import { fmtCount } from '../../shell/format';
-import { html, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { element, html } from '../../shell/html';
+import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
-import './guest.css';
+import { EXTRAS_AFTER_POST, insertAfterPost } from '../list/insert';
+import './showcase.css';
 
-const box = $('#guest-flash-box') as HTMLElement;
-const rail = $('#guest-flash-rail') as HTMLElement;
-const google = $<HTMLAnchorElement>('#guest-hero-google') as HTMLAnchorElement;
+const MAX_CLIPS = 8;
+/** With fewer, a city's rail is filled from the whole country. */
+const MIN_CITY_CLIPS = 3;
 
-const SHOWN = 8;
-/** With fewer, a city's rail is filled by the whole country. */
-const ENOUGH = 3;
+/** The box as it was last filled, and for which city: a list that starts over gets it again. */
+let vitrineVisitanteCarregada: { city: string; box: HTMLElement } | undefined;
 
-/** The city whose clips are in the rail, or on their way there. */
-let vitrineVisitanteCarregada = '';
-
-/** Fills what guests see above the feed with short videos of the chosen city. */
-export async function carregarVitrineVisitante() {
-  if (state.user) return;
-  google.href = linkEntrar(rotaAtualParaRetorno(), '/auth/google/start');
-  const { city } = state;
-  if (vitrineVisitanteCarregada === city) return;
-  vitrineVisitanteCarregada = city;
-  const clips = await findClips(city).catch(() => []);
-  if (vitrineVisitanteCarregada !== city) return; // another one was chosen meanwhile
-  if (!clips.length) vitrineVisitanteCarregada = ''; // the next visit tries again
-  box.hidden = !clips.length;
-  put(rail, html`${clips.slice(0, SHOWN).map(clipCard)}`);
+/** Shows a guest, among the first posts, short videos of the chosen city. Without any, or without a reply, there is no box. */
+export async function carregarVitrineVisitante(list: HTMLElement, signal: AbortSignal) {
+  if (vitrineVisitanteCarregada?.city !== state.city) {
+    const clips = await findClips(signal);
+    if (!clips.length || signal.aborted) return;
+    vitrineVisitanteCarregada = { city: state.city, box: showcaseBox(clips.slice(0, MAX_CLIPS)) };
+  }
+  insertAfterPost(list, vitrineVisitanteCarregada.box, EXTRAS_AFTER_POST.guestClips);
 }
 
-async function findClips(city: string) {
-  const ask = async (where: string) => (await api<{ flashes: FlashClip[] }>(`/api/flash?limit=${SHOWN}&page=0${where}`)).flashes;
-  if (city === 'todas') return ask('');
-  const near = await ask(`&city=${encodeURIComponent(city)}`);
-  if (near.length >= ENOUGH) return near;
-  const all = await ask('').catch(() => []);
+async function findClips(signal: AbortSignal) {
+  const load = async (where: string) =>
+    (await get<{ flashes: FlashClip[] }>(`/api/flash?limit=${MAX_CLIPS}&page=0${where}`, { signal })).flashes;
+  const near = await load(cityQuery('&'));
+  if (state.city === 'todas' || near.length >= MIN_CITY_CLIPS) return near;
+  const all = await load('').catch(() => []);
   return all.length ? all : near;
+}
+
+function showcaseBox(clips: FlashClip[]) {
+  const box = element(html`
+    <section id="guest-flash-box" aria-labelledby="guest-flash-title">
+      <header class="card-head"><h2 id="guest-flash-title">⚡ Rivir ao vivo na Voralê</h2><a class="link" href="/flash">Ver todos →</a></header>
+      <p class="meta">Toque em qualquer vídeo para assistir em tela cheia — sem precisar de conta</p>
+      <div class="strip">${clips.map(clipCard)}</div>
+    </section>`);
+  for (const card of box.querySelectorAll('.guest-clip')) {
+    const video = must<HTMLVideoElement>('video', card);
+    card.addEventListener('pointerenter', () => video.play().catch(() => {})); // refused, it stays a picture
+    card.addEventListener('pointerleave', () => video.pause());
+  }
+  return box;
 }
 
 const counter = ({ visualizacoes, likes }: FlashClip) =>
@@ -51,20 +58,5 @@ const clipCard = (clip: FlashClip) => html`
     <video src="${clip.video}" muted loop playsinline preload="metadata"></video>
     <span class="counter">${counter(clip)}</span>
     ${icon('play')}
-    <span class="says"><b class="cut">${clip.author_name || 'Voralê'}</b><span>${[...(clip.caption || 'Assista no Rivir')].slice(0, 68).join('')}</span></span>
+    <span class="caption"><b class="cut">${clip.author_name || 'Voralê'}</b><span>${[...(clip.caption || 'Assista no Rivir')].slice(0, 68).join('')}</span></span>
   </a>`;
-
-const onCard = (event: 'pointerenter' | 'pointerleave', act: (video: HTMLVideoElement) => unknown) =>
-  rail.addEventListener(
-    event,
-    ({ target }) => {
-      const video = (target as Element).matches('.guest-clip') && $<HTMLVideoElement>('video', target as Element);
-      if (video) act(video);
-    },
-    true, // it does not bubble
-  );
-
-onCard('pointerenter', (video) => video.play().catch(() => {})); // refused, it stays a picture
-onCard('pointerleave', (video) => video.pause());
-
-put(google, html`${providerMark('google')}${google.textContent}`);

@@ -1,22 +1,22 @@
 import { linkEntrar, rotaAtualParaRetorno } from '../../shell/account/return';
-import { onCity } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
-import { element, html } from '../../shell/html';
-import { onNavigation, runIsolated } from '../../shell/router';
+import { providerMark } from '../../shell/account/signin/providers';
+import { tabStorage } from '../../shell/device/storage';
+import { must } from '../../shell/dom/query';
+import { element, html, put } from '../../shell/html';
+import { onNavigation } from '../../shell/router';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 
-const CLOSED = 'vorale_gd_closed';
+const DOCK_CLOSED_KEY = 'vorale_gd_closed';
 
 /** What invites guests while they look around. Starts when it is known who is one. */
 export function startGuests() {
   startDock();
-  const fill = async () => {
-    if (!state.user && state.view === 'plaza') await (await import('./showcase')).carregarVitrineVisitante();
-  };
-  onNavigation(fill);
-  onCity(fill);
-  runIsolated(fill);
+  const google = must<HTMLAnchorElement>('#guest-hero-google');
+  put(google, html`${providerMark('google')}${google.textContent}`);
+  const setReturnRoute = () => google.setAttribute('href', linkEntrar(rotaAtualParaRetorno(), '/auth/google/start'));
+  setReturnRoute();
+  onNavigation(setReturnRoute);
 }
 
 /** The bar at the end of wide screens, until they close it. */
@@ -31,16 +31,16 @@ function startDock() {
   document.body.append(dock);
 
   const draw = () => {
-    dock.hidden = !!state.user || sessionStorage.getItem(CLOSED) === '1' || ['entrar', 'flash'].includes(state.view);
+    dock.hidden = !!state.user || tabStorage.get(DOCK_CLOSED_KEY) === '1' || ['entrar', 'flash'].includes(state.view);
     const route = rotaAtualParaRetorno();
-    $('#gd-entrar', dock)?.setAttribute('href', linkEntrar(route));
-    $('#gd-criar', dock)?.setAttribute('href', linkEntrar(route, '/cadastro'));
+    must('#gd-entrar', dock).setAttribute('href', linkEntrar(route));
+    must('#gd-criar', dock).setAttribute('href', linkEntrar(route, '/cadastro'));
   };
   draw();
   onNavigation(draw);
   onSession(draw);
-  $('#gd-close', dock)?.addEventListener('click', () => {
-    sessionStorage.setItem(CLOSED, '1');
+  must('#gd-close', dock).addEventListener('click', () => {
+    tabStorage.set(DOCK_CLOSED_KEY, '1');
     draw();
   });
 }

@@ -1,39 +1,59 @@
-import { $ } from '../../shell/dom/query';
-import { put } from '../../shell/html';
-import { abrirDescubra } from '../discover/open';
-import { reopen, square } from './markup';
+import { deviceStorage } from '../../shell/device/storage';
+import { $, must } from '../../shell/dom/query';
+import { element, put } from '../../shell/html';
+import { showSheet } from '../../shell/sheet';
+import { hubRow, hubSheet, reopenButton } from './markup';
 import { initPracaMomento } from './tips';
 import './hub.css';
 
-export { initMarcas } from './brands';
+const COLLAPSED_KEY = 'vorale_praca_hub_recolhido';
+const SHORTCUTS_COLLAPSED_KEY = 'vorale_atalhos_recolhido';
 
-const CLOSED = 'vorale_praca_hub_recolhido';
+const row = must('#praca-destaque-hub');
+const reopenBar = must('#praca-hub-reabrir-bar');
+let sheet: HTMLDialogElement | undefined;
 
-/** Draws the doors to the rest of the network above the feed, with their tips, and makes them work. */
+/** Draws the doors to the rest of the network: as many as fit in one row above the feed, and all of them in a sheet. */
 export function initPracaHub() {
-  const hub = $('#praca-destaque-hub') as HTMLElement;
-  const bar = $('#praca-hub-reabrir-bar') as HTMLElement;
-  put(hub, square);
-  put(bar, reopen);
-  void initPracaMomento();
-
-  /** The page's root says it, so that the next first frame leaves no room for what is closed. */
-  const close = (closed: boolean) => {
-    document.documentElement.toggleAttribute('data-hub-closed', closed);
-    localStorage.setItem(CLOSED, closed ? '1' : '0');
-    if (closed) localStorage.setItem('vorale_atalhos_recolhido', '1');
-    else localStorage.removeItem('vorale_atalhos_recolhido');
-    $('button', closed ? bar : hub)?.focus({ preventScroll: true });
-  };
-  $('#btn-fechar-praca-hub')?.addEventListener('click', () => close(true));
-  $('#btn-reabrir-praca-hub')?.addEventListener('click', () => close(false));
-  $('[data-eco="perto"]', hub)?.addEventListener('click', () => abrirDescubra('perto'));
-  $('[data-eco="pessoas"]', hub)?.addEventListener('click', showPeople);
+  put(row, hubRow);
+  put(reopenBar, reopenButton);
+  row.addEventListener('click', openDoor);
+  must('#btn-praca-hub-tudo').addEventListener('click', openHubSheet);
+  initPracaHubToggle();
 }
 
-/** People to follow stand beside the feed; without that column, Discover shows who is busy. */
-function showPeople() {
+function initPracaHubToggle() {
+  must('#btn-fechar-praca-hub').addEventListener('click', () => setCollapsed(true));
+  must('#btn-reabrir-praca-hub').addEventListener('click', () => {
+    setCollapsed(false);
+    if (!row.checkVisibility()) openHubSheet(); // a guest has the welcome card in the row's place
+  });
+}
+
+/** The mark on the root is also set before the first frame, which then leaves no room for a collapsed row. */
+function setCollapsed(collapsed: boolean) {
+  document.documentElement.toggleAttribute('data-hub-closed', collapsed);
+  deviceStorage.set(COLLAPSED_KEY, collapsed ? '1' : '0');
+  if (collapsed) deviceStorage.set(SHORTCUTS_COLLAPSED_KEY, '1');
+  else deviceStorage.remove(SHORTCUTS_COLLAPSED_KEY);
+  must('button', collapsed ? reopenBar : row).focus({ preventScroll: true });
+}
+
+function openHubSheet() {
+  if (!sheet) {
+    sheet = document.body.appendChild(element<HTMLDialogElement>(hubSheet));
+    sheet.addEventListener('click', openDoor);
+    void initPracaMomento();
+  }
+  showSheet(sheet);
+}
+
+/** Two doors are buttons. People to follow stand beside the feed; without that column, Discover shows who is active. */
+async function openDoor({ target }: Event) {
+  const door = (target as Element).closest<HTMLElement>('[data-eco]')?.dataset.eco;
+  if (!door) return;
+  sheet?.close();
   const people = $('#aside-quem-seguir');
-  if (people?.checkVisibility()) people.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  else abrirDescubra('acontecendo');
+  if (door === 'pessoas' && people?.checkVisibility()) people.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  else (await import('../discover/open')).abrirDescubra(door === 'perto' ? 'perto' : 'acontecendo');
 }

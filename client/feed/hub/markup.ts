@@ -1,9 +1,12 @@
 import { html } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
 
-type Door = [area: string, symbol: string, name: string, line: string, href: string];
+type Door = [area: string, symbol: string, name: string, detail: string, target: string];
 
-const doors: Door[] = [
+/** A target is an address, or the name of what a button opens. */
+const DOORS: Door[] = [
+  ['city', 'map-pin', 'Perto de você', 'o que acontece na sua região', 'perto'],
+  ['chat', 'user-plus', 'Pessoas', 'quem publica coisas boas', 'pessoas'],
   ['pros', 'briefcase', 'Profissionais', 'quem está disponível hoje', '/profissionais'],
   ['events', 'calendar-days', 'Eventos', 'encontros e agendas', '/eventos'],
   ['videos', 'clapperboard', 'Rivir', 'vídeos da cidade', '/flash'],
@@ -13,7 +16,7 @@ const doors: Door[] = [
   ['radio', 'radio', 'Rádio', 'canais por cidade e bairro', '/radio'],
 ];
 
-const areas: Door[] = [
+const AREAS: Door[] = [
   ['market', 'shopping-bag', 'Viviz od Evoz', 'Compra e venda', '/feira'],
   ['rides', 'car', 'Trazi', 'Entrega e mobilidade', '/trazi'],
   ['dating', 'heart', 'Vovovo', 'Relacionamentos', '/vovovo'],
@@ -22,45 +25,43 @@ const areas: Door[] = [
   ['pros', 'briefcase', 'Serviços', 'Profissionais e empresas', '/profissionais'],
 ];
 
-const inside = (symbol: string, name: string, line: string, mark = '') => html`
-  ${icon(symbol)}<span class="name">${name}${mark && html` <span class="tag">${mark}</span>`}</span><span class="meta">${line}</span>`;
+const doorContent = (symbol: string, name: string, detail: string, mark = '') => html`
+  ${icon(symbol)}<span class="name">${name}${mark && html` <span class="tag">${mark}</span>`}</span><span class="meta">${detail}</span>`;
 
-const door = ([area, symbol, name, line, href]: Door) =>
-  html`<a class="door" data-area="${area}" href="${href}">${inside(symbol, name, line)}</a>`;
+const door = ([area, symbol, name, detail, target]: Door) =>
+  target.startsWith('/')
+    ? html`<a class="door" data-area="${area}" href="${target}">${doorContent(symbol, name, detail)}</a>`
+    : html`<button class="door" data-area="${area}" data-eco="${target}">${doorContent(symbol, name, detail)}</button>`;
 
-/** The hub: one shelf with a tip, the doors and the map of the whole network. */
-export const square = html`
-  <div class="strip">
-    <header>
-      <p class="meta">🏙️ A Vedaz Idezave</p>
-      <h2>O centro da sua Vedaz Idezave</h2>
-      <p class="meta">Pessoas, serviços, eventos e conversas num só lugar.</p>
-      <button class="btn quiet small" id="btn-fechar-praca-hub" aria-label="Recolher atalhos da Zazur" title="Recolher e subir feed">Recolher ▲</button>
-    </header>
+/** The styles show as many of the doors as fit whole. */
+export const hubRow = html`
+  <div class="doors">${DOORS.map(door)}</div>
+  <button class="door" id="btn-praca-hub-tudo" aria-haspopup="dialog" aria-label="Mais atalhos">${icon('ellipsis')}<span class="name">Mais</span></button>
+  <button class="icon-btn soft" id="btn-fechar-praca-hub" aria-label="Recolher atalhos da Zazur" title="Recolher e subir feed">${icon('chevron-down')}<span class="only-read">Recolher</span></button>`;
+
+export const hubSheet = html`
+  <dialog class="sheet" id="praca-hub-sheet" closedby="any" aria-labelledby="praca-hub-title">
+    <form class="sheet-head" method="dialog">
+      <div><p class="meta">🏙️ A Vedaz Idezave</p><h2 id="praca-hub-title">O centro da sua Vedaz Idezave</h2></div>
+      <button class="icon-btn" aria-label="Fechar">${icon('x')}</button>
+    </form>
+    <p class="meta">Pessoas, serviços, eventos e conversas num só lugar.</p>
+    <div class="doors">${DOORS.map(door)}</div>
     <section id="praca-momento" aria-label="Momento Voralê" hidden></section>
-    <div class="doors">
-      <button class="door" data-eco="perto">${inside('map-pin', 'Perto de você', 'o que acontece na sua região')}</button>
-      <button class="door" data-eco="pessoas">${inside('user-plus', 'Pessoas', 'quem publica coisas boas')}</button>
-      ${doors.map(door)}
-    </div>
-    <section class="network" aria-label="Ecossistema integrado">
-      <div>
-        <p class="meta">Voralê</p>
-        <h3>Ecossistema integrado</h3>
-        <p class="meta">Um só cadastro, uma só cidade. Cada área cuida do seu assunto — e tudo desemboca na Zazur.</p>
-      </div>
+    <section class="network" aria-labelledby="praca-network-title">
+      <p class="meta">Voralê</p>
+      <h3 id="praca-network-title">Ecossistema integrado</h3>
+      <p class="meta">Um só cadastro, uma só cidade. Cada área cuida do seu assunto — e tudo desemboca na Zazur.</p>
       <div class="doors">
-        <a class="door" data-area="city" href="/">${inside('house', 'Vedaz Idezave', 'Feed, descoberta, interação e oportunidades', 'aqui')}</a>
-        ${areas.map(door)}
-        <span class="door">${inside('newspaper', 'Educação', 'Cursos e conhecimento', 'em breve')}</span>
+        <a class="door" data-area="city" href="/">${doorContent('house', 'Vedaz Idezave', 'Feed, descoberta, interação e oportunidades', 'aqui')}</a>
+        ${AREAS.map(door)}
+        <span class="door">${doorContent('newspaper', 'Educação', 'Cursos e conhecimento', 'em breve')}</span>
       </div>
-      <div>
-        <h3>Outros recursos</h3>
-        <p class="links"><a href="/flash">Rivir</a><a href="/radio">Rádio</a><a href="/vezoruvaveru">Criadores</a></p>
-        <p class="meta">Tudo acessível também pelo menu lateral e pela busca.</p>
-      </div>
+      <h3>Outros recursos</h3>
+      <p class="links"><a class="link" href="/flash">Rivir</a><a class="link" href="/radio">Rádio</a><a class="link" href="/vezoruvaveru">Criadores</a></p>
+      <p class="meta">Tudo acessível também pelo menu lateral e pela busca.</p>
     </section>
-  </div>`;
+  </dialog>`;
 
-export const reopen = html`
-  <button class="btn quiet small" id="btn-reabrir-praca-hub" aria-label="Abrir centro da cidade e atalhos"><span class="cut">O centro da sua Vedaz Idezave</span> · Ver atalhos</button>`;
+export const reopenButton = html`
+  <button class="link" id="btn-reabrir-praca-hub" aria-label="Abrir centro da cidade e atalhos"><span class="only-desk">O centro da sua Vedaz Idezave · </span>Ver atalhos</button>`;

@@ -1,13 +1,14 @@
 import { advertLink } from '../../../common/routes';
-import { $ } from '../../shell/dom/query';
+import { deviceStorage } from '../../shell/device/storage';
+import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { get } from '../../shell/request';
 import { icon } from '../../shell/ui/icon';
 import type { MomentoPraca } from '../records';
 
-const CLOSED = 'vorale.praca.momento.oculto';
-const EACH = 9000;
-const calm = matchMedia('(prefers-reduced-motion: reduce)');
+const HIDDEN_KEY = 'vorale.praca.momento.oculto';
+const TIP_MS = 9000;
+const REDUCED_MOTION = matchMedia('(prefers-reduced-motion: reduce)');
 
 let PRACA_MOMENTOS: MomentoPraca[] = [];
 let pracaMomentoAtual = 0;
@@ -15,10 +16,9 @@ let pracaMomentoRelogio = 0;
 
 /** Shows the tips, one at a time, unless somebody closed them on this device. */
 export async function initPracaMomento() {
-  const box = $('#praca-momento') as HTMLElement;
-  if (localStorage.getItem(CLOSED) === '1') return;
-  box.hidden = false; // its room, so that the doors stay where they are
-  const reply = await api<{ momentos?: MomentoPraca[] }>('/api/praca/momentos').catch(() => null);
+  const box = must('#praca-momento');
+  if (deviceStorage.get(HIDDEN_KEY) === '1') return;
+  const reply = await get<{ momentos?: MomentoPraca[] }>('/api/praca/momentos').catch(() => null); // the box stays hidden
   PRACA_MOMENTOS = (reply?.momentos ?? []).filter(({ nome, oque }) => nome && oque);
   box.hidden = !PRACA_MOMENTOS.length;
   if (box.hidden) return;
@@ -41,15 +41,16 @@ export async function initPracaMomento() {
       pracaMomentoAgendar();
     });
   }
-  $('.icon-btn', box)?.addEventListener('click', () => {
+  must('.icon-btn', box).addEventListener('click', () => {
+    must('#praca-hub-sheet .network a').focus({ preventScroll: true });
     box.hidden = true;
-    pause();
-    localStorage.setItem(CLOSED, '1');
+    stopRotation();
+    deviceStorage.set(HIDDEN_KEY, '1');
   });
   // Nobody is interrupted while reading or choosing.
-  box.addEventListener('pointerenter', pause);
+  box.addEventListener('pointerenter', stopRotation);
   box.addEventListener('pointerleave', pracaMomentoAgendar);
-  box.addEventListener('focusin', pause);
+  box.addEventListener('focusin', stopRotation);
   box.addEventListener('focusout', ({ relatedTarget }) => box.contains(relatedTarget as Node | null) || pracaMomentoAgendar());
   pracaMomentoDesenhar(0);
   pracaMomentoAgendar();
@@ -62,22 +63,23 @@ function pracaMomentoDesenhar(index: number) {
   const { nome, oque, como, rota, cta, ico } = PRACA_MOMENTOS[pracaMomentoAtual] as MomentoPraca;
   const href = advertLink(rota || '/');
   put(
-    $('#praca-momento > .tip') as HTMLElement,
+    must('#praca-momento > .tip'),
     html`
       <p class="name">${icon((ico || 'i-flash').replace(/^i-/, ''))}${nome}</p>
       <p>${oque}</p>
-      ${como?.length && html`<ol class="meta">${como.map((step) => html`<li>${step}</li>`)}</ol>`}
+      ${!!como?.length && html`<ol class="meta">${como.map((step) => html`<li>${step}</li>`)}</ol>`}
       ${href && html`<a class="link" href="${href}">${cta || `Abrir ${nome}`}</a>`}`,
   );
   for (const [i, dot] of document.querySelectorAll('#praca-momento .dots > button').entries())
     dot.ariaCurrent = i === pracaMomentoAtual ? 'true' : null;
 }
 
-const pause = () => window.clearInterval(pracaMomentoRelogio);
+const isOnScreen = () => !document.hidden && must('#praca-momento').checkVisibility();
+const stopRotation = () => window.clearInterval(pracaMomentoRelogio);
 
 /** Goes on to the next tip every few seconds, for those whom moving things don't disturb. */
 function pracaMomentoAgendar() {
-  pause();
-  if (calm.matches) return;
-  pracaMomentoRelogio = window.setInterval(() => document.hidden || pracaMomentoDesenhar(pracaMomentoAtual + 1), EACH);
+  stopRotation();
+  if (REDUCED_MOTION.matches) return;
+  pracaMomentoRelogio = window.setInterval(() => isOnScreen() && pracaMomentoDesenhar(pracaMomentoAtual + 1), TIP_MS);
 }

@@ -1,186 +1,178 @@
-import { advertLink } from '../../../common/routes';
 import { releasePictures } from '../../shell/dom/pictures';
-import { $ } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { wait, whenIdle } from '../../shell/dom/timing';
-import { add, html, type Markup, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { html, type Markup, put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { get, isUnauthorized } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { retryBlock } from '../../shell/ui/retry';
 import { renderPost } from '../card';
 import { bindPolls } from '../card/poll';
 import { replaceCard } from '../card/refresh';
 import { registrarVisualizacao, whenSeen } from '../card/views';
 import { postsBeforeWall, renderSoftWallPraca } from '../guest';
 import type { FeedPage, Post } from '../records';
-import { endOf, layOutAhead } from './card-groups';
+import { containerForNextCard, layOutAhead } from './card-groups';
+import { coldStartNotice, joinToFollow, nobodyFollowed, noPosts, sponsoredCard } from './notices';
 
-const feed = {
-  /** Grows with each request: a late answer knows that it is late. */
-  asked: 0,
-  /** The request that brought the first page on screen. */
-  first: 0,
-  /** What the list shows or is about to show: whose posts, and of which kind. */
-  shows: '',
-  loading: false,
-};
+const PAGE_SIZE = 20;
+/** So many cards fill the first screen. */
+const FIRST_SCREEN_CARDS = 3;
+const SESSION_WAIT_MS = 3000;
+const FAILURE_TEXT = 'Não foi possível carregar o feed agora.';
 
-const chosen = () => [state.feedScope === 'seguindo' ? 'seguindo' : state.city, state.boardKind, reader].join();
+const list = must('#feed');
+const moreButton = must('#btn-more');
 
-/** Who reads: unknown until the session has answered. The first page is asked for before, and the server knows who asks. */
+/** Aborted when the list starts over: its pages and its extras end with it. */
+const nextList = latest();
+let listSignal = nextList();
+let loading = false;
+
+/** The account that reads: undefined until the session has answered. The first page is requested before, by cookie. */
 let reader: string | undefined;
+/** What the list shows or is loading; empty after a failure. */
+let shownSelection = '';
+
+const selectedCity = () => (state.feedScope === 'seguindo' ? 'seguindo' : state.city);
+const selection = () => [selectedCity(), state.boardKind, reader].join();
+
 const sessionKnown = new Promise<void>((resolve) => {
   onSession((user) => {
     const first = reader === undefined;
     reader = user?.sub ?? '';
     if (first) {
-      feed.shows = feed.shows && chosen();
-      drawOwnCards();
+      shownSelection &&= selection();
+      redrawOwnCards();
     }
     resolve();
   });
 });
 
-/** Opens the feed. What is there stays there, so whoever comes back finds the old place. */
+/** Opens the feed. A list that shows the right thing stays, so whoever comes back finds the old place. */
 export async function showFeed() {
-  if (feed.shows !== chosen()) await loadFeed(true);
+  if (shownSelection !== selection()) await loadFeed(true);
 }
 
 /** Loads a page of the feed: the next one, or with `reset` the first. */
-export async function loadFeed(reset = false) {
-  if (feed.loading && !reset) return;
-  const mine = ++feed.asked;
-  const list = $('#feed') as HTMLElement;
-  if (reset) {
-    // At first the page brings its own sign of waiting.
-    if (!$('.skeleton, .loading', list)) {
-      releasePictures(list);
-      put(list, html`<p class="loading">Carregando o feed…</p>`);
-    }
-    feed.shows = chosen();
-    state.cursor = null;
-    state.seenPosts.clear();
-  }
-  feed.loading = true;
+export async function loadFeed(reset = false, loadingText = 'Carregando o feed…') {
+  if (reset) resetList(loadingText);
+  const signal = listSignal;
+  loading = true;
   list.ariaBusy = 'true';
   try {
-    const page = await api<FeedPage>(address());
-    if (mine !== feed.asked) return;
-    if (page.unauthorized || page.requiresLogin) return showInstead(list, joinToFollow);
-    await drawPage(list, page, mine);
+    const page = await get<FeedPage>(pageUrl(), { signal });
+    if (page.requiresLogin) showInstead(joinToFollow);
+    else await renderFeed(page, signal);
   } catch (error) {
-    if (mine !== feed.asked) return;
-    console.warn('[vorale]', error);
-    if (state.seenPosts.size) return avisoRapido('Não foi possível carregar o feed agora.');
-    feed.shows = ''; // the next visit tries again
-    showInstead(
-      list,
-      html`<p>Não foi possível carregar o feed agora.</p><button class="btn quiet" data-do="reload-feed">Tentar de novo</button>`,
-    );
+    if (!signal.aborted) showFailure(error);
   } finally {
-    if (mine === feed.asked) {
-      feed.loading = false;
+    if (!signal.aborted) {
+      loading = false;
       list.ariaBusy = 'false';
     }
   }
 }
 
-function address() {
-  const city = state.feedScope === 'seguindo' ? 'seguindo' : state.city;
+function resetList(loadingText: string) {
+  listSignal = nextList();
+  // At the start the page has its own skeleton.
+  if (!$('.skeleton', list)) {
+    releasePictures(list);
+    put(list, html`<p class="loading">${loadingText}</p>`);
+  }
+  shownSelection = selection();
+  state.cursor = null;
+  state.seenPosts.clear();
+  offerMore(false);
+}
+
+function pageUrl() {
   const kind = state.boardKind && `&kind=${state.boardKind}`;
   const cursor = state.cursor ? `&cursor=${encodeURIComponent(state.cursor)}` : '';
-  return `/api/feed?city=${encodeURIComponent(city)}&limit=20${kind}${cursor}`;
+  return `/api/feed?city=${encodeURIComponent(selectedCity())}&limit=${PAGE_SIZE}${kind}${cursor}`;
 }
 
-async function drawPage(list: HTMLElement, page: FeedPage, mine: number) {
+function showFailure(error: unknown) {
+  if (isUnauthorized(error)) return showInstead(joinToFollow);
+  console.warn('[vorale]', error);
+  if (state.seenPosts.size) {
+    moreButton.hidden = false; // the second try, also for a guest who had just passed the wall
+    return avisoRapido(FAILURE_TEXT);
+  }
+  shownSelection = ''; // the next visit tries again
+  list.replaceChildren(retryBlock(FAILURE_TEXT, () => loadFeed(true)));
+}
+
+function showInstead(message: Markup) {
+  put(list, message);
+  offerMore(false);
+}
+
+async function renderFeed(page: FeedPage, signal: AbortSignal) {
   const first = !state.cursor && !state.seenPosts.size;
+  if (first) put(list, html`${coldStartNotice(page)}${!page.posts.length && (state.feedScope === 'seguindo' ? nobodyFollowed : noPosts)}`);
+  const pending = page.posts.filter((post) => !state.seenPosts.has(post.id));
   if (first) {
-    feed.first = mine;
-    put(list, introduction(page));
-    if (!page.posts.length) add(list, html`<div class="empty">${state.feedScope === 'seguindo' ? nobodyYet : nothingYet}</div>`);
+    const [opening] = pending.splice(0, FIRST_SCREEN_CARDS).map(addCard);
+    // People come for the posts: the sponsor follows the first one.
+    const sponsor = sponsoredCard(page);
+    if (sponsor && opening) opening.after(sponsor);
+    else if (sponsor && state.feedScope !== 'seguindo') list.append(sponsor);
   }
-  const fresh = page.posts.filter((post) => !state.seenPosts.has(post.id));
-  // What fits on a screen is shown first. The rest comes card by card, so that a slow phone goes on scrolling meanwhile.
-  while (fresh.length && state.seenPosts.size < postsBeforeWall()) {
-    const cards = fresh.splice(0, state.seenPosts.size ? 1 : 3).map((post) => addCard(list, post));
-    if (!document.hidden) {
-      if (!first) for (const card of cards) await layOutAhead(card);
-      await whenIdle();
-    }
-    await Promise.race([sessionKnown, wait(3000)]); // a guest does not see all of them
-    if (mine !== feed.asked) return;
+  // The rest comes card by card, so that a slow phone goes on scrolling meanwhile.
+  while (pending.length) {
+    if (!document.hidden) await whenIdle();
+    await Promise.race([sessionKnown, wait(SESSION_WAIT_MS)]); // a guest gets fewer
+    signal.throwIfAborted();
+    if (state.seenPosts.size >= postsBeforeWall()) break;
+    const card = addCard(pending.shift() as Post);
+    if (!first && !document.hidden) await layOutAhead(card);
   }
-  if (fresh.length)
-    await renderSoftWallPraca(list, loadFeed); // the same page is asked for again, and gives the rest
+  signal.throwIfAborted();
+  // Behind the wall the cursor stays: the same page is requested again, and gives the rest.
+  if (pending.length) await renderSoftWallPraca(list, loadFeed);
   else state.cursor = page.nextCursor;
-  offerMore(!fresh.length && !!page.nextCursor);
-  if (first) runIsolated(async () => (await import('./extras')).addExtras(list, page, () => feed.first === mine));
+  offerMore(!pending.length && !!page.nextCursor);
+  if (first) runIsolated(async () => (await import('./extras')).addExtras(list, page, signal));
 }
 
-function addCard(list: HTMLElement, post: Post) {
+function addCard(post: Post) {
   state.seenPosts.add(post.id);
   const card = renderPost(post);
   bindPolls(card);
-  endOf(list).append(card);
+  containerForNextCard(list).append(card);
   countView(card, post);
   return card;
 }
 
 const countView = (card: HTMLElement, { id }: Post) => whenSeen(card, () => registrarVisualizacao(id, card));
 
-/** Cards of the reader's own posts look different, and some were drawn before it was known who reads. */
-function drawOwnCards() {
+/** Cards of the reader's own posts look different, and some were drawn before the session answered. */
+function redrawOwnCards() {
   for (const card of document.querySelectorAll<HTMLElement>('[data-author-sub]')) {
     const post = card.dataset.authorSub === reader && state.postsById.get(Number(card.dataset.postId));
     if (post) countView(replaceCard(card, post), post);
   }
 }
 
-/** What stands above the first posts. */
-const introduction = ({ coldStart, sponsored }: FeedPage) => html`
-  ${
-    coldStart &&
-    html`<p class="notice"><span>🔥 <b>Em alta na Voralê</b> — ${
-      coldStart === 'seguindo' ? 'siga pessoas para montar seu feed.' : 'ainda sem posts nesta cidade; mostrando os mais curtidos da rede.'
-    }</span></p>`
-  }
-  ${
-    sponsored &&
-    html`
-      <article class="post">
-        <div class="card promo">
-          <p class="meta"><span class="tag">Patrocinado</span></p>
-          <h2>${sponsored.title}</h2>
-          <p>${sponsored.body}</p>
-          ${advertLink(sponsored.link) && html`<a class="btn quiet" href="${advertLink(sponsored.link)}" target="_blank" rel="noopener nofollow sponsored">Saiba mais</a>`}
-        </div>
-      </article>`
-  }`;
-
-const joinToFollow = html`
-  <h2>Feed Seguindo</h2>
-  <p>Entre na sua conta para acompanhar o que seus amigos e pessoas seguidas estão postando.</p>
-  <a class="btn" href="/entrar">Entrar na Voralê</a>`;
-
-const nobodyYet = html`
-  <h2>Você ainda não tem publicações de quem segue</h2>
-  <p>Siga pessoas legais na Zazur Geral para ver as novidades delas reunidas aqui!</p>
-  <button class="btn" data-scope="todas">Explorar Zazur Geral</button>`;
-
-const nothingYet = html`<p>Nada por aqui ainda. Seja a primeira pessoa a publicar! 🎉</p>`;
-
-function showInstead(list: HTMLElement, message: Markup) {
-  put(list, html`<div class="empty">${message}</div>`);
-  offerMore(false);
+/** Loads the next page, one at a time. */
+async function carregarMaisFeed() {
+  if (!loading) await loadFeed();
 }
 
-/** Loads the next page before the reader gets to the end of this one. */
-const nearEnd = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && loadFeed(), { rootMargin: '600px' });
+const nearEndIO = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && carregarMaisFeed(), { rootMargin: '600px' });
+
+/** Loads the next page on a tap, and by itself before the reader gets to the end. */
+export function initFeedInfinito() {
+  moreButton.addEventListener('click', carregarMaisFeed);
+}
 
 function offerMore(more: boolean) {
-  const button = $('#btn-more') as HTMLElement;
-  button.hidden = !more;
-  nearEnd.unobserve(button); // watched anew, it tells at once when it is still near
-  nearEnd.observe(button);
+  moreButton.hidden = !more;
+  nearEndIO.unobserve(moreButton); // observed anew, it reports at once when the end is still near
+  nearEndIO.observe(moreButton);
 }

@@ -1,9 +1,15 @@
-/** What comes late takes the first place behind `from` cards at which nobody is looking. */
-export function addUnseen(list: HTMLElement, card: HTMLElement, from = 0) {
-  const cards = [...list.querySelectorAll(':scope > article')].slice(from);
-  const hidden = cards.find((other) => {
-    const { top } = other.getBoundingClientRect();
-    return top < 0 || top > innerHeight;
+/** After which post of a first page each extra stands. None comes before the first post, which is what people come for. */
+export const EXTRAS_AFTER_POST = { strip: 2, house: 3, guestTiles: 4, boosts: 5, guestClips: 1 };
+
+/**
+ * Puts something that arrives late after the `count`th post, or after a later one where that place is on screen: what is being
+ * read stays still. With fewer posts it follows the last.
+ */
+export function insertAfterPost(list: HTMLElement, extra: HTMLElement, count: number) {
+  const posts = [...list.querySelectorAll(':scope > .card-post')];
+  const previous = posts.slice(count - 1).find((post) => {
+    const { bottom } = post.getBoundingClientRect();
+    return bottom <= 0 || bottom > innerHeight;
   });
-  list.insertBefore(card, hidden ?? cards.at(-1)?.nextSibling ?? null);
+  (previous ?? posts.at(-1) ?? list.lastElementChild)?.after(extra);
 }

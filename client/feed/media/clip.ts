@@ -4,47 +4,57 @@ import { whenScrollSettles } from './fast-scroll';
 /** The still picture of a video, which the server makes from it. */
 export const posterDoVideo = (key: string | null) => `${midiaUrl(key)}?poster=1`;
 
-/** How much of each clip is on screen. */
-const shown = new WeakMap<HTMLVideoElement, number>();
-const MOSTLY = 0.6;
+/** A clip plays while more than this share of it is on screen. */
+const PLAY_RATIO = 0.6;
+const DOUBLE_TAP_MS = 340;
+
+/** The share of each clip that is on screen; -1 once it has left it. */
+const visibleRatios = new WeakMap<HTMLVideoElement, number>();
 
 const feedVideoIO = new IntersectionObserver(
   (entries) => {
     for (const { target, isIntersecting, intersectionRatio } of entries) {
       const video = target as HTMLVideoElement;
-      shown.set(video, isIntersecting ? intersectionRatio : -1);
+      visibleRatios.set(video, isIntersecting ? intersectionRatio : -1);
       if (video === document.pictureInPictureElement) continue; // somebody goes on watching while they read
-      if (intersectionRatio <= MOSTLY && !video.paused) video.pause();
-      void whenScrollSettles().then(() => follow(video));
+      if (intersectionRatio <= PLAY_RATIO && !video.paused) video.pause();
+      void whenScrollSettles().then(() => playOrUnload(video));
     }
   },
-  { threshold: [0, MOSTLY] },
+  { threshold: [0, PLAY_RATIO] },
 );
 
-/** Clips play without sound while they are on screen, unless they only fly by. Out of sight they give up what they have loaded. */
-function follow(video: HTMLVideoElement) {
-  const share = shown.get(video) ?? 0;
-  if (share > MOSTLY && !video.closest('[inert]')) {
+/** Clips play muted while they are on screen, unless they only fly by. Off screen they release what they have loaded. */
+function playOrUnload(video: HTMLVideoElement) {
+  const ratio = visibleRatios.get(video) ?? 0;
+  if (ratio > PLAY_RATIO && !video.closest('[inert]')) {
     video.muted = true;
     video.play().catch(() => {}); // the browser may want a tap first
-  } else if (share < 0 && video.readyState) video.load();
+  } else if (ratio < 0 && video.readyState) video.load();
 }
 
-const DOUBLE_TAP = 340;
+/** Lets the clips under `root` play while they are seen, and open among the short videos by a double tap. */
+export function observarVideosDoFeed(root: HTMLElement, postId: number) {
+  for (const video of root.querySelectorAll<HTMLVideoElement>('.clip > video')) {
+    feedVideoIO.observe(video);
+    ligarDuploToqueFlash(video, postId);
+  }
+}
 
-/** Lets a clip play while it is seen, and open among the short videos by two taps. */
-export function ligarDuploToqueFlash(video: HTMLVideoElement | null, postId: number) {
-  if (!video) return;
-  feedVideoIO.observe(video);
+function ligarDuploToqueFlash(video: HTMLVideoElement, postId: number) {
   const open = (event: Event) => {
     event.preventDefault();
-    video.pause();
-    location.assign(`/flash?v=${postId}&from=praca`);
+    abrirFlashDoPost(video, postId);
   };
   video.addEventListener('dblclick', open);
-  let last = 0;
+  let lastTap = 0;
   video.addEventListener('touchend', (event) => {
-    if (event.timeStamp - last < DOUBLE_TAP) open(event);
-    last = event.timeStamp;
+    if (event.timeStamp - lastTap < DOUBLE_TAP_MS) open(event);
+    lastTap = event.timeStamp;
   });
+}
+
+function abrirFlashDoPost(video: HTMLVideoElement, postId: number) {
+  video.pause();
+  location.assign(`/flash?v=${postId}&from=praca`);
 }

@@ -24,8 +24,8 @@ export async function whenScrollSettles() {
   await whenIdle();
 }
 
-/** The browser's controls are the dearest part of a card: one that is drawn in flight gets them on landing, and loads nothing before. */
-export function holdPlayers(card: HTMLElement) {
+/** The browser's controls are the dearest part of a card: one drawn during a fast scroll gets them, and loads, afterwards. */
+export function deferPlayers(card: HTMLElement) {
   if (!fastScroll) return;
   for (const player of card.querySelectorAll<HTMLMediaElement>('audio, video')) {
     const { preload } = player;

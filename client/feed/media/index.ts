@@ -31,15 +31,15 @@ export function fotosDoPost({ media_type, images, image_r2_key }: Post) {
 function photoGrid(photos: string[], { media_width, media_height }: Post) {
   const alone = photos.length === 1;
   const [width, height] = alone && media_width && media_height ? [media_width, media_height] : [840, 630];
-  const name = (i: number) => `foto ${i + 1} de ${photos.length}`;
+  const count = photos.length;
   return html`
-    <div class="photos" data-fotos="${photos.join('|')}">${photos.map(
-      (photo, i) => html`
-        <button data-galeria data-indice="${i}" aria-label="Abrir ${alone ? 'foto' : name(i)}"><img src="${photo}" alt="${alone ? 'Imagem do post' : `F${name(i).slice(1)}`}" width="${width}" height="${height}" sizes="auto, 100vw" loading="lazy" decoding="async"></button>`,
-    )}</div>`;
+    <div class="photos" data-fotos="${photos.join('|')}">${photos.map((photo, i) => {
+      const [label, alt] = alone ? ['Abrir foto', 'Imagem do post'] : [`Abrir foto ${i + 1} de ${count}`, `Foto ${i + 1} de ${count}`];
+      return html`<button data-galeria data-indice="${i}" aria-label="${label}"><img src="${photo}" alt="${alt}" width="${width}" height="${height}" sizes="auto, 100vw" loading="lazy" decoding="async"></button>`;
+    })}</div>`;
 }
 
-onTap('[data-galeria]', async () => (await import('./gallery')).openFrom);
+onTap('[data-galeria]', async () => (await import('./gallery')).openGalleryAt);
 
 document.addEventListener(
   'error',
@@ -48,7 +48,7 @@ document.addEventListener(
     const response = await fetch(target.src, { method: 'HEAD' }).catch(() => null);
     if (!response || response.ok || !target.parentElement) return; // a cut in the connection: the shell loads it again
     put(
-      target.parentElement as HTMLElement,
+      target.parentElement,
       html`<span class="meta">🕒 Mídia arquivada de acordo com o ciclo de retenção comunitário</span>`,
     );
   },
@@ -78,7 +78,7 @@ export const voicePlayer = (key: string | null) =>
   html`<div class="voice-player"><audio src="${midiaUrl(key)}" controls preload="metadata"></audio></div>`;
 
 const voiceNote = ({ image_r2_key, recado_tema, audio_duracao }: Post) => html`
-  <div class="card note" data-area="radio">
+  <div class="card radio-note" data-area="radio">
     <p class="meta"><span class="tag">${icon('megaphone')}Recado no Ar</span> ${TEMAS_RECADO.get(recado_tema ?? '')} ${Number(audio_duracao) > 0 && `${audio_duracao}s`}</p>
     ${voicePlayer(image_r2_key)}
     <p class="meta">${icon('mic', 'small')}da Dirar Ovovuz</p>

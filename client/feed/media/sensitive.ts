@@ -1,3 +1,4 @@
+import { deviceStorage } from '../../shell/device/storage';
 import { $ } from '../../shell/dom/query';
 import { html, type Markup } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -14,10 +15,10 @@ export const MARCAS_SENSIVEIS: Record<string, string> = {
 /** Posts whose cover the reader has opened since the page was loaded. */
 export const SENSIVEIS_ABERTOS = new Set<number>();
 
-const ALWAYS = 'vorale_sensivel';
+const ALWAYS_SHOW_KEY = 'vorale_sensivel';
 
 /** Whether this device always shows such media. */
-export const prefVerSensivel = () => localStorage.getItem(ALWAYS) === '1';
+export const prefVerSensivel = () => deviceStorage.get(ALWAYS_SHOW_KEY) === '1';
 
 type Marked = Pick<Post, 'id' | 'author_sub'> & { sensitive: string[] | string | null };
 
@@ -46,17 +47,23 @@ export const cover = (post: Marked, media: Markup) => html`
 
 document.addEventListener('click', ({ target }) => {
   const once = (target as Element).closest<HTMLElement>('[data-ver-sensivel]');
+  const always = (target as Element).closest<HTMLElement>('[data-sempre-sensivel]');
   if (once) {
     SENSIVEIS_ABERTOS.add(Number(once.dataset.verSensivel));
     uncover(`[data-sensivel="${once.dataset.verSensivel}"]`);
-    $('.blurred :is(button, video, audio)', once.closest('.covered') as HTMLElement)?.focus(); // the button is gone
-  } else if ((target as Element).closest('[data-sempre-sensivel]')) {
-    localStorage.setItem(ALWAYS, '1');
+    focusMedia(once);
+  } else if (always) {
+    deviceStorage.set(ALWAYS_SHOW_KEY, '1');
     uncover('[data-sensivel]');
+    focusMedia(always);
     const setting = $<HTMLSelectElement>('#settings-sensivel');
     if (setting) setting.value = 'mostrar';
   }
 });
+
+/** The button that had the focus has gone with its cover. */
+const focusMedia = (button: HTMLElement) =>
+  button.closest('.covered')?.querySelector<HTMLElement>('.blurred :is(button, video, audio)')?.focus();
 
 /** Takes covers off, on every card that shows the same. */
 function uncover(covers: string) {

@@ -1,8 +1,9 @@
 import { fmtTime } from '../../../common/dates';
 import { onCity } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { add, html, put } from '../../shell/html';
-import { api } from '../../shell/request';
+import { latest } from '../../shell/net/latest';
+import { get } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
@@ -13,10 +14,10 @@ import './requests.css';
 
 /** The boxes of the market and of the professionals, with their titles. */
 const BOXES = { 'feira-pedidos': 'A cidade está pedindo', 'pros-pedidos': 'Pedidos de serviço perto de você' };
-const MOST = 4;
-const EXCERPT = 140;
+const MAX_REQUESTS = 4;
+const EXCERPT_LENGTH = 140;
 
-let asked = 0;
+const nextLoad = latest();
 
 onCity(() => $('main > :not([hidden]) .city-requests') && carregarPedidosDaCidade());
 
@@ -31,29 +32,30 @@ export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
         <div id="${name}-list"></div>
       </section>`,
   );
-  $(`#${name}-todos`)?.addEventListener('click', () => runIsolated(() => irParaMural('procura')));
+  must(`#${name}-todos`).addEventListener('click', () => runIsolated(() => irParaMural('procura')));
   return carregarPedidosDaCidade();
 }
 
 /** Shows what the city is looking for, on the screens of those who may have it. */
 export async function carregarPedidosDaCidade() {
-  const mine = ++asked;
-  const page = await api<FeedPage>(`/api/feed?city=${encodeURIComponent(state.city)}&kind=procura&limit=${MOST}`).catch(() => null);
-  if (mine !== asked) return;
+  const signal = nextLoad();
+  const url = `/api/feed?city=${encodeURIComponent(state.city)}&kind=procura&limit=${MAX_REQUESTS}`;
+  const page = await get<FeedPage>(url, { signal }).catch(() => null); // the boxes are hidden then
+  if (signal.aborted) return;
   const open = page?.posts?.filter((post) => !post.resolved_at) ?? [];
   for (const name of Object.keys(BOXES)) {
     const [box, list] = [$(`#${name}`), $(`#${name}-list`)];
     if (!box || !list) continue;
     box.hidden = !open.length;
-    put(list, html`${open.map(request)}`);
+    put(list, html`${open.map(requestRow)}`);
   }
 }
 
-const request = ({ id, kind, neighborhood, body, author_name, created_at }: Post) => html`
+const requestRow = ({ id, kind, neighborhood, body, author_name, created_at }: Post) => html`
   <a class="row" href="/post/${id}" data-pedido="${id}">
     <span class="grow">
       <span class="meta">${icon('search', 'small')} ${MURAL[kind]?.rotulo ?? 'Pedido'}${neighborhood && ` · ${neighborhood}`}</span>
-      <span>${[...body].slice(0, EXCERPT).join('')}</span>
+      <span>${[...body].slice(0, EXCERPT_LENGTH).join('')}</span>
       <span class="meta"><bdi>${author_name}</bdi> · ${fmtTime(created_at)}</span>
     </span>
   </a>`;

@@ -1,10 +1,13 @@
 import { openLayer } from '../../shell/dom/layers';
-import { $ } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { emojiBandeiras, fmtCount } from '../../shell/format';
-import { add, element, html, put, type Value } from '../../shell/html';
-import { api, failureText } from '../../shell/request';
+import { element, html, put, type Value } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { failureText, get } from '../../shell/request';
+import { onNavigation } from '../../shell/router';
 import { state } from '../../shell/state';
-import { gerarAvatar } from '../../shell/ui/avatar';
+import { avatar, profileUrl } from '../../shell/ui/avatar';
+import { retryBlock } from '../../shell/ui/retry';
 import { renderPost } from '../card';
 import { bindPolls } from '../card/poll';
 import { descubraMontar } from '../discover';
@@ -13,38 +16,77 @@ import view from './search.html';
 import './search.css';
 
 const panel = element(view);
-const field = $<HTMLInputElement>('#search-input', panel) as HTMLInputElement;
-const results = $('#search-dropdown', panel) as HTMLElement;
-const status = $('#search-status', panel) as HTMLElement;
-const discover = $('[data-descubra]', panel) as HTMLElement;
-$('.top-bar')?.append(panel);
+const field = must<HTMLInputElement>('#search-input', panel);
+const results = must('#search-dropdown', panel);
+const status = must('#search-status', panel);
+const discover = must('[data-descubra]', panel);
+must('.top-bar').append(panel);
 
 const magnifiers = document.querySelectorAll<HTMLElement>('[data-search]');
 
-/** Grows with each search: a late answer knows that it is late. */
-let searchSeq = 0;
+const TYPING_PAUSE_MS = 280;
+const MIN_LENGTH = 2;
+
+const nextSearch = latest();
 let searchTipo = 'tudo';
 let searchTimer = 0;
-/** Says that the strip was closed by itself. */
-let closed = () => {};
-/** What had the focus before. */
+let releaseLayer = () => {};
+/** What had the focus before the strip opened. */
 let opener: Element | null = null;
 
 /** Opens or closes the search strip under the top bar. */
 export function abrirBuscaVorale(open: boolean) {
   if (panel.hidden !== open) return;
-  panel.hidden = !open;
-  for (const button of magnifiers) button.ariaExpanded = String(open);
   if (open) {
-    opener = document.activeElement;
-    descubraMontar($('.descubra-lista', discover) as HTMLElement);
-    closed = openLayer(() => abrirBuscaVorale(false)); // another view, too, closes what lies over this one
-    return requestAnimationFrame(() => field.focus());
+    showPanel();
+    return field.focus();
   }
+  setExpanded(false);
   field.value = '';
   showDiscover();
-  closed();
+  releaseLayer();
 }
+
+function showPanel() {
+  opener = document.activeElement;
+  setExpanded(true);
+  descubraMontar(must('.descubra-lista', discover));
+  releaseLayer = openLayer(() => {
+    // Going back has taken the layer's history step already; a link to another view has not.
+    if (history.state?.layers && !results.hidden) rememberSearch();
+    abrirBuscaVorale(false);
+  });
+}
+
+function setExpanded(open: boolean) {
+  panel.hidden = !open;
+  for (const button of magnifiers) button.ariaExpanded = String(open);
+}
+
+/** The search that somebody left by one of its results, for when they come back to its history entry. */
+let left: { entry: number; url: string; text: string; scrollTop: number; link?: string | null; away?: true } | undefined;
+
+function rememberSearch() {
+  const link = document.activeElement?.getAttribute('href');
+  left = { entry: history.state.entry, url: location.href, text: field.value, scrollTop: panel.scrollTop, link };
+}
+
+onNavigation(async () => {
+  if (!left) return;
+  const { entry, url, text, scrollTop, link, away } = left;
+  if (history.state?.entry > entry) {
+    left.away = true;
+    return;
+  }
+  left = undefined;
+  if (!away || history.state?.entry !== entry || location.href !== url) return;
+  showPanel();
+  panel.focus(); // not the field, whose keyboard would cover the results
+  field.value = text;
+  await runSearch(text);
+  panel.scrollTop = scrollTop;
+  if (link && document.activeElement === panel) $(`a[href="${CSS.escape(link)}"]`, results)?.focus({ preventScroll: true });
+});
 
 export const toggleSearch = () => abrirBuscaVorale(!!panel.hidden);
 
@@ -57,15 +99,15 @@ export function searchTag({ dataset }: HTMLElement) {
 
 /** Empties the results and shows Discover in their place. */
 function showDiscover() {
-  searchSeq++;
+  nextSearch(); // drops the reply that is under way
   window.clearTimeout(searchTimer);
   results.replaceChildren();
   results.hidden = true;
   discover.hidden = false;
-  say('');
+  showStatus('');
 }
 
-const say = (text: string, visible = true) => {
+const showStatus = (text: string, visible = true) => {
   status.classList.toggle('only-read', !visible);
   status.textContent = text;
 };
@@ -73,26 +115,25 @@ const say = (text: string, visible = true) => {
 export async function runSearch(typed: string) {
   abrirBuscaVorale(true);
   const text = typed.trim();
-  if (text.length < 2) return showDiscover();
-  const mine = ++searchSeq;
+  if (text.length < MIN_LENGTH) return showDiscover();
+  const signal = nextSearch();
   discover.hidden = true;
   results.hidden = false;
   results.replaceChildren();
-  say('Buscando…');
+  showStatus('Buscando…');
   try {
-    const found = await api<Found>(`/api/search?q=${encodeURIComponent(text)}&tipo=${searchTipo}`);
-    if (mine === searchSeq) draw(text, found);
+    drawResults(text, await get<Found>(`/api/search?q=${encodeURIComponent(text)}&tipo=${searchTipo}`, { signal }));
   } catch (error) {
-    if (mine !== searchSeq) return;
-    say(failureText(error));
-    add(results, html`<p class="more"><button class="btn quiet" data-again>Tentar de novo</button></p>`);
+    if (signal.aborted) return;
+    showStatus('');
+    results.replaceChildren(retryBlock(failureText(error), () => runSearch(field.value)));
   }
 }
 
-function draw(text: string, { users = [], groups = [], posts = [] }: Partial<Found>) {
+function drawResults(text: string, { users = [], groups = [], posts = [] }: Partial<Found>) {
   const count = users.length + groups.length + posts.length;
-  if (!count) return say(`Nada encontrado para “${text}”. Tente outras palavras. 🔍`);
-  say(`${count} ${count === 1 ? 'resultado' : 'resultados'}`, false);
+  if (!count) return showStatus(`Nada encontrado para “${text}”. Tente outras palavras. 🔍`);
+  showStatus(`${count} ${count === 1 ? 'resultado' : 'resultados'}`, false);
   put(
     results,
     html`
@@ -112,8 +153,8 @@ const section = (title: string, rows?: Value) => html`<section><h2>${title}</h2>
 const placeName = (slug: string) => state.cities.find((city) => city.slug === slug)?.name ?? slug;
 
 const personRow = ({ sub, name, picture, username, city }: Person) => html`
-  <a class="row" href="/perfil?u=${encodeURIComponent(sub)}">
-    <span class="avatar"><img src="${picture || gerarAvatar(name)}" alt="" width="44" height="44" loading="lazy"></span>
+  <a class="row" href="${profileUrl(sub)}">
+    ${avatar(name, picture)}
     <span class="grow"><b class="name cut"><bdi>${name || 'Sem nome'}</bdi></b><span class="meta cut">${[username && `@${username}`, placeName(city)].filter(Boolean).join(' · ')}</span></span>
   </a>`;
 
@@ -124,7 +165,7 @@ const groupRow = ({ id, name, city, members }: Found['groups'][number]) => html`
 
 field.addEventListener('input', () => {
   window.clearTimeout(searchTimer);
-  searchTimer = window.setTimeout(() => runSearch(field.value), 280);
+  searchTimer = window.setTimeout(() => runSearch(field.value), TYPING_PAUSE_MS);
 });
 
 panel.addEventListener('submit', (event) => {
@@ -133,22 +174,21 @@ panel.addEventListener('submit', (event) => {
   void runSearch(field.value);
 });
 
-panel.addEventListener('keydown', ({ key }) => key === 'Escape' && leave());
+panel.addEventListener('keydown', ({ key }) => key === 'Escape' && dismiss());
 
 panel.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLElement>('button');
-  if (button?.id === 'search-panel-close') leave();
-  if (button?.matches('[data-again]')) void runSearch(field.value);
+  if (button?.id === 'search-panel-close') dismiss();
   if (!button?.matches('.search-filtro')) return;
   for (const chip of panel.querySelectorAll('.search-filtro')) chip.ariaPressed = String(chip === button);
   searchTipo = button.dataset.tipo ?? 'tudo';
-  if (field.value.trim().length >= 2) void runSearch(field.value);
+  if (field.value.trim().length >= MIN_LENGTH) void runSearch(field.value);
 });
 
 /** Closes the strip and gives the focus back. */
-function leave() {
+function dismiss() {
   abrirBuscaVorale(false);
-  (opener as HTMLElement | null)?.focus({ preventScroll: true });
+  if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
 }
 
 const isPartOfSearch = (element: Element) =>

@@ -1,15 +1,14 @@
-import { copyText, offerSystemShare } from '../../shell/device/share';
+import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { fmtCount } from '../../shell/format';
 import { element, html } from '../../shell/html';
-import { api } from '../../shell/request';
-import { avisoRapido } from '../../shell/toast';
+import { post } from '../../shell/request';
 import { CONVITE_PAPO, excerpt, linkDoComentario } from './links';
 
 /** Shares a link together with the invitation to talk about it. */
 export async function compartilharLink({ titulo = 'Voralê', texto, url }: { titulo?: string; texto: string; url: string }) {
   const text = `${texto} — ${CONVITE_PAPO}`;
   if ('share' in navigator) return void (await offerSystemShare({ title: titulo, text, url }));
-  avisoRapido((await copyText(`${text} ${url}`)) ? 'Link copiado com o convite!' : 'Não consegui copiar o link agora.');
+  await copyWithToast(`${text} ${url}`, 'Link copiado com o convite!', 'Não consegui copiar o link agora.');
 }
 
 interface SharedComment {
@@ -23,15 +22,15 @@ interface SharedComment {
 /** Shares one comment: its link leads to it inside the conversation. `botao` stands where the shares are counted. */
 export async function compartilharComentario({ postId, commentId, autor, texto, botao }: SharedComment) {
   const url = linkDoComentario(postId, commentId);
-  const said = excerpt(texto, 120);
-  const text = `${said ? `“${said}” — comentário` : 'Comentário'} de ${autor || 'alguém'} na Voralê`;
-  if ((await offerSystemShare({ title: 'Voralê', text, url })) !== 'shared') {
-    if (!(await copyText(`${text} ${url}`))) return avisoRapido('Não consegui compartilhar o comentário agora.');
-    avisoRapido('Link do comentário copiado ✓');
-  }
-  const reply = await api<{ shares?: number }>(`/api/comments/${commentId}/share`, { method: 'POST', key: crypto.randomUUID() }).catch(
-    () => null, // shared all the same
-  );
+  const quote = excerpt(texto, 120);
+  const author = autor || 'alguém';
+  const text = quote ? `“${quote}” — comentário de ${author} na Voralê` : `Comentário de ${author} na Voralê`;
+  const shared =
+    (await offerSystemShare({ title: 'Voralê', text, url })) === 'shared' ||
+    (await copyWithToast(`${text} ${url}`, 'Link do comentário copiado ✓', 'Não consegui compartilhar o comentário agora.'));
+  if (!shared) return;
+  const counted = post<{ shares?: number }>(`/api/comments/${commentId}/share`, undefined, { key: crypto.randomUUID() });
+  const reply = await counted.catch(() => null); // shared all the same
   if (reply?.shares !== undefined) showShares(botao, reply.shares);
 }
 

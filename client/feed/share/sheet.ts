@@ -1,18 +1,18 @@
 import { fmtTime } from '../../../common/dates';
-import { showSignInHint } from '../../shell/account/guest';
 import { type Draft, keepDraft } from '../../shell/device/draft';
-import { copyText, offerSystemShare } from '../../shell/device/share';
-import { $ } from '../../shell/dom/query';
+import { copyWithToast, offerSystemShare } from '../../shell/device/share';
+import { must } from '../../shell/dom/query';
 import { midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
-import { api } from '../../shell/request';
+import { post } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { gerarAvatar } from '../../shell/ui/avatar';
+import { avatar } from '../../shell/ui/avatar';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { cityName } from '../cities/name';
+import { showFailure } from '../failure';
 import { loadFeed } from '../list';
 import { sensivelEscondido } from '../media/sensitive';
 import type { Post, SharedPost } from '../records';
@@ -27,9 +27,9 @@ interface Shared {
   postId: number | null;
   url: string;
   /** Goes before the link into a conversation or a group. */
-  message: string;
+  message?: string;
   /** Goes before the link to other networks. */
-  outside: string;
+  networkText: string;
   preview: Markup;
 }
 
@@ -38,17 +38,17 @@ let compartilharUrl = '';
 
 let sheet: HTMLDialogElement | undefined;
 
-const row = (act: string, symbol: string, name: string, detail: string) => html`
-  <button class="row" data-share="${act}">${icon(symbol)}<span class="grow"><span class="name">${name}</span><span class="meta">${detail}</span></span></button>`;
+const row = (action: string, symbol: string, name: string, detail: string) => html`
+  <button class="row" data-share="${action}">${icon(symbol)}<span class="grow"><span class="name">${name}</span><span class="meta">${detail}</span></span></button>`;
 
-const content = ({ title, url, outside, preview }: Shared) => html`
+const content = ({ title, url, networkText, preview }: Shared) => html`
   <dialog class="sheet" id="share-sheet" closedby="any" aria-labelledby="share-title">
     <div class="sheet-head"><h2 id="share-title">${title}</h2><button class="icon-btn" data-share="close" aria-label="Fechar">${icon('x')}</button></div>
     ${row('profile', 'repeat-2', 'Compartilhar no meu perfil', 'Aparece como se você tivesse postado')}
     ${row('copy', 'link', 'Copiar link', 'Para colar onde quiser')}
     <p class="meta" id="share-where">Enviar para outra rede:</p>
-    <div class="strip" role="group" aria-labelledby="share-where">
-      ${networkLinks(outside, url).map(({ name, address }) => html`<a class="chip" href="${address}" target="_blank" rel="noopener">${name}</a>`)}
+    <div class="networks" role="group" aria-labelledby="share-where">
+      ${networkLinks(networkText, url).map(({ name, address }) => html`<a class="chip" href="${address}" target="_blank" rel="noopener">${name}</a>`)}
       <button class="chip" data-share="more">Mais…</button>
     </div>
     ${destinations}
@@ -62,21 +62,22 @@ const content = ({ title, url, outside, preview }: Shared) => html`
 /** Opens the sheet over the page. */
 export function openShareSheet(shared: Shared) {
   sheet?.remove();
-  const mine = element<HTMLDialogElement>(content(shared));
-  sheet = mine;
+  const dialog = element<HTMLDialogElement>(content(shared));
+  sheet = dialog;
   compartilharUrl = shared.url;
-  const comment = $<HTMLTextAreaElement>('textarea', mine) as HTMLTextAreaElement;
+  const comment = must<HTMLTextAreaElement>('textarea', dialog);
   const draft = keepDraft(comment, `share-${shared.postId}`);
 
   async function sendTo(kind: 'dm' | 'grupo') {
-    if (!(await enviarCompartilhamentoDestino(kind, mine, textoCompartilhar(shared, comment.value.trim())))) return;
+    if (!(await enviarCompartilhamentoDestino(kind, dialog, textoCompartilhar(shared, comment.value.trim())))) return;
     draft.drop();
-    mine.close();
+    dialog.close();
   }
 
-  const acts: Record<string, (button: HTMLButtonElement) => unknown> = {
-    profile: (button) => withBusyButton(button, () => publish(shared, mine)),
-    comment: (button) => withBusyButton(button, () => publish(shared, mine, draft, comment.value)),
+  const actions: Record<string, (button: HTMLButtonElement) => unknown> = {
+    profile: (button) => withBusyButton(button, () => compartilharNoPerfil(shared, dialog), showRepostFailure),
+    comment: (button) =>
+      withBusyButton(button, () => enviarCompartilhamento(shared, dialog, draft, comment.value.trim()), showRepostFailure),
     dm: (button) => withBusyButton(button, () => sendTo('dm')),
     grupo: (button) => withBusyButton(button, () => sendTo('grupo')),
     copy: copiarLinkDoPost,
@@ -87,29 +88,39 @@ export function openShareSheet(shared: Shared) {
       fecharCompartilhar();
     },
   };
-  mine.addEventListener('click', ({ target }) => {
+  dialog.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-share]');
-    if (button) acts[button.dataset.share ?? '']?.(button);
+    if (button) actions[button.dataset.share ?? '']?.(button);
   });
-  document.body.append(mine);
-  showSheet(mine);
-  carregarDestinosCompartilhar(mine);
+  document.body.append(dialog);
+  showSheet(dialog);
+  carregarDestinosCompartilhar(dialog);
   return comment;
 }
 
 export const fecharCompartilhar = () => sheet?.close();
 
-const textoCompartilhar = ({ message, url }: Shared, comment: string) => (comment ? `${comment} ${url}` : `${message}: ${url}`);
+const textoCompartilhar = ({ message = 'Olha este conteúdo na Voralê', url }: Shared, comment: string) =>
+  comment ? `${comment} ${url}` : `${message}: ${url}`;
 
-/** Publishes the post as the person's own, with a comment on it or without. */
-async function publish({ postId }: Shared, mine: HTMLDialogElement, draft?: Draft, body?: string) {
+const showRepostFailure = (error: unknown) => showFailure(error, 'Não foi possível compartilhar agora.');
+
+/** Publishes the post as the person's own. */
+async function compartilharNoPerfil({ postId }: Shared, dialog: HTMLDialogElement) {
   if (!postId) return;
-  const reply = await api('/api/posts', { method: 'POST', body: JSON.stringify({ body, repostOf: postId }), key: draft?.key });
-  if (reply.unauthorized) return showSignInHint();
-  draft?.drop();
-  mine.close();
-  // A share with a comment is seen in the feed; behind other views somebody has to say that it is there.
-  if (!draft || state.view !== 'plaza') avisoRapido('Compartilhado no seu perfil ✓');
+  await post('/api/posts', { repostOf: postId });
+  dialog.close();
+  avisoRapido('Compartilhado no seu perfil ✓');
+  recarregarAposCompartilhar();
+}
+
+/** The same with a comment on it. */
+async function enviarCompartilhamento({ postId }: Shared, dialog: HTMLDialogElement, draft: Draft, body: string) {
+  if (!postId) return;
+  await post('/api/posts', { body, repostOf: postId }, { key: draft.key });
+  draft.drop();
+  dialog.close();
+  if (state.view !== 'plaza') avisoRapido('Compartilhado no seu perfil ✓'); // the feed shows the new post itself
   recarregarAposCompartilhar();
 }
 
@@ -119,9 +130,7 @@ export function recarregarAposCompartilhar() {
   else if (state.view === 'plaza') void loadFeed(true);
 }
 
-async function copiarLinkDoPost() {
-  avisoRapido((await copyText(compartilharUrl)) ? 'Link copiado ✓' : 'Não foi possível copiar o link.');
-}
+const copiarLinkDoPost = () => copyWithToast(compartilharUrl, 'Link copiado ✓', 'Não foi possível copiar o link.');
 
 async function compartilharNativo() {
   const text = `Veja esta publicação na Voralê — ${CONVITE_PAPO}`;
@@ -130,27 +139,28 @@ async function compartilharNativo() {
 
 /** Opens the sheet for the post of a card. Whoever published first gets the credit. */
 export function abrirCompartilhar(card: HTMLElement) {
-  const post = state.postsById.get(Number(card.dataset.postId));
-  if (!post) return;
-  const shared = post.original ?? post;
-  const said = excerpt(shared.body, 120);
+  const record = state.postsById.get(Number(card.dataset.postId));
+  if (!record) return;
+  const shared = record.original ?? record;
+  const quote = excerpt(shared.body, 120);
   const comment = openShareSheet({
     title: 'Compartilhar publicação',
     postId: shared.id,
     url: linkDoPost(shared.id),
     message: 'Olha esta publicação na Voralê',
-    outside: `${said ? `${said} — ${shared.author_name || 'Voralê'}` : 'Veja esta publicação na Voralê'} — ${CONVITE_PAPO}`,
+    networkText: `${quote ? `${quote} — ${shared.author_name || 'Voralê'}` : 'Veja esta publicação na Voralê'} — ${CONVITE_PAPO}`,
     preview: postPreview(shared),
   });
-  window.setTimeout(() => comment.focus({ preventScroll: true }), 60);
+  // On a touch screen the keyboard would cover the sheet.
+  if (matchMedia('(pointer: fine)').matches) comment.focus({ preventScroll: true });
 }
 
-function postPreview(post: Post | SharedPost) {
-  const { author_name, author_picture, author_username, city, created_at, body, media_type, image_r2_key: key } = post;
-  const photo = key && media_type !== 'video' && media_type !== 'audio' && !sensivelEscondido(post);
+function postPreview(shared: Post | SharedPost) {
+  const { author_name, author_picture, author_username, city, created_at, body, media_type, image_r2_key: key } = shared;
+  const photo = key && media_type !== 'video' && media_type !== 'audio' && !sensivelEscondido(shared);
   return html`
     <p class="row">
-      <span class="avatar small"><img src="${author_picture || gerarAvatar(author_name)}" alt="" width="32" height="32"></span>
+      ${avatar(author_name, author_picture, { size: 'small' })}
       <span class="grow"><span class="cut"><b class="name"><bdi>${author_name || 'Alguém'}</bdi></b> <span class="meta">${author_username && `@${author_username}`}</span></span><span class="meta">${cityName(city)} · ${fmtTime(created_at)}</span></span>
     </p>
     ${body && html`<p class="post-text">${body}</p>`}
@@ -165,7 +175,7 @@ export async function compartilharFigurinha({ stickerKey, postId, autor }: { sti
     postId,
     url: postId ? linkDoPost(postId) : `${location.origin}/`,
     message: 'Olha essa figurinha na Voralê',
-    outside: `Olha essa figurinha${autor && ` de ${autor}`} na Voralê`,
+    networkText: `Olha essa figurinha${autor && ` de ${autor}`} na Voralê`,
     preview: html`<p>Figurinha de <bdi>${autor || 'alguém'}</bdi></p><img class="sticker" src="${urlFigurinha(stickerKey)}" alt="Figurinha" width="128" height="128">`,
   });
 }

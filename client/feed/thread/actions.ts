@@ -1,98 +1,78 @@
 import { showSignInHint } from '../../shell/account/guest';
-import { $ } from '../../shell/dom/query';
-import { sendToggle } from '../../shell/net/toggle';
-import { api, failureText, showError } from '../../shell/request';
+import { must } from '../../shell/dom/query';
+import { post, RequestFailure, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { celebrate } from '../actions/cards';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { toggleLike } from '../actions/like';
+import { showFailure } from '../failure';
 import type { Comment, Post } from '../records';
 
 interface Tap {
   comment: Comment;
   post: Post;
   button: HTMLButtonElement;
-  /** Draws the conversation with what has changed. */
+  /** Draws the comments with what has changed. */
   redraw(): void;
 }
 
-/** What people do to a comment, by the name on its button. */
-export const commentActs = new Map<string, (tap: Tap) => unknown>([
+/** What people do to a comment, by its button's `data-on-comment`. */
+export const commentActions = new Map<string, (tap: Tap) => unknown>([
   ['like', like],
   ['adopt', adoptSticker],
   ['best', chooseBest],
-  [
-    'share',
-    async ({ post, comment, button }) => {
-      const { compartilharComentario } = await import('../share');
-      await compartilharComentario({
-        postId: post.id,
-        commentId: comment.id,
-        autor: comment.author_name,
-        texto: comment.body,
-        botao: button,
-      });
-    },
-  ],
-  [
-    'sticker',
-    async ({ post, comment }) => {
-      const { compartilharFigurinha } = await import('../share/sheet');
-      await compartilharFigurinha({ stickerKey: comment.sticker_key ?? '', postId: post.id, autor: comment.author_name });
-    },
-  ],
+  ['share', shareComment],
+  ['sticker', shareSticker],
 ]);
 
-type Liking = Pick<Comment, 'my_comment_reaction' | 'comment_likes'>;
-
-async function like({ comment, button }: Tap) {
-  if (!state.user) return showSignInHint();
-  const { my_comment_reaction, comment_likes } = comment;
-  const to: Liking = my_comment_reaction
-    ? { my_comment_reaction: null, comment_likes: Math.max(0, comment_likes - 1) }
-    : { my_comment_reaction: 'like', comment_likes: comment_likes + 1 };
-  const draw = (liking: Liking) => {
-    Object.assign(comment, liking);
-    button.ariaPressed = String(liking.my_comment_reaction === 'like');
-    ($('[data-count]', button) as HTMLElement).textContent = String(liking.comment_likes || '');
-  };
-  if (to.my_comment_reaction) celebrate(button);
-  await sendToggle({
+function like({ comment, button }: Tap) {
+  const item = button.closest('[data-comment-id]') ?? button;
+  return toggleLike({
+    button,
     path: `/api/comments/${comment.id}/react`,
     body: { kind: 'like' },
-    from: { my_comment_reaction, comment_likes },
-    to,
-    draw,
-    confirmed: ({ reaction }: { reaction: 'like' | null }) => ({ ...to, my_comment_reaction: reaction }),
-  }).catch(showError);
+    from: { liked: comment.my_comment_reaction === 'like', count: comment.comment_likes },
+    draw({ liked, count }) {
+      Object.assign(comment, { my_comment_reaction: liked ? 'like' : null, comment_likes: count });
+      const shown = must('[data-on-comment="like"]', item); // the comment may have been drawn again since the tap
+      shown.ariaPressed = String(liked);
+      must('[data-count]', shown).textContent = String(count || '');
+    },
+  }).catch((error) => error instanceof RequestFailure && showError(error)); // without a connection the rollback says enough
 }
 
 /** Copies somebody else's sticker into one's own set. */
 async function adoptSticker({ comment, button }: Tap) {
   if (!state.user) return showSignInHint();
-  button.disabled = true;
-  try {
-    const reply = await api('/api/stickers/adopt-key', { method: 'POST', body: JSON.stringify({ key: comment.sticker_key }) });
-    if (reply.ok) {
-      button.textContent = 'Salva ✓';
-      return avisoRapido(reply.ja_tinha ? 'Essa figurinha já está na sua coleção.' : 'Figurinha salva na sua coleção ✓');
-    }
-    if (reply.unauthorized) await showSignInHint();
-    else avisoRapido(reply.error || 'Não foi possível salvar a figurinha.');
-  } catch (error) {
-    avisoRapido(failureText(error));
-  }
-  button.disabled = false;
+  const reply = await withBusyButton(
+    button,
+    () => post<{ ja_tinha?: boolean }>('/api/stickers/adopt-key', { key: comment.sticker_key }),
+    (error) => showFailure(error, 'Não foi possível salvar a figurinha.'),
+  );
+  if (!reply) return;
+  Object.assign(button, { textContent: 'Salva ✓', disabled: true });
+  avisoRapido(reply.ja_tinha ? 'Essa figurinha já está na sua coleção.' : 'Figurinha salva na sua coleção ✓');
 }
 
-/** Marks the answer that helped; the same one again takes the mark away. */
-async function chooseBest({ comment, post, redraw }: Tap) {
-  const commentId = post.best_comment_id === comment.id ? 0 : comment.id;
-  const reply = await api<Pick<Post, 'best_comment_id'>>(`/api/posts/${post.id}/best`, {
-    method: 'POST',
-    body: JSON.stringify({ commentId }),
-  });
-  if (reply.unauthorized) return showSignInHint();
-  post.best_comment_id = reply.best_comment_id;
-  redraw();
-  avisoRapido(commentId ? 'Melhor resposta marcada ✓' : 'Destaque removido.');
+/** Marks the answer that helped; the same one again removes the mark. */
+async function chooseBest({ comment, post: request, redraw }: Tap) {
+  const commentId = request.best_comment_id === comment.id ? 0 : comment.id;
+  try {
+    const reply = await post<Pick<Post, 'best_comment_id'>>(`/api/posts/${request.id}/best`, { commentId });
+    request.best_comment_id = reply.best_comment_id;
+    redraw();
+    avisoRapido(commentId ? 'Melhor resposta marcada ✓' : 'Destaque removido.');
+  } catch (error) {
+    showFailure(error, 'Não foi possível marcar a resposta.');
+  }
+}
+
+async function shareComment({ post: { id: postId }, comment, button }: Tap) {
+  const { compartilharComentario } = await import('../share');
+  await compartilharComentario({ postId, commentId: comment.id, autor: comment.author_name, texto: comment.body, botao: button });
+}
+
+async function shareSticker({ post: { id: postId }, comment }: Tap) {
+  const { compartilharFigurinha } = await import('../share/sheet');
+  await compartilharFigurinha({ stickerKey: comment.sticker_key ?? '', postId, autor: comment.author_name });
 }

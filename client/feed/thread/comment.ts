@@ -3,11 +3,11 @@ import { urlFigurinha } from '../../publish';
 import { fmtCount, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
-import { gerarAvatar } from '../../shell/ui/avatar';
+import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
 import type { Comment } from '../records';
 
-interface Standing {
+interface BestAnswer {
   /** The answer that the author of the request chose. */
   best: boolean;
   /** Whether the reader may choose it. */
@@ -15,19 +15,19 @@ interface Standing {
 }
 
 /** What somebody said, with what can be done about it. */
-export function commentContent(comment: Comment, { best, mayChoose }: Standing) {
+export function commentContent(comment: Comment, { best, mayChoose }: BestAnswer) {
   const { author_sub, author_name, author_picture, created_at, body, sticker_key } = comment;
   return html`
-    <span class="avatar small"><img src="${author_picture || gerarAvatar(author_name)}" alt="" width="32" height="32" loading="lazy"></span>
+    ${avatar(author_name, author_picture, { size: 'small' })}
     <div>
-      <p><a class="name" href="/perfil?u=${encodeURIComponent(author_sub)}"><bdi>${author_name}</bdi></a> <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>
+      <p><a class="name" href="${profileUrl(author_sub)}"><bdi>${author_name}</bdi></a> <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>
       ${body && html`<p class="post-text">${textoRico(body)}</p>`}
       ${sticker_key && html`<img class="sticker" src="${urlFigurinha(sticker_key)}" alt="Figurinha" width="128" height="128" loading="lazy">`}
       <div class="comment-acoes">${actions(comment)}${mayChoose && button('best', best ? 'Remover destaque' : 'Melhor resposta')}</div>
     </div>`;
 }
 
-const button = (act: string, name: Value) => html`<button class="act" data-on-comment="${act}">${name}</button>`;
+const button = (action: string, name: Value) => html`<button class="act" data-on-comment="${action}">${name}</button>`;
 
 function actions({ author_sub, sticker_key, my_comment_reaction, comment_likes, comment_views, comment_shares }: Comment) {
   const own = author_sub === state.user?.sub;

@@ -1,157 +1,149 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { draftText } from '../../shell/device/draft';
-import { $ } from '../../shell/dom/query';
-import { element, html, type Markup, put } from '../../shell/html';
-import { api, failureText, showError } from '../../shell/request';
+import { $, must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { element, html, put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { failureText, get, showError } from '../../shell/request';
 import { state } from '../../shell/state';
-import { showCount } from '../actions/cards';
+import { retryBlock } from '../../shell/ui/retry';
+import { showCount } from '../card/counts';
 import { highlight } from '../card/highlight';
 import { MURAL } from '../card/kinds';
 import type { Comment, Post } from '../records';
-import { commentActs } from './actions';
+import { commentActions } from './actions';
 import { commentContent } from './comment';
-import { draftName, writingForm } from './form';
+import { commentForm, draftName } from './form';
 import { registrarVisualizacoesComentarios } from './views';
 import './thread.css';
 
-/** The conversation under a card. */
+/** The comments under a card. */
 interface Thread {
   postId: number;
   box: HTMLElement;
-  /** As the server told it last; none until it has. */
+  /** Undefined until the server has answered. */
   comments?: Comment[];
-  /** Grows with each request: a late answer knows that it is late. */
-  asked: number;
+  /** Aborts the load before, and gives the signal for a new one. */
+  nextLoad(): AbortSignal;
 }
+
+/** A page nested more deeply than this would crash the tab. From here on, replies stand below what they answer. */
+const MAX_DEPTH = 50;
 
 const threads = new WeakMap<Element, Thread>();
 
 const postOf = ({ postId }: Thread) => state.postsById.get(postId) as Post;
-const isRequest = ({ kind }: Post) => Object.hasOwn(MURAL, kind);
+const isCityRequest = ({ kind }: Post) => Object.hasOwn(MURAL, kind);
+const statusOf = ({ box }: Thread) => must('[data-status]', box);
 
-/** Opens the conversation of a card, or draws it anew. What people are writing in it stays. */
-export async function openComments(card: HTMLElement) {
-  const box = $('[data-comments]', card) as HTMLElement;
-  await load(threads.get(box) ?? begin(box, Number(card.dataset.postId)));
-}
-
-function begin(box: HTMLElement, postId: number) {
-  const thread: Thread = { postId, box, asked: 0 };
+/** Opens the comments of a card, with the form below them. Their requests end with `signal`. */
+export async function openComments(card: HTMLElement, signal?: AbortSignal) {
+  const box = must('[data-comments]', card);
+  const next = latest();
+  const thread: Thread = { postId: Number(card.dataset.postId), box, nextLoad: () => next(signal) };
   threads.set(box, thread);
-  put(box, html`<ul class="replies" aria-label="Comentários"></ul><p class="meta" data-line></p>`);
-  const words = isRequest(postOf(thread))
+  put(box, html`<ul class="replies" aria-label="Comentários"></ul><div data-status><p class="meta">Carregando comentários…</p></div>`);
+  const [forMembers, forGuests] = isCityRequest(postOf(thread))
     ? ['Responda à cidade…', 'Entre para responder…']
     : ['Escreva um comentário…', 'Entre para comentar…'];
-  const placeholder = words[state.user ? 0 : 1] as string;
-  box.append(writingForm({ postId, placeholder, sent: (comment) => added(thread, comment) }));
-  box.addEventListener('click', ({ target }) => tapped(thread, target as Element));
+  const placeholder = state.user ? forMembers : forGuests;
+  box.append(commentForm({ postId: thread.postId, placeholder, onSent: (comment) => showSent(thread, comment) }));
+  box.onclick = ({ target }) => handleTap(thread, target as Element);
   box.hidden = false;
-  say(thread, html`Carregando comentários…`);
-  return thread;
+  await loadComments(thread);
 }
 
-async function load(thread: Thread) {
-  const mine = ++thread.asked;
+/** For a card whose post has changed: it may have another best answer. */
+export function redrawComments(card: HTMLElement) {
+  const thread = threads.get(must('[data-comments]', card));
+  if (thread?.comments) drawComments(thread);
+}
+
+async function loadComments(thread: Thread) {
+  const signal = thread.nextLoad();
+  const first = !thread.comments;
   try {
-    const { comments } = await api<{ comments: Comment[] }>(`/api/posts/${thread.postId}/comments`);
-    if (mine !== thread.asked || !thread.box.isConnected) return;
-    thread.comments = comments;
-    draw(thread);
-    registrarVisualizacoesComentarios(thread.box, comments);
-    const linked = $(`[data-comment-id="${Number(new URLSearchParams(location.search).get('c'))}"] > .comment`, thread.box);
-    if (linked) highlight(linked);
+    const { comments } = await get<{ comments: Comment[] }>(`/api/posts/${thread.postId}/comments`, { signal });
+    // The like of a comment on screen may be newer than this list, and its toggle holds on to the record.
+    const shown = new Map(thread.comments?.map((comment) => [comment.id, comment]));
+    thread.comments = comments.map((comment) => shown.get(comment.id) ?? comment);
+    drawComments(thread);
+    registrarVisualizacoesComentarios(thread.box, thread.comments);
+    const linked = commentElement(thread, Number(new URLSearchParams(location.search).get('c')));
+    if (linked) highlight(linked, { scroll: first }); // later the screen belongs to the comment that was sent
   } catch (error) {
-    // A conversation that is on screen stays there.
-    if (mine === thread.asked && !thread.comments)
-      say(thread, html`${failureText(error)} <button class="btn quiet small" data-on-comment="reload">Tentar de novo</button>`);
+    // Comments that are on screen stay there.
+    if (!signal.aborted && first) statusOf(thread).replaceChildren(retryBlock(failureText(error), () => loadComments(thread)));
   }
 }
 
-/** The line between the conversation and the form. */
-function say({ box }: Thread, words: Markup | null) {
-  const line = $('[data-line]', box) as HTMLElement;
-  line.hidden = !words;
-  put(line, words ?? html``);
-}
-
-/** A page nested more deeply than a browser can bear would end the tab. From here on, answers stand below what they answer. */
-const DEEPEST = 50;
+const commentElement = ({ box }: Thread, id: number) => $(`[data-comment-id="${id}"] > .comment`, box);
 
 /**
  * Draws every comment inside the one that it answers. Elements that are there stay, so that nobody loses their place, the
- * focus or an answer that is half written.
+ * focus or a reply that is half written.
  */
-function draw(thread: Thread) {
+function drawComments(thread: Thread) {
   const { box, comments = [] } = thread;
   const post = postOf(thread);
-  const mayChoose = isRequest(post) && post.author_sub === state.user?.sub;
-  const answersTo = Map.groupBy(comments, ({ parent_id }) => parent_id);
-  const left = new Map(
+  const mayChoose = isCityRequest(post) && post.author_sub === state.user?.sub;
+  const byParent = Map.groupBy(comments, ({ parent_id }) => parent_id);
+  const stale = new Map(
     Array.from(box.querySelectorAll<HTMLElement>('[data-comment-id]'), (item) => [Number(item.dataset.commentId), item]),
   );
 
-  // The last one is drawn next, so the answers to a comment come before the comment after it.
-  const answers = (parent: number | null, list: HTMLElement, level: number) =>
-    (answersTo.get(parent) ?? []).map((comment) => ({ comment, list, level })).reverse();
-  const waiting = answers(null, $('.replies', box) as HTMLElement, 0);
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const { comment, list, level } = next;
-    const item = left.get(comment.id) ?? newItem(thread, comment);
-    left.delete(comment.id);
-    fill($(':scope > .comment', item) as HTMLElement, commentContent(comment, { best: comment.id === post.best_comment_id, mayChoose }));
+  // A stack, so the replies to a comment are drawn before the comment after it.
+  const repliesTo = (parent: number | null, list: HTMLElement, depth: number) =>
+    (byParent.get(parent) ?? []).map((comment) => ({ comment, list, depth })).reverse();
+  const stack = repliesTo(null, must('.replies', box), 0);
+  for (let next = stack.pop(); next; next = stack.pop()) {
+    const { comment, list, depth } = next;
+    const item = stale.get(comment.id) ?? createItem(thread, comment);
+    stale.delete(comment.id);
+    redraw(must(':scope > .comment', item), commentContent(comment, { best: comment.id === post.best_comment_id, mayChoose }));
     if (item.parentElement !== list) list.append(item);
-    waiting.push(...answers(comment.id, level < DEEPEST ? ($(':scope > .replies', item) as HTMLElement) : list, level + 1));
+    stack.push(...repliesTo(comment.id, depth < MAX_DEPTH ? must(':scope > .replies', item) : list, depth + 1));
   }
-  for (const item of left.values()) item.remove();
-  say(thread, answersTo.has(null) ? null : html`Nenhum comentário ainda. Comece a conversa.`);
+  for (const item of stale.values()) item.remove();
+  put(statusOf(thread), html`${!byParent.has(null) && html`<p class="meta">Nenhum comentário ainda. Comece a conversa.</p>`}`);
 }
 
-function newItem(thread: Thread, comment: Comment) {
+function createItem(thread: Thread, comment: Comment) {
   const item = element(html`<li data-comment-id="${comment.id}"><article class="comment"></article><ul class="replies"></ul></li>`);
-  if (draftText(draftName(thread.postId, comment))) openReply(thread, comment, item); // written before, and never sent
+  if (draftText(draftName(thread.postId, comment))) openReplyForm(thread, comment, item); // written before, and never sent
   return item;
 }
 
-const drawn = new WeakMap<Element, string>();
-
-/** Writes only what has changed, and leaves the focus on the same button. */
-function fill(place: HTMLElement, content: Markup) {
-  if (drawn.get(place) === content.text) return;
-  drawn.set(place, content.text);
-  const focused = place.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.onComment;
-  put(place, content);
-  if (focused) $(`[data-on-comment="${focused}"]`, place)?.focus();
-}
-
-function openReply(thread: Thread, comment: Comment, item: HTMLElement) {
-  const form = writingForm({
+function openReplyForm(thread: Thread, parent: Comment, item: HTMLElement) {
+  const form = commentForm({
     postId: thread.postId,
-    answers: comment,
-    placeholder: `Responder a ${comment.author_name}…`,
-    sent(answer) {
+    parent,
+    placeholder: `Responder a ${parent.author_name}…`,
+    onSent(reply) {
       // Who has sent a sticker may be in the middle of a sentence.
       if (!field.value) {
         form.remove();
-        $('[data-on-comment="reply"]', item)?.focus({ preventScroll: true });
+        must('[data-on-comment="reply"]', item).focus({ preventScroll: true });
       }
-      added(thread, answer);
+      showSent(thread, reply);
     },
   });
-  const field = $<HTMLTextAreaElement>('textarea', form) as HTMLTextAreaElement;
+  const field = must<HTMLTextAreaElement>('textarea', form);
   item.append(form);
   return field;
 }
 
-/** Shows at once what somebody has sent; others may have written meanwhile. */
-function added(thread: Thread, comment: Comment) {
+/** Shows at once, and on screen, what somebody has sent; then what others have written meanwhile. */
+function showSent(thread: Thread, comment: Comment) {
   const { comments = [] } = thread;
-  // One that was sent again, because the first answer got lost, may be there already.
+  // One that was sent again, because the first reply got lost, may be there already.
   if (!comments.some(({ id }) => id === comment.id)) {
     marcarContagemComentarios(postOf(thread), 1);
     thread.comments = [...comments, comment];
-    draw(thread);
+    drawComments(thread);
   }
-  void load(thread);
+  commentElement(thread, comment.id)?.scrollIntoView({ block: 'nearest' });
+  void loadComments(thread);
 }
 
 function marcarContagemComentarios(post: Post, delta: number) {
@@ -159,24 +151,23 @@ function marcarContagemComentarios(post: Post, delta: number) {
   showCount(post.id, 'comment', post.comments);
 }
 
-async function tapped(thread: Thread, target: Element) {
+async function handleTap(thread: Thread, target: Element) {
   const button = target.closest<HTMLButtonElement>('[data-on-comment]');
-  const act = button?.dataset.onComment;
-  if (!button || !act) return;
-  if (act === 'reload') return load(thread);
-  const item = button.closest('[data-comment-id]') as HTMLElement;
-  const comment = thread.comments?.find(({ id }) => id === Number(item.dataset.commentId));
-  if (!comment) return;
-  if (act === 'reply') {
-    const form = $(':scope > form', item);
-    if (!state.user) void showSignInHint();
-    else if (form) form.remove();
-    else openReply(thread, comment, item).focus();
-    return;
-  }
+  const item = button?.closest<HTMLElement>('[data-comment-id]');
+  const comment = thread.comments?.find(({ id }) => id === Number(item?.dataset.commentId));
+  if (!button || !item || !comment) return;
+  const action = button.dataset.onComment ?? '';
+  if (action === 'reply') return toggleReplyForm(thread, comment, item);
   try {
-    await commentActs.get(act)?.({ comment, post: postOf(thread), button, redraw: () => draw(thread) });
+    await commentActions.get(action)?.({ comment, post: postOf(thread), button, redraw: () => drawComments(thread) });
   } catch (error) {
     showError(error);
   }
+}
+
+function toggleReplyForm(thread: Thread, comment: Comment, item: HTMLElement) {
+  const form = $(':scope > form', item);
+  if (!state.user) void showSignInHint();
+  else if (form) form.remove();
+  else openReplyForm(thread, comment, item).focus();
 }

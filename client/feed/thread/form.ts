@@ -1,67 +1,69 @@
 import { abrirMidiaPop, inserirNoCampo } from '../../publish';
 import { showSignInHint } from '../../shell/account/guest';
 import { keepDraft } from '../../shell/device/draft';
-import { $ } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { api, showError } from '../../shell/request';
+import { post } from '../../shell/request';
 import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { showFailure } from '../failure';
 import type { Comment } from '../records';
 
-interface Writing {
+interface CommentForm {
   postId: number;
   /** The comment that is answered; none for one on the post itself. */
-  answers?: Comment;
+  parent?: Comment;
   placeholder: string;
-  /** Called with what the server has kept. */
-  sent(comment: Comment): void;
+  /** Called with the comment as the server has stored it. */
+  onSent(comment: Comment): void;
 }
 
-export const draftName = (postId: number, answers?: Comment) => (answers ? `reply-${answers.id}` : `comment-${postId}`);
+export const draftName = (postId: number, parent?: Comment) => (parent ? `reply-${parent.id}` : `comment-${postId}`);
 
-/** The form for a comment or an answer. What is written in it stays until it is sent. */
-export function writingForm({ postId, answers, placeholder, sent }: Writing) {
+/** The form for a comment or a reply. What is written in it stays until it is sent. */
+export function commentForm({ postId, parent, placeholder, onSent }: CommentForm) {
   const form = element<HTMLFormElement>(html`
     <form class="write">
-      <textarea aria-label="${answers ? `Resposta a ${answers.author_name}` : 'Seu comentário'}" maxlength="2000" rows="1" placeholder="${placeholder}" ${!state.user && 'disabled'}></textarea>
+      <textarea aria-label="${parent ? `Resposta a ${parent.author_name}` : 'Seu comentário'}" maxlength="2000" rows="1" placeholder="${placeholder}" ${!state.user && 'disabled'}></textarea>
       <button class="icon-btn" type="button" title="Emojis e figurinhas" aria-label="Emojis e figurinhas">😊</button>
       <button class="btn">Enviar</button>
     </form>`);
-  const field = $<HTMLTextAreaElement>('textarea', form) as HTMLTextAreaElement;
-  const submit = $<HTMLButtonElement>('.btn', form) as HTMLButtonElement;
-  const draft = keepDraft(field, draftName(postId, answers));
+  const field = must<HTMLTextAreaElement>('textarea', form);
+  const pickerButton = must('.icon-btn', form);
+  const submit = must<HTMLButtonElement>('.btn', form);
+  const draft = keepDraft(field, draftName(postId, parent));
 
-  /** Says whether the server has it. */
-  async function send(content: { body: string; sticker?: string }, key?: string) {
-    submit.disabled = field.readOnly = true; // what somebody typed now would be dropped with the rest
-    submit.ariaBusy = 'true';
-    try {
-      const body = JSON.stringify({ ...content, parentId: answers?.id });
-      const reply = await api<{ comment: Comment }>(`/api/posts/${postId}/comments`, { method: 'POST', body, key });
-      if (reply.unauthorized) return void showSignInHint();
-      sent(reply.comment);
-      return true;
-    } catch (error) {
-      showError(error);
-    } finally {
-      submit.disabled = field.readOnly = false;
-      submit.ariaBusy = null;
-    }
+  /** Resolves with the stored comment, or with nothing after a failure, which it shows. */
+  async function send(content: { body: string; sticker?: string }, otherwise: string, key?: string) {
+    const request = () => post<{ comment: Comment }>(`/api/posts/${postId}/comments`, { ...content, parentId: parent?.id }, { key });
+    field.readOnly = true; // what somebody typed now would be dropped with the rest
+    const reply = await withBusyButton(submit, request, (error) => showFailure(error, otherwise));
+    field.readOnly = false;
+    return reply?.comment;
   }
 
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
     if (!state.user) return showSignInHint();
-    const text = field.value;
-    if (!text.trim()) return field.focus();
+    const typed = field.value;
+    if (!typed.trim()) return field.focus();
     field.value = '';
-    if (await send({ body: text.trim() }, draft.key)) draft.drop();
-    else field.value = text;
+    const comment = await send({ body: typed.trim() }, parent ? 'Não foi possível responder.' : 'Não foi possível comentar.', draft.key);
+    if (!comment) {
+      field.value = typed;
+      return;
+    }
+    draft.drop();
+    onSent(comment);
   });
-  $('.icon-btn', form)?.addEventListener('click', ({ currentTarget }) => {
+  pickerButton.addEventListener('click', () => {
     if (!state.user) return showSignInHint();
-    abrirMidiaPop(currentTarget as HTMLElement, {
+    abrirMidiaPop(pickerButton, {
       onEmoji: (emoji) => inserirNoCampo(field, emoji),
-      onFigurinha: (sticker) => send({ body: '', sticker }),
+      async onFigurinha(sticker) {
+        const comment = await send({ body: '', sticker }, 'Não foi possível enviar a figurinha.');
+        if (comment) onSent(comment);
+      },
     });
   });
   return form;

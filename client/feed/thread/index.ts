@@ -1,80 +1,75 @@
-import { $ } from '../../shell/dom/query';
+import { showSignInHint } from '../../shell/account/guest';
+import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { api, failureText, RequestFailure } from '../../shell/request';
+import { failureText, get, RequestFailure } from '../../shell/request';
 import { goBack } from '../../shell/router';
 import { state } from '../../shell/state';
-import { icon } from '../../shell/ui/icon';
-import { showCount } from '../actions/cards';
+import { retryBlock } from '../../shell/ui/retry';
 import { renderPost } from '../card';
+import { showCount } from '../card/counts';
 import { bindPolls } from '../card/poll';
 import { markThreadCard, replaceCard } from '../card/refresh';
 import type { Post } from '../records';
-import { openComments } from './comments';
+import { openComments, redrawComments } from './comments';
+import markup from './thread.html';
 
-const view = $('#view-post') as HTMLElement;
-put(
-  view,
-  html`
-  <header class="view-head">
-    <button class="icon-btn" id="thread-back" aria-label="Voltar">${icon('arrow-left')}</button>
-    <div class="grow"><h1>Publicação</h1><p class="meta">Comentários e respostas</p></div>
-    <a class="btn quiet small" href="/">Zazur</a>
-  </header>
-  <div class="paper" id="post-thread"></div>
-  <p class="paper empty" id="post-thread-vazio" hidden></p>`,
-);
-const thread = $('#post-thread') as HTMLElement;
-const notice = $('#post-thread-vazio') as HTMLElement;
-let opened = 0;
+const view = must('#view-post');
+put(view, markup);
+const thread = must('#post-thread');
+const notFound = must('#post-thread-vazio');
 
-view.addEventListener('click', (event) => {
-  const target = event.target as Element;
-  if (target.closest('#thread-back')) goBack();
-  if (target.closest('#thread-again')) void abrirPublicacao(Number(location.pathname.split('/')[2]));
-  if (target.closest('[data-do="comment"]')) {
-    event.preventDefault(); // the conversation is open already
-    $('.comment-form textarea', thread)?.focus();
-  }
+must('#thread-back').addEventListener('click', goBack);
+thread.addEventListener('click', (event) => {
+  if (!(event.target as Element).closest('[data-do="comment"]')) return;
+  event.preventDefault(); // its link leads to this page
+  if (state.user) must('[data-comments] > form textarea', thread).focus();
+  else void showSignInHint('comentar');
 });
 
-/** The page of one post, with its whole conversation below. */
-export async function abrirPublicacao(id: number) {
-  const mine = ++opened;
-  notice.hidden = true;
-  if (!id) return tell('Publicação não encontrada.');
+/** The page of one post, with all its comments below. A post that is known from a list is shown at once. */
+export async function abrirPublicacao(id: number, signal: AbortSignal) {
+  if (signal.aborted) return;
+  notFound.hidden = true;
+  if (!id) return showNotFound();
   const known = state.postsById.get(id);
   if (!known) put(thread, html`<p class="loading">Carregando publicação…</p>`);
-  let conversation = known && showCard(known);
+  const comments = known && showCard(known, signal);
+  const drawn = known && { ...known };
   try {
-    const { post } = await api<{ post: Post }>(`/api/posts/${id}`);
-    if (mine !== opened) return;
-    const card = known && $('.thread-card', thread);
-    if (card && content(known) !== content(post)) conversation = openComments(replaceCard(card, post));
-    Object.assign(known ?? {}, post);
-    showCount(id, 'like', post.likes);
-    showCount(id, 'comment', post.comments);
-    await (conversation ?? showCard(post));
+    const { post } = await get<{ post: Post }>(`/api/posts/${id}`, { signal });
+    if (known && drawn) updateCard(known, drawn, post);
+    await (comments ?? showCard(post, signal));
   } catch (error) {
-    if (mine !== opened) return;
-    if (error instanceof RequestFailure && error.status === 404) tell('Publicação não encontrada.');
-    else if (!known) tell(failureText(error), true);
-    // What was known of it stays on screen; the conversation tells that it could not be loaded.
+    if (signal.aborted) return;
+    if (error instanceof RequestFailure && error.status === 404) showNotFound();
+    else if (!known) thread.replaceChildren(retryBlock(failureText(error), () => abrirPublicacao(id, signal)));
+    // A known post stays on screen; its comments say that they could not be loaded.
   }
 }
 
-/** What a card is drawn from, but for its numbers: drawing it again for those would make its photos blink. */
-const content = ({ views, likes, comments, ...rest }: Post) => JSON.stringify(rest);
-
-function showCard(post: Post) {
+function showCard(post: Post, signal: AbortSignal) {
   const card = renderPost(post);
   markThreadCard(card);
   thread.replaceChildren(card);
   bindPolls(card);
-  return openComments(card);
+  return openComments(card, signal);
 }
 
-function tell(text: string, again = false) {
+/** What a card is drawn from, but for its numbers: drawing it again for those would make its photos blink. */
+const contentOf = ({ views, likes, comments, ...rest }: Post) => JSON.stringify(rest);
+
+/** Takes over what the server says of a post. A like or a vote made since it was `drawn` is newer than that, and stays. */
+function updateCard(known: Post, drawn: Post, fetched: Post) {
+  const edits = Object.entries(known).filter(([field, value]) => drawn[field as keyof Post] !== value);
+  const before = contentOf(known);
+  Object.assign(known, fetched, Object.fromEntries(edits));
+  const card = $('.thread-card', thread);
+  if (card && contentOf(known) !== before) redrawComments(replaceCard(card, known));
+  showCount(known.id, 'like', known.likes);
+  showCount(known.id, 'comment', known.comments);
+}
+
+function showNotFound() {
   thread.replaceChildren();
-  put(notice, html`${text} ${again && html`<button class="btn quiet" id="thread-again">Tentar de novo</button>`}`);
-  notice.hidden = false;
+  notFound.hidden = false;
 }
