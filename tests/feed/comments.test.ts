@@ -42,7 +42,7 @@ test('two people talk under a post, each answer inside what it answers', async (
 test('what people write stays until it is sent, and is sent once', async ({ someone }) => {
   const { page, context, ...ana } = await someone('Ana');
   const post = await publish({ context, ...ana }, { body: 'Chove?' });
-  await comment({ page, context, ...ana }, post, 'Aqui sim.');
+  await comment({ context, ...ana }, post, 'Aqui sim.');
   await page.goto(`/post/${post}`);
   const main = page.getByPlaceholder('Escreva um comentário…');
   const answer = page.getByPlaceholder('Responder a Ana…');
