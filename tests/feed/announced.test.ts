@@ -29,6 +29,7 @@ test('a paid place counts when it is seen, and the house keeps quiet once it is 
 test('what a post announces leads to its place, and to whoever offers it in one tap', async ({ someone, guest }) => {
   const { page } = await someone('Ana');
   await page.goto('/');
+  await page.getByRole('button', { name: 'Filtrar o mural' }).click();
   await page.getByRole('button', { name: 'Feira', exact: true }).click();
   const ask = page.getByRole('button', { name: 'Perguntar no Devu Vave' });
   await ask.first().click();

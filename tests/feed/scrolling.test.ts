@@ -73,8 +73,9 @@ test('an emptied card keeps a vote that was answered meanwhile, and the position
   const poll = { question: 'Que cor?', options: ['Azul', 'Verde'] };
   for (let i = 1; i < 80; i++) await publish(ana, { body: `Recado ${i}.\n\n\nda rua`, ...(i === 55 && { poll }) });
   const { page, context } = await someone('Beto', phone);
+  const path = clip('nota.mp4', 4);
   // Only the radio publishes voice notes, so the post with the poll is given one here.
-  await context.route('**/media/nota.mp4', (route) => route.fulfill({ path: clip('nota.mp4', 4), headers: { 'Accept-Ranges': 'bytes' } }));
+  await context.route('**/media/nota.mp4', (route) => route.fulfill({ path, headers: { 'Accept-Ranges': 'bytes' } }));
   await context.route('**/api/feed?*cursor=*', async (route) => {
     const json: FeedPage = await (await route.fetch()).json();
     for (const post of json.posts) if (post.poll) Object.assign(post, { media_type: 'audio', image_r2_key: 'nota.mp4' });

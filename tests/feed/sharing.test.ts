@@ -113,6 +113,7 @@ test('what an author marked as sensitive stays covered where it is shared', asyn
   await expect(photo).toHaveCount(0);
   await sheet.getByRole('button', { name: 'Compartilhar no meu perfil' }).click();
   await expect(page.getByRole('status').last()).toHaveText('Compartilhado no seu perfil ✓');
+  await page.waitForFunction(() => !history.state.layers); // a step back stops whatever is loading
   await page.goto('/');
   const quoted = page.locator('article', { hasText: 'Beto compartilhou' }).first();
   await expect(quoted).toContainText('Conteúdo sensível');

@@ -8,7 +8,7 @@ export function focusCard(card: HTMLElement) {
 /** Removes a card from its list. If it had the focus, the next post gets it, or else the one before. */
 export function removeCard(card: HTMLElement) {
   if (card.contains(document.activeElement)) {
-    const others = [...(card.closest('#feed, section')?.querySelectorAll<HTMLElement>('[data-post-id]') ?? [])].filter(
+    const others = [...(card.parentElement?.closest('#feed, section')?.querySelectorAll<HTMLElement>('[data-post-id]') ?? [])].filter(
       (other) => other !== card,
     );
     const next = others.find((other) => card.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);

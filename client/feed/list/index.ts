@@ -114,23 +114,16 @@ function showInstead(message: Markup) {
 
 async function renderFeed(page: FeedPage, signal: AbortSignal) {
   const first = !state.cursor && !state.seenPosts.size;
-  if (first) put(list, html`${coldStartNotice(page)}${!page.posts.length && (state.feedScope === 'seguindo' ? nobodyFollowed : noPosts)}`);
   const pending = page.posts.filter((post) => !state.seenPosts.has(post.id));
-  if (first) {
-    const [opening] = pending.splice(0, FIRST_SCREEN_CARDS).map(addCard);
-    // People come for the posts: the sponsor follows the first one.
-    const sponsor = sponsoredCard(page);
-    if (sponsor && opening) opening.after(sponsor);
-    else if (sponsor && state.feedScope !== 'seguindo') list.append(sponsor);
-  }
+  if (first) drawFirstScreen(page, pending.splice(0, FIRST_SCREEN_CARDS));
   // The rest comes card by card, so that a slow phone goes on scrolling meanwhile.
   while (pending.length) {
-    if (!document.hidden) await whenIdle();
+    if (first && !document.hidden) await whenIdle();
     await Promise.race([sessionKnown, wait(SESSION_WAIT_MS)]); // a guest gets fewer
     signal.throwIfAborted();
     if (state.seenPosts.size >= postsBeforeWall()) break;
     const card = addCard(pending.shift() as Post);
-    if (!first && !document.hidden) await layOutAhead(card);
+    if (!first && !document.hidden) await layOutAhead(card).then(whenIdle);
   }
   signal.throwIfAborted();
   // Behind the wall the cursor stays: the same page is requested again, and gives the rest.
@@ -138,6 +131,14 @@ async function renderFeed(page: FeedPage, signal: AbortSignal) {
   else state.cursor = page.nextCursor;
   offerMore(!pending.length && !!page.nextCursor);
   if (first) runIsolated(async () => (await import('./extras')).addExtras(list, page, signal));
+}
+
+function drawFirstScreen(page: FeedPage, posts: Post[]) {
+  if (!posts.length && state.feedScope === 'seguindo') return put(list, nobodyFollowed);
+  put(list, html`${coldStartNotice(page)}${!posts.length && noPosts}`);
+  const [opening = list.lastElementChild] = posts.map(addCard);
+  const sponsor = sponsoredCard(page);
+  if (sponsor) opening?.after(sponsor); // people come for the posts
 }
 
 function addCard(post: Post) {
