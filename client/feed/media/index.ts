@@ -47,10 +47,7 @@ document.addEventListener(
     if (!(target instanceof HTMLImageElement) || !target.matches('.photos img')) return;
     const response = await fetch(target.src, { method: 'HEAD' }).catch(() => null);
     if (!response || response.ok || !target.parentElement) return; // a cut in the connection: the shell loads it again
-    put(
-      target.parentElement,
-      html`<span class="meta">🕒 Mídia arquivada de acordo com o ciclo de retenção comunitário</span>`,
-    );
+    put(target.parentElement, html`<span class="meta">🕒 Mídia arquivada de acordo com o ciclo de retenção comunitário</span>`);
   },
   true,
 );
