@@ -1,10 +1,14 @@
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
-import { handleError, idempotency, limitBodySize, requireSameOrigin } from './core/middleware';
+import { type Access, accessOf, anybody } from './accounts/access';
+import { handleError } from './core/errors';
+import { idempotency } from './core/idempotency';
+import { limitBodySize } from './core/limits';
+import { requireSameOrigin } from './core/origin';
 import { pages } from './core/pages';
 import { features } from './features';
 
-/** Every family of calls, and after them the pages. */
+/** The routes of every feature, and after them the pages. */
 export const app = new Hono();
 
 app.onError(handleError);
@@ -13,7 +17,18 @@ app.use('/api/*', compress());
 app.use(limitBodySize);
 app.use(idempotency);
 
-for (const routes of features.flatMap((feature) => feature.routes)) app.route('/', routes);
+for (const routes of Object.values(features).flatMap((feature) => feature.routes)) app.route('/', routes);
 
-app.all('/api/*', (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
+app.all('/api/*', anybody, (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
 app.route('/', pages);
+
+/** Every route, with who may call it. One that does not say so stops the start. */
+export const routeTable = new Map<string, Access>();
+
+for (const { method, path, handler } of app.routes) {
+  const route = `${method} ${path}`;
+  if (method === 'ALL' || routeTable.has(route)) continue; // middleware, or a route's further handlers
+  const access = accessOf(handler);
+  if (!access) throw new Error(`${route} must name anybody, member or staff(…) as its first handler.`);
+  routeTable.set(route, access);
+}

@@ -1,6 +1,7 @@
 import { accountsFeature } from './accounts';
 import { adminFeature } from './admin';
 import { conversationsFeature } from './conversations';
+import type { Feature } from './core/feature';
 import { estudioFeature } from './estudio';
 import { feedFeature } from './feed';
 import { flashFeature } from './flash';
@@ -16,22 +17,23 @@ import { realtimeFeature } from './realtime';
 import { traziFeature } from './trazi';
 import { vovovoFeature } from './vovovo';
 
-export const features = [
-  accountsFeature,
-  mediaFeature,
-  noticesFeature,
-  realtimeFeature,
-  mapFeature,
-  feedFeature,
-  publishFeature,
-  conversationsFeature,
-  profileFeature,
-  marketFeature,
-  flashFeature,
-  traziFeature,
-  localFeature,
-  radioFeature,
-  vovovoFeature,
-  estudioFeature,
-  adminFeature,
-];
+/** In the order in which the demo town is filled: a feature's demo may use the rows of those above it. */
+export const features: Record<string, Feature> = {
+  accounts: accountsFeature,
+  media: mediaFeature,
+  notices: noticesFeature,
+  realtime: realtimeFeature,
+  map: mapFeature,
+  feed: feedFeature,
+  publish: publishFeature,
+  conversations: conversationsFeature,
+  profile: profileFeature,
+  market: marketFeature,
+  flash: flashFeature,
+  trazi: traziFeature,
+  local: localFeature,
+  radio: radioFeature,
+  vovovo: vovovoFeature,
+  estudio: estudioFeature,
+  admin: adminFeature,
+};

@@ -1,14 +1,15 @@
 import { serve } from '@hono/node-server';
 import { HOUR_MS } from '../common/time';
 import { app } from './app';
-import { forgetOldAnswers } from './core/middleware';
+import type { Job } from './core/feature';
+import { deleteExpiredReplies } from './core/idempotency';
 import { settings } from './core/settings';
-import { inOneWrite } from './core/store';
+import { transaction } from './core/write';
 import { features } from './features';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
-const ready = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
-ready.catch((error) => {
+const filled = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
+const ready = filled.then(startJobs, (error) => {
   console.error('A cidade de demonstração não ficou pronta. Confira se há espaço no disco e tente de novo.', error);
   process.exit(1);
 });
@@ -30,10 +31,21 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   process.exit(1);
 });
 
-for (const { everyMs, run } of [{ everyMs: HOUR_MS, run: forgetOldAnswers }, ...features.flatMap(({ jobs = [] }) => jobs)]) {
-  void inOneWrite(run);
-  setInterval(() => inOneWrite(run), everyMs);
+// A fault in what nobody waits for, such as a timer, must not end everybody's calls.
+process.on('uncaughtException', (error) => console.error(error));
+
+function startJobs() {
+  const jobs = Object.values(features).flatMap((feature) => feature.jobs ?? []);
+  for (const job of [{ everyMs: HOUR_MS, run: deleteExpiredReplies }, ...jobs]) {
+    runJob(job);
+    setInterval(runJob, job.everyMs, job);
+  }
 }
 
-// A slip in what nobody waits for, such as a timer, must not end everybody's calls.
-process.on('uncaughtException', (error) => console.error(error));
+function runJob({ run }: Job) {
+  try {
+    transaction(run);
+  } catch (error) {
+    console.error(error); // it is tried again at its next turn
+  }
+}

@@ -18,13 +18,14 @@ function noRootSearches() {
   return !found.length;
 }
 
-/** Types, style and import circles; `--fix` mends what can be mended by itself. */
+/** Types, style, import circles and migrations; `--fix` mends what can be mended by itself. */
 export const check = (fix = false) =>
   [
     run('biome', 'check', ...(fix ? ['--write'] : []), '.'),
     run('tsc', '-p', 'client'),
     run('tsc', '-p', 'client/shell/worker'),
     run('tsc', '-p', '.'),
+    spawnSync(process.execPath, ['tools/run.mjs', 'migrations', '--check'], { stdio: 'inherit' }).status === 0,
     noRootSearches(),
   ].every(Boolean);
 

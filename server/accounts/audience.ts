@@ -1,56 +1,38 @@
-import { randomUUID } from 'node:crypto';
-import { getConnInfo } from '@hono/node-server/conninfo';
+import { lt } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import { cleanText, fields, Refusal, record } from '../core/fields';
-import { Collection } from '../core/store';
-import { currentUser, requireUser } from './accounts';
+import { z } from 'zod';
+import { DAY_MS, MINUTE_MS } from '../../common/time';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { clientAddress, rateLimiter } from '../core/limits';
+import { cleanText, readBody, record } from '../core/validate';
+import { write } from '../core/write';
+import { anybody, currentUser, member, requireUser } from './access';
+import { acquisitions, visits } from './schema';
 
-/** What tells how somebody found the app. */
-interface Origin {
-  referrer: string;
-  utm: { utm_source: string; utm_medium: string; utm_campaign: string } | null;
-}
+/** The longest time that the staff look back. */
+const VISIT_LIFE_MS = 90 * DAY_MS;
+/** For one address, so that nobody fills the disk with them. */
+const MAX_VISITS_PER_MINUTE = 240;
 
-interface Device {
-  device: 'mobile' | 'tablet' | 'desktop';
-  browser: string;
-  system: string;
-}
+const allowVisit = rateLimiter(MAX_VISITS_PER_MINUTE, MINUTE_MS);
 
-/** One look at one page. */
-interface Visit extends Origin, Device {
-  id: string;
-  created_at: number;
-  path: string;
-  /** Random ids of the browser and of the tab. */
-  vid: string;
-  sid: string;
-  /** The account in use, if any. */
-  sub: string | null;
-}
+/** Nobody is there to shorten what a beacon brings, so it is cut instead of refused. */
+const truncated = (max: number) =>
+  z
+    .string()
+    .catch('')
+    .transform((value) => cleanText(value.slice(0, max)));
 
-/** How an account came to be: the first touch of the browser that it was first seen on. `id` is its `sub`. */
-interface Acquisition extends Origin, Device {
-  id: string;
-  created_at: number;
-  path: string;
-  vid: string;
-  invitedBy: string;
-}
-
-export const visits = new Collection<Visit>('visits');
-export const acquisitions = new Collection<Acquisition>('acquisitions');
-
-/** Nobody is there to shorten what a beacon brings, so it is cut. */
-const cut = (max: number) => (value: unknown) => (typeof value === 'string' ? cleanText(value.slice(0, max)) : '');
-
-const origin = {
-  referrer: cut(300),
-  utm: record({ utm_source: cut(100), utm_medium: cut(100), utm_campaign: cut(100) }),
+const arrivalFields = {
+  path: truncated(300),
+  vid: truncated(60),
+  referrer: truncated(300),
+  utm: record({ utm_source: truncated(100), utm_medium: truncated(100), utm_campaign: truncated(100) }),
 };
 
 /** The first that fits; each later one is also part of what the earlier ones call themselves. */
-const BROWSERS: [name: string, sign: RegExp][] = [
+const BROWSERS: [name: string, pattern: RegExp][] = [
   ['Edge', /Edg/],
   ['Opera', /OPR|Opera/],
   ['Samsung Internet', /SamsungBrowser/],
@@ -58,7 +40,7 @@ const BROWSERS: [name: string, sign: RegExp][] = [
   ['Chrome', /Chrome|CriOS/],
   ['Safari', /Safari/],
 ];
-const SYSTEMS: [name: string, sign: RegExp][] = [
+const SYSTEMS: [name: string, pattern: RegExp][] = [
   ['Android', /Android/],
   ['iOS', /iPhone|iPad|iPod/],
   ['Windows', /Windows/],
@@ -67,9 +49,9 @@ const SYSTEMS: [name: string, sign: RegExp][] = [
   ['Linux', /Linux/],
 ];
 
-function deviceOf(c: Context): Device {
+function describeDevice(c: Context): Pick<typeof visits.$inferInsert, 'device' | 'browser' | 'system'> {
   const agent = c.req.header('user-agent') ?? '';
-  const nameIn = (names: [string, RegExp][]) => names.find(([, sign]) => sign.test(agent))?.[0] ?? 'Outro';
+  const nameIn = (names: [string, RegExp][]) => names.find(([, pattern]) => pattern.test(agent))?.[0] ?? 'Outro';
   const tablet = /iPad|Tablet/.test(agent) || (/Android/.test(agent) && !/Mobile/.test(agent));
   return {
     device: tablet ? 'tablet' : /Mobi/.test(agent) ? 'mobile' : 'desktop',
@@ -78,38 +60,32 @@ function deviceOf(c: Context): Device {
   };
 }
 
-/** Page views of the running minute by where they came from, so that nobody fills the disk with them. */
-const minute = { began: 0, views: new Map<string | undefined, number>() };
-
-const VIEWS_A_MINUTE = 240;
-
-function noteView(from: string | undefined) {
-  if (Date.now() - minute.began > 60_000) Object.assign(minute, { began: Date.now(), views: new Map() });
-  const views = (minute.views.get(from) ?? 0) + 1;
-  if (views > VIEWS_A_MINUTE) throw new Refusal(429, 'Foram muitas visitas em pouco tempo.');
-  minute.views.set(from, views);
-}
-
-/** The longest time that the staff look back. */
-const KEPT = 90 * 24 * 3_600_000;
-
-export function forgetOldVisits() {
-  for (const { id } of visits.filter(({ created_at }) => created_at < Date.now() - KEPT)) visits.remove(id);
+export function deleteOldVisits() {
+  db.delete(visits)
+    .where(lt(visits.created_at, Date.now() - VISIT_LIFE_MS))
+    .run();
 }
 
 export const audienceRoutes = new Hono()
-  .post('/api/hit', async (c) => {
-    noteView(getConnInfo(c).remote.address);
-    const view = await fields(c, { path: cut(300), vid: cut(60), sid: cut(60), ...origin });
-    if (view.path.startsWith('/'))
-      visits.add({ id: randomUUID(), ...view, ...deviceOf(c), sub: currentUser(c)?.id ?? null, created_at: Date.now() });
-    return c.body(null, 204);
+  .post('/api/hit', anybody, async (c) => {
+    if (!allowVisit(clientAddress(c))) throw new Refusal(429, 'Foram muitas visitas em pouco tempo.');
+    const { utm, ...view } = await readBody(c, { sid: truncated(60), ...arrivalFields });
+    return write(c, () => {
+      if (view.path.startsWith('/'))
+        db.insert(visits)
+          .values({ ...view, ...utm, ...describeDevice(c), account_sub: currentUser(c)?.id })
+          .run();
+    });
   })
 
-  .post('/api/me/acquisition', async (c) => {
-    const { id } = requireUser(c);
-    const touch = await fields(c, { path: cut(300), vid: cut(60), invitedBy: cut(60), ...origin });
-    // Each of a person's devices tells its own story, and the first one is true.
-    if (!acquisitions.get(id)) acquisitions.add({ id, ...touch, ...deviceOf(c), created_at: Date.now() });
-    return c.json({ ok: true });
+  .post('/api/me/acquisition', member, async (c) => {
+    const { utm, invitedBy, ...touch } = await readBody(c, { invitedBy: truncated(60), ...arrivalFields });
+    return write(c, () => {
+      // Each of a person's devices reports its own first touch, and the first report counts.
+      db.insert(acquisitions)
+        .values({ ...touch, ...utm, ...describeDevice(c), invited_by: invitedBy, account_sub: requireUser(c).id })
+        .onConflictDoNothing()
+        .run();
+      return { ok: true };
+    });
   });

@@ -1,5 +1,7 @@
+import { inArray, type SQLWrapper } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { City } from '../../client/shell/records';
+import { anybody } from './access';
 
 /** The cities of the network, in the order in which people see them. */
 export const cities: City[] = [
@@ -34,4 +36,8 @@ export function cityNamed(name: string, uf: string) {
 /** Whether somebody who chose a city, or "todas", gets to see a thing of `city`. What is for the whole country is for each city. */
 export const shownIn = (chosen: string | undefined, city: string) => !chosen || chosen === 'todas' || city === 'todas' || city === chosen;
 
-export const cityRoutes = new Hono().get('/api/cities', (c) => c.json({ cities }));
+/** The same as a condition of a query; none where everything is shown. */
+export const shownInCity = (chosen: string | undefined, column: SQLWrapper) =>
+  !chosen || chosen === 'todas' ? undefined : inArray(column, [chosen, 'todas']);
+
+export const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));

@@ -1,15 +1,17 @@
 import { HOUR_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
-import { forgetOldDevices } from './accounts';
-import { audienceRoutes, forgetOldVisits } from './audience';
+import { audienceRoutes, deleteOldVisits } from './audience';
 import { authRoutes } from './auth';
 import { cityRoutes } from './cities';
+import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
+import { deleteExpiredDevices } from './sessions';
 
 export const accountsFeature: Feature = {
-  routes: [authRoutes, cityRoutes, audienceRoutes, peopleRoutes],
+  routes: [authRoutes, passwordResetRoutes, cityRoutes, audienceRoutes, peopleRoutes],
   jobs: [
-    { everyMs: HOUR_MS, run: forgetOldDevices },
-    { everyMs: HOUR_MS, run: forgetOldVisits },
+    { everyMs: HOUR_MS, run: deleteExpiredDevices },
+    { everyMs: HOUR_MS, run: deleteOldVisits },
   ],
+  demo: () => import('./demo'),
 };

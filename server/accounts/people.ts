@@ -1,36 +1,37 @@
+import { and, eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
-import { fields, Refusal, text } from '../core/fields';
-import { Collection } from '../core/store';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { readBody, text } from '../core/validate';
+import { write } from '../core/write';
 import { notify } from '../notices/notices';
-import { type Account, accounts, requireUser } from './accounts';
+import { anybody, member, requireUser } from './access';
+import { getAccount } from './accounts';
+import { isBlockedPair, notBlocked } from './blocks';
+import { type Account, accounts, blocks, follows } from './schema';
 
-/** Who follows whom, and who blocked whom: `id` is "<from> <to>". */
-export interface Relation {
-  id: string;
-  from: string;
-  to: string;
-  at: number;
+const followRow = (follower: string, followed: string) => and(eq(follows.follower_sub, follower), eq(follows.followed_sub, followed));
+
+/** Whether the viewer follows the account in `column`, as a condition or a selected value. */
+export const followedBy = (viewerId: string | undefined, column: SQLWrapper | string): SQL<boolean> =>
+  (viewerId
+    ? sql`exists (select 1 from ${follows} as f where f.follower_sub = ${viewerId} and f.followed_sub = ${column})`
+    : sql`0`
+  ).mapWith(Boolean);
+
+export const isFollowing = (follower: string | undefined, followed: string) =>
+  !!follower && !!db.get(sql`select 1 where ${followedBy(follower, followed)}`);
+
+/** Does nothing the second time. */
+export function addFollow(follower_sub: string, followed_sub: string) {
+  db.insert(follows).values({ follower_sub, followed_sub }).onConflictDoNothing().run();
 }
 
-export const follows = new Collection<Relation>('follows');
-export const blocks = new Collection<Relation>('blocks');
-
-export const idOf = (from: string, to: string) => `${from} ${to}`;
-
-/** Makes somebody follow or block somebody. Does nothing the second time. */
-export function addRelation(ties: Collection<Relation>, from: string, to: string) {
-  if (!ties.get(idOf(from, to))) ties.add({ id: idOf(from, to), from, to, at: Date.now() });
-}
-
-export const isFollowing = (from: string | undefined, to: string) => !!from && !!follows.get(idOf(from, to));
-
-/** Whether one of the two blocked the other: then neither meets the other anywhere. */
-export const isBlockedPair = (one: string | undefined, other: string) =>
-  !!one && !!(blocks.get(idOf(one, other)) || blocks.get(idOf(other, one)));
+type PersonColumns = Pick<Account, 'id' | 'name' | 'picture' | 'username' | 'city' | 'badge'>;
 
 /** Somebody as lists of people show them to one viewer. */
-export const personFor = (viewer: Account | undefined, { id, name, picture, username, city, badge }: Account): Person => ({
+export const personFor = (viewer: Account | undefined, { id, name, picture, username, city, badge }: PersonColumns): Person => ({
   sub: id,
   name,
   picture,
@@ -40,9 +41,20 @@ export const personFor = (viewer: Account | undefined, { id, name, picture, user
   viewerFollows: isFollowing(viewer?.id, id),
 });
 
-/** The account that an address names, unless the viewer may not meet it. */
+/** The same as the columns of a query on `accounts`: `db.select(personColumns(viewer?.id)).from(accounts)`. */
+export const personColumns = (viewerId: string | undefined) => ({
+  sub: accounts.id,
+  name: accounts.name,
+  picture: accounts.picture,
+  username: accounts.username,
+  city: accounts.city,
+  badge: accounts.badge,
+  viewerFollows: followedBy(viewerId, accounts.id),
+});
+
+/** The account that an address names, unless it is suspended or the viewer may not meet it. */
 export function personOr404(viewer: Account | undefined, sub: string) {
-  const account = accounts.get(sub);
+  const account = getAccount(sub);
   if (!account || account.blocked || isBlockedPair(viewer?.id, sub)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
   return account;
 }
@@ -51,54 +63,58 @@ export function personOr404(viewer: Account | undefined, sub: string) {
 function block(viewer: Account, sub: string) {
   const { id } = personOr404(undefined, sub);
   if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
-  addRelation(blocks, viewer.id, id);
-  follows.remove(idOf(viewer.id, id));
-  follows.remove(idOf(id, viewer.id));
+  db.insert(blocks).values({ blocker_sub: viewer.id, blocked_sub: id }).onConflictDoNothing().run();
+  db.delete(follows)
+    .where(or(followRow(viewer.id, id), followRow(id, viewer.id)))
+    .run();
+  return { ok: true, blocked: true };
 }
 
 export const peopleRoutes = new Hono()
   /** Whom people write to when they want the network itself. */
-  .get('/api/vorale', (c) => {
-    const account = accounts.find(({ official }) => official === true);
-    return c.json({ oficial: account ? { sub: account.id } : null });
-  })
+  .get('/api/vorale', anybody, (c) =>
+    c.json({ oficial: db.select({ sub: accounts.id }).from(accounts).where(eq(accounts.official, true)).get() ?? null }),
+  )
 
-  .get('/api/users/:sub/following', (c) => {
+  .get('/api/users/:sub/following', member, (c) => {
     const viewer = requireUser(c);
     const { id } = personOr404(viewer, c.req.param('sub'));
-    const people = follows.filter(({ from }) => from === id).map(({ to }) => accounts.get(to));
-    return c.json({
-      people: people
-        .filter((account) => !!account)
-        .filter((account) => !isBlockedPair(viewer.id, account.id))
-        .map((account) => personFor(viewer, account)),
-    });
+    const people = db
+      .select(personColumns(viewer.id))
+      .from(follows)
+      .innerJoin(accounts, eq(accounts.id, follows.followed_sub))
+      .where(and(eq(follows.follower_sub, id), notBlocked(viewer.id, accounts.id)))
+      .orderBy(sql`${follows}.rowid`)
+      .all();
+    return c.json<{ people: Person[] }>({ people });
   })
 
-  .post('/api/users/:sub/follow', (c) => {
-    const viewer = requireUser(c);
-    const { id } = personOr404(viewer, c.req.param('sub'));
-    if (id === viewer.id) throw new Refusal(400, 'Seguir a si não muda nada.');
-    const following = !isFollowing(viewer.id, id);
-    if (following) {
-      addRelation(follows, viewer.id, id);
-      notify(id, 'follow', viewer);
-    } else follows.remove(idOf(viewer.id, id));
-    return c.json({ ok: true, following });
+  .post('/api/users/:sub/follow', member, (c) =>
+    write(c, () => {
+      const viewer = requireUser(c);
+      const { id } = personOr404(viewer, c.req.param('sub'));
+      if (id === viewer.id) throw new Refusal(400, 'Seguir a si não muda nada.');
+      const following = !isFollowing(viewer.id, id);
+      if (following) {
+        addFollow(viewer.id, id);
+        notify(id, 'follow', viewer);
+      } else db.delete(follows).where(followRow(viewer.id, id)).run();
+      return { ok: true, following };
+    }),
+  )
+
+  .post('/api/users/:sub/block', member, (c) => write(c, () => block(requireUser(c), c.req.param('sub'))))
+
+  .post('/api/blocks', member, async (c) => {
+    const { sub } = await readBody(c, { sub: text(60) });
+    return write(c, () => block(requireUser(c), sub));
   })
 
-  .post('/api/users/:sub/block', (c) => {
-    block(requireUser(c), c.req.param('sub'));
-    return c.json({ ok: true, blocked: true });
-  })
-
-  .post('/api/blocks', async (c) => {
-    const viewer = requireUser(c);
-    block(viewer, (await fields(c, { sub: text(60) })).sub);
-    return c.json({ ok: true, blocked: true });
-  })
-
-  .delete('/api/blocks/:sub', (c) => {
-    blocks.remove(idOf(requireUser(c).id, c.req.param('sub')));
-    return c.json({ ok: true, blocked: false });
-  });
+  .delete('/api/blocks/:sub', member, (c) =>
+    write(c, () => {
+      db.delete(blocks)
+        .where(and(eq(blocks.blocker_sub, requireUser(c).id), eq(blocks.blocked_sub, c.req.param('sub'))))
+        .run();
+      return { ok: true, blocked: false };
+    }),
+  );

@@ -1,12 +1,13 @@
-import { flag, oneOf, type Read, Refusal, text } from '../core/fields';
-import { type Account, accounts } from './accounts';
+import { Refusal } from '../core/errors';
+import { type Fields, flag, oneOf, secret, text } from '../core/validate';
+import { type Account, findAccount, phoneDigits } from './accounts';
 
-/** What people tell about themselves. Every form that asks for it sends it under these names. */
+/** What people state about themselves. Every form that asks for it sends it under these names. */
 export const personalFields = {
   email: text(254, 'O e-mail'),
   celular: text(30, 'O celular'),
   nascimento: text(10, 'A data de nascimento'),
-  sexo: oneOf('', 'feminino', 'masculino', 'outro', 'nao_informar'),
+  sexo: oneOf(['', 'feminino', 'masculino', 'outro', 'nao_informar'], 'O gênero').default(''),
   endereco: text(200, 'O endereço'),
   condominio: flag,
   condominio_nome: text(80, 'O nome do condomínio'),
@@ -17,10 +18,10 @@ export const personalFields = {
 };
 
 /** The same data as an account keeps it; `sub` is the account, once there is one. `campo` names the field that a refusal is about. */
-export function personalData(data: Read<typeof personalFields>, sub?: string) {
+export function personalData(data: Fields<typeof personalFields>, sub?: string) {
   const isTaken = (owner: Account | undefined) => !!owner && owner.id !== sub;
   const { email, celular, nascimento, endereco, condominio, condominio_nome: nome, quadra, bloco, apto, complemento } = data;
-  const phone = phoneNumber(celular);
+  const phone = phoneDigits(celular);
   if (!email && !celular) throw new Refusal(400, 'Informe seu celular com DDD ou um e-mail válido.', { campo: 'celular' });
   if (celular && !phone) throw new Refusal(400, 'Informe seu celular completo com DDD, só com números.', { campo: 'celular' });
   if (email && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) {
@@ -30,7 +31,7 @@ export function personalData(data: Read<typeof personalFields>, sub?: string) {
   if (email && isTaken(findAccount(email))) {
     throw new Refusal(409, 'Já existe uma conta com este e-mail. Entre com ela ou informe outro.', { campo: 'email' });
   }
-  if (phone && isTaken(ownerOf(phone))) {
+  if (phone && isTaken(findAccount(phone))) {
     throw new Refusal(409, 'Já existe uma conta com este celular. Entre com ela ou informe outro.', { campo: 'celular' });
   }
   return {
@@ -43,30 +44,10 @@ export function personalData(data: Read<typeof personalFields>, sub?: string) {
   };
 }
 
-/** The digits of a phone number, the same with and without Brazil's own code; empty for what is no number. */
-function phoneNumber(typed: string) {
-  if (!/^[\d\s()+.-]+$/.test(typed)) return '';
-  const digits = typed.replace(/\D/g, '').replace(/^0+|^55(?=\d{10,11}$)/, '');
-  return digits.length >= 10 && digits.length <= 15 ? digits : '';
-}
-
 /** Whether a day ("yyyy-mm-dd") is in the calendar and somebody alive can have been born on it. */
 function isPastDay(day: string) {
   const time = Date.parse(day);
   return /^(19|20)\d\d-\d\d-\d\d$/.test(day) && time < Date.now() && new Date(time).toISOString().startsWith(day);
-}
-
-const ownerOf = (phone: string) => accounts.find((account) => phoneNumber(account.phone) === phone);
-
-/** The account that somebody means by a phone number, an e-mail or a handle with or without its "@". */
-export function findAccount(typed: string): Account | undefined {
-  const phone = phoneNumber(typed);
-  const name = typed.toLowerCase().replace(/^@/, '');
-  return (
-    (phone && ownerOf(phone)) ||
-    (name && accounts.find(({ username, email }) => username.toLowerCase() === name || email.toLowerCase() === name)) ||
-    undefined
-  );
 }
 
 /** The handle that somebody chose, or one made from the name. */
@@ -90,3 +71,8 @@ export function newHandle(chosen: string, name: string) {
   for (let next = 2; findAccount(`@${made}`); next++) made = base + next;
   return made;
 }
+
+export const newPassword = secret.refine((typed) => typed.length >= 6, {
+  error: 'Escolha uma senha com pelo menos 6 caracteres.',
+  params: { campo: 'senha' },
+});

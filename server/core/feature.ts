@@ -1,6 +1,6 @@
 import type { Hono } from 'hono';
 
-/** Work that runs at the start and then again and again: deadlines that have passed, records that have had their time. */
+/** Runs at the start and then at its interval, each time in a transaction: deadlines that have passed, rows that have expired. */
 export interface Job {
   everyMs: number;
   run(): void;
@@ -8,7 +8,8 @@ export interface Job {
 
 /** What a folder's `index.ts` exports. */
 export interface Feature {
-  // biome-ignore lint/suspicious/noExplicitAny: routes of any bindings
-  routes: Hono<any>[];
+  routes: Hono[];
   jobs?: Job[];
+  /** `() => import('./demo')`: its part of the demo town. Filled once, in one transaction, in the order of features.ts. */
+  demo?: () => Promise<{ fillDemo(): unknown }>;
 }

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
+import { anybody } from '../accounts/access';
 
 const folder = 'dist/public';
 
@@ -24,9 +25,9 @@ const TYPES: Record<string, string> = {
 
 export const pages = new Hono();
 
-// `npm run dev`: an open page listens here, and hears by the broken line that it is time to load itself anew.
+// `npm run dev`: an open page listens here, and reloads when the connection breaks.
 if (process.env.DEV) {
-  pages.get('/dev', (c) =>
+  pages.get('/dev', anybody, (c) =>
     streamSSE(c, async (stream) => {
       await stream.writeSSE({ data: '', retry: 100 });
       await new Promise(() => {}); // until the server ends
@@ -35,13 +36,13 @@ if (process.env.DEV) {
 }
 
 /** The one built file without an ending. */
-pages.get('/vendor/pico/facefinder', (c) => {
+pages.get('/vendor/pico/facefinder', anybody, (c) => {
   const file = join(folder, c.req.path);
   return existsSync(file) ? send(c, file) : c.notFound();
 });
 
 /** The built files, pages of their own among them, and the main page for every other address: its router decides what to show. */
-pages.get('*', (c) => {
+pages.get('*', anybody, (c) => {
   const path = decode(c.req.path);
   const file = path && join(folder, normalize(path));
   const served =

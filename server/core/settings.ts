@@ -27,6 +27,10 @@ export const settings = {
   accountsPerDevice: 3,
   /** The largest file that goes up, in megabytes. */
   uploadLimit: number('UPLOAD_MB', 200) * 1024 * 1024,
+  /** Empty: the system's ffmpeg, or else the package's. */
+  ffmpegPath: process.env.FFMPEG_PATH || '',
+  /** Sign-ins, sign-ups and new passwords that one address may try in a minute. A whole building may share it. */
+  passwordChecksPerMinute: number('PASSWORD_CHECKS_PER_MINUTE', 120),
   /** Where people write to, shown under the sign-in screen. */
   contactMail: process.env.CONTACT_MAIL || 'contato@vorale.example',
   supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',

@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
+import { ffmpegPath } from '../media/ffmpeg';
 import { storeMedia } from '../media/media';
 import { render } from './scenes';
 import { rafts } from './scenes/beach';
@@ -123,7 +123,7 @@ export const keepNote = (tune: Tune, folder = 'radio') =>
   });
 
 const execute = promisify(execFile);
-const run = (cwd: string, options: string[]) => execute(ffmpeg, ['-v', 'error', '-nostdin', ...options], { cwd });
+const run = (cwd: string, options: string[]) => execute(ffmpegPath(), ['-v', 'error', '-nostdin', ...options], { cwd });
 
 async function inFolder<T>(work: (desk: string) => Promise<T>) {
   const desk = await mkdtemp(join(tmpdir(), 'vorale-'));

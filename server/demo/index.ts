@@ -1,42 +1,17 @@
-import { Collection, inOneWrite } from '../core/store';
-import { friends } from './calls';
-import { cityLife } from './city-life';
-import { conversations } from './conversations';
-import { editorial } from './editorial';
-import { events } from './events';
-import { groups } from './groups';
-import { bells } from './notices';
-import { people } from './people';
-import { posts } from './posts';
-import { promoted } from './promoted';
-import { stickers } from './stickers';
-import { stories } from './stories';
+import { db } from '../core/db';
+import { filledDemos } from '../core/schema';
+import { startupTransaction } from '../core/write';
+import { features } from '../features';
 
-/** What fills the town, in this order. A feature brings its own people and things in a file of its own and adds its line. */
-const steps: Record<string, () => unknown> = {
-  people,
-  posts,
-  groups,
-  events,
-  editorial,
-  cityLife,
-  conversations,
-  friends,
-  stickers,
-  stories,
-  promoted,
-  bells,
-};
-
-const done = new Collection<{ id: string; at: number }>('demo');
-
-/** Runs what has not run in this data folder yet, so that a town from last week gets this week's things, too. */
+/** Runs each feature's demo that has not run in this data folder yet. One that is interrupted leaves no rows, and runs again. */
 export async function fillTown() {
-  for (const [id, fill] of Object.entries(steps)) {
-    if (done.get(id)) continue;
-    await inOneWrite(async () => {
-      await fill();
-      done.add({ id, at: Date.now() });
+  const filled = db.select().from(filledDemos).all();
+  for (const [feature, { demo }] of Object.entries(features)) {
+    if (!demo || filled.some((row) => row.feature === feature)) continue;
+    const { fillDemo } = await demo();
+    await startupTransaction(async () => {
+      await fillDemo();
+      db.insert(filledDemos).values({ feature }).run();
     });
   }
 }

@@ -1,7 +1,11 @@
+import { count } from 'drizzle-orm';
 import type { Badge } from '../../client/shell/records';
-import { type Account, accounts, newSub } from '../accounts/accounts';
+import { DAY_MS } from '../../common/time';
+import { type Account, createAccount, findAccount } from '../accounts/accounts';
 import { cityOf } from '../accounts/cities';
 import { hashPassword } from '../accounts/passwords';
+import { accounts } from '../accounts/schema';
+import { db } from '../core/db';
 import { mediaAddress, storeMedia } from '../media/media';
 import { type Face, photo } from './faces';
 
@@ -24,7 +28,6 @@ export interface Person {
 
 /** Opens every account of the demo town. */
 export const demoPassword = 'vorale123';
-const DAY = 24 * 3_600_000;
 const areaCodes: Record<string, number> = { PE: 81, BA: 71, CE: 85, SP: 11, RJ: 21, MG: 31, PR: 41, RS: 51, PA: 91 };
 
 /** Draws people and gives them accounts; the keys are their handles. Any feature's demo can bring its own. */
@@ -32,40 +35,35 @@ export async function addPeople(newcomers: Record<string, Person>) {
   const all = Object.entries(newcomers);
   const password = await hashPassword(demoPassword);
   const photos = await Promise.all(all.map(async ([, person]) => storeMedia(await photo(person), 'avatar')));
+  const before = db.select({ total: count() }).from(accounts).get()?.total ?? 0;
   return all.map(([username, person], index) => {
     const uf = cityOf(person.city)?.uf ?? '';
-    return accounts.add({
-      id: newSub(),
+    return createAccount({
       name: person.name,
       username,
       picture: mediaAddress(photos[index]?.key ?? ''),
-      badge: person.badge ?? null,
-      bio: person.bio ?? '',
+      badge: person.badge,
+      bio: person.bio,
       city: person.city,
       state: uf.toLowerCase(),
       email: `${username}@vorale.example`,
-      phone: `(${areaCodes[uf]}) 90000-${String(accounts.size).padStart(4, '0')}`,
+      phone: `(${areaCodes[uf]}) 90000-${String(before + index).padStart(4, '0')}`,
       birthdate: person.born ?? '1990-01-01',
       gender: person.gender ?? 'nao_informar',
-      address: person.neighborhood ?? '',
-      address_extra: null,
+      address: person.neighborhood,
       password,
-      created_at: Date.now() - (person.joined ?? 90) * DAY,
-      blocked: false,
-      permissions: person.permissions ?? null,
-      allowMediaDownload: true,
+      created_at: Date.now() - (person.joined ?? 90) * DAY_MS,
+      permissions: person.permissions,
     });
   });
 }
 
 /** The account with a handle, for whoever writes what this person published. */
 export function person(username: string): Account {
-  const account = accounts.find((one) => one.username === username);
+  const account = findAccount(`@${username}`);
   if (!account) throw new Error(`Nobody in the demo town is called "${username}".`);
   return account;
 }
-
-export const people = () => addPeople(town);
 
 // biome-ignore format: a person is easier to read as three or four full lines
 export const town = {

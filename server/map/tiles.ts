@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import type { GeoConfig } from '../../client/shell/records';
+import { anybody } from '../accounts/access';
 import { drawTile, type Theme } from './drawing';
 
 /** Changes with the drawing, so that browsers can keep tiles for good and never mix old ones with new ones. */
@@ -11,12 +12,12 @@ const stamp = createHash('sha256')
   .slice(0, 10);
 
 export const mapRoutes = new Hono()
-  .get('/api/trazi/geo/config', (c) =>
+  .get('/api/trazi/geo/config', anybody, (c) =>
     c.json<GeoConfig>({ ok: true, tiles: { urlTemplate: `/mapa/{theme}/{z}/{x}/{y}.svg?v=${stamp}`, attribution: '© Voralê' } }),
   )
 
   .use('/mapa/*', compress())
-  .get('/mapa/:theme{light|dark}/:zoom{\\d{1,2}}/:column{\\d{1,6}}/:row{\\d{1,6}\\.svg}', (c) => {
+  .get('/mapa/:theme{light|dark}/:zoom{\\d{1,2}}/:column{\\d{1,6}}/:row{\\d{1,6}\\.svg}', anybody, (c) => {
     const [zoom, column, row] = [c.req.param('zoom'), c.req.param('column'), c.req.param('row')].map((part) =>
       Number.parseInt(part, 10),
     ) as [number, number, number];

@@ -1,14 +1,15 @@
 import { existsSync, statSync } from 'node:fs';
 import { Hono } from 'hono';
 import type { DownloadInfo } from '../../client/shell/records';
+import { anybody } from '../accounts/access';
 import { settings } from '../core/settings';
-import { sendFile } from './media';
+import { sendFile } from './send';
 
 const { androidPackage, playStore, appStore } = settings;
 
 /** Where people get the app, beside installing it from their browser. */
 export const appDownloadRoutes = new Hono()
-  .get('/api/app/download-info', (c) => {
+  .get('/api/app/download-info', anybody, (c) => {
     const size = existsSync(androidPackage) ? statSync(androidPackage).size : 0;
     return c.json<DownloadInfo>({
       android: {
@@ -21,7 +22,7 @@ export const appDownloadRoutes = new Hono()
     });
   })
 
-  .get('/baixar/vorale.apk', (c) => {
+  .get('/baixar/vorale.apk', anybody, (c) => {
     if (!existsSync(androidPackage)) return c.text('O pacote para Android não está neste servidor.', 404);
     const { mtimeMs, size } = statSync(androidPackage);
     c.header('Content-Disposition', 'attachment; filename="Vorale.apk"');

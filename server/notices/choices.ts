@@ -1,12 +1,17 @@
+import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { z } from 'zod';
 import type { AvisosReply, GrupoAviso } from '../../client/conversations/records';
 import type { DadosPush } from '../../client/shell/records';
-import { requireUser } from '../accounts/accounts';
-import { fields, list, Refusal, text, whole } from '../core/fields';
-import { Collection } from '../core/store';
-import { sendPush } from './push';
+import { member, requireUser } from '../accounts/access';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { list, readBody, text } from '../core/validate';
+import { write } from '../core/write';
+import { pushAfterCommit } from './push';
+import { noticeChoices } from './schema';
 
-/** What people can be told about, in the order in which they choose. */
+/** The kinds of push that can be switched off, in the order of the settings screen. */
 const groups: GrupoAviso[] = [
   { id: 'papo', rotulo: 'Mensagens', descricao: 'Quem escreve para você no Devu Vave' },
   { id: 'chamadas', rotulo: 'Ligações', descricao: 'Chamadas de voz, atendidas ou não' },
@@ -22,53 +27,47 @@ const groups: GrupoAviso[] = [
   { id: 'vezoruvaveru', rotulo: 'Vezoruvaveru', descricao: 'Propostas e trabalhos de criadores' },
 ];
 
-/** What somebody wants to hear of, and when. Whoever has none hears of everything. */
-interface Choices {
-  /** The account. */
-  id: string;
-  off: string[];
-  /** Minutes after midnight; null without quiet hours. */
-  quiet_from: number | null;
-  quiet_to: number | null;
-}
+const DEFAULT_CHOICES = { muted_groups: [] as string[], quiet_from: null, quiet_to: null };
 
-const choices = new Collection<Choices>('notice-choices');
+const choicesOf = (sub: string) => db.select().from(noticeChoices).where(eq(noticeChoices.account_sub, sub)).get() ?? DEFAULT_CHOICES;
 
-const choicesOf = (sub: string): Readonly<Choices> => choices.get(sub) ?? { id: sub, off: [], quiet_from: null, quiet_to: null };
-
-/** Brings something to the person's devices, unless they want none of its kind, or quiet at this hour. */
+/** Pushes to somebody's devices after the commit, unless they muted the group or are in their quiet hours. */
 export function announce(to: string, group: string, push: DadosPush) {
-  const mine = choicesOf(to);
-  if (!mine.off.includes(group) && !isQuiet(mine)) void sendPush(to, push);
+  const choices = choicesOf(to);
+  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push);
 }
 
 const clock = new Intl.DateTimeFormat('pt-BR', { timeZone: 'America/Sao_Paulo', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });
 
-function isQuiet({ quiet_from: from, quiet_to: to }: Readonly<Choices>) {
+function isQuiet({ quiet_from: from, quiet_to: to }: ReturnType<typeof choicesOf>) {
   if (from === null || to === null) return false;
   const [hour = 0, minute = 0] = clock.format().split(':').map(Number);
   const now = hour * 60 + minute;
   return from < to ? from <= now && now < to : from <= now || now < to; // the second goes on after midnight
 }
 
-/** A time of day; null for none, and undefined where nothing was said about it. */
-const time = (value: unknown) => (value === undefined ? undefined : whole(0, 1439, 'O horário')(value));
+/** Minutes after midnight; null for none, and missing to leave it as it is. */
+const timeOfDay = z.int('O horário não está certo. Confira e tente de novo.').min(0).max(1439).nullish();
 
 export const noticeChoiceRoutes = new Hono()
-  .get('/api/avisos', (c) => {
-    const { off, quiet_from, quiet_to } = choicesOf(requireUser(c).id);
-    return c.json({ ok: true, grupos: groups, desligados: off, silencio_inicio: quiet_from, silencio_fim: quiet_to } satisfies AvisosReply);
+  .get('/api/avisos', member, (c) => {
+    const { muted_groups, quiet_from, quiet_to } = choicesOf(requireUser(c).id);
+    return c.json<AvisosReply>({ ok: true, grupos: groups, desligados: muted_groups, silencio_inicio: quiet_from, silencio_fim: quiet_to });
   })
 
-  .post('/api/avisos', async (c) => {
-    const me = requireUser(c);
-    const sent = await fields(c, { desligados: list(text(40), 50), silencio_inicio: time, silencio_fim: time });
-    const mine = choicesOf(me.id);
-    const { silencio_inicio: quiet_from = mine.quiet_from, silencio_fim: quiet_to = mine.quiet_to } = sent;
-    if ((quiet_from === null) !== (quiet_to === null)) throw new Refusal(400, 'Diga quando o silêncio começa e quando termina.');
-    if (quiet_from !== null && quiet_from === quiet_to) throw new Refusal(400, 'O silêncio precisa terminar em outro horário.');
-    const off = groups.map(({ id }) => id).filter((id) => sent.desligados.includes(id));
-    choices.remove(me.id);
-    choices.add({ id: me.id, off, quiet_from, quiet_to });
-    return c.json({ ok: true, silencio_inicio: quiet_from, silencio_fim: quiet_to });
+  .post('/api/avisos', member, async (c) => {
+    const sent = await readBody(c, { desligados: list(text(40), 50), silencio_inicio: timeOfDay, silencio_fim: timeOfDay });
+    return write<Pick<AvisosReply, 'ok' | 'silencio_inicio' | 'silencio_fim'>>(c, () => {
+      const me = requireUser(c);
+      const before = choicesOf(me.id);
+      const { silencio_inicio: quiet_from = before.quiet_from, silencio_fim: quiet_to = before.quiet_to } = sent;
+      if ((quiet_from === null) !== (quiet_to === null)) throw new Refusal(400, 'Diga quando o silêncio começa e quando termina.');
+      if (quiet_from !== null && quiet_from === quiet_to) throw new Refusal(400, 'O silêncio precisa terminar em outro horário.');
+      const set = { muted_groups: groups.map(({ id }) => id).filter((id) => sent.desligados.includes(id)), quiet_from, quiet_to };
+      db.insert(noticeChoices)
+        .values({ account_sub: me.id, ...set })
+        .onConflictDoUpdate({ target: noticeChoices.account_sub, set })
+        .run();
+      return { ok: true, silencio_inicio: quiet_from, silencio_fim: quiet_to };
+    });
   });

@@ -1,13 +1,16 @@
-import { type Account, accounts } from '../accounts/accounts';
-import { isBlockedPair } from '../accounts/people';
-import { type Notice, notify } from './notices';
+import { inArray } from 'drizzle-orm';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { notify, type Subject } from './notices';
 
-/** Tells everybody whose "@handle" stands in a text, except those who hear of it anyway. */
-export function notifyMentioned(author: Account, body: string, about: Pick<Notice, 'entity' | 'entity_id'>, informed: string[] = []) {
-  const handles = new Set(Array.from(body.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle]) => handle?.toLowerCase()));
+/** Notifies everybody whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
+export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text'>, informed: string[] = []) {
+  const handles = new Set(Array.from(body.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle = '']) => handle.toLowerCase()));
   if (!handles.size) return;
-  for (const { id, username } of accounts.all()) {
-    if (handles.has(username.toLowerCase()) && !informed.includes(id) && !isBlockedPair(author.id, id))
-      notify(id, 'mention', author, { ...about, text: body });
-  }
+  const mentioned = db
+    .select({ id: accounts.id })
+    .from(accounts)
+    .where(inArray(accounts.username, [...handles]))
+    .all();
+  for (const { id } of mentioned) if (!informed.includes(id)) notify(id, 'mention', author, { ...about, text: body });
 }

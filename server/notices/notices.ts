@@ -1,53 +1,49 @@
+import { and, desc, eq, getTableColumns, isNull, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
-import { type Account, accounts, requireUser } from '../accounts/accounts';
-import { Collection } from '../core/store';
+import { member, requireUser } from '../accounts/access';
+import { isBlockedPair, notBlocked } from '../accounts/blocks';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { write } from '../core/write';
 import { announce } from './choices';
+import { type Notice, notices } from './schema';
 
-/** What it leads to. */
-interface Subject {
-  entity: 'post' | 'group' | 'conversation' | '';
-  entity_id: number | null;
-  /** An excerpt of what was written. */
-  text: string;
-}
+/** What a notice leads to, and an excerpt of it. */
+export type Subject = Pick<Notice, 'entity' | 'entity_id' | 'text'>;
 
-/** Something that somebody should know: who did what, and where it leads. */
-export interface Notice extends Subject {
-  id: number;
-  to: string;
-  actor_sub: string;
-  kind: NoticeKind;
-  created_at: number;
-  read_at: number | null;
-}
+const EXCERPT_LENGTH = 120;
+const MAX_NOTICES = 50;
 
-export const notices = new Collection<Notice>('notices');
+/** What can be undone and done again notifies only once. */
+const TOGGLES = new Set<NoticeKind>(['like', 'comment_like', 'follow']);
 
-const EXCERPT = 120;
-
-/** What can be taken back and done again is told once. */
-const SWITCHES = new Set<NoticeKind>(['like', 'comment_like', 'follow']);
-
-/** Tells somebody what another person did. Nobody hears of what they did themselves. `push` is for their devices alone. */
+/**
+ * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
+ * themselves, or by somebody with whom there is a block.
+ */
 export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
-  if (to === actor.id) return;
-  const subject = { entity: '', entity_id: null, ...about, text: (about.text ?? '').slice(0, EXCERPT) } as Subject;
-  const told = (notice: Notice) =>
-    notice.to === to &&
-    notice.kind === kind &&
-    notice.actor_sub === actor.id &&
-    notice.entity_id === subject.entity_id &&
-    notice.text === subject.text;
-  if (SWITCHES.has(kind) && notices.find(told)) return;
-  const notice = notices.add({ to, kind, actor_sub: actor.id, ...subject, created_at: Date.now(), read_at: null });
-  setImmediate(() => notices.get(notice.id) && pushNotice(notice, actor, push)); // unless the request was refused after all
+  if (to === actor.id || isBlockedPair(to, actor.id)) return;
+  const text = (about.text ?? '').slice(0, EXCERPT_LENGTH).toWellFormed();
+  const same = and(
+    eq(notices.actor_sub, actor.id),
+    eq(notices.recipient_sub, to),
+    eq(notices.kind, kind),
+    sql`${notices.entity_id} is ${about.entity_id ?? null}`,
+    eq(notices.text, text),
+  );
+  if (TOGGLES.has(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
+  const notice = db
+    .insert(notices)
+    .values({ recipient_sub: to, kind, actor_sub: actor.id, ...about, text })
+    .returning()
+    .get();
+  pushNotice(notice, actor, push);
 }
 
-/** Brings it to the person's devices. */
 function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosPush) {
-  const { to, kind, entity, entity_id, text, created_at } = notice;
+  const { recipient_sub: to, kind, entity, entity_id, text, created_at } = notice;
   const { phrase, group } = NOTICES[kind];
   const about = { ...push, title: name, icon: picture ?? undefined, url: noticeAddress(notice), ts: created_at };
   if (entity === 'conversation' && entity_id)
@@ -56,31 +52,51 @@ function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosP
   return announce(to, group, { ...about, body, tag: `${kind}-${entity_id ?? id}` });
 }
 
-/** How many of the last ones a person gets to see. */
-const SHOWN = 50;
+const unreadOf = (to: string) => and(eq(notices.recipient_sub, to), isNull(notices.read_at));
+const unreadAbout = (to: string, entity: Subject['entity'], id: number) =>
+  and(unreadOf(to), eq(notices.entity, entity), eq(notices.entity_id, id));
+
+/** For when somebody has seen the thing itself. */
+export function markNoticesRead(to: string, entity: Subject['entity'], id: number) {
+  db.update(notices)
+    .set({ read_at: Date.now() })
+    .where(unreadAbout(to, entity, id))
+    .run();
+}
+
+/** For when the thing was withdrawn before somebody saw it. */
+export function deleteUnreadNotices(to: string, entity: Subject['entity'], id: number) {
+  db.delete(notices)
+    .where(unreadAbout(to, entity, id))
+    .run();
+}
 
 export const noticeRoutes = new Hono()
-  .get('/api/notifications', (c) => {
+  .get('/api/notifications', member, (c) => {
     const me = requireUser(c);
-    const mine = notices
-      .filter(({ to }) => to === me.id)
-      .slice(-SHOWN)
-      .reverse();
-    return c.json({
-      notifications: mine.map(({ to, ...notice }): NotificationItem => {
-        const actor = accounts.get(notice.actor_sub);
-        return {
-          ...notice,
-          actor_name: actor?.name ?? 'Alguém',
-          actor_picture: actor?.picture ?? null,
-          same_city: !!actor && actor.city === me.city,
-        };
-      }),
-    });
+    const { recipient_sub, ...shown } = getTableColumns(notices);
+    const notifications = db
+      .select({
+        ...shown,
+        actor_name: accounts.name,
+        actor_picture: accounts.picture,
+        same_city: eq(accounts.city, me.city).mapWith(Boolean),
+      })
+      .from(notices)
+      .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
+      .where(and(eq(recipient_sub, me.id), notBlocked(me.id, notices.actor_sub)))
+      .orderBy(desc(notices.id))
+      .limit(MAX_NOTICES)
+      .all();
+    return c.json<{ notifications: NotificationItem[] }>({ notifications });
   })
 
-  .post('/api/notifications/read', (c) => {
-    const me = requireUser(c);
-    for (const notice of notices.filter(({ to, read_at }) => to === me.id && !read_at)) notices.change(notice, { read_at: Date.now() });
-    return c.json({ ok: true });
-  });
+  .post('/api/notifications/read', member, (c) =>
+    write(c, () => {
+      db.update(notices)
+        .set({ read_at: Date.now() })
+        .where(unreadOf(requireUser(c).id))
+        .run();
+      return { ok: true };
+    }),
+  );

@@ -1,38 +1,46 @@
+import { and, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
-import { accounts, requireUser } from '../accounts/accounts';
-import { isBlockedPair, personFor } from '../accounts/people';
-import { fields, text } from '../core/fields';
+import { member, requireUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { personColumns } from '../accounts/people';
+import { accounts } from '../accounts/schema';
+import { db } from '../core/db';
 import { settings } from '../core/settings';
+import { readBody, text } from '../core/validate';
 
-/** The last sign of life of everybody who has the app open, and the city that they look at. Nobody needs it after a restart. */
-const beats = new Map<string, { at: number; city: string }>();
+/** The last heartbeat of everybody who has the app open, with the city they look at and their own. Lost with the process. */
+const heartbeats = new Map<string, { at: number; cities: string[] }>();
 
 /** Whether somebody has the app open now and does not hide it. */
-export const isOnline = (sub: string) => (beats.get(sub)?.at ?? 0) > Date.now() - settings.presenceLife;
+export const isOnline = (sub: string) => (heartbeats.get(sub)?.at ?? 0) > Date.now() - settings.presenceLife;
 
 /** Everybody who is online, who came last first; with a city, those who live there or look at it. */
-function peopleOnline(city: string) {
-  for (const sub of beats.keys()) if (!isOnline(sub)) beats.delete(sub);
-  const people = [...beats].reverse().map(([sub, beat]) => ({ account: accounts.get(sub), watches: beat.city }));
-  return people.flatMap(({ account, watches }) =>
-    account && !account.blocked && (!city || watches === city || account.city === city) ? [account] : [],
-  );
+function subsOnline(city: string) {
+  const subs: string[] = [];
+  for (const [sub, { cities }] of heartbeats) {
+    if (!isOnline(sub)) heartbeats.delete(sub);
+    else if (!city || cities.includes(city)) subs.push(sub);
+  }
+  return subs.reverse();
 }
 
 export const presenceRoutes = new Hono()
-  .post('/api/presence/heartbeat', async (c) => {
-    const { id } = requireUser(c);
-    const { city } = await fields(c, { city: text(60) });
-    beats.set(id, { at: Date.now(), city });
-    return c.body(null, 204); // an answer with JSON would be kept, and these come every minute
+  .post('/api/presence/heartbeat', member, async (c) => {
+    const { city } = await readBody(c, { city: text(60) });
+    const me = requireUser(c);
+    heartbeats.set(me.id, { at: Date.now(), cities: [city, me.city] });
+    return c.body(null, 204);
   })
 
-  .get('/api/presence/online', (c) => {
+  .get('/api/presence/online', member, (c) => {
     const viewer = requireUser(c);
-    const online: Person[] = peopleOnline(c.req.query('city') ?? '')
-      .filter(({ id }) => !isBlockedPair(viewer.id, id))
-      .map((account) => personFor(viewer, account))
-      .sort((a, b) => Number(a.sub === viewer.id) - Number(b.sub === viewer.id)); // oneself last
-    return c.json({ online, total: online.length, radio: { total: 0 } });
+    const online = db
+      .select(personColumns(viewer.id))
+      .from(sql`json_each(${JSON.stringify(subsOnline(c.req.query('city') ?? ''))}) as online`)
+      .innerJoin(accounts, eq(accounts.id, sql`online.value`))
+      .where(and(eq(accounts.blocked, false), notBlocked(viewer.id, accounts.id)))
+      .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
+      .all();
+    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({ online, total: online.length, radio: { total: 0 } });
   });

@@ -44,15 +44,12 @@ test('the server keeps the first touch of an account, and of a flood of visits o
   await server.stop();
 
   const store = new Database(`${folder}/vorale.db`);
-  const read = (name: string) =>
-    (store.prepare('SELECT record FROM records WHERE collection = ?').all(name) as { record: string }[]).map(({ record }) =>
-      JSON.parse(record),
-    );
+  const read = (table: string) => store.prepare(`SELECT * FROM ${table}`).all() as { path: string }[];
   expect(read('acquisitions')).toMatchObject([
     { referrer: 'https://busca.example/', device: 'mobile', browser: 'Chrome', system: 'Android' },
   ]);
   const visits = read('visits');
   expect(visits).toHaveLength(240);
-  expect(visits[0].path).toHaveLength(300);
+  expect(visits[0]?.path).toHaveLength(300);
   store.close();
 });

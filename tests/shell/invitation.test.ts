@@ -37,6 +37,6 @@ test('friends who join by an invitation make an ambassador', async ({ someone, g
 });
 
 async function join({ context }: Visitor) {
-  const data = { nome: 'Amiga', cidade: 'olinda-pe', email: `${crypto.randomUUID()}@exemplo.com.br`, senha: 'segredo123' };
+  const data = { nome: 'Amiga', estado: 'pe', cidade: 'olinda-pe', email: `${crypto.randomUUID()}@exemplo.com.br`, senha: 'segredo123' };
   expect((await context.request.post('/api/auth/register', { data })).ok()).toBe(true);
 }

@@ -4,7 +4,7 @@ import { emojiBandeiras, fmtCount, fmtDuracao, textoRico } from '../../client/sh
 import { html, Markup } from '../../client/shell/html';
 import { gerarAvatar } from '../../client/shell/ui/avatar';
 import { fmtTime } from '../../common/dates';
-import { cleanText } from '../../server/core/fields';
+import { cleanText } from '../../server/core/validate';
 
 /** What a person would see, with links in brackets. */
 const shown = (markup: Markup) =>

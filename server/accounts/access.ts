@@ -1,0 +1,47 @@
+import type { Context, MiddlewareHandler } from 'hono';
+import { Refusal } from '../core/errors';
+import type { Account } from './schema';
+import { accountInUse } from './sessions';
+
+/** Who may call a route. */
+export type Access = 'anybody' | 'member' | `staff:${string}`;
+
+/** The account that a request speaks for, as it is in the database now; undefined for a guest. */
+export function currentUser(c: Context): Account | undefined {
+  const account = accountInUse(c);
+  return account?.blocked ? undefined : account;
+}
+
+/** The same where only members get an answer: a guest is asked to sign in. */
+export function requireUser(c: Context): Account {
+  const account = currentUser(c);
+  if (!account) throw new Refusal(401, 'Entre na sua conta para continuar.');
+  return account;
+}
+
+export const hasPermission = (account: Account | undefined, permission: string) => !!account?.permissions?.includes(permission);
+
+const declared = new WeakMap<object, Access>();
+
+/** The access that a route's handler declares, if it is one of the three below. */
+export const accessOf = (handler: object) => declared.get(handler);
+
+function declareAccess(access: Access, check: (c: Context) => unknown) {
+  const middleware: MiddlewareHandler = (c, next) => {
+    check(c);
+    return next();
+  };
+  declared.set(middleware, access);
+  return middleware;
+}
+
+// Every route names one of these as its first handler: `.get('/api/saved', member, (c) => …)`. The server does not start otherwise.
+
+export const anybody = declareAccess('anybody', () => {});
+
+export const member = declareAccess('member', requireUser);
+
+export const staff = (permission: string) =>
+  declareAccess(`staff:${permission}`, (c) => {
+    if (!hasPermission(requireUser(c), permission)) throw new Refusal(403, 'Isto é só para a equipe da Voralê.');
+  });

@@ -1,0 +1,31 @@
+import type { Context } from 'hono';
+import { MINUTE_MS } from '../../common/time';
+import { Refusal } from '../core/errors';
+import { clientAddress, rateLimiter } from '../core/limits';
+import { settings } from '../core/settings';
+
+const allowHash = rateLimiter(settings.passwordChecksPerMinute, MINUTE_MS);
+
+/** Called before a request hashes a password: attempts under ever new names would queue up in front of everybody else's. */
+export function limitPasswordChecks(c: Context) {
+  if (!allowHash(clientAddress(c))) throw new Refusal(429, 'Foram muitas tentativas em pouco tempo. Espere um minuto e tente de novo.');
+}
+
+/** Recent sign-ins that have not succeeded. `who` is the account, or the name typed where there is none. */
+let guesses: { who: string; address: string; at: number }[] = [];
+
+/** Counts an attempt before it is checked: a hundred sent at once are a hundred attempts, too. */
+export function countGuess(c: Context, who: string) {
+  const address = clientAddress(c);
+  guesses = guesses.filter(({ at }) => at > Date.now() - settings.wrongPasswordWindow);
+  if (guesses.filter((guess) => guess.who === who && guess.address === address).length >= settings.wrongPasswords) {
+    throw new Refusal(429, 'Foram muitas senhas erradas. Espere um pouco e tente de novo, ou toque em "Esqueci minha senha".');
+  }
+  limitPasswordChecks(c);
+  guesses.push({ who, address, at: Date.now() });
+}
+
+/** Of one address, or of all. */
+export function clearGuesses(who: string, address?: string) {
+  guesses = guesses.filter((guess) => guess.who !== who || (address !== undefined && guess.address !== address));
+}

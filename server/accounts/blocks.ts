@@ -1,0 +1,17 @@
+import { type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { db } from '../core/db';
+import { blocks } from './schema';
+
+/**
+ * The condition of every list that shows people or what they made: neither the viewer nor the account in `column` has
+ * blocked the other. It holds for a guest, and where the column is null.
+ */
+export function notBlocked(viewerId: string | SQLWrapper | undefined, column: SQLWrapper | string): SQL {
+  if (!viewerId) return sql`1`;
+  const noBlock = (blocker: unknown, blocked: unknown) =>
+    sql`not exists (select 1 from ${blocks} as b where b.blocker_sub = ${blocker} and b.blocked_sub = ${blocked})`;
+  return sql`(${noBlock(viewerId, column)} and ${noBlock(column, viewerId)})`;
+}
+
+/** The same rule for two accounts at hand: whether one of them blocked the other. */
+export const isBlockedPair = (one: string | undefined, other: string) => !!one && !db.get(sql`select 1 where ${notBlocked(one, other)}`);

@@ -1,0 +1,77 @@
+import { randomBytes } from 'node:crypto';
+import { and, eq, gt, lt } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { MINUTE_MS } from '../../common/time';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { deleteSignInReplies } from '../core/idempotency';
+import { sendMail } from '../core/mail';
+import { settings } from '../core/settings';
+import { readBody, required, text } from '../core/validate';
+import { afterCommit, write } from '../core/write';
+import { anybody } from './access';
+import { type Account, findAccount, updateAccount } from './accounts';
+import { clearGuesses, limitPasswordChecks } from './attempts';
+import { hashPassword } from './passwords';
+import { newPassword } from './personal';
+import { resetLinks } from './schema';
+import { closeSessionsOf, digest } from './sessions';
+
+/** Anybody can ask for them, and a hundred would bury what else is in the mailbox. */
+const MAX_OPEN_LINKS = 5;
+
+function sendResetLink(account: Account) {
+  db.delete(resetLinks).where(lt(resetLinks.expires_at, Date.now())).run();
+  if (db.select().from(resetLinks).where(eq(resetLinks.account_sub, account.id)).all().length >= MAX_OPEN_LINKS) return;
+  const token = randomBytes(32).toString('base64url');
+  db.insert(resetLinks)
+    .values({ token_digest: digest(token), account_sub: account.id, expires_at: Date.now() + settings.resetLinkLife })
+    .run();
+  sendMail(
+    account.email || account.phone,
+    'Crie uma senha nova na Voralê',
+    `Oi, ${account.name}.
+
+Para criar uma senha nova, abra este endereço:
+${settings.address}/redefinir?token=${token}
+
+Ele funciona uma vez, nos próximos ${settings.resetLinkLife / MINUTE_MS} minutos.
+Se não foi você que pediu, é só ignorar esta mensagem: sua senha continua a mesma.`,
+  );
+}
+
+function findResetLink(token: string) {
+  const link = db
+    .select()
+    .from(resetLinks)
+    .where(and(eq(resetLinks.token_digest, digest(token)), gt(resetLinks.expires_at, Date.now())))
+    .get();
+  if (!link) throw new Refusal(410, 'Este link já foi usado ou passou do prazo. Peça um novo em "Esqueci minha senha".');
+  return link;
+}
+
+export const passwordResetRoutes = new Hono()
+  .post('/api/auth/forgot', anybody, async (c) => {
+    const { login } = await readBody(c, { login: required(text(254, 'O usuário'), 'Informe seu usuário ou e-mail.') });
+    return write(c, () => {
+      const account = findAccount(login);
+      if (account) sendResetLink(account);
+      return { ok: true, mensagem: 'Se este usuário existir, o link chega em instantes.' };
+    });
+  })
+
+  .post('/api/auth/reset', anybody, async (c) => {
+    const { token, senha } = await readBody(c, { token: text(100, 'O código'), senha: newPassword });
+    limitPasswordChecks(c);
+    const password = await hashPassword(senha);
+    return write(c, () => {
+      const { account_sub } = findResetLink(token);
+      // The account's other links go, too: one may lie in a mailbox that somebody else reads.
+      db.delete(resetLinks).where(eq(resetLinks.account_sub, account_sub)).run();
+      updateAccount(account_sub, { password });
+      closeSessionsOf(account_sub);
+      deleteSignInReplies(account_sub);
+      afterCommit(() => clearGuesses(account_sub));
+      return { ok: true };
+    });
+  });

@@ -1,0 +1,111 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { and, eq, getTableColumns, lt, sql } from 'drizzle-orm';
+import type { Context } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
+import { DAY_MS } from '../../common/time';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { settings } from '../core/settings';
+import { afterCommit } from '../core/write';
+import { type Account, accounts, devices, sessions } from './schema';
+
+declare module 'hono' {
+  interface ContextVariableMap {
+    /** The account that this request signed in. */
+    signedIn?: string;
+  }
+}
+
+export type Session = typeof sessions.$inferSelect;
+
+const COOKIE = 'vorale_sessao';
+const COOKIE_LIFE_MS = 365 * DAY_MS;
+
+/** What is stored of a secret: enough to recognise it, and worth nothing to whoever reads the database. */
+export const digest = (secret: string) => createHash('sha256').update(secret).digest('base64url');
+
+const cookieDigest = (c: Context) => digest(getCookie(c, COOKIE) ?? '');
+
+const accountByCookie = db
+  .select(getTableColumns(accounts))
+  .from(devices)
+  .innerJoin(sessions, and(eq(sessions.device_id, devices.id), eq(sessions.current, true)))
+  .innerJoin(accounts, eq(accounts.id, sessions.account_sub))
+  .where(eq(devices.secret_digest, sql.placeholder('digest')))
+  .prepare();
+
+/** The account in use on the device that asks, suspended or not. */
+export const accountInUse = (c: Context): Account | undefined => accountByCookie.get({ digest: cookieDigest(c) });
+
+/** The sessions of the device that asks, oldest first. */
+export const sessionsOf = (c: Context): Session[] =>
+  db
+    .select(getTableColumns(sessions))
+    .from(devices)
+    .innerJoin(sessions, eq(sessions.device_id, devices.id))
+    .where(eq(devices.secret_digest, cookieDigest(c)))
+    .orderBy(sessions.id)
+    .all();
+
+/**
+ * Signs an account in on the device that asks. Those already signed in there stay connected; the cookie is a new one
+ * each time, so that a secret from before the sign-in is worth nothing after it.
+ */
+export function openSession(c: Context, sub: string) {
+  const before = sessionsOf(c);
+  const own = before.find(({ account_sub }) => account_sub === sub);
+  if (!own && before.length >= settings.accountsPerDevice) {
+    throw new Refusal(409, `Você já tem ${settings.accountsPerDevice} contas conectadas. Desconecte uma para conectar outra.`);
+  }
+  const secret = randomBytes(32).toString('base64url');
+  const cookie = { secret_digest: digest(secret), signed_in_at: Date.now() };
+  const device = db
+    .insert(devices)
+    .values({ id: before[0]?.device_id, ...cookie })
+    .onConflictDoUpdate({ target: devices.id, set: cookie })
+    .returning()
+    .get();
+  switchSession(own ?? db.insert(sessions).values({ device_id: device.id, account_sub: sub }).returning().get());
+  writeCookie(c, secret, COOKIE_LIFE_MS);
+  c.set('signedIn', sub);
+}
+
+/** Makes a session the one in use on its device. */
+export function switchSession({ id, device_id }: Session) {
+  db.update(sessions)
+    .set({ current: eq(sessions.id, id) })
+    .where(eq(sessions.device_id, device_id))
+    .run();
+}
+
+/** Ends one session. If it was in use, the device's oldest one takes over. */
+export function closeSession({ id, device_id, current }: Session) {
+  db.delete(sessions).where(eq(sessions.id, id)).run();
+  const next = current && db.select().from(sessions).where(eq(sessions.device_id, device_id)).orderBy(sessions.id).get();
+  if (next) switchSession(next);
+}
+
+/** Ends an account's sessions on every device, as after a new password. */
+export function closeSessionsOf(sub: string) {
+  for (const session of db.select().from(sessions).where(eq(sessions.account_sub, sub)).all()) closeSession(session);
+}
+
+/** Ends every session of the device that asks. */
+export function closeDevice(c: Context) {
+  db.delete(devices)
+    .where(eq(devices.secret_digest, cookieDigest(c)))
+    .run();
+  writeCookie(c, '', 0);
+}
+
+/** A session ends with the cookie that opened it, also for whoever kept a copy. */
+export function deleteExpiredDevices() {
+  db.delete(devices)
+    .where(lt(devices.signed_in_at, Date.now() - COOKIE_LIFE_MS))
+    .run();
+}
+
+function writeCookie(c: Context, secret: string, lifeMs: number) {
+  const secure = c.req.header('x-forwarded-proto') === 'https';
+  afterCommit(() => setCookie(c, COOKIE, secret, { httpOnly: true, sameSite: 'Lax', path: '/', maxAge: lifeMs / 1000, secure }));
+}

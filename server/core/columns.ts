@@ -1,0 +1,9 @@
+import { integer } from 'drizzle-orm/sqlite-core';
+
+/** A numeric primary key. A deleted row's number is never reused, or an old link would lead to something new. */
+export const serialId = () => integer().primaryKey({ autoIncrement: true });
+
+/** Milliseconds since 1970, like every moment in the database; the time of the insert unless one is given. */
+export const createdAt = () => integer().notNull().$defaultFn(Date.now);
+
+export const bool = (initial = false) => integer({ mode: 'boolean' }).notNull().default(initial);

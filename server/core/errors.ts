@@ -1,0 +1,25 @@
+import type { Context } from 'hono';
+
+/**
+ * Ends a request with a sentence for the person, and rolls back its transaction. `data` is sent beside `error`. Status 200
+ * is for screens that read only `{ ok: false, error }`.
+ */
+export class Refusal extends Error {
+  constructor(
+    readonly status: 200 | 400 | 401 | 403 | 404 | 409 | 410 | 413 | 415 | 422 | 429,
+    message: string,
+    readonly data: Record<string, unknown> = {},
+  ) {
+    super(message);
+  }
+}
+
+/** Every failure reaches the person as a sentence. */
+export function handleError(error: Error, c: Context) {
+  if (error instanceof Refusal) {
+    return c.json({ ...(error.status === 200 && { ok: false }), ...error.data, error: error.message }, error.status);
+  }
+  // A client that disconnects half-way through its request is not a fault of the server.
+  if ((error as NodeJS.ErrnoException).code !== 'ECONNRESET') console.error(`${c.req.method} ${c.req.path}`, error);
+  return c.json({ error: 'Algo deu errado do nosso lado. Tente de novo daqui a pouco.' }, 500);
+}

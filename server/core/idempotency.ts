@@ -1,0 +1,60 @@
+import { createHash } from 'node:crypto';
+import { and, eq, lt } from 'drizzle-orm';
+import type { MiddlewareHandler } from 'hono';
+import { currentUser } from '../accounts/access';
+import { openSession } from '../accounts/sessions';
+import { db } from './db';
+import { isUpload } from './limits';
+import { isSafeMethod } from './origin';
+import { idempotentReplies } from './schema';
+import { settings } from './settings';
+import { type ReplyStore, transaction } from './write';
+
+/**
+ * A write that is repeated under the same `Idempotency-Key` gets the first reply instead of a second effect. `write` stores
+ * the reply; a request that was refused had no effect and is tried anew.
+ */
+export const idempotency: MiddlewareHandler = async (c, next) => {
+  const key = c.req.header('idempotency-key');
+  if (!key || isSafeMethod(c)) return next();
+
+  // The account is part of the id, so nobody gets somebody else's reply. So is the body: another text is another write.
+  // A file is not read here; its length tells enough.
+  const sender = currentUser(c)?.id;
+  const sent = isUpload(c) ? c.req.header('content-length') : await c.req.text();
+  const id = createHash('sha256')
+    .update(JSON.stringify([key, c.req.method, c.req.path, sender, sent]))
+    .digest('base64url');
+
+  const store: ReplyStore = {
+    find() {
+      const first = db.select().from(idempotentReplies).where(eq(idempotentReplies.id, id)).get();
+      const signedIn = first?.signed_in && first.account_sub;
+      if (signedIn) transaction(() => openSession(c, signedIn)); // the cookie was lost with the reply
+      return first?.body;
+    },
+    keep(body) {
+      const signedIn = c.get('signedIn');
+      db.insert(idempotentReplies)
+        .values({ id, body, account_sub: signedIn ?? sender, signed_in: !!signedIn })
+        .run();
+    },
+  };
+  const first = store.find();
+  if (first) return c.body(first, 200, { 'content-type': 'application/json' });
+  c.set('replyStore', store);
+  await next();
+};
+
+/** A repeated sign-in signs in once more; not after the account's password has changed. */
+export function deleteSignInReplies(sub: string) {
+  db.delete(idempotentReplies)
+    .where(and(eq(idempotentReplies.account_sub, sub), eq(idempotentReplies.signed_in, true)))
+    .run();
+}
+
+export function deleteExpiredReplies() {
+  db.delete(idempotentReplies)
+    .where(lt(idempotentReplies.created_at, Date.now() - settings.answerLife))
+    .run();
+}

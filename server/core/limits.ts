@@ -1,0 +1,66 @@
+import { getConnInfo } from '@hono/node-server/conninfo';
+import type { Context, MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { matchedRoutes } from 'hono/route';
+import { requireUser } from '../accounts/access';
+import { Refusal } from './errors';
+import { settings } from './settings';
+
+declare module 'hono' {
+  interface ContextVariableMap {
+    uploadCleanups?: (() => Promise<void>)[];
+  }
+}
+
+/** Parsing JSON holds up everybody else; the longest that a page sends is a call's description of some 10 KB. */
+const MAX_BODY_BYTES = 256 * 1024;
+
+const limitTo = (maxSize: number, refusal: string) =>
+  bodyLimit({
+    maxSize,
+    onError: () => {
+      throw new Refusal(413, refusal);
+    },
+  });
+const limitText = limitTo(MAX_BODY_BYTES, 'Este texto é longo demais. Encurte e envie de novo.');
+const limitFile = limitTo(settings.uploadLimit, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
+
+/** Makes a route an upload route, on which a member's request may be large: `.post('/api/upload', member, acceptsFiles, …)`. */
+export const acceptsFiles: MiddlewareHandler = async (c, next) => {
+  requireUser(c);
+  const cleanups: (() => Promise<void>)[] = [];
+  c.set('uploadCleanups', cleanups);
+  await limitFile(c, next);
+  await Promise.all(cleanups.map((cleanup) => cleanup().catch(console.error)));
+};
+
+export const isUpload = (c: Context) => matchedRoutes(c).some(({ handler }) => handler === acceptsFiles);
+
+/** Runs when the upload's handler has ended, whether it answered or threw. */
+export function afterUpload(c: Context, cleanup: () => Promise<void>) {
+  const cleanups = c.get('uploadCleanups');
+  if (!cleanups) throw new Error(`${c.req.path} takes files without acceptsFiles.`);
+  cleanups.push(cleanup);
+}
+
+/** A body is read into memory. The route decides how large it may be, never the type that the sender claims. */
+export const limitBodySize: MiddlewareHandler = (c, next) =>
+  c.req.method === 'GET' || c.req.method === 'HEAD' || isUpload(c) ? next() : limitText(c, next);
+
+/** The address that a request came from. */
+export const clientAddress = (c: Context) => getConnInfo(c).remote.address ?? '';
+
+/** Gives a function that counts one use under a key, and says whether it is among the first `max` of the running window. */
+export function rateLimiter(max: number, windowMs: number) {
+  const uses = new Map<string, number>();
+  let windowStart = 0;
+  return (key: string) => {
+    if (Date.now() - windowStart > windowMs) {
+      uses.clear();
+      windowStart = Date.now();
+    }
+    const count = (uses.get(key) ?? 0) + 1;
+    uses.set(key, count);
+    return count <= max;
+  };
+}

@@ -1,0 +1,124 @@
+import type { Context } from 'hono';
+import { connection } from './db';
+
+/** Rules out an async function, and a Drizzle query that was not ended with `.run()`, `.get()` or `.all()`. */
+type Sync<T> = T extends PromiseLike<unknown> ? never : T;
+
+/** The kept reply of a request with an `Idempotency-Key`; core/idempotency.ts supplies it. */
+export interface ReplyStore {
+  find(): string | undefined;
+  keep(body: string): void;
+}
+
+declare module 'hono' {
+  interface ContextVariableMap {
+    replyStore?: ReplyStore;
+  }
+}
+
+/** What waits for the commit of the open transaction. */
+let pendingEffects: (() => unknown)[] = [];
+let depth = 0;
+
+/**
+ * Checks and changes in one transaction, and answers with what `work` returns: as JSON, or with 204 for nothing. Wait for
+ * what is slow (the body, a hash, a file) before it. The reply is stored in the same transaction, so a request that is
+ * repeated with its `Idempotency-Key` gets it again instead of a second effect; not so a 204 or a reply marked "no-store".
+ */
+export function write<Reply>(c: Context, work: () => Sync<Reply>): Response {
+  const store = c.get('replyStore');
+  const body = transaction(() => {
+    const first = store?.find(); // a repetition may have overtaken this request while it waited
+    if (first) return first;
+    const reply = requireSync(work());
+    if (reply === undefined) return undefined;
+    const json = JSON.stringify(reply);
+    if (!c.res.headers.get('cache-control')?.includes('no-store')) store?.keep(json);
+    return json;
+  });
+  return body === undefined ? c.body(null, 204) : c.body(body, 200, { 'content-type': 'application/json' });
+}
+
+/**
+ * Runs `work` so that all of its changes are kept, or none if it throws. It cannot wait, so no other request sees it half
+ * done. Inside another transaction it is a savepoint.
+ */
+export function transaction<T>(work: () => Sync<T>): T {
+  const { commit, rollback } = begin();
+  let result: T;
+  try {
+    result = requireSync(work());
+  } catch (error) {
+    rollback();
+    throw error;
+  }
+  commit();
+  return result;
+}
+
+/** A transaction that may wait. Only for the start, before requests and jobs run: they would become part of it. */
+export async function startupTransaction(work: () => unknown) {
+  const { commit, rollback } = begin();
+  try {
+    await work();
+  } catch (error) {
+    rollback();
+    throw error;
+  }
+  commit();
+}
+
+/**
+ * For what a rollback cannot undo: pushes, signals, mail, cookies, deleting files. Runs once the open transaction is
+ * committed, never if it is rolled back, and at once if there is none. A failure is logged and does not fail the request.
+ */
+export function afterCommit(effect: () => unknown) {
+  if (depth) pendingEffects.push(effect);
+  else void runEffect(effect);
+}
+
+function begin() {
+  const outermost = depth === 0;
+  const effectsBefore = pendingEffects.length;
+  connection.exec(outermost ? 'BEGIN' : 'SAVEPOINT nested');
+  depth++;
+
+  function rollback() {
+    depth--;
+    pendingEffects.length = effectsBefore;
+    // On a full disk SQLite has rolled back already.
+    if (connection.inTransaction) connection.exec(outermost ? 'ROLLBACK' : 'ROLLBACK TO nested; RELEASE nested');
+  }
+
+  function commit() {
+    try {
+      connection.exec(outermost ? 'COMMIT' : 'RELEASE nested');
+    } catch (error) {
+      rollback();
+      throw error;
+    }
+    depth--;
+    if (!outermost) return;
+    const effects = pendingEffects;
+    pendingEffects = [];
+    for (const effect of effects) void runEffect(effect);
+  }
+
+  return { commit, rollback };
+}
+
+async function runEffect(effect: () => unknown) {
+  try {
+    await effect();
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+function requireSync<T>(result: T) {
+  if (result instanceof Promise) result.catch(() => {}); // what it does later fails outside the transaction, for this same reason
+  if (typeof (result as PromiseLike<unknown> | undefined)?.then === 'function') {
+    throw new TypeError('A transaction cannot wait: await before it, and end each query with .run(), .get() or .all().');
+  }
+  return result;
+}

@@ -1,0 +1,15 @@
+import { existsSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { delimiter, join, resolve } from 'node:path';
+import { settings } from '../core/settings';
+
+const PROGRAM = process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg';
+
+let found = settings.ffmpegPath;
+
+/** Strangers' files go through ffmpeg, so one that gets security updates comes before the package's, which is from 2018. */
+export function ffmpegPath(): string {
+  const onPath = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, PROGRAM));
+  found ||= onPath.find((path) => existsSync(path)) ?? createRequire(resolve('package.json'))('@ffmpeg-installer/ffmpeg').path;
+  return found;
+}

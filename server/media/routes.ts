@@ -1,0 +1,91 @@
+import { type Context, Hono } from 'hono';
+import type { StickerUpload } from '../../client/publish/records';
+import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { type Account, hasSeal } from '../accounts/accounts';
+import { Refusal } from '../core/errors';
+import { acceptsFiles } from '../core/limits';
+import { cleanText } from '../core/validate';
+import { write } from '../core/write';
+import { addSticker } from '../publish/stickers';
+import { getMedia, isPrivateMedia, keepMedia, mediaAddress, mediaPath, posterPath, stageUpload, VARIANT_WIDTHS, variantOf } from './media';
+import { type MediaKind, type ProcessedFile, processUpload } from './process';
+import { sendFile } from './send';
+
+/** What can be sent: its `target`, the folder that keeps it, the largest file in megabytes, and the kinds that it takes. */
+const UPLOAD_TARGETS: [target: string, folder: string, megabytes: number, ...kinds: MediaKind[]][] = [
+  ['', 'fotos', 12, 'photo'],
+  ['reel', 'clipes', 20, 'video'],
+  ['flash', 'flash', 80, 'video'],
+  ['vitrine', 'vitrine', 80, 'video'],
+  ['vezoruvaveru', 'vezoruvaveru', 20, 'video'],
+  ['transpor', 'transpor', 80, 'photo', 'video'],
+  ['avatar', 'avatar', 5, 'photo'],
+  ['cover', 'cover', 8, 'photo'],
+  ['market', 'market', 5, 'photo'],
+  ['sticker', 'sticker', 5, 'photo'],
+  ['brand', 'brand', 4, 'photo'],
+  ['radio', 'radio', 12, 'sound'],
+  ['dm', 'dm', 12, 'photo', 'sound', 'document'],
+  ['story', 'story', 8, 'photo'],
+];
+
+const tooLarge = (megabytes: number) => new Refusal(413, `Este arquivo é grande demais: o limite aqui é de ${megabytes} MB.`);
+
+/** A browser holds clips to this as well, but some phones record clips that don't say how long they are. */
+function checkClip({ duration }: ProcessedFile, author: Account) {
+  const limit = hasSeal(author) ? 180 : 60;
+  if (duration && duration > limit + 0.5) {
+    throw new Refusal(413, `Este clipe tem ${Math.round(duration)} segundos, e o limite aqui é de ${limit}. Corte e envie de novo.`);
+  }
+}
+
+/**
+ * What somebody sent comes from the same host as the app and must never act as a page of ours: nothing in it runs, is
+ * sent or leads away. The rest lets a browser show a picture or a video that is opened by its address.
+ */
+const INERT_POLICY = "sandbox allow-same-origin; default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'";
+
+export const mediaRoutes = new Hono()
+  .post('/api/upload', member, acceptsFiles, async (c) => {
+    const { file, target, form } = await readUpload(c);
+    const rules = UPLOAD_TARGETS.find(([name]) => name === target);
+    if (!rules) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
+    const [, folder, megabytes, ...kinds] = rules;
+    if (file.size > megabytes * 1024 * 1024) throw tooLarge(megabytes);
+    const processed = await processUpload(new Uint8Array(await file.arrayBuffer()), kinds);
+    if (['reel', 'flash', 'vitrine'].includes(target)) checkClip(processed, requireUser(c));
+    const staged = await stageUpload(c, processed, folder);
+    return write<StickerUpload>(c, () => {
+      const sender = requireUser(c);
+      const { key, mime, size, width, height, duration } = keepMedia(staged, sender.id);
+      const url = mediaAddress(key);
+      const posterUrl = processed.poster && `${url}?poster=1`;
+      const name = cleanText(file.name.slice(-200)); // the end says what to open it with
+      const sticker = target === 'sticker' ? addSticker(sender, key, form) : undefined;
+      return { key, url, posterUrl, mime, name, size, width, height, duration, sticker };
+    });
+  })
+
+  .get('/media/:key{.*}', anybody, async (c) => {
+    c.header('X-Content-Type-Options', 'nosniff');
+    c.header('Content-Security-Policy', INERT_POLICY);
+    const file = getMedia(c.req.param('key'));
+    if (!file || (isPrivateMedia(file.key) && file.owner_sub !== currentUser(c)?.id))
+      throw new Refusal(404, 'Este arquivo não está na Voralê. Ele pode ter sido apagado.');
+    c.header('Cache-Control', isPrivateMedia(file.key) ? 'private, no-store' : 'public, max-age=31536000, immutable');
+    if (file.mime === 'application/pdf') c.header('Content-Disposition', 'attachment');
+    if (file.mime.startsWith('video/') && c.req.query('poster') === '1') return sendFile(c, posterPath(file.key), 'image/webp');
+    const width = file.mime.startsWith('image/') && VARIANT_WIDTHS.find((one) => String(one) === c.req.query('w'));
+    if (width && width < (file.width ?? 0)) return sendFile(c, await variantOf(file.key, width), 'image/webp');
+    return sendFile(c, mediaPath(file.key), file.mime);
+  });
+
+/** The file that a request brings and what it is for: a form, or nothing but the picture itself. */
+async function readUpload(c: Context): Promise<{ file: File; target: string; form?: FormData }> {
+  const target = c.req.query('target') ?? '';
+  if (!c.req.header('content-type')?.startsWith('multipart/')) return { file: new File([await c.req.arrayBuffer()], 'foto.jpg'), target };
+  const form = await c.req.formData().catch(() => null);
+  const file = form?.get('image');
+  if (!(file instanceof File)) throw new Refusal(400, 'O arquivo não chegou inteiro. Envie de novo.');
+  return { file, target: target || String(form?.get('target') ?? ''), form: form ?? undefined };
+}

@@ -1,0 +1,703 @@
+CREATE TABLE `accounts` (
+	`id` text PRIMARY KEY NOT NULL,
+	`name` text NOT NULL,
+	`username` text NOT NULL,
+	`picture` text,
+	`badge` text,
+	`bio` text DEFAULT '' NOT NULL,
+	`city` text NOT NULL,
+	`state` text NOT NULL,
+	`email` text DEFAULT '' NOT NULL,
+	`phone` text DEFAULT '' NOT NULL,
+	`email_key` text,
+	`phone_key` text,
+	`birthdate` text DEFAULT '' NOT NULL,
+	`gender` text DEFAULT '' NOT NULL,
+	`address` text DEFAULT '' NOT NULL,
+	`address_extra` text,
+	`password` text DEFAULT '' NOT NULL,
+	`created_at` integer NOT NULL,
+	`blocked` integer DEFAULT false NOT NULL,
+	`permissions` text,
+	`allowMediaDownload` integer DEFAULT true NOT NULL,
+	`official` integer DEFAULT false NOT NULL
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `accounts_username_unique` ON `accounts` (`username`);--> statement-breakpoint
+CREATE UNIQUE INDEX `accounts_email_key_unique` ON `accounts` (`email_key`);--> statement-breakpoint
+CREATE UNIQUE INDEX `accounts_phone_key_unique` ON `accounts` (`phone_key`);--> statement-breakpoint
+CREATE INDEX `accounts_city` ON `accounts` (`city`,`created_at`);--> statement-breakpoint
+CREATE INDEX `accounts_official` ON `accounts` (`official`);--> statement-breakpoint
+CREATE TABLE `acquisitions` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`invited_by` text NOT NULL,
+	`created_at` integer NOT NULL,
+	`path` text NOT NULL,
+	`vid` text NOT NULL,
+	`referrer` text NOT NULL,
+	`utm_source` text,
+	`utm_medium` text,
+	`utm_campaign` text,
+	`device` text NOT NULL,
+	`browser` text NOT NULL,
+	`system` text NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `blocks` (
+	`blocker_sub` text NOT NULL,
+	`blocked_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`blocker_sub`, `blocked_sub`),
+	FOREIGN KEY (`blocker_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`blocked_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `blocks_blocked` ON `blocks` (`blocked_sub`,`blocker_sub`);--> statement-breakpoint
+CREATE TABLE `devices` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`secret_digest` text NOT NULL,
+	`signed_in_at` integer NOT NULL
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `devices_secret_digest_unique` ON `devices` (`secret_digest`);--> statement-breakpoint
+CREATE INDEX `devices_signed_in` ON `devices` (`signed_in_at`);--> statement-breakpoint
+CREATE TABLE `follows` (
+	`follower_sub` text NOT NULL,
+	`followed_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`follower_sub`, `followed_sub`),
+	FOREIGN KEY (`follower_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`followed_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	CONSTRAINT "follows_other" CHECK(follower_sub <> followed_sub)
+);
+--> statement-breakpoint
+CREATE INDEX `follows_followed` ON `follows` (`followed_sub`,`created_at`);--> statement-breakpoint
+CREATE TABLE `reset_links` (
+	`token_digest` text PRIMARY KEY NOT NULL,
+	`account_sub` text NOT NULL,
+	`expires_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `reset_links_account` ON `reset_links` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `sessions` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`device_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`current` integer DEFAULT false NOT NULL,
+	FOREIGN KEY (`device_id`) REFERENCES `devices`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `sessions_device` ON `sessions` (`device_id`,`account_sub`);--> statement-breakpoint
+CREATE INDEX `sessions_account` ON `sessions` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `visits` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text,
+	`sid` text NOT NULL,
+	`created_at` integer NOT NULL,
+	`path` text NOT NULL,
+	`vid` text NOT NULL,
+	`referrer` text NOT NULL,
+	`utm_source` text,
+	`utm_medium` text,
+	`utm_campaign` text,
+	`device` text NOT NULL,
+	`browser` text NOT NULL,
+	`system` text NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `visits_created` ON `visits` (`created_at`);--> statement-breakpoint
+CREATE INDEX `visits_account` ON `visits` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `filled_demos` (
+	`feature` text PRIMARY KEY NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `idempotent_replies` (
+	`id` text PRIMARY KEY NOT NULL,
+	`account_sub` text,
+	`signed_in` integer DEFAULT false NOT NULL,
+	`body` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `idempotent_replies_account` ON `idempotent_replies` (`account_sub`);--> statement-breakpoint
+CREATE INDEX `idempotent_replies_created` ON `idempotent_replies` (`created_at`);--> statement-breakpoint
+CREATE TABLE `accepted_invites` (
+	`newcomer_sub` text PRIMARY KEY NOT NULL,
+	`invite_id` integer NOT NULL,
+	FOREIGN KEY (`newcomer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`invite_id`) REFERENCES `invites`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `accepted_invites_invite` ON `accepted_invites` (`invite_id`);--> statement-breakpoint
+CREATE TABLE `ads` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`title` text NOT NULL,
+	`body` text NOT NULL,
+	`link` text NOT NULL,
+	`city` text NOT NULL,
+	`amount_cents` integer NOT NULL,
+	`starts_at` integer NOT NULL,
+	`ends_at` integer NOT NULL,
+	`active` integer DEFAULT true NOT NULL
+);
+--> statement-breakpoint
+CREATE INDEX `ads_city` ON `ads` (`city`,`ends_at`);--> statement-breakpoint
+CREATE TABLE `brands` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`name` text NOT NULL,
+	`slot` text NOT NULL,
+	`link` text NOT NULL,
+	`logo_key` text,
+	`views` integer DEFAULT 0 NOT NULL,
+	`clicks` integer DEFAULT 0 NOT NULL,
+	`starts_at` integer NOT NULL,
+	`ends_at` integer NOT NULL,
+	`active` integer DEFAULT true NOT NULL,
+	FOREIGN KEY (`logo_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `brands_ends` ON `brands` (`ends_at`);--> statement-breakpoint
+CREATE INDEX `brands_logo` ON `brands` (`logo_key`);--> statement-breakpoint
+CREATE TABLE `comment_likes` (
+	`comment_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	PRIMARY KEY(`comment_id`, `account_sub`),
+	FOREIGN KEY (`comment_id`) REFERENCES `comments`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `comment_likes_account` ON `comment_likes` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `comments` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`post_id` integer NOT NULL,
+	`parent_id` integer,
+	`author_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	`body` text DEFAULT '' NOT NULL,
+	`sticker_key` text,
+	`like_count` integer DEFAULT 0 NOT NULL,
+	`views` integer DEFAULT 0 NOT NULL,
+	`shares` integer DEFAULT 0 NOT NULL,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`parent_id`) REFERENCES `comments`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `comments_post` ON `comments` (`post_id`);--> statement-breakpoint
+CREATE INDEX `comments_parent` ON `comments` (`parent_id`) WHERE parent_id is not null;--> statement-breakpoint
+CREATE INDEX `comments_author` ON `comments` (`author_sub`,`created_at`);--> statement-breakpoint
+CREATE TABLE `deleted_posts` (
+	`id` integer PRIMARY KEY NOT NULL,
+	`author_sub` text NOT NULL,
+	`post` text NOT NULL,
+	`deleted_by` text,
+	`reason` text NOT NULL,
+	`deleted_at` integer NOT NULL,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`deleted_by`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `deleted_posts_author` ON `deleted_posts` (`author_sub`);--> statement-breakpoint
+CREATE INDEX `deleted_posts_by` ON `deleted_posts` (`deleted_by`);--> statement-breakpoint
+CREATE TABLE `invites` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`code` text NOT NULL,
+	`inviter_sub` text NOT NULL,
+	`accepted_count` integer DEFAULT 0 NOT NULL,
+	FOREIGN KEY (`inviter_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `invites_code_unique` ON `invites` (`code`);--> statement-breakpoint
+CREATE UNIQUE INDEX `invites_inviter_sub_unique` ON `invites` (`inviter_sub`);--> statement-breakpoint
+CREATE INDEX `invites_accepted` ON `invites` (`accepted_count`);--> statement-breakpoint
+CREATE TABLE `pinned_posts` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`post_id` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `pinned_posts_post_id_unique` ON `pinned_posts` (`post_id`);--> statement-breakpoint
+CREATE TABLE `poll_options` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`poll_id` integer NOT NULL,
+	`text` text NOT NULL,
+	`vote_count` integer DEFAULT 0 NOT NULL,
+	FOREIGN KEY (`poll_id`) REFERENCES `polls`(`post_id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `poll_options_poll` ON `poll_options` (`poll_id`);--> statement-breakpoint
+CREATE TABLE `poll_votes` (
+	`poll_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`option_id` integer NOT NULL,
+	PRIMARY KEY(`poll_id`, `account_sub`),
+	FOREIGN KEY (`poll_id`) REFERENCES `polls`(`post_id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`option_id`) REFERENCES `poll_options`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `poll_votes_account` ON `poll_votes` (`account_sub`);--> statement-breakpoint
+CREATE INDEX `poll_votes_option` ON `poll_votes` (`option_id`);--> statement-breakpoint
+CREATE TABLE `polls` (
+	`post_id` integer PRIMARY KEY NOT NULL,
+	`question` text NOT NULL,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `post_files` (
+	`post_id` integer NOT NULL,
+	`position` integer NOT NULL,
+	`media_key` text NOT NULL,
+	PRIMARY KEY(`post_id`, `position`),
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`media_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `post_files_media` ON `post_files` (`media_key`);--> statement-breakpoint
+CREATE TABLE `post_likes` (
+	`post_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`post_id`, `account_sub`),
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `post_likes_account` ON `post_likes` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `post_reports` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`post_id` integer NOT NULL,
+	`reporter_sub` text NOT NULL,
+	`reason` text NOT NULL,
+	`created_at` integer NOT NULL,
+	`resolved_at` integer,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`reporter_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `post_reports_open` ON `post_reports` (`reporter_sub`,`post_id`) WHERE resolved_at is null;--> statement-breakpoint
+CREATE INDEX `post_reports_post` ON `post_reports` (`post_id`);--> statement-breakpoint
+CREATE INDEX `post_reports_reporter` ON `post_reports` (`reporter_sub`);--> statement-breakpoint
+CREATE TABLE `post_views` (
+	`post_id` integer NOT NULL,
+	`account_sub` text,
+	`browser` text,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	CONSTRAINT "post_views_reader" CHECK((account_sub is null) <> (browser is null))
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `post_views_account` ON `post_views` (`account_sub`,`post_id`);--> statement-breakpoint
+CREATE UNIQUE INDEX `post_views_browser` ON `post_views` (`post_id`,`browser`);--> statement-breakpoint
+CREATE TABLE `posts` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`author_sub` text NOT NULL,
+	`source_name` text,
+	`city` text DEFAULT 'todas' NOT NULL,
+	`created_at` integer NOT NULL,
+	`kind` text DEFAULT 'post' NOT NULL,
+	`neighborhood` text DEFAULT '' NOT NULL,
+	`body` text DEFAULT '' NOT NULL,
+	`subject` text DEFAULT '' NOT NULL,
+	`media_type` text,
+	`recado_tema` text,
+	`audio_duracao` integer,
+	`sensitive` text DEFAULT '[]' NOT NULL,
+	`repost_of` integer,
+	`resolved_at` integer,
+	`best_comment_id` integer,
+	`listing_id` integer,
+	`professional_id` integer,
+	`event_id` integer,
+	`trazi_store` text,
+	`blg_creator` text,
+	`announces` text GENERATED ALWAYS AS (case when listing_id then 'listing' when professional_id then 'professional' when event_id then 'event' when trazi_store is not null then 'store' when blg_creator is not null then 'creator' end) VIRTUAL,
+	`views` integer DEFAULT 0 NOT NULL,
+	`like_count` integer DEFAULT 0 NOT NULL,
+	`comment_count` integer DEFAULT 0 NOT NULL,
+	`is_recent` integer DEFAULT true NOT NULL,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`best_comment_id`) REFERENCES `comments`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`listing_id`) REFERENCES `listings`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`professional_id`) REFERENCES `professionals`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `posts_city` ON `posts` (`city`);--> statement-breakpoint
+CREATE INDEX `posts_author` ON `posts` (`author_sub`);--> statement-breakpoint
+CREATE INDEX `posts_author_created` ON `posts` (`author_sub`,`created_at`);--> statement-breakpoint
+CREATE INDEX `posts_kind` ON `posts` (`kind`);--> statement-breakpoint
+CREATE INDEX `posts_kind_city` ON `posts` (`kind`,`city`);--> statement-breakpoint
+CREATE INDEX `posts_media` ON `posts` (`media_type`) WHERE media_type is not null;--> statement-breakpoint
+CREATE INDEX `posts_media_city` ON `posts` (`media_type`,`city`) WHERE media_type is not null;--> statement-breakpoint
+CREATE INDEX `posts_announces` ON `posts` (`announces`) WHERE announces is not null;--> statement-breakpoint
+CREATE INDEX `posts_announces_city` ON `posts` (`announces`,`city`) WHERE announces is not null;--> statement-breakpoint
+CREATE INDEX `posts_likes` ON `posts` (`like_count`);--> statement-breakpoint
+CREATE INDEX `posts_recent` ON `posts` (`created_at`) WHERE is_recent;--> statement-breakpoint
+CREATE INDEX `posts_recent_likes` ON `posts` (`like_count`) WHERE is_recent;--> statement-breakpoint
+CREATE INDEX `posts_recent_likes_city` ON `posts` (`city`,`like_count`) WHERE is_recent;--> statement-breakpoint
+CREATE INDEX `posts_recent_comments` ON `posts` (`comment_count`) WHERE is_recent;--> statement-breakpoint
+CREATE INDEX `posts_recent_comments_city` ON `posts` (`city`,`comment_count`) WHERE is_recent;--> statement-breakpoint
+CREATE INDEX `posts_best_comment` ON `posts` (`best_comment_id`) WHERE best_comment_id is not null;--> statement-breakpoint
+CREATE INDEX `posts_listing` ON `posts` (`listing_id`) WHERE listing_id is not null;--> statement-breakpoint
+CREATE INDEX `posts_professional` ON `posts` (`professional_id`) WHERE professional_id is not null;--> statement-breakpoint
+CREATE INDEX `posts_event` ON `posts` (`event_id`) WHERE event_id is not null;--> statement-breakpoint
+CREATE TABLE `promotions` (
+	`id` text PRIMARY KEY NOT NULL,
+	`titulo` text NOT NULL,
+	`texto` text NOT NULL,
+	`href` text NOT NULL,
+	`cta` text NOT NULL,
+	`icone` text NOT NULL,
+	`kicker` text NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `saved_posts` (
+	`account_sub` text NOT NULL,
+	`post_id` integer NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `post_id`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `saved_posts_post` ON `saved_posts` (`post_id`);--> statement-breakpoint
+CREATE TABLE `showings` (
+	`day` integer NOT NULL,
+	`digest` text NOT NULL,
+	`count` integer NOT NULL,
+	PRIMARY KEY(`day`, `digest`)
+);
+--> statement-breakpoint
+CREATE TABLE `tips` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`nome` text NOT NULL,
+	`oque` text NOT NULL,
+	`como` text NOT NULL,
+	`rota` text NOT NULL,
+	`cta` text NOT NULL,
+	`ico` text NOT NULL,
+	`prioridade` integer NOT NULL,
+	`starts_at` integer NOT NULL,
+	`ends_at` integer NOT NULL,
+	`active` integer DEFAULT true NOT NULL
+);
+--> statement-breakpoint
+CREATE INDEX `tips_ends` ON `tips` (`ends_at`);--> statement-breakpoint
+CREATE TABLE `weekly_activity` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`city` text NOT NULL,
+	`posts` integer NOT NULL,
+	`comments` integer NOT NULL,
+	`total` integer NOT NULL,
+	`recount_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `weekly_activity_total` ON `weekly_activity` (`total`);--> statement-breakpoint
+CREATE INDEX `weekly_activity_city` ON `weekly_activity` (`city`,`total`);--> statement-breakpoint
+CREATE INDEX `weekly_activity_recount` ON `weekly_activity` (`recount_at`);--> statement-breakpoint
+CREATE TABLE `event_checkins` (
+	`event_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`event_id`, `account_sub`),
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `event_checkins_created` ON `event_checkins` (`created_at`,`event_id`);--> statement-breakpoint
+CREATE INDEX `event_checkins_account` ON `event_checkins` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `event_interests` (
+	`event_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	PRIMARY KEY(`event_id`, `account_sub`),
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `event_interests_account` ON `event_interests` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `events` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`author_sub` text NOT NULL,
+	`title` text NOT NULL,
+	`kind` text NOT NULL,
+	`starts_at` integer NOT NULL,
+	`place` text NOT NULL,
+	`city` text NOT NULL,
+	`lat` real,
+	`lng` real,
+	`description` text DEFAULT '' NOT NULL,
+	`interested` integer DEFAULT 0 NOT NULL,
+	`checkins` integer DEFAULT 0 NOT NULL,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `events_starts` ON `events` (`starts_at`);--> statement-breakpoint
+CREATE INDEX `events_city` ON `events` (`city`,`starts_at`);--> statement-breakpoint
+CREATE INDEX `events_author` ON `events` (`author_sub`);--> statement-breakpoint
+CREATE TABLE `professionals` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`sub` text NOT NULL,
+	`name` text NOT NULL,
+	`title` text NOT NULL,
+	`category` text NOT NULL,
+	`isCompany` integer DEFAULT false NOT NULL,
+	`neighborhood` text DEFAULT '' NOT NULL,
+	`city` text NOT NULL,
+	`servicesTags` text NOT NULL,
+	`bio` text DEFAULT '' NOT NULL,
+	FOREIGN KEY (`sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `professionals_city` ON `professionals` (`city`);--> statement-breakpoint
+CREATE INDEX `professionals_account` ON `professionals` (`sub`);--> statement-breakpoint
+CREATE TABLE `boosts` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`owner_sub` text NOT NULL,
+	`kind` text NOT NULL,
+	`ref_id` text NOT NULL,
+	`title` text NOT NULL,
+	`views` integer DEFAULT 0 NOT NULL,
+	`target_views` integer NOT NULL,
+	`ends_at` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `boosts_ends` ON `boosts` (`ends_at`);--> statement-breakpoint
+CREATE INDEX `boosts_owner` ON `boosts` (`owner_sub`);--> statement-breakpoint
+CREATE TABLE `listings` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`seller_sub` text NOT NULL,
+	`title` text NOT NULL,
+	`body` text NOT NULL,
+	`city` text NOT NULL,
+	`category` text NOT NULL,
+	`condition` text NOT NULL,
+	`price_cents` integer NOT NULL,
+	`status` text DEFAULT 'ativo' NOT NULL,
+	`image_r2_key` text,
+	`views` integer DEFAULT 0 NOT NULL,
+	`boosted` integer DEFAULT false NOT NULL,
+	`canal` text,
+	`created_at` integer NOT NULL,
+	`ends_at` integer NOT NULL,
+	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`image_r2_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null,
+	CONSTRAINT "listings_price" CHECK(price_cents >= 0)
+);
+--> statement-breakpoint
+CREATE INDEX `listings_status` ON `listings` (`status`);--> statement-breakpoint
+CREATE INDEX `listings_status_city` ON `listings` (`status`,`city`);--> statement-breakpoint
+CREATE INDEX `listings_seller` ON `listings` (`seller_sub`);--> statement-breakpoint
+CREATE INDEX `listings_image` ON `listings` (`image_r2_key`);--> statement-breakpoint
+CREATE TABLE `media` (
+	`key` text PRIMARY KEY NOT NULL,
+	`owner_sub` text,
+	`mime` text NOT NULL,
+	`size` integer NOT NULL,
+	`width` integer,
+	`height` integer,
+	`duration` real,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `media_owner` ON `media` (`owner_sub`);--> statement-breakpoint
+CREATE TABLE `notice_choices` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`muted_groups` text NOT NULL,
+	`quiet_from` integer,
+	`quiet_to` integer,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `notices` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`recipient_sub` text NOT NULL,
+	`actor_sub` text NOT NULL,
+	`kind` text NOT NULL,
+	`entity` text DEFAULT '' NOT NULL,
+	`entity_id` integer,
+	`text` text DEFAULT '' NOT NULL,
+	`created_at` integer NOT NULL,
+	`read_at` integer,
+	FOREIGN KEY (`recipient_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`actor_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `notices_recipient` ON `notices` (`recipient_sub`);--> statement-breakpoint
+CREATE INDEX `notices_unread` ON `notices` (`recipient_sub`,`entity`,`entity_id`) WHERE read_at is null;--> statement-breakpoint
+CREATE INDEX `notices_actor` ON `notices` (`actor_sub`,`recipient_sub`,`kind`,`entity_id`);--> statement-breakpoint
+CREATE TABLE `push_keys` (
+	`publicKey` text PRIMARY KEY NOT NULL,
+	`privateKey` text NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `push_subscriptions` (
+	`endpoint` text PRIMARY KEY NOT NULL,
+	`p256dh` text NOT NULL,
+	`auth` text NOT NULL,
+	`session_id` integer NOT NULL,
+	FOREIGN KEY (`session_id`) REFERENCES `sessions`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `push_subscriptions_session` ON `push_subscriptions` (`session_id`);--> statement-breakpoint
+CREATE TABLE `stickers` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`owner_sub` text,
+	`key` text NOT NULL,
+	`name` text NOT NULL,
+	`category` text NOT NULL,
+	`is_public` integer DEFAULT false NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `stickers_key` ON `stickers` (`key`,`owner_sub`);--> statement-breakpoint
+CREATE INDEX `stickers_owner` ON `stickers` (`owner_sub`);--> statement-breakpoint
+CREATE TABLE `stories` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`author_sub` text NOT NULL,
+	`media_key` text NOT NULL,
+	`media_type` text NOT NULL,
+	`caption` text NOT NULL,
+	`city` text NOT NULL,
+	`created_at` integer NOT NULL,
+	`expires_at` integer NOT NULL,
+	`repeats_daily` integer DEFAULT false NOT NULL,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`media_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `stories_media_key_unique` ON `stories` (`media_key`);--> statement-breakpoint
+CREATE INDEX `stories_author` ON `stories` (`author_sub`);--> statement-breakpoint
+CREATE INDEX `stories_city` ON `stories` (`city`);--> statement-breakpoint
+CREATE INDEX `stories_expires` ON `stories` (`expires_at`);--> statement-breakpoint
+CREATE TABLE `story_views` (
+	`story_id` integer NOT NULL,
+	`viewer_sub` text NOT NULL,
+	`liked` integer DEFAULT false NOT NULL,
+	PRIMARY KEY(`story_id`, `viewer_sub`),
+	FOREIGN KEY (`story_id`) REFERENCES `stories`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`viewer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `story_views_viewer` ON `story_views` (`viewer_sub`);--> statement-breakpoint
+CREATE TABLE `drivers` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`city` text NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `drivers_city` ON `drivers` (`city`,`account_sub`);--> statement-breakpoint
+CREATE TABLE `dating_arrows` (
+	`from_sub` text NOT NULL,
+	`to_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`from_sub`, `to_sub`),
+	FOREIGN KEY (`from_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`to_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `dating_arrows_to` ON `dating_arrows` (`to_sub`,`created_at`);--> statement-breakpoint
+CREATE TABLE `dating_likes` (
+	`from_sub` text NOT NULL,
+	`to_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`from_sub`, `to_sub`),
+	FOREIGN KEY (`from_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`to_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `dating_likes_to` ON `dating_likes` (`to_sub`,`created_at`);--> statement-breakpoint
+CREATE TABLE `dating_photos` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`owner_sub` text NOT NULL,
+	`media_key` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`media_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `dating_photos_owner` ON `dating_photos` (`owner_sub`);--> statement-breakpoint
+CREATE INDEX `dating_photos_media` ON `dating_photos` (`media_key`);--> statement-breakpoint
+CREATE TABLE `dating_profiles` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`enabled` integer DEFAULT false NOT NULL,
+	`age` integer,
+	`gender` text DEFAULT '' NOT NULL,
+	`pref` text DEFAULT 'ambos' NOT NULL,
+	`city` text DEFAULT '' NOT NULL,
+	`work` text DEFAULT '' NOT NULL,
+	`tagline` text DEFAULT '' NOT NULL,
+	`max_km` integer DEFAULT 100 NOT NULL,
+	`show_in_plaza` integer DEFAULT true NOT NULL,
+	`verified` integer DEFAULT false NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	CONSTRAINT "dating_profiles_adult" CHECK(not enabled or coalesce(age, 0) >= 18)
+);
+--> statement-breakpoint
+CREATE VIRTUAL TABLE "account_search" USING fts5("name", "username", content='accounts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6');
+--> statement-breakpoint
+CREATE TRIGGER "account_search_insert" AFTER INSERT ON "accounts" BEGIN INSERT INTO "account_search" (rowid, "name", "username") VALUES (new.rowid, new."name", new."username"); END;
+--> statement-breakpoint
+CREATE TRIGGER "account_search_delete" AFTER DELETE ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); END;
+--> statement-breakpoint
+CREATE TRIGGER "account_search_update" AFTER UPDATE OF "name", "username" ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); INSERT INTO "account_search" (rowid, "name", "username") VALUES (new.rowid, new."name", new."username"); END;
+--> statement-breakpoint
+CREATE TRIGGER "invites_accepted_count_insert" AFTER INSERT ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" + 1 WHERE id = new."invite_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "invites_accepted_count_delete" AFTER DELETE ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" - 1 WHERE id = old."invite_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "invites_accepted_count_update" AFTER UPDATE OF "invite_id" ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" - 1 WHERE id = old."invite_id"; UPDATE "invites" SET "accepted_count" = "accepted_count" + 1 WHERE id = new."invite_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "posts_comment_count_insert" AFTER INSERT ON "comments" BEGIN UPDATE "posts" SET "comment_count" = "comment_count" + 1 WHERE id = new."post_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "posts_comment_count_delete" AFTER DELETE ON "comments" BEGIN UPDATE "posts" SET "comment_count" = "comment_count" - 1 WHERE id = old."post_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "posts_comment_count_update" AFTER UPDATE OF "post_id" ON "comments" BEGIN UPDATE "posts" SET "comment_count" = "comment_count" - 1 WHERE id = old."post_id"; UPDATE "posts" SET "comment_count" = "comment_count" + 1 WHERE id = new."post_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "comments_like_count_insert" AFTER INSERT ON "comment_likes" BEGIN UPDATE "comments" SET "like_count" = "like_count" + 1 WHERE id = new."comment_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "comments_like_count_delete" AFTER DELETE ON "comment_likes" BEGIN UPDATE "comments" SET "like_count" = "like_count" - 1 WHERE id = old."comment_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "comments_like_count_update" AFTER UPDATE OF "comment_id" ON "comment_likes" BEGIN UPDATE "comments" SET "like_count" = "like_count" - 1 WHERE id = old."comment_id"; UPDATE "comments" SET "like_count" = "like_count" + 1 WHERE id = new."comment_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "posts_like_count_insert" AFTER INSERT ON "post_likes" BEGIN UPDATE "posts" SET "like_count" = "like_count" + 1 WHERE id = new."post_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "posts_like_count_delete" AFTER DELETE ON "post_likes" BEGIN UPDATE "posts" SET "like_count" = "like_count" - 1 WHERE id = old."post_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "posts_like_count_update" AFTER UPDATE OF "post_id" ON "post_likes" BEGIN UPDATE "posts" SET "like_count" = "like_count" - 1 WHERE id = old."post_id"; UPDATE "posts" SET "like_count" = "like_count" + 1 WHERE id = new."post_id"; END;
+--> statement-breakpoint
+CREATE VIRTUAL TABLE "post_search" USING fts5("body", "subject", content='posts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6');
+--> statement-breakpoint
+CREATE TRIGGER "post_search_insert" AFTER INSERT ON "posts" BEGIN INSERT INTO "post_search" (rowid, "body", "subject") VALUES (new.rowid, new."body", new."subject"); END;
+--> statement-breakpoint
+CREATE TRIGGER "post_search_delete" AFTER DELETE ON "posts" BEGIN INSERT INTO "post_search" ("post_search", rowid, "body", "subject") VALUES ('delete', old.rowid, old."body", old."subject"); END;
+--> statement-breakpoint
+CREATE TRIGGER "post_search_update" AFTER UPDATE OF "body", "subject" ON "posts" BEGIN INSERT INTO "post_search" ("post_search", rowid, "body", "subject") VALUES ('delete', old.rowid, old."body", old."subject"); INSERT INTO "post_search" (rowid, "body", "subject") VALUES (new.rowid, new."body", new."subject"); END;
+--> statement-breakpoint
+CREATE TRIGGER "poll_options_vote_count_insert" AFTER INSERT ON "poll_votes" BEGIN UPDATE "poll_options" SET "vote_count" = "vote_count" + 1 WHERE id = new."option_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "poll_options_vote_count_delete" AFTER DELETE ON "poll_votes" BEGIN UPDATE "poll_options" SET "vote_count" = "vote_count" - 1 WHERE id = old."option_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "poll_options_vote_count_update" AFTER UPDATE OF "option_id" ON "poll_votes" BEGIN UPDATE "poll_options" SET "vote_count" = "vote_count" - 1 WHERE id = old."option_id"; UPDATE "poll_options" SET "vote_count" = "vote_count" + 1 WHERE id = new."option_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "events_checkins_insert" AFTER INSERT ON "event_checkins" BEGIN UPDATE "events" SET "checkins" = "checkins" + 1 WHERE id = new."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "events_checkins_delete" AFTER DELETE ON "event_checkins" BEGIN UPDATE "events" SET "checkins" = "checkins" - 1 WHERE id = old."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "events_checkins_update" AFTER UPDATE OF "event_id" ON "event_checkins" BEGIN UPDATE "events" SET "checkins" = "checkins" - 1 WHERE id = old."event_id"; UPDATE "events" SET "checkins" = "checkins" + 1 WHERE id = new."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "events_interested_insert" AFTER INSERT ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "events_interested_delete" AFTER DELETE ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "events_interested_update" AFTER UPDATE OF "event_id" ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
