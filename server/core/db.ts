@@ -25,11 +25,12 @@ function openDatabase() {
   try {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
     const opened = new Database(join(settings.dataDir, 'vorale.db'), { timeout: 2000 });
+    // A second server would not see this one's signals and presence, and would run every job twice.
+    opened.exec('PRAGMA locking_mode = EXCLUSIVE');
     if (!hasOwnMigrations(opened)) {
       exitWith(`A pasta "${settings.dataDir}" é de outra versão da Voralê: apague-a ou use outra, com DATA_DIR=data-2 npm start`);
     }
-    // A second server would not see this one's signals and presence, and would run every job twice.
-    opened.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
+    opened.exec('PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
     // Off while migrating: a table that is rebuilt would otherwise cascade into the rows that reference it.
     opened.exec('PRAGMA foreign_keys = OFF');
     migrate(drizzle({ client: opened }), MIGRATIONS);

@@ -12,6 +12,9 @@ import { readBody, text } from '../core/validate';
 /** The last heartbeat of everybody who has the app open, with the city they look at and their own. Lost with the process. */
 const heartbeats = new Map<string, { at: number; cities: string[] }>();
 
+/** The list names so many; `total` counts all. */
+const MAX_LISTED = 50;
+
 /** Whether somebody has the app open now and does not hide it. */
 export const isOnline = (sub: string) => (heartbeats.get(sub)?.at ?? 0) > Date.now() - settings.presenceLife;
 
@@ -35,12 +38,15 @@ export const presenceRoutes = new Hono()
 
   .get('/api/presence/online', member, (c) => {
     const viewer = requireUser(c);
+    const subs = subsOnline(c.req.query('city') ?? '');
+    const listed = subs.slice(0, MAX_LISTED);
     const online = db
       .select(personColumns(viewer.id))
-      .from(sql`json_each(${JSON.stringify(subsOnline(c.req.query('city') ?? ''))}) as online`)
+      .from(sql`json_each(${JSON.stringify(listed)}) as online`)
       .innerJoin(accounts, eq(accounts.id, sql`online.value`))
       .where(and(eq(accounts.blocked, false), notBlocked(viewer.id, accounts.id)))
       .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
       .all();
-    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({ online, total: online.length, radio: { total: 0 } });
+    const total = online.length + subs.length - listed.length;
+    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({ online, total, radio: { total: 0 } });
   });
