@@ -70,8 +70,8 @@ const films = {
 
 export type Clip = keyof typeof films;
 
-const SECONDS = 6;
-const RATE = 20;
+const CLIP_SECONDS = 6;
+const FRAME_RATE = 20;
 
 /** Films a scene: the camera travels from one side of it to the other. Gives the clip's key. */
 export async function keepClip(clip: Clip) {
@@ -81,55 +81,55 @@ export async function keepClip(clip: Clip) {
   const [width, height] = upright ? [480, 854] : [854, 480];
   // A little larger than the frame, so that there is somewhere to travel to.
   const size = Math.max((height * 1.03) / scene.height, (width * 1.15) / scene.width);
-  const across = `(iw-ow)*(0.5-0.5*cos(PI*t/${SECONDS}))`;
-  const still = (input: number, format: string) => `[${input}]format=${format},loop=-1:1:0,setpts=N/(${RATE}*TB)`;
+  const across = `(iw-ow)*(0.5-0.5*cos(PI*t/${CLIP_SECONDS}))`;
+  const still = (input: number, format: string) => `[${input}]format=${format},loop=-1:1:0,setpts=N/(${FRAME_RATE}*TB)`;
   const camera = `crop=${width}:${height}:x='${across}':y='(ih-oh)*0.7'`;
   const [art, x, y] = moves ?? [];
   const place = (move = '') => `'${size}*(${move})'`;
 
-  return inFolder(async (desk) => {
+  return inFolder(async (cwd) => {
     await Promise.all([
       render(scene, Math.round(scene.width * size))
         .flatten()
         .png({ compressionLevel: 1 })
-        .toFile(join(desk, 'scene.png')),
+        .toFile(join(cwd, 'scene.png')),
       art &&
         render(art, Math.round(art.width * size))
           .png({ compressionLevel: 1 })
-          .toFile(join(desk, 'moves.png')),
-      writeFile(join(desk, 'sound'), play(tune)),
+          .toFile(join(cwd, 'moves.png')),
+      writeFile(join(cwd, 'sound'), play(tune)),
     ]);
-    await run(desk, [
-      ...['-framerate', String(RATE), '-i', 'scene.png', ...rawSound, '-i', 'sound'],
-      ...(art ? ['-framerate', String(RATE), '-i', 'moves.png'] : []),
+    await run(cwd, [
+      ...['-framerate', String(FRAME_RATE), '-i', 'scene.png', ...rawSound, '-i', 'sound'],
+      ...(art ? ['-framerate', String(FRAME_RATE), '-i', 'moves.png'] : []),
       '-filter_complex',
       art
         ? `${still(0, 'yuv420p')}[scene];${still(2, 'yuva420p')}[art];[scene][art]overlay=x=${place(x)}:y=${place(y)},${camera}[film]`
         : `${still(0, 'yuv420p')},${camera}[film]`,
-      ...['-map', '[film]', '-map', '1:a', '-t', String(SECONDS)],
+      ...['-map', '[film]', '-map', '1:a', '-t', String(CLIP_SECONDS)],
       ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '27', '-threads', '2', '-c:a', 'aac', '-b:a', '64k', 'film.mp4'],
     ]);
-    return (await storeMedia(await readFile(join(desk, 'film.mp4')), folder)).key;
+    return (await storeMedia(await readFile(join(cwd, 'film.mp4')), folder)).key;
   });
 }
 
 /** Records a tune as a voice note, on the radio or elsewhere. Gives its key and its length in whole seconds. */
 export const keepNote = (tune: Tune, folder = 'radio') =>
-  inFolder(async (desk) => {
-    await writeFile(join(desk, 'sound'), play(tune));
-    await run(desk, [...rawSound, '-i', 'sound', '-c:a', 'aac', '-b:a', '64k', 'note.m4a']);
-    const { key, duration } = await storeMedia(await readFile(join(desk, 'note.m4a')), folder);
+  inFolder(async (cwd) => {
+    await writeFile(join(cwd, 'sound'), play(tune));
+    await run(cwd, [...rawSound, '-i', 'sound', '-c:a', 'aac', '-b:a', '64k', 'note.m4a']);
+    const { key, duration } = await storeMedia(await readFile(join(cwd, 'note.m4a')), folder);
     return { key, seconds: Math.round(duration ?? 0) };
   });
 
 const execute = promisify(execFile);
 const run = (cwd: string, options: string[]) => execute(ffmpegPath(), ['-v', 'error', '-nostdin', ...options], { cwd });
 
-async function inFolder<T>(work: (desk: string) => Promise<T>) {
-  const desk = await mkdtemp(join(tmpdir(), 'vorale-'));
+async function inFolder<T>(work: (cwd: string) => Promise<T>) {
+  const cwd = await mkdtemp(join(tmpdir(), 'vorale-'));
   try {
-    return await work(desk);
+    return await work(cwd);
   } finally {
-    await rm(desk, { recursive: true });
+    await rm(cwd, { recursive: true });
   }
 }

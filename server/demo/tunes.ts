@@ -1,4 +1,4 @@
-const RATE = 16_000;
+const SAMPLE_RATE = 16_000;
 
 /** Notes in their order, each as long as the beat; "-" holds the last one, "." is silence. */
 const tunes = {
@@ -61,18 +61,18 @@ const pitchOf = ([letter = 'A', octave = '4']: string) => 440 * 2 ** ((steps[let
 export function play(tune: Tune): Buffer {
   const { voice, beat, notes } = tunes[tune];
   const line = notes.split(' ');
-  const sound = new Float32Array(Math.ceil((line.length * beat + 0.5) * RATE));
+  const sound = new Float32Array(Math.ceil((line.length * beat + 0.5) * SAMPLE_RATE));
   line.forEach((note, i) => {
     if (note === '-' || note === '.') return;
     let beats = 1;
     while (line[i + beats] === '-') beats++;
     const length = beats * beat + (voice === 'pluck' ? 0.5 : 0); // a string goes on ringing
-    const start = Math.round(i * beat * RATE);
-    for (let n = 0; n < length * RATE && start + n < sound.length; n++) {
-      sound[start + n] = (sound[start + n] ?? 0) + voices[voice](pitchOf(note), n / RATE, length);
+    const start = Math.round(i * beat * SAMPLE_RATE);
+    for (let n = 0; n < length * SAMPLE_RATE && start + n < sound.length; n++) {
+      sound[start + n] = (sound[start + n] ?? 0) + voices[voice](pitchOf(note), n / SAMPLE_RATE, length);
     }
   });
   return Buffer.from(Int16Array.from(sound, (value) => 32_000 * Math.max(-1, Math.min(1, value))).buffer);
 }
 
-export const rawSound = ['-f', 's16le', '-ar', String(RATE), '-ac', '1'];
+export const rawSound = ['-f', 's16le', '-ar', String(SAMPLE_RATE), '-ac', '1'];

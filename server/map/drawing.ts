@@ -3,7 +3,6 @@ import { cityOf } from '../accounts/cities';
 import {
   type Box,
   between,
-  chance,
   cityPlaces,
   frontiers,
   grow,
@@ -12,6 +11,7 @@ import {
   landIn,
   longRoads,
   mayShow,
+  noise,
   onLand,
   type Point,
   type River,
@@ -24,7 +24,7 @@ import { mainRoadsIn, type Quarter, quartersIn, type Street } from './plan';
 export type Theme = 'light' | 'dark';
 
 /** The width and height of a tile, in pixels. One more is drawn, so that tiles overlap where screens divide pixels. */
-const TILE = 256;
+const TILE_PX = 256;
 
 /** The app's own map colours, by day and by night. */
 const colours = Object.fromEntries(
@@ -46,7 +46,7 @@ const STREETS = [
 /** Draws one tile of the map. What is drawn depends on the place alone, so it goes on in the next tile without a seam. */
 export function drawTile(zoom: number, column: number, row: number, theme: Theme) {
   const box = tileBox(zoom, column, row);
-  const scale = TILE / (box.east - box.west); // pixels in a metre
+  const scale = TILE_PX / (box.east - box.west); // pixels in a metre
   const near = grow(box, 20 / scale);
   const wide = grow(box, 90 / scale); // a name that is written there may reach into this tile
   const { fill, stroke, write, writeAlong } = penFor(box, scale, theme);
@@ -99,7 +99,7 @@ export function drawTile(zoom: number, column: number, row: number, theme: Theme
     ...parks.map(({ name, outline }) => (zoom > 15 ? write(name, middleOf(outline), 11) : '')),
     ...cities.map(({ slug, centre }) => write(cityOf(slug)?.name ?? '', centre, zoom > 6 ? 17 : 13)),
   ];
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${TILE + 1}" height="${TILE + 1}" stroke-linejoin="round" stroke-linecap="round">
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${TILE_PX + 1}" height="${TILE_PX + 1}" stroke-linejoin="round" stroke-linecap="round">
 ${fill('land', [corners(near)])}${ground.join('')}
 <g fill="${colours.text?.[theme]}" stroke="${colours.land?.[theme]}" stroke-width="3" paint-order="stroke" text-anchor="middle" font-weight="600" font-family="Plus Jakarta Sans,system-ui,sans-serif">${names.join('')}</g></svg>`;
 }
@@ -170,7 +170,7 @@ const citiesApart = (room: number) =>
 function namePlaces({ name, rank, path }: Street, zoom: number, scale: number) {
   const [start, end] = [path[0] as Point, path.at(-1) as Point];
   const length = Math.hypot(end.x - start.x, end.y - start.y) * scale;
-  const crowded = zoom < 17 && (length < name.length * 7 || chance(Math.round(start.x), Math.round(start.y)) < 0.5);
+  const crowded = zoom < 17 && (length < name.length * 7 || noise(Math.round(start.x), Math.round(start.y)) < 0.5);
   if (crowded || zoom < (STREETS[rank]?.named ?? 0)) return [];
   const every = Math.min(8, 2 ** (20 - zoom));
   return path.flatMap((a, i) => {
@@ -184,10 +184,10 @@ function houses([a, b, c, d]: Quarter['blocks'][number]) {
   const on = (x: number, y: number) => between(between(a, b, x), between(d, c, x), y);
   const seed = [Math.round(a.x), Math.round(a.y)];
   return [0.14, 0.54].flatMap((south, row) => {
-    const count = 3 + Math.floor(chance(...seed, row) * 3);
+    const count = 3 + Math.floor(noise(...seed, row) * 3);
     return Array.from({ length: count }, (_, i) => {
       const [west, east] = [0.14 + (i * 0.72) / count, 0.14 + ((i + 0.88) * 0.72) / count];
-      const north = south + 0.32 - chance(...seed, row, i) * 0.12;
+      const north = south + 0.32 - noise(...seed, row, i) * 0.12;
       return [on(west, south), on(east, south), on(east, north), on(west, north)];
     });
   });

@@ -1,6 +1,6 @@
 import { borders, coasts, highways, places, rivers } from './atlas';
 
-/** A place on the flat map that browsers draw: metres east and north of 0, 0. */
+/** A point in Web Mercator: metres east and north of 0, 0. */
 export interface Point {
   x: number;
   y: number;
@@ -13,17 +13,17 @@ export interface Box {
   north: number;
 }
 
-const RADIUS = 6_378_137;
+const EARTH_RADIUS_M = 6_378_137;
 /** From the middle of the flat map to each of its sides. */
-const EDGE = Math.PI * RADIUS;
+const HALF_WORLD_M = Math.PI * EARTH_RADIUS_M;
 
 export const toFlat = (longitude: number, latitude: number): Point => ({
-  x: (longitude / 180) * EDGE,
-  y: RADIUS * Math.log(Math.tan((latitude / 360 + 0.25) * Math.PI)),
+  x: (longitude / 180) * HALF_WORLD_M,
+  y: EARTH_RADIUS_M * Math.log(Math.tan((latitude / 360 + 0.25) * Math.PI)),
 });
 
-/** A number from 0 to 1 that looks like chance, and is the same each time for the same whole numbers. */
-export function chance(...seed: number[]) {
+/** A number from 0 to 1 that looks like noise, and is the same each time for the same whole numbers. */
+export function noise(...seed: number[]) {
   let mix = 0x2545f491;
   for (const number of seed) {
     mix = Math.imul(mix ^ number, 0x9e3779b1);
@@ -52,7 +52,7 @@ function wind(line: Point[], closed = false) {
 
 function bendsBetween(a: Point, b: Point | undefined, depth: number): Point[] {
   if (!b || !depth || Math.hypot(b.x - a.x, b.y - a.y) < 900) return [];
-  const aside = (chance(Math.round(a.x), Math.round(b.y), depth) - 0.5) * 0.24;
+  const aside = (noise(Math.round(a.x), Math.round(b.y), depth) - 0.5) * 0.24;
   const middle = { x: (a.x + b.x) / 2 + (b.y - a.y) * aside, y: (a.y + b.y) / 2 - (b.x - a.x) * aside };
   return [...bendsBetween(a, middle, depth - 1), middle, ...bendsBetween(middle, b, depth - 1)];
 }
@@ -125,8 +125,8 @@ export function stretchesIn({ west, south, east, north }: Box, line: Point[]) {
   return found;
 }
 
-/** Remembers what was made for some whole numbers, and forgets it all when it gets too much. */
-export function remembering<T>(make: (...key: number[]) => T) {
+/** Caches results by their integer arguments; the cache is emptied when it is full. */
+export function memoize<T>(make: (...key: number[]) => T) {
   const made = new Map<string, T>();
   return (...key: number[]) => {
     const name = key.join();
@@ -142,12 +142,17 @@ export function remembering<T>(make: (...key: number[]) => T) {
 
 /** The part of the flat map that a tile shows. */
 export function tileBox(zoom: number, column: number, row: number): Box {
-  const size = (2 * EDGE) / 2 ** zoom;
-  return { west: column * size - EDGE, east: (column + 1) * size - EDGE, north: EDGE - row * size, south: EDGE - (row + 1) * size };
+  const size = (2 * HALF_WORLD_M) / 2 ** zoom;
+  return {
+    west: column * size - HALF_WORLD_M,
+    east: (column + 1) * size - HALF_WORLD_M,
+    north: HALF_WORLD_M - row * size,
+    south: HALF_WORLD_M - (row + 1) * size,
+  };
 }
 
 /** Land and rivers in a tile and close around it. Each tile looks only through what the one above it has found. */
-export const landIn = remembering((zoom, column, row): { shores: Point[][]; rivers: River[] } => {
+export const landIn = memoize((zoom, column, row): { shores: Point[][]; rivers: River[] } => {
   const above = zoom > 0 ? landIn(zoom - 1, column >> 1, row >> 1) : { shores: allShores, rivers: allRivers };
   const tile = tileBox(zoom, column, row);
   const box = grow(tile, Math.max(100, (tile.east - tile.west) / 4));
@@ -159,8 +164,8 @@ export const landIn = remembering((zoom, column, row): { shores: Point[][]; rive
 
 /** Land and rivers around a place: in a tile of some 600 metres, or in a larger one. */
 function landAround({ x, y }: Point, zoom = 16) {
-  const size = (2 * EDGE) / 2 ** zoom;
-  return landIn(zoom, Math.floor((x + EDGE) / size), Math.floor((EDGE - y) / size));
+  const size = (2 * HALF_WORLD_M) / 2 ** zoom;
+  return landIn(zoom, Math.floor((x + HALF_WORLD_M) / size), Math.floor((HALF_WORLD_M - y) / size));
 }
 
 /** Land lies inside an outline; an outline inside another one is a lake. */

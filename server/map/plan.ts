@@ -1,4 +1,4 @@
-import { type Box, between, chance, cityPlaces, inCity, inRiver, isDry, isInland, onLand, type Point, remembering } from './land';
+import { type Box, between, cityPlaces, inCity, inRiver, isDry, isInland, memoize, noise, onLand, type Point } from './land';
 import { avenueNames, neighbourhoods, streetNames } from './names';
 
 /**
@@ -6,8 +6,8 @@ import { avenueNames, neighbourhoods, streetNames } from './names';
  * every place has streets of its own, the same each time, and none of them is stored. Every eighth line is an avenue, and
  * what lies between four avenues is a quarter.
  */
-const BLOCK = 80;
-const QUARTER = 8;
+const BLOCK_M = 80;
+const QUARTER_BLOCKS = 8;
 
 /** 0 for a side street, 1 for one that runs through, 2 for an avenue, 3 for a great one, 4 for a road between towns. */
 export type Rank = 0 | 1 | 2 | 3 | 4;
@@ -37,7 +37,7 @@ export interface Quarter {
 }
 
 /** Which way a line of the paper runs: 0 to the north, 1 to the east. */
-type Way = 0 | 1;
+type Axis = 0 | 1;
 
 const rankOf = (line: number): Rank => (line % 128 === 0 ? 4 : line % 32 === 0 ? 3 : 2);
 
@@ -48,20 +48,20 @@ const bend = (along: number, across: number, start: number) =>
   1.3 * Math.sin(across / 13 - along / 29 + start);
 
 /** Blocks differ in size, so the lines are not quite evenly spaced. */
-const spaced = (way: Way, line: number) => line + (chance(way, line) - 0.5) * 0.5;
+const spaced = (axis: Axis, line: number) => line + (noise(axis, line) - 0.5) * 0.5;
 
 /** Where two lines cross. */
 function crossing(column: number, row: number): Point {
   const a = spaced(0, column);
   const b = spaced(1, row);
-  return { x: BLOCK * (a + bend(a, b, 0)), y: BLOCK * (b + bend(b, a, 2)) };
+  return { x: BLOCK_M * (a + bend(a, b, 0)), y: BLOCK_M * (b + bend(b, a, 2)) };
 }
 
 /** Where a place on the ground lies on the paper. */
 function onPaper({ x, y }: Point) {
-  let a = x / BLOCK;
-  let b = y / BLOCK;
-  for (let i = 0; i < 12; i++) [a, b] = [x / BLOCK - bend(a, b, 0), y / BLOCK - bend(b, a, 2)];
+  let a = x / BLOCK_M;
+  let b = y / BLOCK_M;
+  for (let i = 0; i < 12; i++) [a, b] = [x / BLOCK_M - bend(a, b, 0), y / BLOCK_M - bend(b, a, 2)];
   return { a, b };
 }
 
@@ -77,13 +77,13 @@ function squaresIn({ west, south, east, north }: Box, size: number) {
   return reach(seen.map(({ a }) => a)).flatMap((i) => rows.map((j) => [i, j] as const));
 }
 
-export const quartersIn = (box: Box) => squaresIn(box, QUARTER).map(([i, j]) => quarterAt(i, j));
+export const quartersIn = (box: Box) => squaresIn(box, QUARTER_BLOCKS).map(([i, j]) => quarterAt(i, j));
 
 /** Avenues and roads as they are seen from far above, from a rank upwards. */
 export function mainRoadsIn(box: Box, least: 2 | 3): Street[] {
-  const size = least === 2 ? QUARTER : 32;
+  const size = least === 2 ? QUARTER_BLOCKS : 32;
   return squaresIn(box, size).flatMap(([i, j]) => {
-    const steps = range(0, size / QUARTER).map((step) => step * QUARTER);
+    const steps = range(0, size / QUARTER_BLOCKS).map((step) => step * QUARTER_BLOCKS);
     const roads: Street[] = [
       { name: '', rank: rankOf(i * size), path: steps.map((step) => crossing(i * size, j * size + step)) },
       { name: '', rank: rankOf(j * size), path: steps.map((step) => crossing(i * size + step, j * size)) },
@@ -92,24 +92,26 @@ export function mainRoadsIn(box: Box, least: 2 | 3): Street[] {
   });
 }
 
-const middleOf = (i: number, j: number) => crossing((i + 0.5) * QUARTER, (j + 0.5) * QUARTER);
-const isTown = remembering((i, j) => inCity(middleOf(i, j)));
+const middleOf = (i: number, j: number) => crossing((i + 0.5) * QUARTER_BLOCKS, (j + 0.5) * QUARTER_BLOCKS);
+const isTown = memoize((i, j) => inCity(middleOf(i, j)));
 
 /** The neighbourhoods in the middle of the cities. */
 const centres = new Set(
   cityPlaces.map(({ centre }) => {
     const { a, b } = onPaper(centre);
-    return [a, b].map((line) => Math.floor(line / QUARTER) >> 1).join();
+    return [a, b].map((line) => Math.floor(line / QUARTER_BLOCKS) >> 1).join();
   }),
 );
 
-const neighbourhoodAt = remembering((column, row): Neighbourhood => {
+const neighbourhoodAt = memoize((column, row): Neighbourhood => {
   const middles = [0, 1, 2, 3].map((n) => middleOf(column * 2 + (n & 1), row * 2 + (n >> 1)));
   return { name: centres.has(`${column},${row}`) ? 'Centro' : pick(neighbourhoods, column * 12 + row * 5), heart: middles.find(isDry) };
 });
 
-const quarterAt = remembering((i, j): Quarter => {
-  const crossings = range(0, QUARTER).map((a) => range(0, QUARTER).map((b) => crossing(i * QUARTER + a, j * QUARTER + b)));
+const quarterAt = memoize((i, j): Quarter => {
+  const crossings = range(0, QUARTER_BLOCKS).map((a) =>
+    range(0, QUARTER_BLOCKS).map((b) => crossing(i * QUARTER_BLOCKS + a, j * QUARTER_BLOCKS + b)),
+  );
   const at = (a: number, b: number) => crossings[a]?.[b] as Point;
   const around = ({ west, south, east, north }: Box) => [
     ...range(west, east).map((a) => at(a, south)),
@@ -117,8 +119,8 @@ const quarterAt = remembering((i, j): Quarter => {
     ...range(west, east).map((a) => at(west + east - a, north)),
     ...range(south, north).map((b) => at(west, south + north - b)),
   ];
-  const outline = around({ west: 0, south: 0, east: QUARTER, north: QUARTER });
-  const inland = isInland(middleOf(i, j), QUARTER * BLOCK);
+  const outline = around({ west: 0, south: 0, east: QUARTER_BLOCKS, north: QUARTER_BLOCKS });
+  const inland = isInland(middleOf(i, j), QUARTER_BLOCKS * BLOCK_M);
   const streets = avenuesOf(i, j, at, inland);
   if (!isTown(i, j)) return { outline, blocks: [], streets };
 
@@ -130,17 +132,17 @@ const quarterAt = remembering((i, j): Quarter => {
   const park = place && around(place).every(isDry) ? place : undefined;
   const inPark = (a: number, b: number) => !!park && a > park.west && a < park.east && b > park.south && b < park.north;
 
-  for (const way of [0, 1] as const) {
+  for (const axis of [0, 1] as const) {
     // The streets of one way run through, and those of the other way stop here and there.
-    const through = chance(i, j) < 0.5 === (way === 0);
-    for (const n of range(1, QUARTER - 1)) {
-      const line = range(0, QUARTER).map((step) => (way === 0 ? at(n, step) : at(step, n)));
+    const through = noise(i, j) < 0.5 === (axis === 0);
+    for (const n of range(1, QUARTER_BLOCKS - 1)) {
+      const line = range(0, QUARTER_BLOCKS).map((step) => (axis === 0 ? at(n, step) : at(step, n)));
       const gap = (step: number) =>
-        (way === 0 ? inPark(n, step + 0.5) : inPark(step + 0.5, n)) || (!through && chance(i, j, way, n, step) < 0.3);
-      streets.push(...lay(name('Rua', way * 7 + n), through ? 1 : 0, line, inland, gap));
+        (axis === 0 ? inPark(n, step + 0.5) : inPark(step + 0.5, n)) || (!through && noise(i, j, axis, n, step) < 0.3);
+      streets.push(...lay(name('Rua', axis * 7 + n), through ? 1 : 0, line, inland, gap));
     }
   }
-  const squares = range(0, QUARTER - 1).flatMap((a) => range(0, QUARTER - 1).map((b) => [a, b] as const));
+  const squares = range(0, QUARTER_BLOCKS - 1).flatMap((a) => range(0, QUARTER_BLOCKS - 1).map((b) => [a, b] as const));
   return {
     neighbourhood: neighbourhoodAt(column, row),
     outline,
@@ -153,19 +155,19 @@ const quarterAt = remembering((i, j): Quarter => {
 /** The avenues on the west and on the south side of a quarter. In the country there are only the great ones. */
 function avenuesOf(i: number, j: number, at: (a: number, b: number) => Point, inland: boolean) {
   const town = isTown(i, j);
-  const sides: [Way, line: number, along: number, beside: boolean][] = [
+  const sides: [Axis, line: number, along: number, beside: boolean][] = [
     [0, i, j, isTown(i - 1, j)],
     [1, j, i, isTown(i, j - 1)],
   ];
-  return sides.flatMap(([way, line, along, beside]) => {
-    const rank = rankOf(line * QUARTER);
+  return sides.flatMap(([axis, line, along, beside]) => {
+    const rank = rankOf(line * QUARTER_BLOCKS);
     if (!town && !beside && rank < 3) return [];
     // It keeps its name for some kilometres.
-    const name = `${town || beside ? 'Avenida' : 'Estrada'} ${pick(avenueNames, line * 9 + (along >> 4) * 7 + way * 20)}`;
+    const name = `${town || beside ? 'Avenida' : 'Estrada'} ${pick(avenueNames, line * 9 + (along >> 4) * 7 + axis * 20)}`;
     return lay(
       name,
       rank,
-      range(0, QUARTER).map((step) => (way === 0 ? at(0, step) : at(step, 0))),
+      range(0, QUARTER_BLOCKS).map((step) => (axis === 0 ? at(0, step) : at(step, 0))),
       inland,
     );
   });
@@ -173,8 +175,8 @@ function avenuesOf(i: number, j: number, at: (a: number, b: number) => Point, in
 
 /** Some quarters have a park or a square, one to three blocks wide and high. */
 function parkOf(i: number, j: number): Box | undefined {
-  if (chance(i, j, 1) > 0.4) return;
-  const upTo = (most: number, seed: number) => 1 + Math.floor(chance(i, j, seed) * most);
+  if (noise(i, j, 1) > 0.4) return;
+  const upTo = (most: number, seed: number) => 1 + Math.floor(noise(i, j, seed) * most);
   const [west, south] = [upTo(4, 2), upTo(4, 3)];
   return { west, south, east: west + upTo(3, 4), north: south + upTo(3, 5) };
 }
