@@ -1,3 +1,3 @@
 import type { Feature } from '../core/feature';
 
-export const adminFeature: Feature = { routes: [] };
+export const adminFeature: Feature = { routes: [], demo: () => import('./demo') };

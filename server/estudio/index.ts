@@ -1,3 +1,3 @@
 import type { Feature } from '../core/feature';
 
-export const estudioFeature: Feature = { routes: [] };
+export const estudioFeature: Feature = { routes: [], demo: () => import('./demo') };

@@ -1,31 +1,24 @@
+import { and, desc, eq, gt, inArray, lte } from 'drizzle-orm';
 import type { FeedPage } from '../../client/feed/records';
-import { Collection } from '../core/store';
+import { DAY_MS } from '../../common/time';
+import { db } from '../core/db';
+import { ads, type brands, promotions, type tips } from './schema';
 
-/** A paid announcement in the feed, as the staff enter it. */
-interface FeedAd {
-  id: number;
-  title: string;
-  body: string;
-  link: string;
-  city: string;
-  amount_cents: number;
-  starts_at: number;
-  ends_at: number;
-  active: boolean;
-}
+/** The condition for what the staff entered to be shown now. */
+export const isOnAir = (table: typeof ads | typeof brands | typeof tips) =>
+  and(eq(table.active, true), lte(table.starts_at, Date.now()), gt(table.ends_at, Date.now()));
 
-export const ads = new Collection<FeedAd>('ads');
-
-type Promotion = NonNullable<FeedPage['casa']>;
-
-/** What the house itself has to say. */
-export const promotions = new Collection<Promotion>('promotions');
-
-/** The announcement on air in a city, if any: the newest. */
-export function adFor(city: string): FeedPage['sponsored'] {
-  const running = ads.filter((ad) => ad.active && ad.ends_at > Date.now() && (ad.city === 'todas' || ad.city === city)).at(-1);
-  return running ? { title: running.title, body: running.body, link: running.link } : null;
-}
+/** The newest paid announcement on air in a city. */
+export const adFor = (city: string): FeedPage['sponsored'] =>
+  db
+    .select({ title: ads.title, body: ads.body, link: ads.link })
+    .from(ads)
+    .where(and(inArray(ads.city, [city, 'todas']), isOnAir(ads)))
+    .orderBy(desc(ads.id))
+    .get() ?? null;
 
 /** Another one each day. */
-export const promotionOfToday = (): FeedPage['casa'] => promotions.all()[Math.floor(Date.now() / 86_400_000) % promotions.size] ?? null;
+export function promotionOfToday(): FeedPage['casa'] {
+  const all = db.select().from(promotions).all();
+  return all[Math.floor(Date.now() / DAY_MS) % all.length] ?? null;
+}

@@ -1,59 +1,53 @@
-import { Hono } from 'hono';
+import { and, eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
 import type { Marca } from '../../client/feed/records';
-import { Refusal } from '../core/fields';
-import { Collection } from '../core/store';
+import { anybody } from '../accounts/access';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { idParam } from '../core/validate';
+import { write } from '../core/write';
 import { mediaAddress } from '../media/media';
+import { isOnAir } from './ads';
+import { brands } from './schema';
+import { admitShowing } from './showings';
 
-/** A sponsor, as the staff enter it. */
-export interface Brand {
-  id: number;
-  name: string;
-  /** "canto" is the side menu, "entrada" the entrance on phones. */
-  slot: 'canto' | 'entrada';
-  link: string;
-  logo_key: string | null;
-  starts_at: number;
-  ends_at: number;
-  active: boolean;
-  views: number;
-  clicks: number;
-}
-
-export const brands = new Collection<Brand>('brands');
-
-/** The brands on air. They are the same in every city. */
-export const runningBrands = () =>
-  brands.filter(({ active, starts_at, ends_at }) => active && starts_at <= Date.now() && ends_at > Date.now());
-
-export const brandFor = ({ id, name, link, logo_key }: Brand): Marca => ({
-  id,
-  nome: name,
-  logo: logo_key && mediaAddress(logo_key),
-  link: link || null,
-});
+/** The sponsors on air, in one slot or in all. They are the same in every city. */
+export const brandsOnAir = (slot?: string): Marca[] =>
+  db
+    .select()
+    .from(brands)
+    .where(isOnAir(brands))
+    .all()
+    .filter((brand) => slot === undefined || brand.slot === slot)
+    .map(({ id, name, link, logo_key }) => ({ id, nome: name, logo: logo_key && mediaAddress(logo_key), link: link || null }));
 
 /** Only the first brand of a list is shown, so each list begins with another one. */
-let turn = 0;
+let rotation = 0;
 
-const count = (id: string, what: 'views' | 'clicks') => {
-  const brand = brands.get(Number(id));
-  if (!brand) throw new Refusal(404, 'Esta marca não está mais no ar.');
-  brands.change(brand, { [what]: brand[what] + 1 });
-};
+const countShowing = (c: Context, counter: 'views' | 'clicks') =>
+  write<{ ok: true }>(c, () => {
+    const brand = db
+      .select()
+      .from(brands)
+      .where(and(eq(brands.id, idParam(c)), isOnAir(brands)))
+      .get();
+    if (!brand) throw new Refusal(404, 'Esta marca não está mais no ar.');
+    if (admitShowing(c, `brand ${brand.id} ${counter}`)) {
+      db.update(brands)
+        .set({ [counter]: brand[counter] + 1 })
+        .where(eq(brands.id, brand.id))
+        .run();
+    }
+    return { ok: true };
+  });
 
 export const brandRoutes = new Hono()
-  .get('/api/brands', (c) => {
-    const found = runningBrands().filter(({ slot }) => slot === c.req.query('slot'));
-    const first = found.length ? turn++ % found.length : 0;
-    return c.json({ marcas: [...found.slice(first), ...found.slice(0, first)].map(brandFor) });
+  .get('/api/brands', anybody, (c) => {
+    const found = brandsOnAir(c.req.query('slot') ?? '');
+    const first = found.length ? rotation++ % found.length : 0;
+    return c.json<{ marcas: Marca[] }>({ marcas: [...found.slice(first), ...found.slice(0, first)] });
   })
 
-  .post('/api/brands/:id/view', (c) => {
-    count(c.req.param('id'), 'views');
-    return c.json({ ok: true });
-  })
+  .post('/api/brands/:id/view', anybody, (c) => countShowing(c, 'views'))
 
-  .post('/api/brands/:id/click', (c) => {
-    count(c.req.param('id'), 'clicks');
-    return c.json({ ok: true });
-  });
+  .post('/api/brands/:id/click', anybody, (c) => countShowing(c, 'clicks'));

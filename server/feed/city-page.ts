@@ -1,58 +1,48 @@
+import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CidadeResumo } from '../../client/feed/records';
 import { PRO_CAT_LABEL } from '../../common/professionals';
-import { type Account, accounts, currentUser } from '../accounts/accounts';
+import { anybody, currentUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
-import { isBlockedPair } from '../accounts/people';
-import { busyGroups } from '../conversations/rooms/groups';
-import { events, isOver } from '../local/events';
-import { professionals } from '../local/professionals';
-import { brandFor, runningBrands } from './brands';
+import type { Account } from '../accounts/schema';
+import { busyGroups } from '../conversations/rooms/lists';
+import { listEvents } from '../local/events';
+import { listProfessionals } from '../local/professionals';
+import { events, professionals } from '../local/schema';
+import { brandsOnAir } from './brands';
 
-/** Rows of each block. */
-const SHOWN = 5;
+const ROWS_PER_BLOCK = 5;
 
 const nextEvents = (viewer: Account | undefined, slug: string): CidadeResumo['eventos'] =>
-  events
-    .filter((event) => event.city === slug && !isOver(event) && !isBlockedPair(viewer?.id, event.author_sub))
-    .sort((a, b) => a.starts_at - b.starts_at)
-    .slice(0, SHOWN)
-    .map(({ title, kind, starts_at, place, interested }) => ({
-      titulo: title,
-      tipo: kind === 'outro' ? '' : kind,
-      quando: starts_at,
-      local: place,
-      interessados: interested.length,
-    }));
+  listEvents(viewer, eq(events.city, slug), 'upcoming', ROWS_PER_BLOCK).map(({ title, kind, starts_at, place, interested }) => ({
+    titulo: title,
+    tipo: kind === 'outro' ? '' : kind,
+    quando: starts_at,
+    local: place,
+    interessados: interested,
+  }));
 
-const newestPros = (viewer: Account | undefined, slug: string): CidadeResumo['profissionais'] =>
-  professionals
-    .filter(({ city, sub }) => city === slug && !isBlockedPair(viewer?.id, sub))
-    .slice(-SHOWN)
-    .reverse()
-    .map(({ sub, name, title, category, neighborhood }) => ({
-      nome: name,
-      verificado: accounts.get(sub)?.badge === 'azul',
-      avatar: accounts.get(sub)?.picture ?? null,
-      titulo: title,
-      categoria: PRO_CAT_LABEL[category],
-      bairro: neighborhood,
-      nota: 0,
-      avaliacoes: 0,
-    }));
+const newestProfessionals = (viewer: Account | undefined, slug: string): CidadeResumo['profissionais'] =>
+  listProfessionals(viewer, eq(professionals.city, slug), ROWS_PER_BLOCK).map((ad) => ({
+    nome: ad.name,
+    verificado: ad.verified,
+    avatar: ad.avatarUrl,
+    titulo: ad.title,
+    categoria: PRO_CAT_LABEL[ad.category],
+    bairro: ad.neighborhood,
+    nota: 0,
+    avaliacoes: 0,
+  }));
 
-export const cityPageRoutes = new Hono().get('/api/cidade/:slug', (c) => {
+export const cityPageRoutes = new Hono().get('/api/cidade/:slug', anybody, (c) => {
   const city = cityOf(c.req.param('slug'));
+  if (!city) return c.json<Partial<CidadeResumo>>({});
   const viewer = currentUser(c);
-  return c.json<Partial<CidadeResumo>>(
-    city
-      ? {
-          cidade: { nome: city.name },
-          grupos: busyGroups(viewer, city.slug, SHOWN),
-          eventos: nextEvents(viewer, city.slug),
-          profissionais: newestPros(viewer, city.slug),
-          marcas: runningBrands().map(brandFor),
-        }
-      : {},
-  );
+  return c.json<CidadeResumo>({
+    cidade: { nome: city.name },
+    grupos: busyGroups(viewer, city.slug, ROWS_PER_BLOCK),
+    eventos: nextEvents(viewer, city.slug),
+    profissionais: newestProfessionals(viewer, city.slug),
+    marcas: brandsOnAir(),
+  });
 });

@@ -1,71 +1,69 @@
+import { and, desc, eq, inArray, isNull, ne, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { FeedPage } from '../../client/feed/records';
-import { type Account, currentUser } from '../accounts/accounts';
-import { shownIn } from '../accounts/cities';
-import { follows, isBlockedPair, isFollowing } from '../accounts/people';
-import { busyGroups } from '../conversations/rooms/groups';
-import { pageSize } from '../core/fields';
+import type { FeedPage, Post } from '../../client/feed/records';
+import { anybody, currentUser } from '../accounts/access';
+import { shownInCity } from '../accounts/cities';
+import { type Account, follows } from '../accounts/schema';
+import { busyGroups } from '../conversations/rooms/lists';
+import { db } from '../core/db';
+import { pageSize, paginate } from '../core/paging';
+import { idParam } from '../core/validate';
 import { adFor, promotionOfToday } from './ads';
-import { type PostRecord, postFor, postOr404, posts } from './posts';
-import { readerOf } from './views';
+import { listPosts, postFor, postOr404, postsFor } from './posts';
+import { type PostRow, posts } from './schema';
+import { browserId } from './showings';
 
 /** What the tabs above the feed stand for. Every other word is a kind of post. */
-const tabs = new Map<string, (post: PostRecord) => boolean>([
-  ['social', (post) => post.kind === 'post' && !announces(post)],
-  ['flash', ({ media_type }) => media_type === 'video'],
-  ['feira', ({ market }) => market !== null],
-  ['trazi', ({ trazi_store }) => trazi_store !== null],
-  ['eventos', ({ event }) => event !== null],
-  ['descobrir', ({ kind }) => kind === 'descoberta'],
-  ['aprender', ({ kind }) => kind === 'educativo'],
+const TABS = new Map<string, SQL | undefined>([
+  ['', undefined],
+  ['social', and(eq(posts.kind, 'post'), isNull(posts.announces))],
+  ['flash', eq(posts.media_type, 'video')],
+  ['feira', eq(posts.announces, 'listing')],
+  ['trazi', eq(posts.announces, 'store')],
+  ['eventos', eq(posts.announces, 'event')],
+  ['descobrir', eq(posts.kind, 'descoberta')],
+  ['aprender', eq(posts.kind, 'educativo')],
 ]);
 
-const announces = ({ market, professional, event, trazi_store, blg_creator }: PostRecord) =>
-  Boolean(market || professional || event || trazi_store || blg_creator);
-
-/** How many groups the first page tells of. */
-const GROUPS = 4;
+const GROUPS_ON_FIRST_PAGE = 4;
 
 export const feedRoutes = new Hono()
-  .get('/api/feed', (c) => {
+  /** `city` is a slug, "todas", or "seguindo" for the people whom the viewer follows. */
+  .get('/api/feed', anybody, (c) => {
     const viewer = currentUser(c);
     const { city = 'todas', kind = '', cursor } = c.req.query();
     const following = city === 'seguindo';
-    readerOf(c); // several cards at once are about to tell that they were seen
+    if (!viewer) browserId(c); // before several cards report their views at once, each under a new id
     if (following && !viewer) return c.json<FeedPage>({ posts: [], nextCursor: null, requiresLogin: true });
 
-    const isAsked = tabs.get(kind) ?? ((post: PostRecord) => !kind || post.kind === kind);
-    const open = posts.filter((post) => !isBlockedPair(viewer?.id, post.author_sub));
-    const found = open
-      .filter((post) => (following ? isFollowing(viewer?.id, post.author_sub) : shownIn(city, post.city)) && isAsked(post))
-      .reverse();
-    const limit = pageSize(c);
-    // The cursor is the last post of the page before, so what is published meanwhile neither repeats nor hides anything.
-    const after = (page: string) => found.filter(({ id }) => id < Number(page));
-    if (cursor) return c.json<FeedPage>(pageOf(viewer, after(cursor), limit));
+    const scope = following && viewer ? inArray(posts.author_sub, followedSubs(viewer)) : shownInCity(city, posts.city);
+    const tab = TABS.has(kind) ? TABS.get(kind) : eq(posts.kind, kind);
+    const { page, nextCursor } = paginate(c, posts.id, (older, limit) => listPosts(viewer, [scope, tab, older], limit));
+    if (cursor) return c.json<FeedPage>({ posts: postsFor(viewer, page), nextCursor });
 
     const extras = {
       sponsored: adFor(city),
       casa: promotionOfToday(),
-      grupos: following ? [] : busyGroups(viewer, city, GROUPS),
+      grupos: following ? [] : busyGroups(viewer, city, GROUPS_ON_FIRST_PAGE),
     };
-    const coldStart = kind || !open.length ? null : following ? followsNobody(viewer) && 'seguindo' : !hasPosts(open, city) && 'cidade';
-    if (!coldStart) return c.json<FeedPage>({ ...pageOf(viewer, found, limit), ...extras });
-    // Nobody there has written yet: what the whole network likes best comes after what is for everybody.
-    const liked = open.filter((post) => !found.includes(post)).sort((a, b) => b.likers.length - a.likers.length);
-    return c.json<FeedPage>({ ...pageOf(viewer, [...found, ...liked].slice(0, limit), limit), coldStart, ...extras });
+    const coldStart = kind ? undefined : coldStartOf(viewer, city, page);
+    // Nobody there has written yet: the most liked posts of the network follow those that are for the whole country.
+    const others = following ? undefined : ne(posts.city, 'todas');
+    const shown = coldStart ? [...page, ...listPosts(viewer, [others], pageSize(c) - page.length, desc(posts.like_count))] : [];
+    if (shown.length) return c.json<FeedPage>({ posts: postsFor(viewer, shown), nextCursor: null, coldStart, ...extras });
+    return c.json<FeedPage>({ posts: postsFor(viewer, page), nextCursor, ...extras });
   })
 
-  .get('/api/posts/:id', (c) => {
+  .get('/api/posts/:id', anybody, (c) => {
     const viewer = currentUser(c);
-    return c.json({ post: postFor(viewer, postOr404(viewer, c.req.param('id'))) });
+    return c.json<{ post: Post }>({ post: postFor(viewer, postOr404(viewer, idParam(c))) });
   });
 
-const pageOf = (viewer: Account | undefined, found: Readonly<PostRecord>[], limit: number): FeedPage => ({
-  posts: found.slice(0, limit).map((post) => postFor(viewer, post)),
-  nextCursor: found.length > limit ? String(found[limit - 1]?.id) : null,
-});
+const followedSubs = (viewer: Account) => db.select({ sub: follows.followed_sub }).from(follows).where(eq(follows.follower_sub, viewer.id));
 
-const followsNobody = (viewer: Account | undefined) => !follows.find(({ from }) => from === viewer?.id);
-
-const hasPosts = (open: Readonly<PostRecord>[], city: string) => open.some((post) => city === 'todas' || post.city === city);
+/** Why the first page has no posts of its own: the viewer follows nobody, or nobody in the city has written. */
+function coldStartOf(viewer: Account | undefined, city: string, page: PostRow[]) {
+  if (city === 'seguindo') return viewer && !followedSubs(viewer).get() ? 'seguindo' : undefined;
+  if (!city || city === 'todas' || page.some((post) => post.city === city)) return undefined;
+  return listPosts(viewer, [eq(posts.city, city)], 1).length ? undefined : 'cidade';
+}

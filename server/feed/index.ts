@@ -1,28 +1,48 @@
+import { HOUR_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { brandRoutes } from './brands';
 import { cityPageRoutes } from './city-page';
-import { commentRoutes } from './comments';
 import { feedRoutes } from './feed';
+import { highlightRoutes, recountAgedActivity } from './highlights';
 import { inviteRoutes } from './invites';
-import { momentRoutes } from './moments';
-import { pollRoutes } from './polls';
-import { reactionRoutes } from './reactions';
+import { commentRoutes } from './posts/comments';
+import { deleteRoutes } from './posts/delete';
+import { likeRoutes } from './posts/likes';
+import { pinRoutes } from './posts/pinned';
+import { pollRoutes } from './posts/polls';
+import { reportRoutes } from './posts/reports';
+import { requestRoutes } from './posts/requests';
+import { savedRoutes } from './posts/saved';
+import { viewRoutes } from './posts/views';
 import { searchRoutes } from './search';
-import { trendingRoutes } from './trending';
-import { viewRoutes } from './views';
+import { deleteOldShowings } from './showings';
+import { tipRoutes } from './tips';
+import { dropOldPostsFromTrending, trendingRoutes } from './trending';
 
 export const feedFeature: Feature = {
   routes: [
-    trendingRoutes,
-    cityPageRoutes,
-    inviteRoutes,
     feedRoutes,
     viewRoutes,
-    pollRoutes,
+    likeRoutes,
     commentRoutes,
-    reactionRoutes,
+    pollRoutes,
+    savedRoutes,
+    pinRoutes,
+    requestRoutes,
+    reportRoutes,
+    deleteRoutes,
+    trendingRoutes,
+    highlightRoutes,
     searchRoutes,
+    cityPageRoutes,
+    inviteRoutes,
     brandRoutes,
-    momentRoutes,
+    tipRoutes,
   ],
+  jobs: [
+    { everyMs: HOUR_MS, run: dropOldPostsFromTrending },
+    { everyMs: HOUR_MS, run: recountAgedActivity },
+    { everyMs: HOUR_MS, run: deleteOldShowings },
+  ],
+  demo: () => import('./demo'),
 };

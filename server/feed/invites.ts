@@ -1,68 +1,81 @@
 import { randomBytes } from 'node:crypto';
+import { and, desc, eq, gt, isNull } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import type { ConviteStats } from '../../client/feed/records';
-import { type Account, accounts, currentUser, requireUser } from '../accounts/accounts';
-import { isBlockedPair } from '../accounts/people';
+import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
 import { settings } from '../core/settings';
-import { Collection } from '../core/store';
+import { afterCommit, write } from '../core/write';
+import { acceptedInvites, invites } from './schema';
 
-/** Somebody's invitation; `id` is the code in its link. */
-interface Invite {
-  id: string;
-  sub: string;
-  /** The accounts that came by it. */
-  accepted: string[];
-}
+type Invite = typeof invites.$inferSelect;
 
-export const invites = new Collection<Invite>('invites');
-
-/** This many friends make an ambassador of the city. */
-const GOAL = 3;
+const INVITES_FOR_AMBASSADOR = 3;
+const TOP_INVITERS = 3;
 
 /** Keeps the code for somebody who looks around before joining. */
-const COOKIE = 'vorale_convite';
-const MONTH = 30 * 24 * 3600;
+const INVITE_COOKIE = 'vorale_convite';
+const INVITE_COOKIE_AGE_S = 30 * 24 * 3600;
 
-export const inviteOf = (sub: string) =>
-  invites.find((invite) => invite.sub === sub) ?? invites.add({ id: randomBytes(6).toString('base64url'), sub, accepted: [] });
+const inviteByCode = (code: string) => db.select().from(invites).where(eq(invites.code, code)).get();
 
-/** Tells whoever invited this browser that a new member came by it. */
+const inviteOf = (sub: string) => db.select().from(invites).where(eq(invites.inviter_sub, sub)).get();
+
+export const findOrCreateInvite = (sub: string): Invite =>
+  inviteOf(sub) ??
+  db
+    .insert(invites)
+    .values({ code: randomBytes(6).toString('base64url'), inviter_sub: sub })
+    .returning()
+    .get();
+
+/** Counts a new member for whoever invited this browser. */
 export function creditInviter(c: Context, newcomer: Account) {
-  const invite = invites.get(getCookie(c, COOKIE) ?? '');
+  const invite = inviteByCode(getCookie(c, INVITE_COOKIE) ?? '');
   if (!invite) return;
-  deleteCookie(c, COOKIE);
-  welcome(invite, newcomer);
+  acceptInvite(invite, newcomer);
+  afterCommit(() => deleteCookie(c, INVITE_COOKIE));
 }
 
-export function welcome(invite: Readonly<Invite>, newcomer: Account) {
-  const { accepted } = invites.change(invite, { accepted: [...invite.accepted, newcomer.id] });
-  const inviter = accounts.get(invite.sub);
+export function acceptInvite(invite: Invite, newcomer: Account) {
+  db.insert(acceptedInvites).values({ invite_id: invite.id, newcomer_sub: newcomer.id }).run();
+  if (invite.accepted_count + 1 < INVITES_FOR_AMBASSADOR) return;
   // A badge that somebody earned or paid for stays.
-  if (inviter && !inviter.badge && accepted.length >= GOAL) accounts.change(inviter, { badge: 'embaixador' });
+  db.update(accounts)
+    .set({ badge: 'embaixador' })
+    .where(and(eq(accounts.id, invite.inviter_sub), isNull(accounts.badge)))
+    .run();
 }
 
-function bestInviters(viewer: Account) {
-  const found = invites.filter(({ sub, accepted }) => accepted.length > 0 && !isBlockedPair(viewer.id, sub));
-  return found
-    .sort((a, b) => b.accepted.length - a.accepted.length)
-    .slice(0, 3)
-    .map(({ sub, accepted }) => ({ name: accounts.get(sub)?.name ?? 'Alguém', n: accepted.length }));
-}
+const topInviters = (viewer: Account) =>
+  db
+    .select({ name: accounts.name, n: invites.accepted_count })
+    .from(invites)
+    .innerJoin(accounts, eq(accounts.id, invites.inviter_sub))
+    .where(and(gt(invites.accepted_count, 0), notBlocked(viewer.id, invites.inviter_sub)))
+    .orderBy(desc(invites.accepted_count))
+    .limit(TOP_INVITERS)
+    .all();
 
 export const inviteRoutes = new Hono()
-  .post('/api/invites', (c) => c.json({ link: `${settings.address}/?invite=${inviteOf(requireUser(c).id).id}` }))
+  .post('/api/invites', member, (c) =>
+    write<{ link: string }>(c, () => ({ link: `${settings.address}/?invite=${findOrCreateInvite(requireUser(c).id).code}` })),
+  )
 
-  .get('/api/invites/stats', (c) => {
+  .get('/api/invites/stats', member, (c) => {
     const me = requireUser(c);
-    const accepted = invites.find(({ sub }) => sub === me.id)?.accepted.length ?? 0;
-    return c.json<ConviteStats>({ meta: GOAL, accepted, top: bestInviters(me) });
+    return c.json<ConviteStats>({ meta: INVITES_FOR_AMBASSADOR, accepted: inviteOf(me.id)?.accepted_count ?? 0, top: topInviters(me) });
   })
 
-  /** Whoever has an account already came without the invitation. */
-  .get('/api/invites/accept', (c) => {
+  /** A guest's browser keeps the code, and is asked to sign in. Whoever has an account already came without the invitation. */
+  .get('/api/invites/accept', anybody, (c) => {
     const code = c.req.query('code') ?? '';
-    if (!currentUser(c) && invites.get(code)) setCookie(c, COOKIE, code, { httpOnly: true, sameSite: 'Lax', path: '/', maxAge: MONTH });
+    if (!currentUser(c) && inviteByCode(code)) {
+      setCookie(c, INVITE_COOKIE, code, { httpOnly: true, sameSite: 'Lax', path: '/', maxAge: INVITE_COOKIE_AGE_S });
+    }
     requireUser(c);
-    return c.json({ ok: true });
+    return c.json<{ ok: true }>({ ok: true });
   });

@@ -1,69 +1,58 @@
+import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { Found } from '../../client/feed/records';
-import { type Account, accounts, currentUser } from '../accounts/accounts';
-import { isBlockedPair, personFor } from '../accounts/people';
-import { groups } from '../conversations/rooms/groups';
-import { cleanText } from '../core/fields';
-import { eventCard } from '../local/events';
-import { professionalCard } from '../local/professionals';
-import { marketCard } from '../market/listings';
-import { postFor, posts } from './posts';
+import type { Found, Person } from '../../client/feed/records';
+import { anybody, currentUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { personColumns } from '../accounts/people';
+import { type Account, accountSearch, accounts } from '../accounts/schema';
+import { searchGroups } from '../conversations/rooms/lists';
+import { db } from '../core/db';
+import { cleanText } from '../core/validate';
+import { postsFor } from './posts';
+import { postSearch, posts } from './schema';
 
-/** Text as a search compares it: without accents and capitals. */
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+/** How many results of a kind are shown beside the other kinds, and how many alone. */
+const RESULTS_BESIDE_OTHERS = 5;
+const RESULTS_ALONE = 30;
 
-/** Gives a test that a text passes when all of the words are in it, in any order. */
-export function createMatcher(query: string) {
-  const words = plain(query).split(/\s+/).filter(Boolean);
-  return (...texts: string[]) => {
-    const all = plain(texts.join(' '));
-    return words.every((word) => all.includes(word));
-  };
-}
+const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
-function findPeople(viewer: Account | undefined, query: string) {
-  const holds = createMatcher(query);
-  const begins = ({ name }: Account) => Number(plain(name).startsWith(plain(query)));
-  return accounts
-    .filter(({ id, name, username, blocked }) => !blocked && !isBlockedPair(viewer?.id, id) && holds(name, `@${username}`))
+/** Those whose name begins with what was typed come first. */
+function searchPeople(viewer: Account | undefined, query: string, limit: number) {
+  const begins = ({ name }: Person) => Number(withoutAccents(name).startsWith(withoutAccents(query)));
+  return db
+    .select(personColumns(viewer?.id))
+    .from(accountSearch.table)
+    .innerJoin(accounts, accountSearch.on)
+    .where(and(accountSearch.matches(query), eq(accounts.blocked, false), notBlocked(viewer?.id, accounts.id)))
+    .limit(RESULTS_ALONE)
+    .all()
     .sort((one, other) => begins(other) - begins(one))
-    .map((account) => personFor(viewer, account));
+    .slice(0, limit);
 }
 
-function findGroups(viewer: Account | undefined, query: string) {
-  const holds = createMatcher(query);
-  return groups
-    .filter(({ tipo, members }) => tipo === 'publica' || (!!viewer && members.includes(viewer.id)))
-    .filter(({ name, about }) => holds(name, about))
-    .map(({ id, name, city, members }) => ({ id, name, city, members: members.length }))
-    .sort((one, other) => other.members - one.members);
+function searchPosts(viewer: Account | undefined, query: string, limit: number) {
+  const rows = db
+    .select({ post: posts })
+    .from(postSearch.table)
+    .innerJoin(posts, postSearch.on)
+    .where(and(postSearch.matches(query), notBlocked(viewer?.id, posts.author_sub)))
+    .orderBy(desc(postSearch.rowid))
+    .limit(limit)
+    .all()
+    .map(({ post }) => post);
+  return postsFor(viewer, rows);
 }
 
-/** A post is also found by what it asks or announces. */
-function findPosts(viewer: Account | undefined, query: string) {
-  const holds = createMatcher(query);
-  return posts
-    .filter(({ author_sub, body, poll, market, professional, event }) => {
-      const { name = '', title = '', services_tags = '' } = professionalCard(professional) ?? {};
-      const subjects = [poll?.question, marketCard(market)?.title, eventCard(event)?.title, name, title, services_tags];
-      return !isBlockedPair(viewer?.id, author_sub) && holds(body, ...subjects.map((subject) => subject ?? ''));
-    })
-    .reverse();
-}
-
-/** How many of each are shown beside the others, and how many alone. */
-const FEW = 5;
-const MANY = 30;
-
-export const searchRoutes = new Hono().get('/api/search', (c) => {
+export const searchRoutes = new Hono().get('/api/search', anybody, (c) => {
   const viewer = currentUser(c);
   const query = cleanText(c.req.query('q') ?? '').slice(0, 80);
   const kind = c.req.query('tipo') || 'tudo';
-  const some = <T>(name: string, find: (viewer: Account | undefined, query: string) => T[], few = FEW) =>
-    query.length >= 2 && (kind === 'tudo' || kind === name) ? find(viewer, query).slice(0, kind === 'tudo' ? few : MANY) : [];
+  const isAsked = (name: string) => query.length >= 2 && (kind === 'tudo' || kind === name);
+  const limit = kind === 'tudo' ? RESULTS_BESIDE_OTHERS : RESULTS_ALONE;
   return c.json<Found>({
-    users: some('pessoas', findPeople),
-    groups: some('grupos', findGroups),
-    posts: some('publicacoes', findPosts, 2 * FEW).map((post) => postFor(viewer, post)),
+    users: isAsked('pessoas') ? searchPeople(viewer, query, limit) : [],
+    groups: isAsked('grupos') ? searchGroups(viewer, query, limit) : [],
+    posts: isAsked('publicacoes') ? searchPosts(viewer, query, Math.min(2 * limit, RESULTS_ALONE)) : [],
   });
 });

@@ -1,61 +1,49 @@
+import { and, desc, gt, lte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { Destaque, Trending, TrendingPost } from '../../client/feed/records';
-import { type Account, accounts, currentUser } from '../accounts/accounts';
-import { shownIn } from '../accounts/cities';
-import { isBlockedPair, personFor } from '../accounts/people';
-import { authorOf, comments, type PostRecord, posts } from './posts';
+import type { Trending, TrendingPost } from '../../client/feed/records';
+import { WEEK_MS } from '../../common/time';
+import { anybody, currentUser } from '../accounts/access';
+import { shownInCity } from '../accounts/cities';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { authorsOf, findPost, listPosts, pollsFor } from './posts';
+import { type PostRow, posts } from './schema';
 
-const WEEK = 7 * 24 * 3_600_000;
-const isRecent = ({ created_at }: { created_at: number }) => created_at > Date.now() - WEEK;
+const TRENDING_POSTS = 3;
 
-/** How many of the things there are for each key. */
-function countBy<T, K>(things: T[], keyOf: (thing: T) => K) {
-  const counts = new Map<K, number>();
-  for (const thing of things) counts.set(keyOf(thing), (counts.get(keyOf(thing)) ?? 0) + 1);
-  return counts;
+/** Written as the trending indexes have it, or SQLite would not use them. */
+const isRecent = sql`${posts.is_recent}`;
+
+/** The posts of the last week with the highest count; those with none are left out. */
+function topPosts(viewer: Account | undefined, city: string | undefined, counter: 'comment_count' | 'like_count'): TrendingPost[] {
+  // The plus keeps SQLite from reading the whole week by its date.
+  const thisWeek = sql`+${posts.created_at} > ${Date.now() - WEEK_MS}`;
+  const conditions = [isRecent, thisWeek, gt(posts[counter], 0), shownInCity(city, posts.city)];
+  const top = listPosts(viewer, conditions, TRENDING_POSTS, desc(posts[counter]));
+  const authors = authorsOf(top);
+  return top.map((post) => ({
+    id: post.id,
+    body: headlineOf(viewer, post),
+    media_type: post.media_type,
+    author_name: authors.get(post.author_sub)?.name ?? '',
+    badge: authors.get(post.author_sub)?.badge ?? null,
+    score: post[counter],
+  }));
 }
 
-/** The posts with most of something; those without any are not in it. */
-const top = (found: PostRecord[], scoreOf: (post: PostRecord) => number): TrendingPost[] =>
-  found
-    .map((post) => ({ post, score: scoreOf(post) }))
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score)
-    .slice(0, 3)
-    .map(({ post, score }) => {
-      const { author_name, badge } = authorOf(post.author_sub);
-      return { id: post.id, body: wordsOf(post), media_type: post.media_type, author_name, badge, score };
-    });
+/** A poll or a share may have no words of its own. */
+const headlineOf = (viewer: Account | undefined, { id, body, repost_of }: PostRow) =>
+  body || pollsFor(viewer, [id])[0]?.question || (repost_of && findPost(viewer, repost_of)?.body) || '';
 
-/** What names a post in a list. A poll or a share may have no words of its own. */
-const wordsOf = ({ body, poll, repost_of }: PostRecord) => body || poll?.question || posts.get(repost_of ?? 0)?.body || '';
-
-/** The people of a city who wrote most lately. */
-function highlights(viewer: Account | undefined, city: string | undefined): Destaque[] {
-  const postsOf = countBy(posts.filter(isRecent), ({ author_sub }) => author_sub);
-  const commentsOf = countBy(comments.filter(isRecent), ({ author_sub }) => author_sub);
-  return accounts
-    .filter(({ id, blocked, city: home }) => !blocked && (!city || home === city) && !isBlockedPair(viewer?.id, id))
-    .map((account) => ({
-      ...personFor(viewer, account),
-      posts: postsOf.get(account.id) ?? 0,
-      comments: commentsOf.get(account.id) ?? 0,
-    }))
-    .filter((person) => person.posts + person.comments > 0)
-    .sort((a, b) => b.posts + b.comments - (a.posts + a.comments))
-    .slice(0, 5);
+export function dropOldPostsFromTrending() {
+  db.update(posts)
+    .set({ is_recent: false })
+    .where(and(isRecent, lte(posts.created_at, Date.now() - WEEK_MS)))
+    .run();
 }
 
-export const trendingRoutes = new Hono()
-  .get('/api/trending', (c) => {
-    const viewer = currentUser(c);
-    const city = c.req.query('city');
-    const found = posts.filter((post) => isRecent(post) && shownIn(city, post.city) && !isBlockedPair(viewer?.id, post.author_sub));
-    const commentsOn = countBy(comments.all(), ({ post_id }) => post_id);
-    return c.json<Trending>({
-      hot: top(found, ({ id }) => commentsOn.get(id) ?? 0),
-      loved: top(found, ({ likers }) => likers.length),
-    });
-  })
-
-  .get('/api/destaques', (c) => c.json({ destaques: highlights(currentUser(c), c.req.query('city')) }));
+export const trendingRoutes = new Hono().get('/api/trending', anybody, (c) => {
+  const viewer = currentUser(c);
+  const city = c.req.query('city');
+  return c.json<Trending>({ hot: topPosts(viewer, city, 'comment_count'), loved: topPosts(viewer, city, 'like_count') });
+});

@@ -1,4 +1,4 @@
 import type { Feature } from '../core/feature';
 import { flashRoutes } from './clips';
 
-export const flashFeature: Feature = { routes: [flashRoutes] };
+export const flashFeature: Feature = { routes: [flashRoutes], demo: () => import('./demo') };

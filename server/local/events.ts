@@ -1,61 +1,72 @@
-import { type Context, Hono } from 'hono';
+import { and, count, desc, eq, gte, inArray, lt, type SQL } from 'drizzle-orm';
+import { Hono } from 'hono';
 import type { EventCard } from '../../client/feed/records';
-import type { Evento } from '../../client/local/records';
-import { accounts, currentUser } from '../accounts/accounts';
-import { shownIn } from '../accounts/cities';
-import { isBlockedPair } from '../accounts/people';
-import { pageSize } from '../core/fields';
-import { Collection } from '../core/store';
+import type { CheckinsHoje, Evento } from '../../client/local/records';
+import { HOUR_MS } from '../../common/time';
+import { anybody, currentUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { shownInCity } from '../accounts/cities';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { pageSize } from '../core/paging';
+import { eventCheckins, events } from './schema';
 
-/** `interested`: the accounts that said that they come; `checkins`: those who showed up at the door, and when. */
-export interface EventRecord extends Omit<Evento, 'author_name' | 'interested' | 'checkins'> {
-  interested: string[];
-  checkins: { sub: string; at: number }[];
+/** Nobody says when an event ends, so it counts as running for this long. */
+const EVENT_DURATION_MS = 4 * HOUR_MS;
+
+/** What the posts that announce these events show of them. */
+export function eventCards(ids: number[]): EventCard[] {
+  if (!ids.length) return [];
+  const { id, title, starts_at, place } = events;
+  return db.select({ id, title, starts_at, place }).from(events).where(inArray(id, ids)).all();
 }
 
-export const events = new Collection<EventRecord>('events');
-
-/** What the post that announces an event shows of it. */
-export function eventCard(id: number | null): EventCard | null {
-  const event = id && events.get(id);
-  return event ? { id, title: event.title, starts_at: event.starts_at, place: event.place } : null;
+/** Events that the viewer may see, the one nearest to now first. A running one counts as upcoming. */
+export function listEvents(viewer: Account | undefined, where: SQL | undefined, time: 'upcoming' | 'past', limit: number): Evento[] {
+  const inTime = (time === 'past' ? lt : gte)(events.starts_at, Date.now() - EVENT_DURATION_MS);
+  return db
+    .select({ event: events, author_name: accounts.name })
+    .from(events)
+    .innerJoin(accounts, eq(accounts.id, events.author_sub))
+    .where(and(where, inTime, notBlocked(viewer?.id, events.author_sub)))
+    .orderBy(time === 'past' ? desc(events.starts_at) : events.starts_at)
+    .limit(limit)
+    .all()
+    .map(({ event, author_name }) => ({ ...event, author_name }));
 }
-
-/** Nobody says when an event ends, so it counts as running for some hours. */
-const LASTS = 4 * 3_600_000;
-
-export const isOver = ({ starts_at }: EventRecord) => starts_at + LASTS < Date.now();
-
-/** The events of the chosen city that the one who asks may meet, by their start. */
-function eventsFor(c: Context) {
-  const viewer = currentUser(c);
-  return events
-    .filter(({ city, author_sub }) => shownIn(c.req.query('city'), city) && !isBlockedPair(viewer?.id, author_sub))
-    .sort((one, other) => one.starts_at - other.starts_at);
-}
-
-const eventFor = ({ interested, checkins, ...event }: EventRecord): Evento => ({
-  ...event,
-  author_name: accounts.get(event.author_sub)?.name ?? 'Alguém',
-  interested: interested.length,
-  checkins: checkins.length,
-});
 
 export const eventRoutes = new Hono()
-  .get('/api/events', (c) => {
-    const found = eventsFor(c);
-    const listed = c.req.query('scope') === 'passados' ? found.filter(isOver).reverse() : found.filter((event) => !isOver(event));
-    return c.json({ events: listed.slice(0, pageSize(c)).map(eventFor) });
+  .get('/api/events', anybody, (c) => {
+    const time = c.req.query('scope') === 'passados' ? 'past' : 'upcoming';
+    return c.json<{ events: Evento[] }>({
+      events: listEvents(currentUser(c), shownInCity(c.req.query('city'), events.city), time, pageSize(c)),
+    });
   })
 
   /** Who has shown up at the doors of the city since midnight. */
-  .get('/api/events/checkins/hoje', (c) => {
-    const midnight = new Date().setHours(0, 0, 0, 0);
-    const visits = eventsFor(c).map((event) => ({ event, today: event.checkins.filter(({ at }) => at >= midnight).length }));
-    const visited = visits.filter(({ today }) => today);
-    const next = visited.find(({ event }) => !isOver(event))?.event;
-    return c.json({
-      hoje: visited.reduce((sum, { today }) => sum + today, 0),
+  .get('/api/events/checkins/hoje', anybody, (c) => {
+    const today = db
+      .select({ event_id: eventCheckins.event_id, visitors: count().as('visitors') })
+      .from(eventCheckins)
+      .where(gte(eventCheckins.created_at, new Date().setHours(0, 0, 0, 0)))
+      .groupBy(eventCheckins.event_id)
+      .as('today');
+    const visited = db
+      .select({ title: events.title, starts_at: events.starts_at, visitors: today.visitors })
+      .from(today)
+      .crossJoin(events) // keeps the order: today's check-ins first, not every event of the city
+      .where(
+        and(
+          eq(events.id, today.event_id),
+          shownInCity(c.req.query('city'), events.city),
+          notBlocked(currentUser(c)?.id, events.author_sub),
+        ),
+      )
+      .orderBy(events.starts_at)
+      .all();
+    const next = visited.find(({ starts_at }) => starts_at + EVENT_DURATION_MS >= Date.now());
+    return c.json<CheckinsHoje>({
+      hoje: visited.reduce((sum, { visitors }) => sum + visitors, 0),
       eventos: visited.length,
       proximo: next ? { title: next.title } : null,
     });

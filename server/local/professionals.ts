@@ -1,52 +1,58 @@
+import { and, count, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { ProfessionalCard } from '../../client/feed/records';
 import type { ProEmDestaque, Profissional } from '../../client/local/records';
 import { PRO_CAT_LABEL } from '../../common/professionals';
-import { type Account, accounts, currentUser } from '../accounts/accounts';
-import { shownIn } from '../accounts/cities';
-import { isBlockedPair } from '../accounts/people';
-import { Collection } from '../core/store';
+import { anybody, currentUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { shownInCity } from '../accounts/cities';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { pageSize } from '../core/paging';
 import { isOnline } from '../realtime/presence';
+import { professionals } from './schema';
 
-/** What somebody offers, as they wrote it; the picture and the seal are the account's. */
-export type Ad = Omit<Profissional, 'verified' | 'avatarUrl'>;
+const PROFESSIONALS_IN_DISCOVER = 8;
 
-export const professionals = new Collection<Ad>('professionals');
-
-/** What the post that announces a professional shows of them. */
-export function professionalCard(id: number | null): ProfessionalCard | null {
-  const ad = id && professionals.get(id);
-  return ad ? { id, name: ad.name, title: ad.title, services_tags: ad.servicesTags.join(', '), city: ad.city } : null;
+/** What the posts that announce these professionals show of them. */
+export function professionalCards(ids: number[]): ProfessionalCard[] {
+  if (!ids.length) return [];
+  const found = db.select().from(professionals).where(inArray(professionals.id, ids)).all();
+  return found.map(({ id, name, title, servicesTags, city }) => ({ id, name, title, services_tags: servicesTags.join(', '), city }));
 }
 
-const professionalsIn = (city: string | undefined, viewer: Account | undefined) =>
-  professionals.filter((ad) => shownIn(city, ad.city) && !isBlockedPair(viewer?.id, ad.sub)).reverse();
+/** The newest ads that the viewer may see. */
+export const listProfessionals = (viewer: Account | undefined, where: SQL | undefined, limit: number): Profissional[] =>
+  db
+    .select({ ad: professionals, badge: accounts.badge, picture: accounts.picture })
+    .from(professionals)
+    .innerJoin(accounts, eq(accounts.id, professionals.sub))
+    .where(and(where, notBlocked(viewer?.id, professionals.sub)))
+    .orderBy(desc(professionals.id))
+    .limit(limit)
+    .all()
+    .map(({ ad, badge, picture }) => ({ ...ad, verified: badge === 'azul', avatarUrl: picture }));
 
 export const proRoutes = new Hono()
-  .get('/api/profissionais', (c) => {
-    const found = professionalsIn(c.req.query('cidade'), currentUser(c));
-    return c.json({
-      professionals: found.map((ad): Profissional => {
-        const { badge, picture } = accounts.get(ad.sub) ?? {};
-        return { ...ad, verified: badge === 'azul', avatarUrl: picture ?? null };
-      }),
-      total: found.length,
+  .get('/api/profissionais', anybody, (c) => {
+    const inCity = shownInCity(c.req.query('cidade'), professionals.city);
+    return c.json<{ professionals: Profissional[]; total: number }>({
+      professionals: listProfessionals(currentUser(c), inCity, pageSize(c)),
+      total: db.select({ total: count() }).from(professionals).where(inCity).get()?.total ?? 0,
     });
   })
 
   /** The same people, as Discover lists them. */
-  .get('/api/pros', (c) => {
-    const found = professionalsIn(c.req.query('city'), currentUser(c)).slice(0, 8);
-    return c.json({
-      pros: found.map(
-        ({ sub, name, title, category }): ProEmDestaque => ({
-          sub,
-          name,
-          picture: accounts.get(sub)?.picture ?? null,
-          area_label: PRO_CAT_LABEL[category],
-          headline: title,
-          online: isOnline(sub),
-        }),
-      ),
+  .get('/api/pros', anybody, (c) => {
+    const found = listProfessionals(currentUser(c), shownInCity(c.req.query('city'), professionals.city), PROFESSIONALS_IN_DISCOVER);
+    return c.json<{ pros: ProEmDestaque[] }>({
+      pros: found.map(({ sub, name, avatarUrl, title, category }) => ({
+        sub,
+        name,
+        picture: avatarUrl,
+        area_label: PRO_CAT_LABEL[category],
+        headline: title,
+        online: isOnline(sub),
+      })),
     });
   });

@@ -1,47 +1,38 @@
+import { and, desc, eq, gt, inArray } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
-import { accounts, currentUser } from '../accounts/accounts';
-import { shownIn } from '../accounts/cities';
-import { isBlockedPair } from '../accounts/people';
-import { pageOf } from '../core/fields';
-import { Collection } from '../core/store';
+import { anybody, currentUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { shownInCity } from '../accounts/cities';
+import { accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { paginate } from '../core/paging';
+import { listings } from './schema';
 
-/** Something for sale as its seller wrote it. What is known of the seller is added when it is sent. */
-export interface Listing extends Omit<MarketItem, 'seller_name' | 'seller_picture' | 'seller_badge'> {
-  /** When it leaves the market by itself. */
-  ends_at: number;
-  /** The partner channel that sells it. */
-  canal: MarketCard['canal'];
+/** What the posts that announce these listings show of them. */
+export function marketCards(ids: number[]): MarketCard[] {
+  if (!ids.length) return [];
+  const found = db.select().from(listings).where(inArray(listings.id, ids)).all();
+  return found.map(({ id, title, price_cents, status, boosted, canal, ends_at }) => {
+    const vencido = ends_at <= Date.now();
+    return { id, title, price_cents, status, boosted, canal, ativo: status === 'ativo' && !vencido, vencido };
+  });
 }
 
-export const listings = new Collection<Listing>('listings');
-
-const isOnSale = ({ status, ends_at }: Listing) => status === 'ativo' && ends_at > Date.now();
-
-/** What the post that announces a listing shows of it. */
-export function marketCard(id: number | null): MarketCard | null {
-  const listing = id && listings.get(id);
-  if (!listing) return null;
-  const { title, price_cents, status, boosted, canal, ends_at } = listing;
-  return { id, title, price_cents, status, boosted, canal, ativo: isOnSale(listing), vencido: ends_at <= Date.now() };
-}
-
-function itemFor({ ends_at, canal, ...listing }: Listing): MarketItem {
-  const seller = accounts.get(listing.seller_sub);
-  return {
-    ...listing,
-    seller_name: seller?.name ?? 'Alguém',
-    seller_picture: seller?.picture ?? null,
-    seller_badge: seller?.badge ?? null,
-  };
-}
-
-export const marketRoutes = new Hono().get('/api/market', (c) => {
-  const viewer = currentUser(c);
-  const found = listings.filter(
-    (listing) => isOnSale(listing) && shownIn(c.req.query('city'), listing.city) && !isBlockedPair(viewer?.id, listing.seller_sub),
+export const marketRoutes = new Hono().get('/api/market', anybody, (c) => {
+  const onSale = and(eq(listings.status, 'ativo'), gt(listings.ends_at, Date.now()));
+  const visible = and(shownInCity(c.req.query('city'), listings.city), notBlocked(currentUser(c)?.id, listings.seller_sub));
+  const { page, nextCursor } = paginate(c, listings.id, (older, limit) =>
+    db
+      .select({ listing: listings, seller: { seller_name: accounts.name, seller_picture: accounts.picture, seller_badge: accounts.badge } })
+      .from(listings)
+      .innerJoin(accounts, eq(accounts.id, listings.seller_sub))
+      .where(and(onSale, visible, older))
+      .orderBy(desc(listings.id))
+      .limit(limit)
+      .all()
+      .map(({ listing: { ends_at, canal, ...listing }, seller }) => ({ ...listing, ...seller })),
   );
-  const { page, nextCursor } = pageOf(c, found, c.req.query('cursor'));
-  return c.json({ items: page.map(itemFor), nextCursor });
+  return c.json<{ items: MarketItem[]; nextCursor: string | null }>({ items: page, nextCursor });
 });

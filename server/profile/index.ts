@@ -1,4 +1,4 @@
 import type { Feature } from '../core/feature';
 import { profileRoutes } from './profile';
 
-export const profileFeature: Feature = { routes: [profileRoutes] };
+export const profileFeature: Feature = { routes: [profileRoutes], demo: () => import('./demo') };

@@ -1,10 +1,13 @@
-import { HOUR_MS } from '../../common/time';
+import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
-import { publishRoutes } from './new-post';
+import { newPostRoutes } from './new-post';
 import { stickerRoutes } from './stickers';
-import { forgetOldStories, storyRoutes } from './stories';
+import { expireStories, storyRoutes } from './stories';
+import { storyReactionRoutes } from './story-reactions';
+import { storyStripRoutes } from './story-strip';
 
 export const publishFeature: Feature = {
-  routes: [publishRoutes, stickerRoutes, storyRoutes],
-  jobs: [{ everyMs: HOUR_MS, run: forgetOldStories }],
+  routes: [newPostRoutes, stickerRoutes, storyRoutes, storyStripRoutes, storyReactionRoutes],
+  jobs: [{ everyMs: MINUTE_MS, run: expireStories }],
+  demo: () => import('./demo'),
 };

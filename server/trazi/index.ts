@@ -1,4 +1,4 @@
 import type { Feature } from '../core/feature';
 import { traziRoutes } from './drivers';
 
-export const traziFeature: Feature = { routes: [traziRoutes] };
+export const traziFeature: Feature = { routes: [traziRoutes], demo: () => import('./demo') };

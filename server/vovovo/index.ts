@@ -1,4 +1,5 @@
 import type { Feature } from '../core/feature';
-import { vovovoRoutes } from './profiles';
+import { datingLikeRoutes } from './likes';
+import { datingProfileRoutes } from './profiles';
 
-export const vovovoFeature: Feature = { routes: [vovovoRoutes] };
+export const vovovoFeature: Feature = { routes: [datingProfileRoutes, datingLikeRoutes], demo: () => import('./demo') };

@@ -1,73 +1,48 @@
+import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { z } from 'zod';
 import type { VovovoPerfil } from '../../client/vovovo/records';
-import { type Account, requireUser } from '../accounts/accounts';
+import { member, requireUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
-import { addRelation, idOf, personOr404, type Relation } from '../accounts/people';
-import { fields, oneOf, Refusal, text, whole } from '../core/fields';
-import { Collection } from '../core/store';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { oneOf, readBody, text, whole } from '../core/validate';
+import { write } from '../core/write';
+import { datingProfiles } from './schema';
 
-/** Dating profiles; the id is the `sub` of whose it is. */
-export const profiles = new Collection<VovovoPerfil & { id: string }>('vovovo-profiles');
+/** Whether others get to see somebody's dating profile. */
+export const isDating = (sub: string) =>
+  !!db
+    .select()
+    .from(datingProfiles)
+    .where(and(eq(datingProfiles.account_sub, sub), eq(datingProfiles.enabled, true)))
+    .get();
 
-/** The lasting photos of a profile; the oldest is the main one. */
-export const photos = new Collection<{ id: number; owner_sub: string; media_key: string; created_at: number }>('vovovo-photos');
-
-/** Who likes whom, and who sent whom an arrow. Two people who sent each other one are a match. */
-const likes = new Collection<Relation>('vovovo-likes');
-export const arrows = new Collection<Relation>('vovovo-arrows');
-
-/** The dating profile that others see of somebody, if there is one. */
-export function shownProfile(sub: string) {
-  const profile = profiles.get(sub);
-  return profile?.enabled ? profile : undefined;
+function profileOf(sub: string): VovovoPerfil | null {
+  const row = db.select().from(datingProfiles).where(eq(datingProfiles.account_sub, sub)).get();
+  if (!row) return null;
+  const { account_sub, ...profile } = row;
+  return profile;
 }
 
-export const hasArrowed = (from: string, to: string) => !!arrows.get(idOf(from, to));
+/** A field that may be left out, and then stays as it was. */
+const ifSent = <T extends z.ZodType>(field: T) => z.undefined().or(field).optional();
 
-export const hasLiked = (from: string, to: string) => !!likes.get(idOf(from, to));
-
-/** Somebody to whom the viewer may send a like or an arrow. */
-export function datingPerson(viewer: Account, sub: string): Account {
-  const person = personOr404(viewer, sub);
-  if (sub === viewer.id) throw new Refusal(400, 'Essa foto é sua.');
-  if (!shownProfile(sub)) throw new Refusal(400, 'Essa pessoa não está no Vovovo.');
-  return person;
-}
-
-/** Likes somebody, or no longer. After an arrow a like says nothing new. */
-export function setLike(from: Account, to: Account, on: boolean) {
-  if (!on) likes.remove(idOf(from.id, to.id));
-  else if (!hasArrowed(from.id, to.id)) addRelation(likes, from.id, to.id);
-}
-
-/** Sends somebody an arrow, or takes it back. */
-export function toggleArrow(from: Account, to: Account) {
-  if (hasArrowed(from.id, to.id)) {
-    arrows.remove(idOf(from.id, to.id));
-    return { desfeito: true };
-  }
-  addRelation(arrows, from.id, to.id);
-  const matched = hasArrowed(to.id, from.id);
-  return matched ? { matched, match: { name: to.name, picture: to.picture } } : { matched };
-}
-
-/** Where people only look at each other, a refusal is an answer: the screens show the text of no other. */
-export function answer<T>(work: () => T): T | { error: string } {
-  try {
-    return work();
-  } catch (error) {
-    if (error instanceof Refusal) return { error: error.message };
-    throw error;
-  }
-}
-
-/** A field that may be missing, and then stays as it was. */
-const ifSent =
-  <T>(read: (value: unknown) => T) =>
-  (value: unknown) =>
-    value === undefined ? undefined : read(value);
-
-const ADULT = 'O Vovovo é só para maiores de 18. Informe sua idade no cartão.';
+const profileFields = {
+  enabled: z.boolean().optional(),
+  age: ifSent(whole(0, 200, 'O número da idade')),
+  gender: ifSent(
+    oneOf(datingProfiles.gender.enumValues, 'O gênero')
+      .nullable()
+      .transform((gender) => gender ?? ''),
+  ),
+  pref: oneOf(datingProfiles.pref.enumValues, 'A preferência').optional(),
+  city: ifSent(text(60, 'A cidade')),
+  work: ifSent(text(60, 'O que você faz')),
+  tagline: ifSent(text(140, 'A frase')),
+  max_km: ifSent(whole(5, 500, 'O número da distância').transform((km) => km ?? 100)),
+};
 
 /** Whether somebody's own account says that they are under 18. */
 function isMinor({ birthdate }: Account) {
@@ -76,60 +51,23 @@ function isMinor({ birthdate }: Account) {
   return adult.getTime() > Date.now();
 }
 
-const blank: VovovoPerfil = {
-  enabled: false,
-  age: null,
-  gender: '',
-  pref: 'ambos',
-  city: '',
-  work: '',
-  tagline: '',
-  max_km: 100,
-  show_in_plaza: true,
-  verified: false,
-};
+export const datingProfileRoutes = new Hono()
+  .get('/api/vovovo/profile', member, (c) => c.json<{ profile: VovovoPerfil | null }>({ profile: profileOf(requireUser(c).id) }))
 
-const profileOf = (sub: string): VovovoPerfil | null => {
-  const { id, ...profile } = profiles.get(sub) ?? { id: '' };
-  return id ? (profile as VovovoPerfil) : null;
-};
-
-export const vovovoRoutes = new Hono()
-  .get('/api/vovovo/profile', (c) => c.json({ profile: profileOf(requireUser(c).id) }))
-
-  .post('/api/vovovo/profile', async (c) => {
-    const me = requireUser(c);
-    const sent = await fields(c, {
-      enabled: ifSent((value) => value === true),
-      age: ifSent(whole(0, 200, 'O número da idade')),
-      gender: ifSent(oneOf('', 'mulher', 'homem', 'outro')),
-      pref: ifSent(oneOf('ambos', 'mulheres', 'homens')),
-      city: ifSent(text(60, 'A cidade')),
-      work: ifSent(text(60, 'O que você faz')),
-      tagline: ifSent(text(140, 'A frase')),
-      max_km: ifSent((value) => whole(5, 500, 'O número da distância')(value) ?? 100),
+  .post('/api/vovovo/profile', member, async (c) => {
+    const sent = await readBody(c, profileFields);
+    if (sent.city && !cityOf(sent.city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
+    return write<{ profile: VovovoPerfil | null }>(c, () => {
+      const me = requireUser(c);
+      const { enabled, age } = { ...profileOf(me.id), ...sent };
+      if (enabled && (!age || age < 18 || age > 99 || isMinor(me))) {
+        throw new Refusal(400, 'O Vovovo é só para maiores de 18. Informe sua idade no cartão.');
+      }
+      db.insert(datingProfiles).values({ account_sub: me.id }).onConflictDoNothing().run();
+      db.update(datingProfiles)
+        .set({ account_sub: me.id, ...sent })
+        .where(eq(datingProfiles.account_sub, me.id))
+        .run();
+      return { profile: profileOf(me.id) };
     });
-    const changes = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== undefined));
-    const profile: VovovoPerfil = { ...blank, ...profileOf(me.id), ...changes };
-    if (profile.city && !cityOf(profile.city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
-    if (profile.enabled && (!profile.age || profile.age < 18 || profile.age > 99 || isMinor(me))) throw new Refusal(400, ADULT);
-    const kept = profiles.get(me.id);
-    if (kept) profiles.change(kept, profile);
-    else profiles.add({ id: me.id, ...profile });
-    return c.json({ profile });
-  })
-
-  .post('/api/vovovo/like', async (c) => {
-    const me = requireUser(c);
-    const { toSub, kind } = await fields(c, { toSub: text(60), kind: oneOf('curtida', 'flechada') });
-    return c.json(
-      answer(() => {
-        const person = datingPerson(me, toSub);
-        if (kind === 'flechada') return toggleArrow(me, person);
-        if (hasArrowed(me.id, person.id)) return { jaFlechado: true };
-        const removida = hasLiked(me.id, person.id);
-        setLike(me, person, !removida);
-        return { removida };
-      }),
-    );
   });

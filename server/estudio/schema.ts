@@ -1,0 +1,2 @@
+/** Its tables: none yet. */
+export {};

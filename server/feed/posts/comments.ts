@@ -1,0 +1,133 @@
+import { and, eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { Comment } from '../../../client/feed/records';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, recordId, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { notifyMentioned } from '../../notices/mentions';
+import { notify } from '../../notices/notices';
+import { isSticker } from '../../publish/stickers';
+import { countWeeklyActivity } from '../highlights';
+import { type CommentRow, commentLikes, comments } from '../schema';
+import { admitShowing } from '../showings';
+import { postOr404 } from '.';
+
+export function createComment(values: typeof comments.$inferInsert) {
+  const comment = db.insert(comments).values(values).returning().get();
+  countWeeklyActivity(comment.author_sub);
+  return comment;
+}
+
+export function commentOr404(viewer: Account | undefined, id: number) {
+  const comment = db
+    .select()
+    .from(comments)
+    .where(and(eq(comments.id, id), notBlocked(viewer?.id, comments.author_sub)))
+    .get();
+  if (!comment) throw new Refusal(404, 'Este comentário foi apagado.');
+  postOr404(viewer, comment.post_id);
+  return comment;
+}
+
+const commentRecord = (comment: CommentRow, author: Pick<Account, 'name' | 'picture' | 'badge'>, liked: boolean): Comment => ({
+  id: comment.id,
+  parent_id: comment.parent_id,
+  author_sub: comment.author_sub,
+  author_name: author.name,
+  author_picture: author.picture,
+  badge: author.badge,
+  created_at: comment.created_at,
+  body: comment.body,
+  sticker_key: comment.sticker_key,
+  my_comment_reaction: liked ? 'like' : null,
+  comment_likes: comment.like_count,
+  comment_views: comment.views,
+  comment_shares: comment.shares,
+});
+
+/** The comments under a post. An answer to somebody whom the viewer does not see moves up to what that one had answered. */
+function threadFor(viewer: Account | undefined, postId: number): Comment[] {
+  const rows = db
+    .select({
+      comment: comments,
+      author: { name: accounts.name, picture: accounts.picture, badge: accounts.badge },
+      liker: commentLikes.account_sub,
+      visible: notBlocked(viewer?.id, comments.author_sub).mapWith(Boolean),
+    })
+    .from(comments)
+    .innerJoin(accounts, eq(accounts.id, comments.author_sub))
+    .leftJoin(commentLikes, and(eq(commentLikes.comment_id, comments.id), eq(commentLikes.account_sub, viewer?.id ?? '')))
+    .where(eq(comments.post_id, postId))
+    .orderBy(comments.id)
+    .all();
+  // A parent comes before its answers, so one pass finds each hidden comment's nearest visible ancestor.
+  const replacements = new Map<number | null, number | null>();
+  return rows.flatMap(({ comment, author, liker, visible }) => {
+    const parent_id = replacements.has(comment.parent_id) ? (replacements.get(comment.parent_id) ?? null) : comment.parent_id;
+    if (visible) return commentRecord({ ...comment, parent_id }, author, !!liker);
+    replacements.set(comment.id, parent_id);
+    return [];
+  });
+}
+
+/** Adds one to a comment's views or shares, within the limits on showings, and gives the new number. */
+function countShowing(c: Context, counter: 'views' | 'shares') {
+  const comment = commentOr404(currentUser(c), idParam(c));
+  if (!admitShowing(c, `comment ${comment.id} ${counter}`)) return comment[counter];
+  const count = comment[counter] + 1;
+  db.update(comments)
+    .set({ [counter]: count })
+    .where(eq(comments.id, comment.id))
+    .run();
+  return count;
+}
+
+export const commentRoutes = new Hono()
+  .get('/api/posts/:id/comments', anybody, (c) => {
+    const viewer = currentUser(c);
+    return c.json<{ comments: Comment[] }>({ comments: threadFor(viewer, postOr404(viewer, idParam(c)).id) });
+  })
+
+  .post('/api/posts/:id/comments', member, async (c) => {
+    const { body, parentId, sticker } = await readBody(c, {
+      body: text(2000, 'O comentário'),
+      parentId: recordId('O comentário respondido'),
+      sticker: text(200, 'A figurinha'),
+    });
+    return write<{ ok: true; comment: Comment }>(c, () => {
+      const author = requireUser(c);
+      const post = postOr404(author, idParam(c));
+      if (!body && !sticker) throw new Refusal(400, 'Escreva alguma coisa antes de enviar.');
+      if (sticker && !isSticker(sticker)) throw new Refusal(404, 'Essa figurinha não existe mais. Escolha outra.');
+      const parent = parentId ? commentOr404(author, parentId) : null;
+      if (parent && parent.post_id !== post.id) throw new Refusal(404, 'O comentário que você respondia foi apagado.');
+      const comment = createComment({ post_id: post.id, parent_id: parentId, author_sub: author.id, body, sticker_key: sticker || null });
+
+      const about = { entity: 'post', entity_id: post.id } as const;
+      if (parent) notify(parent.author_sub, 'reply', author, { ...about, text: body });
+      // The post's author gets one notice, also when it is their comment that is answered.
+      if (parent?.author_sub !== post.author_sub) notify(post.author_sub, 'comment', author, { ...about, text: body });
+      notifyMentioned(author, body, about, [post.author_sub, parent?.author_sub ?? '']);
+      return { ok: true, comment: commentRecord(comment, author, false) };
+    });
+  })
+
+  .post('/api/comments/:id/react', member, (c) =>
+    write<{ reaction: Comment['my_comment_reaction'] }>(c, () => {
+      const me = requireUser(c);
+      const comment = commentOr404(me, idParam(c));
+      const mine = and(eq(commentLikes.comment_id, comment.id), eq(commentLikes.account_sub, me.id));
+      if (db.delete(commentLikes).where(mine).run().changes) return { reaction: null };
+      db.insert(commentLikes).values({ comment_id: comment.id, account_sub: me.id }).run();
+      notify(comment.author_sub, 'comment_like', me, { entity: 'post', entity_id: comment.post_id, text: comment.body });
+      return { reaction: 'like' };
+    }),
+  )
+
+  .post('/api/comments/:id/view', anybody, (c) => write<{ views: number }>(c, () => ({ views: countShowing(c, 'views') })))
+
+  .post('/api/comments/:id/share', anybody, (c) => write<{ shares: number }>(c, () => ({ shares: countShowing(c, 'shares') })));

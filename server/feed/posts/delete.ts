@@ -1,0 +1,42 @@
+import { eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { hasPermission, member, requireUser } from '../../accounts/access';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, parseFields, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { listings } from '../../market/schema';
+import { deleteMedia } from '../../media/media';
+import { countWeeklyActivity } from '../highlights';
+import { deletedPosts, type PostRow, postFiles, posts } from '../schema';
+import { filesOf, postOr404 } from '.';
+
+export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
+  // Staff give a reason; an author sends no body.
+  const { motivo } = parseFields(await c.req.json().catch(() => ({})), { motivo: text(200, 'O motivo') });
+  return write<{ ok: true }>(c, () => {
+    const me = requireUser(c);
+    const moderates = hasPermission(me, 'remover');
+    const post = postOr404(moderates ? undefined : me, idParam(c)); // blocking the staff hides nothing from them
+    if (post.author_sub !== me.id && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
+    deletePost(post, me, motivo);
+    return { ok: true };
+  });
+});
+
+function deletePost(post: PostRow, by: Account, reason: string) {
+  const files = filesOf([post]);
+  db.insert(deletedPosts).values({ id: post.id, author_sub: post.author_sub, post, deleted_by: by.id, reason }).run();
+  db.delete(posts).where(eq(posts.id, post.id)).run();
+  for (const { key } of files) if (!isUsedElsewhere(key)) deleteMedia(key);
+  countWeeklyActivity(post.author_sub);
+}
+
+/** A file that was uploaded for something else, such as a profile picture, belongs to that. */
+const POST_FOLDERS = /^(fotos|clipes|flash|radio)\//;
+
+const isUsedElsewhere = (key: string) =>
+  !POST_FOLDERS.test(key) ||
+  !!db.select().from(postFiles).where(eq(postFiles.media_key, key)).get() ||
+  !!db.select({ id: listings.id }).from(listings).where(eq(listings.image_r2_key, key)).get();

@@ -1,0 +1,151 @@
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
+import type { Post, SharedPost } from '../../../client/feed/records';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { eventCards } from '../../local/events';
+import { professionalCards } from '../../local/professionals';
+import { marketCards } from '../../market/listings';
+import { mediaAddress } from '../../media/media';
+import { media } from '../../media/schema';
+import { type PostRow, pollOptions, polls, pollVotes, postFiles, postLikes, posts } from '../schema';
+
+/** The newest posts that meet the conditions, without those of people who blocked the viewer or were blocked by them. */
+export const listPosts = (viewer: Account | undefined, conditions: (SQL | undefined)[], limit: number, order = desc(posts.id)) =>
+  db
+    .select()
+    .from(posts)
+    .where(and(...conditions, notBlocked(viewer?.id, posts.author_sub)))
+    .orderBy(order)
+    .limit(limit)
+    .all();
+
+export const findPost = (viewer: Account | undefined, id: number): PostRow | undefined => listPosts(viewer, [eq(posts.id, id)], 1)[0];
+
+export function postOr404(viewer: Account | undefined, id: number) {
+  const post = findPost(viewer, id);
+  if (!post) throw new Refusal(404, 'Publicação não encontrada.');
+  return post;
+}
+
+/** For what only its author may do to a post. */
+export function requireOwnPost(me: Account, id: number) {
+  const post = postOr404(me, id);
+  if (post.author_sub !== me.id) throw new Refusal(403, 'Só quem publicou pode fazer isso.');
+  return post;
+}
+
+export const postFor = (viewer: Account | undefined, row: PostRow) => postsFor(viewer, [row])[0] as Post;
+
+/** Posts as one viewer sees them. The number of queries does not grow with the number of posts. */
+export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
+  if (!rows.length) return [];
+  const valuesOf = (column: 'id' | 'repost_of' | 'listing_id' | 'professional_id' | 'event_id') => rows.flatMap((row) => row[column] ?? []);
+  const sharedIds = valuesOf('repost_of');
+  const originals = sharedIds.length ? listPosts(viewer, [inArray(posts.id, sharedIds)], sharedIds.length) : [];
+  const authors = authorsOf([...rows, ...originals]);
+  const files = filesOf([...rows, ...originals]);
+  const liked = viewer ? likedBy(viewer, valuesOf('id')) : [];
+  const pollsByPost = pollsFor(viewer, valuesOf('id'));
+  const listings = marketCards(valuesOf('listing_id'));
+  const professionals = professionalCards(valuesOf('professional_id'));
+  const events = eventCards(valuesOf('event_id'));
+
+  function sharedPost({ id, author_sub, city, created_at, body, media_type, sensitive }: PostRow): SharedPost {
+    const author = authors.get(author_sub);
+    const file = files.find(({ post_id }) => post_id === id);
+    return {
+      id,
+      author_sub,
+      author_name: author?.name ?? '',
+      author_username: author?.username ?? '',
+      author_picture: author?.picture ?? null,
+      city,
+      created_at,
+      body,
+      media_type,
+      image_r2_key: file?.key ?? null,
+      media_width: file?.width ?? null,
+      media_height: file?.height ?? null,
+      video_poster: null,
+      sensitive,
+    };
+  }
+
+  return rows.map((row) => {
+    const original = originals.find(({ id }) => id === row.repost_of);
+    const photos = row.media_type === 'image' ? files.filter(({ post_id }) => post_id === row.id) : [];
+    return {
+      ...sharedPost(row),
+      badge: authors.get(row.author_sub)?.badge ?? null,
+      source_name: row.source_name,
+      kind: row.kind,
+      neighborhood: row.neighborhood,
+      resolved_at: row.resolved_at,
+      best_comment_id: row.best_comment_id,
+      images: photos.map(({ key }) => mediaAddress(key)),
+      recado_tema: row.recado_tema,
+      audio_duracao: row.audio_duracao,
+      views: row.views,
+      likes: row.like_count,
+      comments: row.comment_count,
+      my_reaction: liked.includes(row.id) ? 'like' : null,
+      repost_of: row.repost_of,
+      original: original ? sharedPost(original) : null,
+      poll: pollsByPost.find(({ id }) => id === row.id) ?? null,
+      market: listings.find(({ id }) => id === row.listing_id) ?? null,
+      professional: professionals.find(({ id }) => id === row.professional_id) ?? null,
+      event: events.find(({ id }) => id === row.event_id) ?? null,
+      trazi_store: row.trazi_store,
+      blg_creator: row.blg_creator,
+    };
+  });
+}
+
+/** Who wrote these posts, by `sub`. */
+export function authorsOf(rows: PostRow[]) {
+  const subs = [...new Set(rows.map(({ author_sub }) => author_sub))];
+  const { id, name, username, picture, badge } = accounts;
+  const found = db.select({ id, name, username, picture, badge }).from(accounts).where(inArray(id, subs)).all();
+  return new Map(found.map((author) => [author.id, author]));
+}
+
+export function filesOf(rows: PostRow[]) {
+  const ids = rows.flatMap(({ id, media_type }) => (media_type ? id : []));
+  if (!ids.length) return [];
+  return db
+    .select({ post_id: postFiles.post_id, key: media.key, width: media.width, height: media.height })
+    .from(postFiles)
+    .innerJoin(media, eq(media.key, postFiles.media_key))
+    .where(inArray(postFiles.post_id, ids))
+    .orderBy(postFiles.post_id, postFiles.position)
+    .all();
+}
+
+const likedBy = (viewer: Account, postIds: number[]) =>
+  db
+    .select({ id: postLikes.post_id })
+    .from(postLikes)
+    .where(and(eq(postLikes.account_sub, viewer.id), inArray(postLikes.post_id, postIds)))
+    .all()
+    .map(({ id }) => id);
+
+/** The polls of those posts that have one, as one viewer sees them. */
+export function pollsFor(viewer: Account | undefined, postIds: number[]): NonNullable<Post['poll']>[] {
+  const rows = db
+    .select({ poll: polls, option: pollOptions, myOption: pollVotes.option_id })
+    .from(polls)
+    .innerJoin(pollOptions, eq(pollOptions.poll_id, polls.post_id))
+    .leftJoin(pollVotes, and(eq(pollVotes.poll_id, polls.post_id), eq(pollVotes.account_sub, viewer?.id ?? '')))
+    .where(inArray(polls.post_id, postIds))
+    .orderBy(pollOptions.id)
+    .all();
+  const onePerPoll = new Map(rows.map((row) => [row.poll.post_id, row]));
+  return Array.from(onePerPoll, ([id, { poll, myOption }]) => {
+    const options = rows.flatMap(({ option }) =>
+      option.poll_id === id ? { id: option.id, text: option.text, votes: option.vote_count } : [],
+    );
+    return { id, question: poll.question, options, total: options.reduce((sum, { votes }) => sum + votes, 0), my_option: myOption };
+  });
+}

@@ -1,0 +1,20 @@
+import { Hono } from 'hono';
+import { member, requireUser } from '../../accounts/access';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, oneOf, readBody } from '../../core/validate';
+import { write } from '../../core/write';
+import { postReports } from '../schema';
+import { postOr404 } from '.';
+
+export const reportRoutes = new Hono().post('/api/posts/:id/report', member, async (c) => {
+  const { reason } = await readBody(c, { reason: oneOf(postReports.reason.enumValues, 'O motivo') });
+  return write<{ ok: true }>(c, () => {
+    const me = requireUser(c);
+    const post = postOr404(me, idParam(c));
+    if (post.author_sub === me.id) throw new Refusal(400, 'Esta publicação é sua: você pode excluir quando quiser.');
+    // A reader has one open report on a post.
+    db.insert(postReports).values({ post_id: post.id, reporter_sub: me.id, reason }).onConflictDoNothing().run();
+    return { ok: true };
+  });
+});

@@ -1,0 +1,2 @@
+/** Its part of the demo town: nothing yet. */
+export function fillDemo() {}

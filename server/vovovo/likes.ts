@@ -1,0 +1,84 @@
+import { and, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { member, requireUser } from '../accounts/access';
+import { personOr404 } from '../accounts/people';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { oneOf, readBody, required, text } from '../core/validate';
+import { write } from '../core/write';
+import { isDating } from './profiles';
+import { datingArrows, datingLikes } from './schema';
+
+export type ArrowReply = { desfeito: true } | { matched: boolean; match?: Pick<Account, 'name' | 'picture'> };
+
+const between = (table: typeof datingLikes, from: string, to: string) => and(eq(table.from_sub, from), eq(table.to_sub, to));
+
+export const hasArrowed = (from: string, to: string) =>
+  !!db
+    .select()
+    .from(datingArrows)
+    .where(between(datingArrows, from, to))
+    .get();
+
+const hasLiked = (from: string, to: string) =>
+  !!db
+    .select()
+    .from(datingLikes)
+    .where(between(datingLikes, from, to))
+    .get();
+
+/** Somebody to whom the viewer may send a like or an arrow. */
+export function requireDatingPerson(viewer: Account, sub: string): Account {
+  const person = personOr404(viewer, sub);
+  if (sub === viewer.id) throw new Refusal(400, 'Essa foto é sua.');
+  if (!isDating(sub)) throw new Refusal(400, 'Essa pessoa não está no Vovovo.');
+  return person;
+}
+
+/** Adds or removes a like. After an arrow a like says nothing new. */
+export function setLike(from: Account, to: Account, liked: boolean) {
+  if (!liked)
+    db.delete(datingLikes)
+      .where(between(datingLikes, from.id, to.id))
+      .run();
+  else if (!hasArrowed(from.id, to.id)) db.insert(datingLikes).values({ from_sub: from.id, to_sub: to.id }).onConflictDoNothing().run();
+}
+
+export function toggleArrow(from: Account, to: Account): ArrowReply {
+  if (
+    db
+      .delete(datingArrows)
+      .where(between(datingArrows, from.id, to.id))
+      .run().changes
+  )
+    return { desfeito: true };
+  db.insert(datingArrows).values({ from_sub: from.id, to_sub: to.id }).run();
+  const matched = hasArrowed(to.id, from.id);
+  return matched ? { matched, match: { name: to.name, picture: to.picture } } : { matched };
+}
+
+/** Sends the refusals of `work` with status 200: the story viewer and the dating screens show the text of no other. */
+export function refuseWith200<T>(work: () => T): T {
+  try {
+    return work();
+  } catch (error) {
+    throw error instanceof Refusal && error.status !== 401 ? new Refusal(200, error.message) : error;
+  }
+}
+
+export const datingLikeRoutes = new Hono().post('/api/vovovo/like', member, async (c) => {
+  const { toSub, kind } = await readBody(c, {
+    toSub: required(text(60), 'Escolha uma pessoa.'),
+    kind: oneOf(['curtida', 'flechada'], 'A reação'),
+  });
+  return write<ArrowReply | { jaFlechado: true } | { removida: boolean }>(c, () => {
+    const me = requireUser(c);
+    const person = refuseWith200(() => requireDatingPerson(me, toSub));
+    if (kind === 'flechada') return toggleArrow(me, person);
+    if (hasArrowed(me.id, person.id)) return { jaFlechado: true };
+    const removida = hasLiked(me.id, person.id);
+    setLike(me, person, !removida);
+    return { removida };
+  });
+});
