@@ -47,8 +47,11 @@ export function afterUpload(c: Context, cleanup: () => Promise<void>) {
 export const limitBodySize: MiddlewareHandler = (c, next) =>
   c.req.method === 'GET' || c.req.method === 'HEAD' || isUpload(c) ? next() : limitText(c, next);
 
-/** The address that a request came from. */
-export const clientAddress = (c: Context) => getConnInfo(c).remote.address ?? '';
+/** The address that a request came from. Of X-Forwarded-For only the last entry is the proxy's; the sender may have written the others. */
+export function clientAddress(c: Context) {
+  const forwarded = settings.trustProxy && c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
+  return forwarded || (getConnInfo(c).remote.address ?? '');
+}
 
 /** Gives a function that counts one use under a key, and says whether it is among the first `max` of the running window. */
 export function rateLimiter(max: number, windowMs: number) {

@@ -31,6 +31,8 @@ export const settings = {
   ffmpegPath: process.env.FFMPEG_PATH || '',
   /** Sign-ins, sign-ups and new passwords that one address may try in a minute. A whole building may share it. */
   passwordChecksPerMinute: number('PASSWORD_CHECKS_PER_MINUTE', 120),
+  /** "1" behind a reverse proxy that sets X-Forwarded-For; otherwise the limits for one address would hold for everybody together. */
+  trustProxy: process.env.TRUST_PROXY === '1',
   /** Where people write to, shown under the sign-in screen. */
   contactMail: process.env.CONTACT_MAIL || 'contato@vorale.example',
   supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',
