@@ -1,19 +1,33 @@
-import { HOUR_MS } from '../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
-import { callRoutes, endStaleCalls } from './calls/calls';
-import { emptyVoiceRooms, voiceRoomRoutes } from './calls/voice-rooms';
+import { settleOpenCalls } from './calls/calls';
+import { callHistoryRoutes } from './calls/history';
+import { signalRoutes } from './calls/signals';
+import { settleVoiceRooms, voiceRoomRoutes } from './calls/voice-rooms';
+import { contactRoutes } from './messages/contacts';
 import { conversationRoutes } from './messages/conversations';
-import { forgetUnsentFiles, messageRoutes } from './messages/messages';
-import { groupRoutes } from './rooms/groups';
+import { messageRoutes } from './messages/messages';
+import { deleteUnsentFiles, viewOnceRoutes } from './messages/view-once';
+import { groupListRoutes, recountWeekMessages } from './rooms/lists';
 import { meetupRoutes } from './rooms/meetups';
 import { groupMemberRoutes } from './rooms/members';
-import { groupTalkRoutes } from './rooms/messages';
+import { groupMessageRoutes } from './rooms/messages';
+import { groupPageRoutes } from './rooms/page';
+import { dropAbsentPeople } from './rooms/presence';
+import { groupReportRoutes } from './rooms/reports';
 
 export const conversationsFeature: Feature = {
-  routes: [conversationRoutes, messageRoutes, callRoutes, voiceRoomRoutes, groupRoutes, groupMemberRoutes, groupTalkRoutes, meetupRoutes],
-  jobs: [
-    { everyMs: HOUR_MS, run: forgetUnsentFiles },
-    { everyMs: 1000, run: endStaleCalls },
-    { everyMs: 1000, run: emptyVoiceRooms },
+  routes: [
+    ...[conversationRoutes, contactRoutes, messageRoutes, viewOnceRoutes],
+    ...[groupListRoutes, groupPageRoutes, groupMemberRoutes, groupMessageRoutes, groupReportRoutes, meetupRoutes],
+    ...[signalRoutes, callHistoryRoutes, voiceRoomRoutes],
   ],
+  jobs: [
+    { everyMs: HOUR_MS, run: deleteUnsentFiles },
+    { everyMs: HOUR_MS, run: recountWeekMessages },
+    { everyMs: MINUTE_MS, run: dropAbsentPeople },
+    { everyMs: 1000, run: settleOpenCalls },
+    { everyMs: 1000, run: settleVoiceRooms },
+  ],
+  demo: () => import('./demo'),
 };

@@ -111,6 +111,218 @@ CREATE TABLE `visits` (
 --> statement-breakpoint
 CREATE INDEX `visits_created` ON `visits` (`created_at`);--> statement-breakpoint
 CREATE INDEX `visits_account` ON `visits` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `calls` (
+	`id` text PRIMARY KEY NOT NULL,
+	`conversation_id` integer NOT NULL,
+	`caller_sub` text NOT NULL,
+	`callee_sub` text NOT NULL,
+	`state` text DEFAULT 'chamando' NOT NULL,
+	`rung` integer DEFAULT false NOT NULL,
+	`rings_until` integer NOT NULL,
+	`caller_seen` integer DEFAULT false NOT NULL,
+	`callee_seen` integer DEFAULT false NOT NULL,
+	`created_at` integer NOT NULL,
+	`answered_at` integer,
+	`ended_at` integer,
+	FOREIGN KEY (`conversation_id`) REFERENCES `conversations`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`caller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`callee_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `calls_caller` ON `calls` (`caller_sub`,`ended_at`);--> statement-breakpoint
+CREATE INDEX `calls_callee` ON `calls` (`callee_sub`,`ended_at`);--> statement-breakpoint
+CREATE INDEX `calls_conversation` ON `calls` (`conversation_id`,`created_at`);--> statement-breakpoint
+CREATE INDEX `calls_open` ON `calls` (`created_at`) WHERE ended_at is null;--> statement-breakpoint
+CREATE TABLE `conversations` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`starter_sub` text NOT NULL,
+	`addressee_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`starter_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`addressee_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `conversations_starter` ON `conversations` (`starter_sub`);--> statement-breakpoint
+CREATE INDEX `conversations_addressee` ON `conversations` (`addressee_sub`);--> statement-breakpoint
+CREATE TABLE `group_applicants` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`group_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`inviter_sub` text,
+	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`inviter_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `group_applicants_pair` ON `group_applicants` (`group_id`,`account_sub`);--> statement-breakpoint
+CREATE INDEX `group_applicants_account` ON `group_applicants` (`account_sub`);--> statement-breakpoint
+CREATE INDEX `group_applicants_inviter` ON `group_applicants` (`inviter_sub`);--> statement-breakpoint
+CREATE TABLE `group_members` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`group_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`role` text DEFAULT 'membro' NOT NULL,
+	`moderates_voice` integer DEFAULT false NOT NULL,
+	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `group_members_pair` ON `group_members` (`group_id`,`account_sub`);--> statement-breakpoint
+CREATE UNIQUE INDEX `group_members_owner` ON `group_members` (`group_id`) WHERE role = 'dono';--> statement-breakpoint
+CREATE INDEX `group_members_role` ON `group_members` (`group_id`,`role`);--> statement-breakpoint
+CREATE INDEX `group_members_account` ON `group_members` (`account_sub`,`group_id`);--> statement-breakpoint
+CREATE TABLE `group_messages` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`group_id` integer NOT NULL,
+	`author_sub` text,
+	`visitor_id` text,
+	`nickname` text,
+	`body` text NOT NULL,
+	`reply_to` integer,
+	`client_key` text,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`visitor_id`) REFERENCES `room_visitors`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`reply_to`) REFERENCES `group_messages`(`id`) ON UPDATE no action ON DELETE set null,
+	CONSTRAINT "group_messages_one_author" CHECK((author_sub is null) <> (visitor_id is null))
+);
+--> statement-breakpoint
+CREATE INDEX `group_messages_group` ON `group_messages` (`group_id`);--> statement-breakpoint
+CREATE INDEX `group_messages_created` ON `group_messages` (`created_at`,`group_id`);--> statement-breakpoint
+CREATE INDEX `group_messages_author` ON `group_messages` (`author_sub`);--> statement-breakpoint
+CREATE INDEX `group_messages_visitor` ON `group_messages` (`visitor_id`) WHERE visitor_id is not null;--> statement-breakpoint
+CREATE INDEX `group_messages_reply` ON `group_messages` (`reply_to`) WHERE reply_to is not null;--> statement-breakpoint
+CREATE TABLE `group_reports` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`group_id` integer NOT NULL,
+	`message_id` integer NOT NULL,
+	`author_sub` text,
+	`visitor_id` text,
+	`reason` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`message_id`) REFERENCES `group_messages`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`visitor_id`) REFERENCES `room_visitors`(`id`) ON UPDATE no action ON DELETE cascade,
+	CONSTRAINT "group_reports_one_author" CHECK((author_sub is null) <> (visitor_id is null))
+);
+--> statement-breakpoint
+CREATE INDEX `group_reports_group` ON `group_reports` (`group_id`);--> statement-breakpoint
+CREATE INDEX `group_reports_message` ON `group_reports` (`message_id`);--> statement-breakpoint
+CREATE UNIQUE INDEX `group_reports_author` ON `group_reports` (`author_sub`,`message_id`);--> statement-breakpoint
+CREATE UNIQUE INDEX `group_reports_visitor` ON `group_reports` (`visitor_id`,`message_id`);--> statement-breakpoint
+CREATE TABLE `groups` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`tipo` text NOT NULL,
+	`name` text NOT NULL,
+	`about` text NOT NULL,
+	`city` text NOT NULL,
+	`tema` text NOT NULL,
+	`kind` text NOT NULL,
+	`voice` integer DEFAULT false NOT NULL,
+	`voice_limit` integer DEFAULT 2 NOT NULL,
+	`voice_version` integer DEFAULT 0 NOT NULL,
+	`member_count` integer DEFAULT 0 NOT NULL,
+	`active_at` integer NOT NULL,
+	`week_messages` integer DEFAULT 0 NOT NULL,
+	`created_at` integer NOT NULL
+);
+--> statement-breakpoint
+CREATE INDEX `groups_active` ON `groups` (`active_at`);--> statement-breakpoint
+CREATE INDEX `groups_city_active` ON `groups` (`city`,`active_at`);--> statement-breakpoint
+CREATE INDEX `groups_tema_active` ON `groups` (`tema`,`active_at`);--> statement-breakpoint
+CREATE INDEX `groups_busy` ON `groups` (`week_messages`);--> statement-breakpoint
+CREATE INDEX `groups_city_busy` ON `groups` (`city`,`week_messages`);--> statement-breakpoint
+CREATE TABLE `meetup_answers` (
+	`meetup_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`answer` text NOT NULL,
+	PRIMARY KEY(`meetup_id`, `account_sub`),
+	FOREIGN KEY (`meetup_id`) REFERENCES `meetups`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `meetup_answers_account` ON `meetup_answers` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `meetups` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`group_id` integer NOT NULL,
+	`creator_sub` text NOT NULL,
+	`title` text NOT NULL,
+	`place` text NOT NULL,
+	`starts_at` integer NOT NULL,
+	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`creator_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `meetups_group` ON `meetups` (`group_id`,`starts_at`);--> statement-breakpoint
+CREATE INDEX `meetups_creator` ON `meetups` (`creator_sub`);--> statement-breakpoint
+CREATE TABLE `message_preferences` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`contact_filter` text NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `messages` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`conversation_id` integer NOT NULL,
+	`sender_sub` text NOT NULL,
+	`kind` text DEFAULT 'text' NOT NULL,
+	`body` text DEFAULT '' NOT NULL,
+	`reply_to` integer,
+	`media_key` text,
+	`media_name` text DEFAULT '' NOT NULL,
+	`media_size` integer DEFAULT 0 NOT NULL,
+	`duration_ms` integer DEFAULT 0 NOT NULL,
+	`opened_at` integer,
+	`client_key` text,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`conversation_id`) REFERENCES `conversations`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`sender_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`reply_to`) REFERENCES `messages`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`media_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `messages_conversation` ON `messages` (`conversation_id`);--> statement-breakpoint
+CREATE INDEX `messages_sender` ON `messages` (`sender_sub`,`conversation_id`);--> statement-breakpoint
+CREATE INDEX `messages_reply` ON `messages` (`reply_to`) WHERE reply_to is not null;--> statement-breakpoint
+CREATE INDEX `messages_unopened` ON `messages` (`conversation_id`,`sender_sub`) WHERE media_key is not null;--> statement-breakpoint
+CREATE UNIQUE INDEX `messages_media` ON `messages` (`media_key`) WHERE media_key is not null;--> statement-breakpoint
+CREATE UNIQUE INDEX `messages_client_key` ON `messages` (`client_key`,`conversation_id`,`sender_sub`) WHERE client_key is not null;--> statement-breakpoint
+CREATE TABLE `conversation_participants` (
+	`conversation_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`peer_sub` text NOT NULL,
+	`last_read_id` integer DEFAULT 0 NOT NULL,
+	`read_at` integer,
+	`unread` integer DEFAULT 0 NOT NULL,
+	PRIMARY KEY(`conversation_id`, `account_sub`),
+	FOREIGN KEY (`conversation_id`) REFERENCES `conversations`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`peer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	CONSTRAINT "conversation_participants_other" CHECK(account_sub <> peer_sub)
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `conversation_participants_pair` ON `conversation_participants` (`account_sub`,`peer_sub`);--> statement-breakpoint
+CREATE INDEX `conversation_participants_peer` ON `conversation_participants` (`peer_sub`);--> statement-breakpoint
+CREATE INDEX `conversation_participants_unread` ON `conversation_participants` (`account_sub`,`unread`);--> statement-breakpoint
+CREATE TABLE `room_visitors` (
+	`id` text PRIMARY KEY NOT NULL,
+	`holder_digest` text NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `voice_stays` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`group_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`entered_at` integer NOT NULL,
+	`speaks` integer DEFAULT false NOT NULL,
+	`asked_at` integer,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`group_id`,`account_sub`) REFERENCES `group_members`(`group_id`,`account_sub`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `voice_stays_pair` ON `voice_stays` (`group_id`,`account_sub`);--> statement-breakpoint
 CREATE TABLE `filled_demos` (
 	`feature` text PRIMARY KEY NOT NULL
 );
@@ -651,6 +863,20 @@ CREATE TRIGGER "account_search_insert" AFTER INSERT ON "accounts" BEGIN INSERT I
 CREATE TRIGGER "account_search_delete" AFTER DELETE ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); END;
 --> statement-breakpoint
 CREATE TRIGGER "account_search_update" AFTER UPDATE OF "name", "username" ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); INSERT INTO "account_search" (rowid, "name", "username") VALUES (new.rowid, new."name", new."username"); END;
+--> statement-breakpoint
+CREATE VIRTUAL TABLE "group_search" USING fts5("name", "about", content='groups', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6');
+--> statement-breakpoint
+CREATE TRIGGER "group_search_insert" AFTER INSERT ON "groups" BEGIN INSERT INTO "group_search" (rowid, "name", "about") VALUES (new.rowid, new."name", new."about"); END;
+--> statement-breakpoint
+CREATE TRIGGER "group_search_delete" AFTER DELETE ON "groups" BEGIN INSERT INTO "group_search" ("group_search", rowid, "name", "about") VALUES ('delete', old.rowid, old."name", old."about"); END;
+--> statement-breakpoint
+CREATE TRIGGER "group_search_update" AFTER UPDATE OF "name", "about" ON "groups" BEGIN INSERT INTO "group_search" ("group_search", rowid, "name", "about") VALUES ('delete', old.rowid, old."name", old."about"); INSERT INTO "group_search" (rowid, "name", "about") VALUES (new.rowid, new."name", new."about"); END;
+--> statement-breakpoint
+CREATE TRIGGER "groups_member_count_insert" AFTER INSERT ON "group_members" BEGIN UPDATE "groups" SET "member_count" = "member_count" + 1 WHERE id = new."group_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "groups_member_count_delete" AFTER DELETE ON "group_members" BEGIN UPDATE "groups" SET "member_count" = "member_count" - 1 WHERE id = old."group_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "groups_member_count_update" AFTER UPDATE OF "group_id" ON "group_members" BEGIN UPDATE "groups" SET "member_count" = "member_count" - 1 WHERE id = old."group_id"; UPDATE "groups" SET "member_count" = "member_count" + 1 WHERE id = new."group_id"; END;
 --> statement-breakpoint
 CREATE TRIGGER "invites_accepted_count_insert" AFTER INSERT ON "accepted_invites" BEGIN UPDATE "invites" SET "accepted_count" = "accepted_count" + 1 WHERE id = new."invite_id"; END;
 --> statement-breakpoint

@@ -1,54 +1,88 @@
-import { Hono } from 'hono';
-import type { EventoVoz } from '../../client/conversations/records';
-import { requireUser } from '../accounts/accounts';
-import { settings } from '../core/settings';
+import { afterCommit } from '../core/write';
 
-/** What each person's pages have yet to hear about calls. Nobody needs it after a restart. */
-const queues = new Map<string, { seq: number; at: number; event: EventoVoz }[]>();
-/** Counts the events. It starts from the clock, or pages would wait for old numbers after a restart. */
-let last = Date.now();
-/** Pages that wait for the next event of somebody. */
-const waiting = new Set<{ sub: string; wake: () => void }>();
+/** Long enough for a page that was offline for a while. */
+const EVENT_LIFE_MS = 120_000;
+const MAX_EVENTS_PER_RECIPIENT = 1000;
 
-/** Long enough for a page that was out of reach. */
-const KEPT = 120_000;
-const MOST = 1000;
-/** How long an answer is held back for news, in milliseconds. */
-const HOLD = 400;
-
-/** Tells every open page of somebody. */
-export function emitEvent(sub: string, event: EventoVoz) {
-  const now = Date.now();
-  const queue = (queues.get(sub) ?? []).filter(({ at }) => at > now - KEPT).slice(-MOST);
-  queues.set(sub, [...queue, { seq: ++last, at: now, event }]);
-  for (const page of waiting) if (page.sub === sub) page.wake();
+export interface QueuedEvent<Event> {
+  /** Grows with each event; a poll asks for those after one. */
+  seq: number;
+  at: number;
+  event: Event;
 }
 
-const started = Date.now();
-const asked = new Map<string, number>();
+interface PollOptions {
+  /** How long the answer is held while there is no event. */
+  waitMs?: number;
+  /** The request's signal: a page that has gone stops waiting. */
+  signal?: AbortSignal;
+}
 
-/** Whether none of somebody's pages has asked for news for so long that there is probably none. */
-export const isGone = (sub: string) => Date.now() - (asked.get(sub) ?? started) > settings.callPatience;
+/** Follows the clock, so that the cursors which pages hold are still behind it after a restart. */
+let lastSeq = Date.now();
 
-function nextEvent(sub: string) {
-  return new Promise<void>((resolve) => {
-    const page = { sub, wake };
-    const timer = setTimeout(wake, HOLD);
-    waiting.add(page);
-    function wake() {
-      clearTimeout(timer);
-      waiting.delete(page);
-      resolve();
+/** The queues of every channel, for the job that empties them. */
+const allQueues: Map<string, QueuedEvent<unknown>[]>[] = [];
+
+/**
+ * A feature's events on their way to pages that poll. A recipient is any key that the feature chooses: an account, or a
+ * room and an account. The route that polls decides who may read a key. Events are kept in memory and lost on a restart.
+ */
+export function createChannel<Event>() {
+  const queues = new Map<string, QueuedEvent<Event>[]>();
+  const waiters = new Map<string, Set<() => void>>();
+  allQueues.push(queues);
+
+  function enqueue(recipient: string, event: Event) {
+    const at = Date.now();
+    lastSeq = Math.max(lastSeq + 1, at);
+    const queue = queues.get(recipient) ?? [];
+    queues.set(recipient, queue);
+    if (queue.push({ seq: lastSeq, at, event }) > MAX_EVENTS_PER_RECIPIENT) queue.shift();
+    for (const wake of waiters.get(recipient) ?? []) wake();
+  }
+
+  function eventsAfter(recipient: string, seq: number) {
+    const queue = queues.get(recipient) ?? [];
+    return queue.slice(queue.findLastIndex((queued) => queued.seq <= seq) + 1);
+  }
+
+  function waitForEvent(recipient: string, waitMs: number, signal?: AbortSignal) {
+    return new Promise<void>((resolve) => {
+      const waiting = waiters.get(recipient) ?? new Set();
+      const timer = setTimeout(wake, waitMs);
+      waiters.set(recipient, waiting.add(wake));
+      signal?.addEventListener('abort', wake);
+      function wake() {
+        clearTimeout(timer);
+        signal?.removeEventListener('abort', wake);
+        waiting.delete(wake);
+        if (!waiting.size) waiters.delete(recipient);
+        resolve();
+      }
+    });
+  }
+
+  return {
+    /** Queues an event for every page of a recipient, once the current write has committed. */
+    emitEvent: (recipient: string, event: Event) => afterCommit(() => enqueue(recipient, event)),
+
+    /** The events after `cursor` (none: from now on), oldest first, and the cursor for the next poll. */
+    async poll(recipient: string, cursor: number | undefined, { waitMs, signal }: PollOptions = {}) {
+      const since = cursor ?? lastSeq;
+      if (waitMs && !signal?.aborted && !eventsAfter(recipient, since).length) await waitForEvent(recipient, waitMs, signal);
+      return { cursor: lastSeq, events: eventsAfter(recipient, since) };
+    },
+  };
+}
+
+/** A job: frees old events, and the queues that are empty then. */
+export function dropExpiredEvents() {
+  const oldest = Date.now() - EVENT_LIFE_MS;
+  for (const queues of allQueues)
+    for (const [recipient, queue] of queues) {
+      const firstKept = queue.findIndex(({ at }) => at > oldest);
+      if (firstKept < 0) queues.delete(recipient);
+      else queue.splice(0, firstKept);
     }
-  });
 }
-
-/** Every page asks again and again. One that is connecting a call lets the answer wait a moment, and so hears at once. */
-export const signalRoutes = new Hono().get('/api/voz/poll', async (c) => {
-  const { id } = requireUser(c);
-  asked.set(id, Date.now());
-  const since = Number(c.req.query('desde')); // "agora" is no number: nothing is newer
-  const news = () => (queues.get(id) ?? []).filter(({ seq }) => seq > since).map(({ event }) => event);
-  if (c.req.query('espera') && !news().length) await nextEvent(id);
-  return c.json({ seq: last, eventos: news() });
-});

@@ -1,248 +1,188 @@
 import { randomUUID } from 'node:crypto';
-import { type Context, Hono } from 'hono';
-import type { Chamada, ChamadaVoz, DadosConexao, EstadoChamada } from '../../../client/conversations/records';
-import { type Account, accounts, requireUser } from '../../accounts/accounts';
-import { isBlockedPair, isFollowing, personOr404 } from '../../accounts/people';
-import { fields, list, Refusal, text } from '../../core/fields';
+import { and, eq, getTableColumns, isNull, or } from 'drizzle-orm';
+import type { DadosConexao, EstadoChamada } from '../../../client/conversations/records';
+import { getAccount } from '../../accounts/accounts';
+import { notBlocked } from '../../accounts/blocks';
+import { isFollowing, personOr404 } from '../../accounts/people';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
-import { Collection, workedOut } from '../../core/store';
 import { announce } from '../../notices/choices';
-import { sendPush } from '../../notices/push';
-import { emitEvent, isGone } from '../../realtime/events';
-import { iceServers } from '../../realtime/ice';
+import { pushAfterCommit } from '../../notices/push';
 import { shareOpenOrder } from '../../trazi/drivers';
-import { conversationOf } from '../messages/conversations';
-import { takeRoomStep } from './voice-rooms';
+import { ensureConversation } from '../messages/conversations';
+import { type Call, calls } from '../schema';
+import { isHeld, markHeld, type RelayedStep, voiceChannel } from './channel';
 
-/** One person calls another. */
-interface Call {
-  id: string;
-  from: string;
-  to: string;
-  state: EstadoChamada;
-  conversation: number;
-  created_at: number;
-  answered_at: number | null;
-  ended_at: number | null;
-  /** Who need not be told any more that it was missed or refused. */
-  seen: string[];
+const { emitEvent } = voiceChannel;
+
+/** A call that no page has named for this long may be dead, and keeps nobody from being rung. */
+const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callPatience);
+
+const OVER = 'Essa chamada já terminou.';
+
+export const hasParty = (sub: string) => or(eq(calls.caller_sub, sub), eq(calls.callee_sub, sub));
+const otherParty = (call: Call, sub: string) => (call.caller_sub === sub ? call.callee_sub : call.caller_sub);
+const tagOf = ({ id }: Call) => `chamada-${id}`;
+
+const updateCall = ({ id }: Call, changes: Partial<Call>) => db.update(calls).set(changes).where(eq(calls.id, id)).run();
+
+const openCallsOf = (sub: string): Call[] =>
+  db
+    .select()
+    .from(calls)
+    .where(or(and(eq(calls.caller_sub, sub), isNull(calls.ended_at)), and(eq(calls.callee_sub, sub), isNull(calls.ended_at))))
+    .all();
+
+/** A call, for its two people alone. */
+export function callOr404(me: Account, id: string): Call {
+  const call = db
+    .select()
+    .from(calls)
+    .where(and(eq(calls.id, id), hasParty(me.id)))
+    .get();
+  if (!call) throw new Refusal(404, OVER);
+  return call;
 }
 
-export const calls = new Collection<Call>('calls');
-const openCalls = workedOut(calls, (all) => all.filter(({ state }) => state === 'chamando' || state === 'ativa'));
-
-const isPartyOf = ({ from, to }: Call, sub: string) => from === sub || to === sub;
-const otherOf = ({ from, to }: Call, sub: string) => (from === sub ? to : from);
-
-/** People who follow each other may call, and who meets over a ride or an order. */
+/** People who follow each other may call, and those who share a ride or an order. */
 const mayCall = (one: string, other: string) => (isFollowing(one, other) && isFollowing(other, one)) || shareOpenOrder(one, other);
 
-function place(me: Account, sub: string) {
+const isIncoming = (call: Call, sub: string) => call.state === 'chamando' && call.callee_sub === sub;
+
+const isBusy = (sub: string) =>
+  openCallsOf(sub).some((call) => (isIncoming(call, sub) ? call.rung : isHeld(sub, call.id, BUSY_TIMEOUT_MS)));
+
+/** Somebody talks in one call at a time. One that they are still in was left without a word, or is given up for the new one. */
+function hangUpOwnCalls(sub: string) {
+  for (const call of openCallsOf(sub)) if (!isIncoming(call, sub)) hangUp(call, sub);
+}
+
+export function placeCall(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para ligar.');
   const callee = personOr404(me, sub);
   if (callee.official) throw new Refusal(403, 'Perfil oficial da Voralê: fale por mensagem no Devu Vave.');
   if (!mayCall(me.id, sub)) throw new Refusal(403, 'Para ligar, vocês precisam seguir um ao outro.');
-  const ringing = openCalls().filter(({ state }) => state === 'chamando');
-  if (ringing.some(({ from, to }) => from === sub && to === me.id))
+  if (openCallsOf(me.id).some((call) => isIncoming(call, me.id) && call.caller_sub === sub))
     throw new Refusal(409, `${callee.name} está ligando para você agora. É só atender.`);
-  for (const call of ringing) if (call.from === me.id) hangUp(call, me.id); // the page that placed it is gone
+  hangUpOwnCalls(me.id);
 
-  const conversation = conversationOf(me.id, sub).id;
-  const now = Date.now();
-  const call = calls.add({
-    id: randomUUID(),
-    from: me.id,
-    to: sub,
-    state: 'chamando',
-    conversation,
-    created_at: now,
-    answered_at: null,
-    ended_at: null,
-    seen: [],
-  });
-  const about = { chamada: call.id, de: me.id, nome: me.name, picture: me.picture };
-  emitEvent(sub, { tipo: 'chamada', para: sub, ...about });
-  const body = `${me.name} está ligando para você`;
-  push(sub, {
+  const call = db
+    .insert(calls)
+    .values({
+      id: randomUUID(),
+      conversation_id: ensureConversation(me.id, sub),
+      caller_sub: me.id,
+      callee_sub: sub,
+      rings_until: Date.now() + settings.ringTime,
+    })
+    .returning()
+    .get();
+  markHeld(me.id, call.id);
+  ringUnlessBusy(call);
+  return call.id;
+}
+
+/** None of a busy person's devices rings. The job tries again for as long as the caller waits. */
+function ringUnlessBusy(call: Call) {
+  const { id, callee_sub, caller_sub, conversation_id, rings_until } = call;
+  const caller = getAccount(caller_sub);
+  if (!caller || isBusy(callee_sub)) return;
+  updateCall(call, { rung: true });
+  const about = { chamada: id, de: caller_sub, nome: caller.name, picture: caller.picture };
+  emitEvent(callee_sub, { tipo: 'chamada', para: callee_sub, ...about });
+  announce(callee_sub, 'chamadas', {
     call: true,
     ...about,
-    body,
-    icon: me.picture ?? undefined,
+    body: `${caller.name} está ligando para você`,
+    icon: caller.picture ?? undefined,
     tag: tagOf(call),
-    url: addressOf(call),
-    expiraEm: now + settings.ringTime,
+    url: `/devu-vave/${conversation_id}?chamada=${id}`,
+    expiraEm: rings_until,
   });
-  return { ok: true, chamada: call.id };
 }
 
-const tagOf = ({ id }: Call) => `chamada-${id}`;
-const addressOf = ({ id, conversation }: Call) => `/devu-vave/${conversation}?chamada=${id}`;
+/** Sent whatever the callee's choices are: the notice may be ringing since before the quiet hours began. */
+function closeRingNotice(call: Call, extra: { atendida?: true } = {}) {
+  if (call.rung) pushAfterCommit(call.callee_sub, { close: true, tag: tagOf(call), chamada: call.id, ...extra });
+}
 
-/** Once the request that caused it is written down. What ends a notice always goes out: it may ring since before somebody wanted quiet. */
-const push = (to: string, notice: Parameters<typeof sendPush>[1]) =>
-  void setImmediate(() => (notice.close ? sendPush(to, notice) : announce(to, 'chamadas', notice)));
-
-function answer(call: Call, sub: string) {
-  if (call.to !== sub || call.state !== 'chamando')
-    throw new Refusal(409, call.state === 'ativa' ? 'Essa chamada já foi atendida em outro aparelho.' : 'Essa chamada já terminou.');
-  calls.change(call, { state: 'ativa', answered_at: Date.now() });
-  emitEvent(call.from, { tipo: 'aceita', chamada: call.id, de: sub });
+/** A page that repeats its answer does so under the same `Idempotency-Key`, and never gets here twice. */
+export function answerCall(call: Call, sub: string) {
+  if (!isIncoming(call, sub)) throw new Refusal(409, call.state === 'ativa' ? 'Essa chamada já foi atendida em outro aparelho.' : OVER);
+  hangUpOwnCalls(sub);
+  updateCall(call, { state: 'ativa', answered_at: Date.now() });
+  markHeld(sub, call.id);
+  emitEvent(call.caller_sub, { tipo: 'aceita', chamada: call.id, de: sub });
   emitEvent(sub, { tipo: 'atendida', chamada: call.id, de: sub });
-  push(sub, { close: true, atendida: true, tag: tagOf(call), chamada: call.id });
+  closeRingNotice(call, { atendida: true });
 }
 
-/** One of the two gives it up: a ringing call is cancelled or refused by that, one that goes on is over. */
-function hangUp(call: Call, sub: string) {
-  const { id, from, to, state } = call;
-  const other = otherOf(call, sub);
-  if (state === 'ativa') {
-    close(call, 'encerrada');
-    emitEvent(other, { tipo: 'encerrada', chamada: id, de: sub });
-  } else if (state === 'chamando' && sub === to) {
-    close(call, 'recusada');
-    emitEvent(from, { tipo: 'recusada', chamada: id, de: to });
-    emitEvent(to, { tipo: 'encerrada', chamada: id, de: to }); // rings on their other devices
-    push(to, { close: true, tag: tagOf(call), chamada: id });
-  } else if (state === 'chamando') {
-    calls.change(call, { seen: [from] });
-    miss(call);
-  }
+/** Only while it rings: a refusal that comes late, or from a second device, must not end the call that was answered. */
+export function refuseCall(call: Call, sub: string) {
+  if (call.state === 'chamando') hangUp(call, sub);
 }
 
-function miss(call: Call) {
-  const { id, from, to, seen } = call;
-  close(call, 'perdida');
-  for (const sub of [from, to]) if (!seen.includes(sub)) emitEvent(sub, { tipo: 'perdida', chamada: id, de: otherOf(call, sub) });
-  const caller = accounts.get(from);
-  push(to, {
+/** Cancels or refuses a call that rings, and ends one that goes on. Does nothing to one that is over. */
+export function hangUp(call: Call, sub: string) {
+  if (call.state === 'ativa') endCall(call);
+  else if (isIncoming(call, sub)) {
+    closeCall(call, 'recusada');
+    emitEvent(call.caller_sub, { tipo: 'recusada', chamada: call.id, de: sub });
+    emitEvent(sub, { tipo: 'encerrada', chamada: call.id, de: sub }); // it rings on their other devices, too
+    closeRingNotice(call);
+  } else if (call.state === 'chamando') missCall(call, true);
+}
+
+export function relayInCall(call: Call, sub: string, tipo: RelayedStep, dados: DadosConexao) {
+  if (call.state !== 'ativa') throw new Refusal(409, OVER);
+  markHeld(sub, call.id);
+  emitEvent(otherParty(call, sub), { tipo, chamada: call.id, de: sub, dados });
+}
+
+const closeCall = (call: Call, state: EstadoChamada, changes: Partial<Call> = {}) =>
+  updateCall(call, { state, ended_at: Date.now(), ...changes });
+
+function emitToBoth(call: Call, tipo: 'encerrada' | 'perdida') {
+  for (const sub of [call.caller_sub, call.callee_sub]) emitEvent(sub, { tipo, chamada: call.id, de: otherParty(call, sub) });
+}
+
+function endCall(call: Call) {
+  closeCall(call, 'encerrada');
+  emitToBoth(call, 'encerrada');
+  if (call.state === 'chamando') closeRingNotice(call);
+}
+
+function missCall(call: Call, cancelled: boolean) {
+  const { id, caller_sub, callee_sub, conversation_id } = call;
+  closeCall(call, 'perdida', { caller_seen: cancelled });
+  if (cancelled) emitEvent(callee_sub, { tipo: 'perdida', chamada: id, de: caller_sub });
+  else emitToBoth(call, 'perdida');
+  const caller = getAccount(caller_sub);
+  announce(callee_sub, 'chamadas', {
     title: caller?.name,
     body: 'Chamada de voz não atendida',
     icon: caller?.picture ?? undefined,
-    tag: `perdida-${from}`,
+    tag: `perdida-${caller_sub}`,
     fecharTag: tagOf(call),
-    url: `/devu-vave/${call.conversation}`,
+    url: `/devu-vave/${conversation_id}`,
   });
 }
 
-const close = (call: Call, state: EstadoChamada) => calls.change(call, { state, ended_at: Date.now() });
-
-/** Ends what rings for too long, and calls of people who are out of reach or have blocked each other. */
-export function endStaleCalls() {
-  for (const call of openCalls()) {
-    const { id, from, to, state, created_at } = call;
-    if (isBlockedPair(from, to) || (state === 'ativa' && (isGone(from) || isGone(to)))) {
-      close(call, 'encerrada');
-      for (const sub of [from, to]) emitEvent(sub, { tipo: 'encerrada', chamada: id, de: otherOf(call, sub) });
-      if (state === 'chamando') push(to, { close: true, tag: tagOf(call), chamada: id });
-    } else if (state === 'chamando' && created_at < Date.now() - settings.ringTime) miss(call);
+/** A job: ends calls that ring too long, that a side no longer holds or whose people blocked each other; rings who became free. */
+export function settleOpenCalls() {
+  const open = db
+    .select({ ...getTableColumns(calls), allowed: notBlocked(calls.caller_sub, calls.callee_sub).mapWith(Boolean) })
+    .from(calls)
+    .where(isNull(calls.ended_at))
+    .orderBy(calls.created_at)
+    .all();
+  for (const call of open) {
+    if (!call.allowed) endCall(call);
+    else if (call.state === 'ativa') {
+      if (!isHeld(call.caller_sub, call.id) || !isHeld(call.callee_sub, call.id)) endCall(call);
+    } else if (call.rings_until < Date.now()) missCall(call, false);
+    else if (!call.rung) ringUnlessBusy(call);
   }
 }
-
-/** The call that somebody names, if they are one of its two people. */
-function callOf(me: Account, id: string) {
-  const call = calls.get(id);
-  if (!call || !isPartyOf(call, me.id)) throw new Refusal(404, 'Essa chamada já terminou.');
-  return call;
-}
-
-const steps: Record<string, (call: Call, me: string, dados: DadosConexao) => unknown> = {
-  aceitar: answer,
-  recusar: hangUp,
-  cancelar: hangUp,
-  encerrar: hangUp,
-  oferta: relay('oferta'),
-  resposta: relay('resposta'),
-  ice: relay('ice'),
-};
-
-function relay(tipo: 'oferta' | 'resposta' | 'ice') {
-  return (call: Call, me: string, dados: DadosConexao) => {
-    if (call.state !== 'ativa') throw new Refusal(409, 'Essa chamada já terminou.');
-    emitEvent(otherOf(call, me), { tipo, chamada: call.id, de: me, dados });
-  };
-}
-
-/** Only browsers read it, so it goes on as it came. */
-function connectionData(value: unknown) {
-  if (value && (typeof value !== 'object' || JSON.stringify(value).length > 100_000))
-    throw new Refusal(400, 'Não entendemos o pedido. Atualize a página e tente de novo.');
-  return value as DadosConexao;
-}
-
-const SHOWN = 20;
-const WEEK = 7 * 24 * 3_600_000;
-
-function forReader(me: Account, call: Call): Chamada {
-  const other = accounts.get(otherOf(call, me.id));
-  return {
-    id: call.id,
-    estado: call.state,
-    enviada: call.from === me.id,
-    outro_sub: otherOf(call, me.id),
-    outro_nome: other?.name ?? '',
-    outro_picture: other?.picture ?? null,
-    criada_em: call.created_at,
-    atendida_em: call.answered_at,
-    fim_em: call.ended_at,
-    conv_id: call.conversation,
-  };
-}
-
-const latestOf = (me: Account, test: (call: Call) => boolean) =>
-  calls
-    .filter((call) => isPartyOf(call, me.id) && test(call) && !isBlockedPair(call.from, call.to))
-    .reverse()
-    .slice(0, SHOWN)
-    .map((call) => forReader(me, call));
-
-/** What one should still be told about. */
-const isPending = (me: Account) => (call: Call) =>
-  (call.state === 'perdida' || call.state === 'recusada') && !call.seen.includes(me.id) && call.created_at > Date.now() - WEEK;
-
-export const callRoutes = new Hono()
-  .get('/api/radio/ice', (c) => c.json({ iceServers: iceServers() }))
-
-  .post('/api/voz/sinal', async (c: Context) => {
-    const me = requireUser(c);
-    const { tipo, acao, id, para, dados } = await fields(c, {
-      tipo: text(20),
-      acao: text(20),
-      id: text(60),
-      para: text(60),
-      dados: connectionData,
-    });
-    if (tipo === 'sala') return c.json({ ok: true, ...(await takeRoomStep(c, me, acao, dados)) });
-    if (acao === 'ligar') return c.json(place(me, para));
-    const step = Object.hasOwn(steps, acao) && steps[acao];
-    if (tipo !== 'ligacao' || !step) throw new Refusal(400, 'Não entendemos o pedido. Atualize a página e tente de novo.');
-    step(callOf(me, id), me.id, dados);
-    return c.json({ ok: true });
-  })
-
-  .get('/api/voz/chamada', (c) => {
-    const me = requireUser(c);
-    const call = callOf(me, c.req.query('id') ?? '');
-    const { outro_nome: nome, outro_picture: picture } = forReader(me, call);
-    const chamada: ChamadaVoz = { id: call.id, de: call.from, para: call.to, nome, picture, estado: call.state };
-    return c.json({ ok: true, chamada });
-  })
-
-  .get('/api/voz/pendentes', (c) => {
-    const me = requireUser(c);
-    return c.json({ ok: true, chamadas: latestOf(me, isPending(me)) });
-  })
-
-  .post('/api/voz/pendentes/visto', async (c) => {
-    const me = requireUser(c);
-    const { id, ids } = await fields(c, { id: text(60), ids: (value) => (value ? list(text(60), 200)(value) : null) });
-    const meant = ids ?? (id && [id]); // naming none means all
-    for (const call of calls.filter((one) => isPartyOf(one, me.id) && isPending(me)(one)))
-      if (!meant || meant.includes(call.id)) calls.change(call, { seen: [...call.seen, me.id] });
-    return c.json({ ok: true });
-  })
-
-  .get('/api/voz/historico', (c) => {
-    const me = requireUser(c);
-    const conversation = Number(c.req.query('conv'));
-    return c.json({ chamadas: latestOf(me, (call) => call.conversation === conversation) });
-  });

@@ -1,178 +1,211 @@
-import { type Context, Hono } from 'hono';
-import type { DadosConexao, EstadoSala, EventoVoz, PapelVoz } from '../../../client/conversations/records';
-import { type Account, accounts, requireUser } from '../../accounts/accounts';
-import { isBlockedPair } from '../../accounts/people';
-import { fields, flag, oneOf, Refusal, text, whole } from '../../core/fields';
-import { Collection } from '../../core/store';
-import { emitEvent, isGone } from '../../realtime/events';
-import { type Group, groups } from '../rooms/groups';
+import { and, eq, ne, not, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
+import { Hono } from 'hono';
+import type { DadosConexao, EstadoSala, PapelVoz, ParticipanteVoz } from '../../../client/conversations/records';
+import { member, requireUser } from '../../accounts/access';
+import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, readBody, recordId } from '../../core/validate';
+import { afterCommit, write } from '../../core/write';
+import { findGroup, groupOr404, isMembership, roleIn } from '../rooms/groups';
+import { groupMembers, groups, voiceStays } from '../schema';
+import { isHeld, markHeld, type RelayedStep, voiceChannel } from './channel';
 
-/** Somebody who is in a voice room. */
-interface Present {
-  sub: string;
-  since: number;
-  speaks: boolean;
-  /** Since when they wait for the floor. */
-  asked_at: number | null;
+const { emitEvent } = voiceChannel;
+
+const isStay = (groupId: number, sub: string) => and(eq(voiceStays.group_id, groupId), eq(voiceStays.account_sub, sub));
+
+const updateStay = (groupId: number, sub: string, changes: Partial<typeof voiceStays.$inferSelect>) =>
+  db.update(voiceStays).set(changes).where(isStay(groupId, sub)).run();
+
+function mayEnter(groupId: number, sub: string) {
+  const group = findGroup(groupId);
+  return group?.tipo === 'privada' && group.voice && !!roleIn(groupId, sub);
 }
 
-/** The voice room of a private group; `id` is the group's. */
-interface VoiceRoom {
-  id: number;
-  /** How many may speak at once. */
-  limit: number;
-  /** Whom the owner made moderators. */
-  moderators: string[];
-  present: Present[];
-  version: number;
+/* ---- The state of a room ---- */
+
+/** In the order of entering. */
+const listParticipants = (groupId: number): ParticipanteVoz[] =>
+  db
+    .select({
+      sub: accounts.id,
+      nome: accounts.name,
+      papel: sql<PapelVoz>`case when ${groupMembers.role} = 'dono' then 'admin' when ${groupMembers.moderates_voice} then 'moderador' else 'membro' end`,
+      falando: voiceStays.speaks,
+      pediu: sql`${voiceStays.asked_at} is not null`.mapWith(Boolean),
+      pediuEm: voiceStays.asked_at,
+      entrouEm: voiceStays.entered_at,
+    })
+    .from(voiceStays)
+    .innerJoin(accounts, eq(accounts.id, voiceStays.account_sub))
+    .innerJoin(groupMembers, and(eq(groupMembers.group_id, voiceStays.group_id), eq(groupMembers.account_sub, voiceStays.account_sub)))
+    .where(eq(voiceStays.group_id, groupId))
+    .orderBy(voiceStays.id)
+    .all();
+
+const roommate = alias(voiceStays, 'roommate');
+
+/** People in one voice room (or in any) who must not meet; each pair is listed from both sides. */
+const listBlockedPairs = (groupId?: number) =>
+  db
+    .select({ groupId: voiceStays.group_id, viewer: voiceStays.account_sub, hidden: roommate.account_sub })
+    .from(voiceStays)
+    .innerJoin(roommate, and(eq(roommate.group_id, voiceStays.group_id), ne(roommate.id, voiceStays.id)))
+    .where(and(groupId ? eq(voiceStays.group_id, groupId) : undefined, not(notBlocked(voiceStays.account_sub, roommate.account_sub))))
+    .all();
+
+type BlockedPair = ReturnType<typeof listBlockedPairs>[number];
+
+/** Raises a room's version, and gives the room as each viewer sees it now. */
+function nextState(groupId: number) {
+  const { voice_limit, voice_version } = db
+    .update(groups)
+    .set({ voice_version: sql`${groups.voice_version} + 1` })
+    .where(eq(groups.id, groupId))
+    .returning()
+    .get();
+  const participants = listParticipants(groupId);
+  const blocked = listBlockedPairs(groupId);
+  const stateFor = (sub: string): EstadoSala => ({
+    limite: voice_limit,
+    versao: voice_version,
+    participantes: participants.filter((one) => !blocked.some(({ viewer, hidden }) => viewer === sub && hidden === one.sub)),
+  });
+  return { participants, stateFor };
 }
 
-const rooms = new Collection<VoiceRoom>('voice-rooms');
-
-const roomOf = (id: number) => rooms.get(id) ?? rooms.add({ id, limit: 2, moderators: [], present: [], version: 0 });
-
-const mayEnter = (group: Group | undefined, sub: string): group is Group =>
-  group?.tipo === 'privada' && !!group.voice && group.members.includes(sub);
-
-const roleIn = ({ id, moderators }: VoiceRoom, sub: string): PapelVoz =>
-  groups.get(id)?.owner_sub === sub ? 'admin' : moderators.includes(sub) ? 'moderador' : 'membro';
-
-/** The room as one of those inside sees it: people who blocked each other don't meet here either. */
-function stateFor(viewer: string, room: VoiceRoom): EstadoSala {
-  const seen = room.present.filter(({ sub }) => !isBlockedPair(viewer, sub));
-  return {
-    limite: room.limit,
-    versao: room.version,
-    participantes: seen.map(({ sub, since, speaks, asked_at }) => ({
-      sub,
-      nome: accounts.get(sub)?.name ?? 'Alguém',
-      papel: roleIn(room, sub),
-      falando: speaks,
-      pediu: asked_at !== null,
-      pediuEm: asked_at,
-      entrouEm: since,
-    })),
-  };
+/** Sends a room's new state to everybody inside and to `actor`, who may have just left. Gives the state as `actor` sees it. */
+function broadcast(groupId: number, tipo: 'estado' | 'entrou' | 'saiu', actor: string) {
+  const { participants, stateFor } = nextState(groupId);
+  for (const sub of new Set([actor, ...participants.map((one) => one.sub)])) {
+    // Somebody who must not meet the actor still needs the state: their own voice may have been closed.
+    const about = isBlockedPair(sub, actor) ? ({ tipo: 'estado', de: sub } as const) : { tipo, de: actor };
+    emitEvent(sub, { ...about, sala: groupId, estado: stateFor(sub) });
+  }
+  return stateFor(actor);
 }
 
-/** Changes a room and tells everybody inside, and whoever it put out. */
-function change(room: VoiceRoom, fields: Partial<VoiceRoom>, tipo: 'estado' | 'entrou' | 'saiu', who: string) {
-  const before = room.present.map(({ sub }) => sub);
-  rooms.change(room, { ...fields, version: room.version + 1 });
-  for (const sub of new Set([...before, ...room.present.map((one) => one.sub)]))
-    if (!isBlockedPair(sub, who)) emitEvent(sub, { tipo, sala: room.id, de: who, estado: stateFor(sub, room) });
+/* ---- Entering and leaving ---- */
+
+export function enterVoiceRoom(groupId: number, sub: string) {
+  if (!mayEnter(groupId, sub)) throw new Refusal(403, 'Esta sala de voz é só para quem está no grupo.');
+  leaveVoiceRoom(groupId, sub); // the others would wait for the connection of a page that is gone
+  db.insert(voiceStays).values({ group_id: groupId, account_sub: sub }).run();
+  markHeld(sub, groupId);
+  const state = broadcast(groupId, 'entrou', sub);
+  return { ...state, eu: sub, papel: state.participantes.find((one) => one.sub === sub)?.papel };
 }
 
-function leave(room: VoiceRoom, sub: string) {
-  if (isIn(room, sub)) change(room, { present: room.present.filter((one) => one.sub !== sub) }, 'saiu', sub);
+/** Does nothing for somebody who is not inside. With `enteredAt` it ends that stay alone: a repeat may arrive after a new entry. */
+export function leaveVoiceRoom(groupId: number, sub: string, enteredAt?: number | null) {
+  const { changes } = db
+    .delete(voiceStays)
+    .where(and(isStay(groupId, sub), enteredAt ? eq(voiceStays.entered_at, enteredAt) : undefined))
+    .run();
+  if (changes) broadcast(groupId, 'saiu', sub);
 }
 
-const isIn = (room: VoiceRoom, sub: string) => room.present.some((one) => one.sub === sub);
+/** The pairs that were told to close their connection, by `pairKey`. After a restart they are told again. */
+let separated = new Map<string, BlockedPair>();
+const pairKey = ({ groupId, viewer, hidden }: BlockedPair) => `${groupId} ${viewer} ${hidden}`;
 
-/** Puts out who belongs to the group no longer or is out of reach, and everybody where the owner closed the room. */
-export function emptyVoiceRooms() {
-  for (const room of rooms.all())
-    for (const { sub } of room.present) if (!mayEnter(groups.get(room.id), sub) || isGone(sub)) leave(room, sub);
+/** A job: removes whoever no longer holds their room, and acts on blocks between people who are inside. */
+export function settleVoiceRooms() {
+  for (const { group_id, account_sub } of db.select().from(voiceStays).all())
+    if (!isHeld(account_sub, group_id)) leaveVoiceRoom(group_id, account_sub);
+
+  // Sound goes from browser to browser. To each of the two the other has left, so both close their connection.
+  const blocked = new Map(listBlockedPairs().map((pair) => [pairKey(pair), pair]));
+  for (const [key, pair] of blocked) if (!separated.has(key)) emitToPair(pair, 'saiu');
+  for (const [key, pair] of separated)
+    if (!blocked.has(key) && areInside(pair.groupId, pair.viewer, pair.hidden)) emitToPair(pair, 'entrou');
+  afterCommit(() => (separated = blocked));
 }
 
-const setPresent = (room: VoiceRoom, sub: string, fields: Partial<Present>) => ({
-  present: room.present.map((one) => (one.sub === sub ? { ...one, ...fields } : one)),
-});
+const emitToPair = ({ groupId, viewer, hidden }: BlockedPair, tipo: 'entrou' | 'saiu') =>
+  emitEvent(viewer, { tipo, sala: groupId, de: hidden, estado: nextState(groupId).stateFor(viewer) });
 
-interface Step {
+const areInside = (groupId: number, ...subs: string[]) =>
+  subs.every((sub) => db.select().from(voiceStays).where(isStay(groupId, sub)).get());
+
+/* ---- What people do inside ---- */
+
+/** The room's participants, among them the actor and, where the step names one, its target. */
+function requireInside(groupId: number, sub: string, target: string | undefined) {
+  const participants = listParticipants(groupId);
+  const me = participants.find((one) => one.sub === sub);
+  if (!me) throw new Refusal(409, 'Você não está mais na sala. Entre de novo.');
+  if (target !== undefined && !participants.some((one) => one.sub === target)) throw new Refusal(409, 'Essa pessoa já saiu da sala.');
+  return { me, participants };
+}
+
+export function relayInRoom(groupId: number, sub: string, target: string, tipo: RelayedStep, dados: DadosConexao) {
+  requireInside(groupId, sub, target);
+  markHeld(sub, groupId);
+  if (!isBlockedPair(sub, target)) emitEvent(target, { tipo, sala: groupId, de: sub, dados });
+}
+
+export const ROOM_STEPS = ['pedir', 'falar', 'liberar', 'papel', 'limite'] as const;
+
+interface StepFields {
   alvo: string;
-  dados: DadosConexao;
   ativo: boolean;
   permitir: boolean;
-  papel: 'membro' | 'moderador';
+  papel?: 'membro' | 'moderador';
   valor: number | null;
 }
 
-/** What people do inside. */
-const steps: Record<string, (room: VoiceRoom, me: string, step: Step) => unknown> = {
-  sair: leave,
-
-  pedir(room, me) {
-    const mine = room.present.find(({ sub }) => sub === me);
-    change(room, setPresent(room, me, { asked_at: mine?.asked_at ? null : Date.now() }), 'estado', me);
-  },
-
-  falar(room, me, { ativo }) {
-    if (ativo) throw new Refusal(403, 'Quem abre a voz é o moderador. Peça a vez.');
-    change(room, setPresent(room, me, { speaks: false }), 'estado', me);
-  },
-
-  liberar(room, me, { alvo, permitir }) {
-    if (roleIn(room, me) === 'membro') throw new Refusal(403, 'Só quem modera a sala abre e fecha vozes.');
-    const speaking = room.present.filter(({ sub, speaks }) => speaks && sub !== alvo).length;
-    if (permitir && speaking >= room.limit)
-      throw new Refusal(409, `Já ${speaking === 1 ? 'fala 1 pessoa' : `falam ${speaking} pessoas`}. Feche uma voz ou aumente o limite.`);
-    change(room, setPresent(room, alvo, permitir ? { speaks: true, asked_at: null } : { speaks: false }), 'estado', me);
-  },
-
-  papel(room, me, { alvo, papel }) {
-    const others = room.moderators.filter((sub) => sub !== alvo);
-    onlyAdmin(room, me);
-    change(room, { moderators: papel === 'moderador' ? [...others, alvo] : others }, 'estado', me);
-  },
-
-  limite(room, me, { valor }) {
-    onlyAdmin(room, me);
-    change(room, { limit: valor ?? room.limit }, 'estado', me);
-  },
-
-  oferta: relay('oferta'),
-  resposta: relay('resposta'),
-  ice: relay('ice'),
-};
-
-function onlyAdmin(room: VoiceRoom, sub: string) {
-  if (roleIn(room, sub) !== 'admin') throw new Refusal(403, 'Só quem criou o grupo muda isso.');
-}
-
-function relay(tipo: 'oferta' | 'resposta' | 'ice') {
-  return (room: VoiceRoom, de: string, { alvo, dados }: Step) => {
-    if (isIn(room, alvo) && !isBlockedPair(de, alvo)) emitEvent(alvo, { tipo, sala: room.id, de, dados } satisfies EventoVoz);
-  };
-}
-
-/** Somebody enters a voice room or does something in it; gives how the room is then. */
-export async function takeRoomStep(c: Context, { id: me }: Account, acao: string, dados: DadosConexao) {
-  const { grupo, ...step } = await fields(c, {
-    grupo: whole(1, Number.MAX_SAFE_INTEGER),
-    alvo: text(60),
-    ativo: flag,
-    permitir: flag,
-    papel: oneOf('membro', 'moderador'),
-    valor: whole(1, 8, 'O limite'),
-  });
-  const group = groups.get(grupo ?? 0);
-  if (!mayEnter(group, me)) throw new Refusal(403, 'Esta sala de voz é só para quem está no grupo.');
-  const room = roomOf(group.id);
-  if (acao === 'entrar') {
-    leave(room, me); // others would wait for the connection of a page that is gone
-    change(room, { present: [...room.present, { sub: me, since: Date.now(), speaks: false, asked_at: null }] }, 'entrou', me);
-    return { ...stateFor(me, room), eu: me, papel: roleIn(room, me) };
+/** Gives the room's state after the step. */
+export function takeRoomStep(groupId: number, sub: string, step: (typeof ROOM_STEPS)[number], fields: StepFields) {
+  const { alvo, ativo, permitir, papel, valor } = fields;
+  const { me, participants } = requireInside(groupId, sub, step === 'liberar' || step === 'papel' ? alvo : undefined);
+  if ((step === 'papel' || step === 'limite') && me.papel !== 'admin') throw new Refusal(403, 'Só quem criou o grupo muda isso.');
+  switch (step) {
+    case 'pedir':
+      updateStay(groupId, sub, { asked_at: me.pediu ? null : Date.now() });
+      break;
+    case 'falar':
+      if (ativo) throw new Refusal(403, 'Quem abre a voz é o moderador. Peça a vez.');
+      updateStay(groupId, sub, { speaks: false });
+      break;
+    case 'liberar':
+      if (me.papel === 'membro') throw new Refusal(403, 'Só quem modera a sala abre e fecha vozes.');
+      if (permitir) requireFreeVoice(groupId, participants.filter((one) => one.falando && one.sub !== alvo).length);
+      updateStay(groupId, alvo, permitir ? { speaks: true, asked_at: null } : { speaks: false });
+      break;
+    case 'papel':
+      if (!papel) throw new Refusal(400, 'Escolha o papel dessa pessoa na sala.');
+      db.update(groupMembers)
+        .set({ moderates_voice: papel === 'moderador' })
+        .where(isMembership(groupId, alvo))
+        .run();
+      break;
+    case 'limite':
+      if (!valor) throw new Refusal(400, 'Escolha quantas pessoas podem falar ao mesmo tempo.');
+      db.update(groups).set({ voice_limit: valor }).where(eq(groups.id, groupId)).run();
   }
-  if (!Object.hasOwn(steps, acao)) throw new Refusal(400, 'Não entendemos o pedido. Atualize a página e tente de novo.');
-  if (!isIn(room, me) || (step.alvo && !isIn(room, step.alvo)))
-    throw new Refusal(409, step.alvo && isIn(room, me) ? 'Essa pessoa já saiu da sala.' : 'Você não está mais na sala. Entre de novo.');
-  steps[acao]?.(room, me, { ...step, dados });
-  return ['oferta', 'resposta', 'ice', 'sair'].includes(acao) ? {} : stateFor(me, room);
+  return broadcast(groupId, 'estado', sub);
+}
+
+function requireFreeVoice(groupId: number, speaking: number) {
+  if (speaking >= groupOr404(groupId).voice_limit)
+    throw new Refusal(409, `Já ${speaking === 1 ? 'fala 1 pessoa' : `falam ${speaking} pessoas`}. Feche uma voz ou aumente o limite.`);
 }
 
 export const voiceRoomRoutes = new Hono()
-  .get('/api/voz/grupo', (c) => {
-    const me = requireUser(c);
-    return c.json({ ativo: mayEnter(groups.get(Number(c.req.query('grupo'))), me.id) });
-  })
+  .get('/api/voz/grupo', member, (c) => c.json({ ativo: mayEnter(Number(c.req.query('grupo')) || 0, requireUser(c).id) }))
 
-  .post('/api/voz/grupo', async (c) => {
-    const me = requireUser(c);
-    const { grupo, ativo } = await fields(c, { grupo: whole(1, Number.MAX_SAFE_INTEGER), ativo: flag });
-    const group = groups.get(grupo ?? 0);
-    if (group?.owner_sub !== me.id) throw new Refusal(403, 'Só quem criou o grupo liga e desliga a sala de voz.');
-    groups.change(group, { voice: ativo });
-    emptyVoiceRooms();
-    return c.json({ ok: true, ativo });
+  /** The owner switches the voice room on or off. */
+  .post('/api/voz/grupo', member, async (c) => {
+    const { grupo, ativo } = await readBody(c, { grupo: recordId(), ativo: flag });
+    return write(c, () => {
+      if (!grupo || roleIn(grupo, requireUser(c).id) !== 'dono')
+        throw new Refusal(403, 'Só quem criou o grupo liga e desliga a sala de voz.');
+      db.update(groups).set({ voice: ativo }).where(eq(groups.id, grupo)).run();
+      if (!ativo) for (const { sub } of listParticipants(grupo)) leaveVoiceRoom(grupo, sub);
+      return { ok: true, ativo };
+    });
   });

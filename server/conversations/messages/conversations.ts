@@ -1,104 +1,134 @@
+import { and, desc, eq, gt, isNotNull, max, or, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
-import type { Contact, ConvAbertura } from '../../../client/conversations/records';
-import { type Account, accounts, requireUser } from '../../accounts/accounts';
-import { cityOf } from '../../accounts/cities';
-import { follows, isBlockedPair, isFollowing, personOr404 } from '../../accounts/people';
-import { fields, oneOf, Refusal, text } from '../../core/fields';
-import { Collection } from '../../core/store';
-import { createMatcher } from '../../feed/search';
+import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
+import { member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { personOr404 } from '../../accounts/people';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { readBody, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { conversations, messages, type Participant, participants } from '../schema';
+import { mayStartConversation } from './contacts';
 
-/** Two people who can write to each other. There is one for each pair; the first of them began it. */
-export interface Conversation {
-  id: number;
-  subs: [string, string];
-  created_at: number;
+const findConversationId = (one: string, other: string) =>
+  db
+    .select({ id: participants.conversation_id })
+    .from(participants)
+    .where(and(eq(participants.account_sub, one), eq(participants.peer_sub, other)))
+    .get()?.id;
+
+/** The id of two people's conversation, which is created if they have none. Whether they may talk is the caller's to check. */
+export function ensureConversation(starter: string, addressee: string) {
+  const existing = findConversationId(starter, addressee);
+  if (existing) return existing;
+  const { id } = db.insert(conversations).values({ starter_sub: starter, addressee_sub: addressee }).returning().get();
+  db.insert(participants)
+    .values([
+      { conversation_id: id, account_sub: starter, peer_sub: addressee },
+      { conversation_id: id, account_sub: addressee, peer_sub: starter },
+    ])
+    .run();
+  return id;
 }
 
-export const conversations = new Collection<Conversation>('conversations');
+export const isParticipant = (conversationId: number, sub: string) =>
+  and(eq(participants.conversation_id, conversationId), eq(participants.account_sub, sub));
 
-const conversationBetween = (one: string, other: string) => conversations.find(({ subs }) => subs.includes(one) && subs.includes(other));
-
-/** The conversation of two people, begun if they have none yet. */
-export const conversationOf = (one: string, other: string) =>
-  conversationBetween(one, other) ?? conversations.add({ subs: [one, other], created_at: Date.now() });
-
-export const peerOf = ({ subs }: Conversation, sub: string) => (subs[0] === sub ? subs[1] : subs[0]);
-
-/** The conversations of somebody, without those of people who blocked each other. */
-export const conversationsOf = (sub: string) =>
-  conversations.filter((conversation) => conversation.subs.includes(sub) && !isBlockedPair(sub, peerOf(conversation, sub)));
-
-/** A conversation of the one who asks. Nobody learns whether somebody else's exists. */
-export function conversationFor(me: Account, id: number | string) {
-  const found = conversations.get(Number(id));
-  if (!found?.subs.includes(me.id) || isBlockedPair(me.id, peerOf(found, me.id)))
-    throw new Refusal(404, 'Esta conversa não está mais aqui.');
+/** The viewer's side of a conversation. Nobody learns whether somebody else's exists. */
+export function participantOr404(viewer: Account, conversationId: number): Participant {
+  const found = db
+    .select()
+    .from(participants)
+    .where(and(isParticipant(conversationId, viewer.id), notBlocked(viewer.id, participants.peer_sub)))
+    .get();
+  if (!found) throw new Refusal(404, 'Esta conversa não está mais aqui.');
   return found;
 }
 
-const FILTERS = ['todos', 'seguindo', 'seguidores', 'favoritos'] as const;
+/** An account's sides of its conversations, without those with blocked people. */
+const visibleTo = (sub: string) => and(eq(participants.account_sub, sub), notBlocked(sub, participants.peer_sub));
 
-/** Who may begin a conversation with somebody: `id` is the somebody. */
-const preferences = new Collection<{ id: string; contact_filter: (typeof FILTERS)[number] }>('message-preferences');
+export const countUnreadMessages = (sub: string) =>
+  db
+    .select({ total: sql<number>`total(${participants.unread})` })
+    .from(participants)
+    .where(and(visibleTo(sub), gt(participants.unread, 0)))
+    .get()?.total ?? 0;
 
-/** Nothing marks favourites yet, so they are those who follow each other. */
-function mayBegin(me: Account, { id }: Account) {
-  const [follower, followed] = [isFollowing(me.id, id), isFollowing(id, me.id)];
-  const allowed = { todos: true, seguindo: followed, seguidores: follower, favoritos: follower && followed };
-  return allowed[preferences.get(id)?.contact_filter ?? 'todos'];
-}
+const last = alias(messages, 'last');
+const lastMessageId = db
+  .select({ id: max(messages.id) })
+  .from(messages)
+  .where(eq(messages.conversation_id, participants.conversation_id));
+const lastAt = sql<number>`coalesce(${last.created_at}, ${conversations.created_at})`;
 
-function begin(me: Account, sub: string) {
+/** The newest first. One without messages is listed only for whoever started it. */
+const listConversations = (sub: string) =>
+  db
+    .select({
+      id: participants.conversation_id,
+      peer_name: accounts.name,
+      peer_picture: accounts.picture,
+      last_kind: sql<typeof messages.$inferSelect.kind>`coalesce(${last.kind}, 'text')`,
+      last_sender: sql<string>`coalesce(${last.sender_sub}, '')`,
+      last_body: sql<string>`coalesce(${last.body}, '')`,
+      last_opened_at: last.opened_at,
+      last_at: lastAt,
+      unread: participants.unread,
+    })
+    .from(participants)
+    .innerJoin(conversations, eq(conversations.id, participants.conversation_id))
+    .innerJoin(accounts, eq(accounts.id, participants.peer_sub))
+    .leftJoin(last, eq(last.id, lastMessageId))
+    .where(and(visibleTo(sub), or(isNotNull(last.id), eq(conversations.starter_sub, sub))))
+    .orderBy(desc(lastAt), desc(last.id))
+    .all();
+
+const listUnopenedFiles = (sub: string) =>
+  db
+    .select({ mid: messages.id, who: accounts.name })
+    .from(participants)
+    .crossJoin(messages) // keeps the join order: from the few conversations to their files
+    .innerJoin(accounts, eq(accounts.id, messages.sender_sub))
+    .where(
+      and(
+        visibleTo(sub),
+        eq(messages.conversation_id, participants.conversation_id),
+        eq(messages.sender_sub, participants.peer_sub),
+        isNotNull(messages.media_key),
+      ),
+    )
+    .orderBy(messages.id)
+    .all();
+
+function openConversation(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para conversar.');
   const peer = personOr404(me, sub);
-  if (!conversationBetween(me.id, sub) && !mayBegin(me, peer))
+  if (!findConversationId(me.id, sub) && !mayStartConversation(me.id, sub))
     throw new Refusal(403, `${peer.name} escolheu quem pode começar uma conversa, e você não está na lista.`);
-  return conversationOf(me.id, sub).id;
+  return ensureConversation(me.id, sub);
 }
 
-/** People whom somebody knows: who they wrote with, who they follow, and who follows them. */
-const knownTo = ({ id }: Account) =>
-  new Set([
-    ...conversationsOf(id).map((conversation) => peerOf(conversation, id)),
-    ...follows.filter(({ from }) => from === id).map(({ to }) => to),
-    ...follows.filter(({ to }) => to === id).map(({ from }) => from),
-  ]);
-
-/** How many people a list of contacts holds. */
-const CONTACTS = 60;
-
 export const conversationRoutes = new Hono()
-  .post('/api/conversations', async (c) => {
-    const me = requireUser(c);
-    const { sub } = await fields(c, { sub: text(60) });
+  .get('/api/conversations', member, (c) => {
+    const { id } = requireUser(c);
+    const list = listConversations(id);
+    return c.json<ConversationList>({
+      conversations: list,
+      unreadTotal: list.reduce((total, { unread }) => total + unread, 0),
+      siq: listUnopenedFiles(id),
+    });
+  })
+
+  .post('/api/conversations', member, async (c) => {
+    const { sub } = await readBody(c, { sub: text(60) });
     try {
-      return c.json<ConvAbertura>({ convId: begin(me, sub) });
+      return write<ConvAbertura>(c, () => ({ convId: openConversation(requireUser(c), sub) }));
     } catch (error) {
-      if (error instanceof Refusal) return c.json<ConvAbertura>({ error: error.message }); // every screen looks for it in the reply
-      throw error;
+      // The screens that open a conversation read the reason from a successful reply.
+      throw error instanceof Refusal && error.status !== 401 ? new Refusal(200, error.message) : error;
     }
-  })
-
-  .get('/api/dm/contacts', (c) => {
-    const me = requireUser(c);
-    const query = c.req.query('q')?.trim();
-    const holds = query && createMatcher(query);
-    const known = knownTo(me);
-    const contacts = accounts
-      .filter(({ id, blocked }) => id !== me.id && !blocked && !isBlockedPair(me.id, id))
-      .filter(({ id, name, username }) => (holds ? holds(name, `@${username}`) : known.has(id)))
-      .sort((one, other) => Number(known.has(other.id)) - Number(known.has(one.id)) || one.name.localeCompare(other.name, 'pt-BR'))
-      .slice(0, CONTACTS)
-      .map(({ id, name, picture, city }): Contact => ({ sub: id, name, picture, city: cityOf(city)?.name ?? '' }));
-    return c.json({ contacts });
-  })
-
-  .get('/api/dm/prefs', (c) => c.json({ contact_filter: preferences.get(requireUser(c).id)?.contact_filter ?? 'todos' }))
-
-  .put('/api/dm/prefs', async (c) => {
-    const me = requireUser(c);
-    const { contact_filter } = await fields(c, { contact_filter: oneOf(...FILTERS) });
-    preferences.remove(me.id);
-    preferences.add({ id: me.id, contact_filter });
-    return c.json({ contact_filter });
   });

@@ -1,77 +1,97 @@
+import { and, asc, desc, eq, gte, lt, type SQL } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
-import type { Encontro, Resposta } from '../../../client/conversations/records';
-import { type Account, accounts, requireUser } from '../../accounts/accounts';
-import { fields, oneOf, Refusal, text, whole } from '../../core/fields';
-import { Collection } from '../../core/store';
+import type { Encontro } from '../../../client/conversations/records';
+import { DAY_MS } from '../../../common/time';
+import { member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, oneOf, readBody, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
-import { groupOr404, isMember } from './groups';
+import type { Created } from '../requests';
+import { meetupAnswers, meetups } from '../schema';
+import { groupOr404, roleIn } from './groups';
 
-/** People of a private group meet in person. */
-export interface Meetup {
-  id: number;
-  group_id: number;
-  title: string;
-  place: string;
-  starts_at: number;
-  creator_sub: string;
-  /** The last answer of each person. */
-  answers: { sub: string; answer: Resposta }[];
+const MAX_LEAD_TIME_MS = 10 * 365 * DAY_MS;
+/** Of those to come, and of those that are over. */
+const MAX_LISTED_MEETUPS = 50;
+
+function requirePrivateMember(me: Account, groupId: number) {
+  if (groupOr404(groupId).tipo !== 'privada' || !roleIn(groupId, me.id)) throw new Refusal(403, 'Os encontros são de quem está no grupo.');
 }
 
-export const meetups = new Collection<Meetup>('meetups');
+const mine = alias(meetupAnswers, 'mine');
 
-function groupOf(me: Account, id: string) {
-  const group = groupOr404(id);
-  if (group.tipo !== 'privada' || !isMember(group, me)) throw new Refusal(403, 'Os encontros são de quem está no grupo.');
-  return group;
-}
-
-const YEARS = 10 * 365 * 24 * 3_600_000;
+const listMeetups = (me: Account, groupId: number, condition: SQL, order: SQL): Encontro[] =>
+  db
+    .select({
+      id: meetups.id,
+      title: meetups.title,
+      starts_at: meetups.starts_at,
+      place: meetups.place,
+      going: db.$count(meetupAnswers, and(eq(meetupAnswers.meetup_id, meetups.id), eq(meetupAnswers.answer, 'vou'))),
+      my_answer: mine.answer,
+      creator_name: accounts.name,
+    })
+    .from(meetups)
+    .innerJoin(accounts, eq(accounts.id, meetups.creator_sub))
+    .leftJoin(mine, and(eq(mine.meetup_id, meetups.id), eq(mine.account_sub, me.id)))
+    .where(and(eq(meetups.group_id, groupId), condition, notBlocked(me.id, meetups.creator_sub)))
+    .orderBy(order)
+    .limit(MAX_LISTED_MEETUPS)
+    .all();
 
 export const meetupRoutes = new Hono()
-  /** The next one first, and after them those that are over. */
-  .get('/api/groups/:id/events', (c) => {
+  /** The next one first; after those to come, the past ones. */
+  .get('/api/groups/:id/events', member, (c) => {
     const me = requireUser(c);
-    const group = groupOf(me, c.req.param('id'));
+    const groupId = idParam(c);
+    requirePrivateMember(me, groupId);
     const now = Date.now();
-    const events = meetups
-      .filter(({ group_id }) => group_id === group.id)
-      .sort((a, b) => Number(a.starts_at < now) - Number(b.starts_at < now) || Math.abs(a.starts_at - now) - Math.abs(b.starts_at - now))
-      .map(
-        ({ id, title, starts_at, place, creator_sub, answers }): Encontro => ({
-          ...{ id, title, starts_at, place },
-          going: answers.filter(({ answer }) => answer === 'vou').length,
-          my_answer: answers.find(({ sub }) => sub === me.id)?.answer ?? null,
-          creator_name: accounts.get(creator_sub)?.name ?? '',
-        }),
-      );
-    return c.json({ events });
+    const upcoming = listMeetups(me, groupId, gte(meetups.starts_at, now), asc(meetups.starts_at));
+    const past = listMeetups(me, groupId, lt(meetups.starts_at, now), desc(meetups.starts_at));
+    return c.json<{ events: Encontro[] }>({ events: [...upcoming, ...past] });
   })
 
-  .post('/api/groups/:id/events', async (c) => {
-    const me = requireUser(c);
-    const { title, place, startsAt } = await fields(c, {
+  .post('/api/groups/:id/events', member, async (c) => {
+    const { title, place, startsAt } = await readBody(c, {
       title: text(80, 'O título'),
       place: text(120, 'O local'),
-      startsAt: whole(0, Date.now() + YEARS, 'A data'),
+      startsAt: whole(0, Date.now() + MAX_LEAD_TIME_MS, 'A data'),
     });
-    const group = groupOf(me, c.req.param('id'));
-    if (title.length < 3) throw new Refusal(400, 'De um titulo ao encontro.');
-    if (!startsAt || startsAt < Date.now()) throw new Refusal(400, 'Escolha uma data futura.');
-    const { id } = meetups.add({ group_id: group.id, title, place, starts_at: startsAt, creator_sub: me.id, answers: [] });
-    return c.json({ ok: true, id });
+    return write<Created>(c, () => {
+      const me = requireUser(c);
+      const group_id = idParam(c);
+      requirePrivateMember(me, group_id);
+      if (title.length < 3) throw new Refusal(400, 'De um titulo ao encontro.');
+      if (!startsAt || startsAt < Date.now()) throw new Refusal(400, 'Escolha uma data futura.');
+      const { id } = db.insert(meetups).values({ group_id, creator_sub: me.id, title, place, starts_at: startsAt }).returning().get();
+      return { ok: true, id };
+    });
   })
 
-  .post('/api/groups/events/:id/rsvp', async (c) => {
-    const me = requireUser(c);
-    const { answer } = await fields(c, { answer: oneOf('vou', 'talvez', 'nao') });
-    const meetup = meetups.get(Number(c.req.param('id')));
-    if (!meetup) throw new Refusal(404, 'Este encontro não existe mais.');
-    groupOf(me, String(meetup.group_id));
-    const others = meetup.answers.filter(({ sub }) => sub !== me.id);
-    const before = meetup.answers.find(({ sub }) => sub === me.id)?.answer;
-    meetups.change(meetup, { answers: [...others, { sub: me.id, answer }] });
-    if (answer === 'vou' && before !== 'vou')
-      notify(meetup.creator_sub, 'event', me, { entity: 'group', entity_id: meetup.group_id, text: meetup.title });
-    return c.json({ ok: true });
+  .post('/api/groups/events/:id/rsvp', member, async (c) => {
+    const { answer } = await readBody(c, { answer: oneOf(['vou', 'talvez', 'nao'], 'A resposta') });
+    return write(c, () => {
+      const me = requireUser(c);
+      const meetup = db
+        .select()
+        .from(meetups)
+        .where(and(eq(meetups.id, idParam(c)), notBlocked(me.id, meetups.creator_sub)))
+        .get();
+      if (!meetup) throw new Refusal(404, 'Este encontro não existe mais.');
+      requirePrivateMember(me, meetup.group_id);
+      const before = db
+        .delete(meetupAnswers)
+        .where(and(eq(meetupAnswers.meetup_id, meetup.id), eq(meetupAnswers.account_sub, me.id)))
+        .returning()
+        .get();
+      db.insert(meetupAnswers).values({ meetup_id: meetup.id, account_sub: me.id, answer }).run();
+      if (answer === 'vou' && before?.answer !== 'vou')
+        notify(meetup.creator_sub, 'event', me, { entity: 'group', entity_id: meetup.group_id, text: meetup.title });
+      return { ok: true };
+    });
   });

@@ -1,129 +1,165 @@
+import { and, desc, eq, inArray, isNotNull } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Convite } from '../../../client/conversations/records';
-import { type Account, accounts, requireUser } from '../../accounts/accounts';
-import { isBlockedPair } from '../../accounts/people';
-import { fields, Refusal, text } from '../../core/fields';
+import { member, requireUser } from '../../accounts/access';
+import { getAccount } from '../../accounts/accounts';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, text } from '../../core/validate';
+import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
-import { applicants, type Group, groupMessages, groupOr404, groups, isMember, isOwner, mayModerate, talkOf } from './groups';
+import { leaveVoiceRoom } from '../calls/voice-rooms';
+import { type Group, groupApplicants, groupMembers, groups } from '../schema';
+import { addMember, groupOr404, isMembership, moderatedGroup, roleIn } from './groups';
 
-const about = ({ id, name }: Group) => ({ entity: 'group', entity_id: id, text: name }) as const;
+const subjectOf = ({ id, name }: Group) => ({ entity: 'group', entity_id: id, text: name }) as const;
 
-const applicationOf = (group: Group, sub: string) => applicants.find((one) => one.group_id === group.id && one.sub === sub);
+const isApplication = (groupId: number, sub: string) => and(eq(groupApplicants.group_id, groupId), eq(groupApplicants.account_sub, sub));
 
-/** Makes somebody a member; those who run the group hear of it, except the one who let them in. */
-function admit(group: Group, newcomer: Account, by?: Account) {
-  const application = applicationOf(group, newcomer.id);
-  if (application) applicants.remove(application.id);
-  if (isMember(group, newcomer)) return;
-  groups.change(group, { members: [...group.members, newcomer.id] });
-  for (const sub of new Set([group.owner_sub, ...(group.admins ?? [])]))
-    if (sub !== by?.id) notify(sub, 'group_join', newcomer, about(group));
+export const findApplication = (groupId: number, sub: string) => db.select().from(groupApplicants).where(isApplication(groupId, sub)).get();
+
+const deleteApplication = (groupId: number, sub: string) => db.delete(groupApplicants).where(isApplication(groupId, sub)).run();
+
+/** Notifies the owner and the administrators. */
+function notifyModerators(group: Group, kind: 'group_join' | 'group_request', actor: Account, except?: Account) {
+  const moderators = db
+    .select({ sub: groupMembers.account_sub })
+    .from(groupMembers)
+    .where(and(eq(groupMembers.group_id, group.id), inArray(groupMembers.role, ['dono', 'admin'])))
+    .all();
+  for (const { sub } of moderators) if (sub !== except?.id) notify(sub, kind, actor, subjectOf(group));
 }
 
-/** Takes somebody out. The group goes on with whoever helped its owner, else with the oldest member; the last one closes it. */
-function takeOut(group: Group, sub: string) {
-  const members = group.members.filter((one) => one !== sub);
-  const admins = group.admins?.filter((one) => one !== sub) ?? [];
-  const heir = group.owner_sub === sub ? (admins[0] ?? members[0]) : group.owner_sub;
-  if (heir) return groups.change(group, { members, admins: admins.filter((one) => one !== heir), owner_sub: heir });
-  for (const { id } of talkOf(group.id)) groupMessages.remove(id);
-  for (const { id } of applicants.filter(({ group_id }) => group_id === group.id)) applicants.remove(id);
-  groups.remove(group.id);
+function admit(group: Group, newcomer: Account, approver?: Account) {
+  deleteApplication(group.id, newcomer.id);
+  if (addMember(group.id, newcomer.id)) notifyModerators(group, 'group_join', newcomer, approver);
+  if (approver) notify(newcomer.id, 'group_welcome', approver, subjectOf(group));
 }
 
-function groupRunBy(me: Account, id: string) {
-  const group = groupOr404(id);
-  if (!mayModerate(group, me)) throw new Refusal(403, 'Só quem administra o grupo pode fazer isso.');
-  return group;
+/** An owner who leaves is followed by an administrator, else by the oldest member. The last member to leave closes the group. */
+function removeMember(groupId: number, sub: string) {
+  leaveVoiceRoom(groupId, sub);
+  const removed = db.delete(groupMembers).where(isMembership(groupId, sub)).returning().get();
+  if (!removed) throw new Refusal(404, 'Essa pessoa não está mais no grupo.');
+  if (removed.role !== 'dono') return;
+  const heir = db
+    .select()
+    .from(groupMembers)
+    .where(eq(groupMembers.group_id, groupId))
+    .orderBy(desc(eq(groupMembers.role, 'admin')), groupMembers.id)
+    .limit(1)
+    .get();
+  if (heir) db.update(groupMembers).set({ role: 'dono' }).where(eq(groupMembers.id, heir.id)).run();
+  else db.delete(groups).where(eq(groups.id, groupId)).run();
 }
 
-/** The invitation that somebody got. */
-function invitationOf(me: Account, id: string) {
-  const invitation = applicants.get(Number(id));
-  const group = groups.get(invitation?.group_id ?? 0);
-  if (!group || invitation?.sub !== me.id || !invitation.invited_by) throw new Refusal(404, 'Este convite não vale mais.');
-  return { invitation, group };
+const isInvitationOf = ({ id }: Account) =>
+  and(eq(groupApplicants.account_sub, id), isNotNull(groupApplicants.inviter_sub), notBlocked(id, groupApplicants.inviter_sub));
+
+/** Deletes one of somebody's invitations, and gives the id of its group. */
+function takeInvitation(me: Account, id: number) {
+  const invitation = db
+    .delete(groupApplicants)
+    .where(and(eq(groupApplicants.id, id), isInvitationOf(me)))
+    .returning()
+    .get();
+  if (!invitation) throw new Refusal(404, 'Este convite não vale mais.');
+  return invitation.group_id;
+}
+
+function invite(me: Account, group: Group, handle: string) {
+  const invitee = db
+    .select()
+    .from(accounts)
+    .where(and(eq(accounts.username, handle.replace(/^@/, '').toLowerCase()), notBlocked(me.id, accounts.id)))
+    .get();
+  if (!invitee || invitee.blocked) throw new Refusal(404, 'Não achamos ninguém com esse @usuário. Confira como está no perfil.');
+  if (roleIn(group.id, invitee.id)) throw new Refusal(409, `${invitee.name} já está no grupo.`);
+  const application = findApplication(group.id, invitee.id);
+  if (!application) {
+    db.insert(groupApplicants).values({ group_id: group.id, account_sub: invitee.id, inviter_sub: me.id }).run();
+    notify(invitee.id, 'group_invite', me, subjectOf(group));
+  } else if (!application.inviter_sub) admit(group, invitee, me); // had asked to join
+  return invitee;
 }
 
 export const groupMemberRoutes = new Hono()
-  .get('/api/groups/invites', (c) => {
-    const me = requireUser(c);
-    const mine = applicants.filter(({ sub, invited_by }) => sub === me.id && !!invited_by && !isBlockedPair(sub, invited_by));
-    return c.json({
-      convites: mine.map(
-        ({ id, group_id, invited_by }): Convite => ({
-          id,
-          group_name: groups.get(group_id)?.name ?? '',
-          invited_by_name: accounts.get(invited_by ?? '')?.name ?? '',
-        }),
-      ),
+  .get('/api/groups/invites', member, (c) =>
+    c.json<{ convites: Convite[] }>({
+      convites: db
+        .select({ id: groupApplicants.id, group_name: groups.name, invited_by_name: accounts.name })
+        .from(groupApplicants)
+        .innerJoin(groups, eq(groups.id, groupApplicants.group_id))
+        .innerJoin(accounts, eq(accounts.id, groupApplicants.inviter_sub))
+        .where(isInvitationOf(requireUser(c)))
+        .orderBy(groupApplicants.id)
+        .all(),
+    }),
+  )
+
+  .post('/api/groups/invites/:id/aceitar', member, (c) =>
+    write(c, () => {
+      const me = requireUser(c);
+      const group = groupOr404(takeInvitation(me, idParam(c)));
+      admit(group, me);
+      return { ok: true, group_id: group.id };
+    }),
+  )
+
+  .post('/api/groups/invites/:id/recusar', member, (c) =>
+    write(c, () => {
+      takeInvitation(requireUser(c), idParam(c));
+      return { ok: true };
+    }),
+  )
+
+  /** Anybody joins an open room. A private group takes those who were invited; for others this is a request. */
+  .post('/api/groups/:id/join', member, (c) =>
+    write(c, () => {
+      const me = requireUser(c);
+      const group = groupOr404(idParam(c));
+      const application = findApplication(group.id, me.id);
+      const pendente = group.tipo === 'privada' && !roleIn(group.id, me.id) && !application?.inviter_sub;
+      if (!pendente) admit(group, me);
+      else if (!application) {
+        db.insert(groupApplicants).values({ group_id: group.id, account_sub: me.id }).run();
+        notifyModerators(group, 'group_request', me);
+      }
+      return { ok: true, pendente };
+    }),
+  )
+
+  .post('/api/groups/:id/convidar', member, async (c) => {
+    const { ident } = await readBody(c, { ident: text(120, 'O usuário') });
+    return write(c, () => {
+      const me = requireUser(c);
+      return { ok: true, convidado: invite(me, moderatedGroup(me, idParam(c)), ident).name };
     });
   })
 
-  .post('/api/groups/invites/:id/aceitar', (c) => {
-    const me = requireUser(c);
-    const { group } = invitationOf(me, c.req.param('id'));
-    admit(group, me);
-    return c.json({ ok: true, group_id: group.id });
-  })
+  .post('/api/groups/:id/pedidos/:sub/:acao{aprovar|recusar}', member, (c) =>
+    write(c, () => {
+      const me = requireUser(c);
+      const group = moderatedGroup(me, idParam(c));
+      const applicant = getAccount(c.req.param('sub'));
+      if (!applicant || findApplication(group.id, applicant.id)?.inviter_sub !== null)
+        throw new Refusal(404, 'Este pedido já foi respondido.');
+      if (c.req.param('acao') === 'aprovar') admit(group, applicant, me);
+      else deleteApplication(group.id, applicant.id);
+      return { ok: true };
+    }),
+  )
 
-  .post('/api/groups/invites/:id/recusar', (c) => {
-    applicants.remove(invitationOf(requireUser(c), c.req.param('id')).invitation.id);
-    return c.json({ ok: true });
-  })
-
-  /** Whoever was invited comes in; others ask to. */
-  .post('/api/groups/:id/join', (c) => {
-    const me = requireUser(c);
-    const group = groupOr404(c.req.param('id'));
-    const application = applicationOf(group, me.id);
-    const pendente = group.tipo === 'privada' && !isMember(group, me) && !application?.invited_by;
-    if (!pendente) admit(group, me);
-    else if (!application) {
-      applicants.add({ group_id: group.id, sub: me.id, invited_by: null });
-      for (const sub of [group.owner_sub, ...(group.admins ?? [])]) notify(sub, 'group_request', me, about(group));
-    }
-    return c.json({ ok: true, pendente });
-  })
-
-  .post('/api/groups/:id/convidar', async (c) => {
-    const me = requireUser(c);
-    const { ident } = await fields(c, { ident: text(120, 'O usuário') });
-    const group = groupRunBy(me, c.req.param('id'));
-    const handle = ident.replace(/^@/, '').toLowerCase();
-    const guest = accounts.find(({ username, blocked }) => !blocked && !!handle && username.toLowerCase() === handle);
-    if (!guest || isBlockedPair(me.id, guest.id))
-      throw new Refusal(404, 'Não achamos ninguém com esse @usuário. Confira como está no perfil.');
-    if (isMember(group, guest)) throw new Refusal(409, `${guest.name} já está no grupo.`);
-    const application = applicationOf(group, guest.id);
-    if (application && !application.invited_by)
-      admit(group, guest, me); // had asked already
-    else if (!application) applicants.add({ group_id: group.id, sub: guest.id, invited_by: me.id });
-    if (!application?.invited_by) notify(guest.id, application ? 'group_welcome' : 'group_invite', me, about(group));
-    return c.json({ ok: true, convidado: guest.name });
-  })
-
-  .post('/api/groups/:id/pedidos/:sub/:acao{aprovar|recusar}', (c) => {
-    const me = requireUser(c);
-    const group = groupRunBy(me, c.req.param('id'));
-    const request = applicationOf(group, c.req.param('sub'));
-    const account = accounts.get(request?.sub ?? '');
-    if (!request || request.invited_by || !account) throw new Refusal(404, 'Este pedido já foi respondido.');
-    if (c.req.param('acao') === 'recusar') applicants.remove(request.id);
-    else {
-      admit(group, account, me);
-      notify(account.id, 'group_welcome', me, about(group));
-    }
-    return c.json({ ok: true });
-  })
-
-  /** Leaves a group, or puts somebody out. */
-  .delete('/api/groups/:id/membros/:sub', (c) => {
-    const me = requireUser(c);
-    const sub = c.req.param('sub');
-    const group = sub === me.id ? groupOr404(c.req.param('id')) : groupRunBy(me, c.req.param('id'));
-    if (sub !== me.id && isOwner(group, accounts.get(sub))) throw new Refusal(403, 'Quem criou o grupo não pode ser removido.');
-    if (!group.members.includes(sub)) throw new Refusal(404, 'Essa pessoa não está mais no grupo.');
-    takeOut(group, sub);
-    return c.json({ ok: true });
-  });
+  /** Leaves a group, or removes somebody from it. */
+  .delete('/api/groups/:id/membros/:sub', member, (c) =>
+    write(c, () => {
+      const me = requireUser(c);
+      const sub = c.req.param('sub');
+      const { id } = sub === me.id ? groupOr404(idParam(c)) : moderatedGroup(me, idParam(c));
+      if (sub !== me.id && roleIn(id, sub) === 'dono') throw new Refusal(403, 'Quem criou o grupo não pode ser removido.');
+      removeMember(id, sub);
+      return { ok: true };
+    }),
+  );

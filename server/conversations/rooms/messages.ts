@@ -1,182 +1,154 @@
+import { and, asc, desc, eq, gt, type SQL, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
-import type { Denuncia, GroupMessage as DrawnMessage, GroupMessages, Participante, Presenca } from '../../../client/conversations/records';
-import { MOTIVOS_DENUNCIA } from '../../../common/rooms';
-import { accounts, currentUser, requireUser } from '../../accounts/accounts';
-import { isBlockedPair } from '../../accounts/people';
-import { fields, flag, oneOf, pageOf, type Read, Refusal, text, whole } from '../../core/fields';
+import type { GroupMessage, GroupMessages, Participante, Presenca } from '../../../client/conversations/records';
+import { MINUTE_MS } from '../../../common/time';
+import { anybody, currentUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { paginate } from '../../core/paging';
 import { settings } from '../../core/settings';
-import { Collection } from '../../core/store';
+import { idParam, readBody } from '../../core/validate';
+import { transaction, write } from '../../core/write';
 import { notify } from '../../notices/notices';
-import { type Group, type GroupMessage, groupMessages, groupOr404, groups, isMember, mayModerate, mayRead, talkOf } from './groups';
-import { noteIn, peopleIn } from './presence';
-import { claimVisitor, isOwnVisitor, rememberBrowser } from './visitors';
+import { afterParam, type Created, clientKeyOf, MAX_NEW_MESSAGES, messageFields } from '../requests';
+import { groupMessages, groups, visitors } from '../schema';
+import { authorKey, holderDigest, identityFields, resolveAuthor } from './authors';
+import { addMember, groupOr404, mayRead, requireReader } from './groups';
+import { listPresent, markPresent } from './presence';
 
-/** Somebody thinks that a message should not stand there. */
-interface Report {
-  id: number;
-  group_id: number;
-  message_id: number;
-  reason: string;
-  /** An account, or "guest:" and a visitor's id. */
-  reporter_sub: string;
-  created_at: number;
+const PAGE_SIZE = 50;
+/** In an open room, the same text is taken this often within a minute and within the room's last messages. */
+const MAX_REPEATS = 3;
+const REPEAT_WINDOW_MESSAGES = 20;
+
+export const findGroupMessage = (groupId: number, id: number) =>
+  db
+    .select()
+    .from(groupMessages)
+    .where(and(eq(groupMessages.id, id), eq(groupMessages.group_id, groupId)))
+    .get();
+
+/** Adds a message and moves its group up in the lists. Notifies nobody. */
+export function insertGroupMessage(message: typeof groupMessages.$inferInsert) {
+  const { id, created_at } = db.insert(groupMessages).values(message).returning().get();
+  db.update(groups)
+    .set({ active_at: created_at, week_messages: sql`${groups.week_messages} + 1` })
+    .where(eq(groups.id, message.group_id))
+    .run();
+  return id;
 }
 
-const reports = new Collection<Report>('group-reports');
+const quoted = alias(groupMessages, 'quoted');
+const quotedAuthor = alias(accounts, 'quoted_author');
 
-const identity = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
-
-/** Who speaks, reports or is there: the account, or in an open room the nickname that somebody chose instead. */
-function speakerIn(c: Context, group: Group, { comoVisitante, apelido, guestId }: Read<typeof identity>) {
-  if (comoVisitante && group.tipo === 'publica') {
-    if (apelido.length < 2) throw new Refusal(400, 'Escolha um apelido com pelo menos 2 letras.');
-    return { sub: `guest:${guestId}`, nickname: apelido, browser: claimVisitor(c, guestId), account: undefined };
-  }
-  const me = requireUser(c);
-  onlyMembers(c, group);
-  return { sub: me.id, nickname: undefined, browser: rememberBrowser(c), account: me };
+function selectMessages(c: Context, viewer: Account | undefined, condition: SQL | undefined, order: SQL, limit: number): GroupMessage[] {
+  const isOwn = sql`${groupMessages.author_sub} = ${viewer?.id ?? ''} or ${visitors.holder_digest} = ${holderDigest(c, viewer) ?? ''}`;
+  return db
+    .select({
+      id: groupMessages.id,
+      sender_sub: authorKey(groupMessages),
+      sender_name: sql<string>`coalesce(${groupMessages.nickname}, ${accounts.name})`,
+      sender_picture: accounts.picture,
+      apelido: sql<0 | 1>`${groupMessages.visitor_id} is not null`,
+      body: groupMessages.body,
+      created_at: groupMessages.created_at,
+      reply_to: groupMessages.reply_to,
+      reply_name: sql<string>`coalesce(${quoted.nickname}, ${quotedAuthor.name}, '')`,
+      reply_body: sql<string>`coalesce(${quoted.body}, '')`,
+      key: sql<string>`coalesce(case when ${isOwn} then ${groupMessages.client_key} end, '')`,
+    })
+    .from(groupMessages)
+    .leftJoin(accounts, eq(accounts.id, groupMessages.author_sub))
+    .leftJoin(visitors, eq(visitors.id, groupMessages.visitor_id))
+    .leftJoin(quoted, and(eq(quoted.id, groupMessages.reply_to), notBlocked(viewer?.id, quoted.author_sub)))
+    .leftJoin(quotedAuthor, eq(quotedAuthor.id, quoted.author_sub))
+    .where(and(condition, notBlocked(viewer?.id, groupMessages.author_sub)))
+    .orderBy(order)
+    .limit(limit)
+    .all();
 }
 
-function onlyMembers(c: Context, group: Group) {
-  if (!mayRead(group, currentUser(c))) throw new Refusal(403, 'Este grupo é privado. Peça para entrar.');
-}
-
-const nameOf = ({ sender_sub, nickname }: GroupMessage) => nickname ?? accounts.get(sender_sub)?.name ?? '';
-
-function drawn(c: Context, message: GroupMessage): DrawnMessage {
-  const { id, sender_sub, nickname, body, created_at, reply_to } = message;
-  const viewer = currentUser(c)?.id;
-  const answered = groupMessages.get(reply_to ?? 0);
-  const quoted = answered && !isBlockedPair(viewer, answered.sender_sub) ? answered : undefined;
-  const own = nickname ? isOwnVisitor(c, sender_sub) : sender_sub === viewer;
-  return {
-    ...{ id, sender_sub, body, created_at },
-    sender_name: nameOf(message),
-    sender_picture: accounts.get(sender_sub)?.picture ?? null,
-    apelido: nickname ? 1 : 0,
-    reply_to: reply_to ?? null,
-    reply_name: quoted ? nameOf(quoted) : '',
-    reply_body: quoted?.body ?? '',
-    key: (own && message.key) || '',
-  };
-}
-
-/** How many messages a page gets to begin with, and how many new ones at once; it asks again for the rest. */
-const PAGE = 50;
-const FRESH = 200;
-const MINUTE = 60_000;
-
-/** Open rooms are for talking: no way out to other sites, and nothing said over and over. */
-function refuseSpam(c: Context, group: Group, sub: string, body: string) {
-  if (group.tipo === 'privada') return;
-  const own = [new URL(settings.address).host, c.req.header('host')];
+/** Open rooms take no links to other sites, and no text over and over. */
+function refuseSpam(c: Context, groupId: number, author: string, body: string) {
+  const ownHosts = [new URL(settings.address).host, c.req.header('host')];
   for (const [address] of body.matchAll(/(?:https?:\/\/|\bwww\.)\S+/gi))
-    if (!URL.canParse(address) || !own.includes(new URL(address).host))
+    if (!URL.canParse(address) || !ownHosts.includes(new URL(address).host))
       throw new Refusal(422, 'As salas abertas são só de texto. Tire o link e envie de novo.');
-  const lately = talkOf(group.id).slice(-20);
-  const same = lately.filter((one) => one.sender_sub === sub && one.body === body && one.created_at > Date.now() - MINUTE);
-  if (same.length >= 3) throw new Refusal(429, 'Você já disse isso. Espere um pouco antes de repetir.');
+  const repeats = db
+    .select({ author: authorKey(groupMessages), body: groupMessages.body, at: groupMessages.created_at })
+    .from(groupMessages)
+    .where(eq(groupMessages.group_id, groupId))
+    .orderBy(desc(groupMessages.id))
+    .limit(REPEAT_WINDOW_MESSAGES)
+    .all()
+    .filter((recent) => recent.author === author && recent.body === body && recent.at > Date.now() - MINUTE_MS);
+  if (repeats.length >= MAX_REPEATS) throw new Refusal(429, 'Você já disse isso. Espere um pouco antes de repetir.');
 }
 
-export const groupTalkRoutes = new Hono()
+/** Who has a room open, as one viewer sees them. */
+function listParticipants(groupId: number, viewer: Account | undefined): Participante[] {
+  const present = listPresent(groupId);
+  const isPresent = sql`${accounts.id} in (select value from json_each(${JSON.stringify(present.map(({ key }) => key))}))`;
+  const visible = db
+    .select({ id: accounts.id, name: accounts.name })
+    .from(accounts)
+    .where(and(isPresent, notBlocked(viewer?.id, accounts.id)))
+    .all();
+  const names = new Map(visible.map(({ id, name }) => [id, name]));
+  return present.flatMap(({ key, nickname }) => {
+    const nome = nickname ?? names.get(key);
+    return nome ? { pkey: key, nome, apelido: nickname ? 1 : 0 } : [];
+  });
+}
+
+// "anybody": visitors need no account. `resolveAuthor` and `requireReader` keep private groups to their members.
+export const groupMessageRoutes = new Hono()
   /** The latest messages, those before a cursor, or those after one that the page has. */
-  .get('/api/groups/:id/messages', (c) => {
-    const group = groupOr404(c.req.param('id'));
-    onlyMembers(c, group);
-    const viewer = currentUser(c)?.id;
-    const seen = (messages: readonly GroupMessage[]) => messages.filter(({ sender_sub }) => !isBlockedPair(viewer, sender_sub));
-    const talk = talkOf(group.id);
-    const after = Number(c.req.query('after')) || 0;
+  .get('/api/groups/:id/messages', anybody, (c) => {
+    const viewer = currentUser(c);
+    const group = groupOr404(idParam(c));
+    requireReader(group, viewer);
+    const inGroup = eq(groupMessages.group_id, group.id);
+    const after = afterParam(c);
     if (after) {
-      const start = talk.findLastIndex(({ id }) => id <= after) + 1;
-      const fresh = seen(talk.slice(start));
-      const messages = fresh.slice(0, FRESH).map((message) => drawn(c, message));
-      return c.json<GroupMessages>({ messages, nextCursor: null, more: fresh.length > FRESH });
+      const newer = selectMessages(c, viewer, and(inGroup, gt(groupMessages.id, after)), asc(groupMessages.id), MAX_NEW_MESSAGES + 1);
+      return c.json<GroupMessages>({ messages: newer.slice(0, MAX_NEW_MESSAGES), nextCursor: null, more: newer.length > MAX_NEW_MESSAGES });
     }
-    const { page, nextCursor } = pageOf(c, seen(talk), c.req.query('cursor'), PAGE);
-    return c.json<GroupMessages>({ messages: page.reverse().map((message) => drawn(c, message)), nextCursor });
+    const { page, nextCursor } = paginate(
+      c,
+      groupMessages.id,
+      (older, limit) => selectMessages(c, viewer, and(inGroup, older), desc(groupMessages.id), limit),
+      { size: PAGE_SIZE },
+    );
+    return c.json<GroupMessages>({ messages: page.reverse(), nextCursor });
   })
 
-  .post('/api/groups/:id/messages', async (c) => {
-    const { body, replyTo, ...as } = await fields(c, {
-      body: text(2000, 'A mensagem'),
-      replyTo: whole(0, Number.MAX_SAFE_INTEGER),
-      ...identity,
-    });
-    const group = groupOr404(c.req.param('id'));
-    const { sub, nickname, account } = speakerIn(c, group, as);
-    if (!body) throw new Refusal(400, 'Escreva alguma coisa para enviar.');
-    const answered = groupMessages.get(replyTo ?? 0);
-    if (replyTo && answered?.group_id !== group.id) throw new Refusal(400, 'A mensagem que você responde não é desta sala.');
-    refuseSpam(c, group, sub, body);
-    const key = c.req.header('idempotency-key')?.slice(0, 100);
-    const { id } = groupMessages.add({
-      group_id: group.id,
-      sender_sub: sub,
-      nickname,
-      body,
-      reply_to: answered?.id,
-      created_at: Date.now(),
-      key,
-    });
-    if (account && !isMember(group, account)) groups.change(group, { members: [...group.members, sub] });
-    const asked = answered && accounts.get(answered.sender_sub);
-    if (account && asked && mayRead(group, asked) && !isBlockedPair(sub, asked.id))
-      notify(asked.id, 'group_reply', account, { entity: 'group', entity_id: group.id, text: body });
-    return c.json({ ok: true, id });
-  })
-
-  .post('/api/groups/:id/presence', async (c) => {
-    const as = await fields(c, identity);
-    const group = groupOr404(c.req.param('id'));
-    const { sub, nickname, browser } = speakerIn(c, group, as);
-    noteIn(group.id, browser, sub, nickname ?? '');
-    const viewer = currentUser(c)?.id;
-    const people = peopleIn(group.id).filter(({ key }) => !isBlockedPair(viewer, key));
-    c.header('Cache-Control', 'no-store'); // comes every few seconds
-    return c.json<Presenca>({
-      online: people.length,
-      participantes: people.map(
-        ({ key, nickname: called }): Participante => ({
-          pkey: key,
-          nome: called || (accounts.get(key)?.name ?? ''),
-          apelido: called ? 1 : 0,
-        }),
-      ),
-      eu: sub,
+  .post('/api/groups/:id/messages', anybody, async (c) => {
+    const { body, replyTo, ...identity } = await readBody(c, { ...messageFields, ...identityFields });
+    return write<Created>(c, () => {
+      const group = groupOr404(idParam(c));
+      const { key, account, nickname, columns } = resolveAuthor(c, group, identity);
+      if (!body) throw new Refusal(400, 'Escreva alguma coisa para enviar.');
+      const answered = replyTo ? findGroupMessage(group.id, replyTo) : undefined;
+      if (replyTo && !answered) throw new Refusal(400, 'A mensagem que você responde não é desta sala.');
+      if (group.tipo === 'publica') refuseSpam(c, group.id, key, body);
+      const id = insertGroupMessage({ group_id: group.id, ...columns, nickname, body, reply_to: answered?.id, client_key: clientKeyOf(c) });
+      if (account) addMember(group.id, account.id);
+      if (account && answered?.author_sub && mayRead(group, answered.author_sub))
+        notify(answered.author_sub, 'group_reply', account, { entity: 'group', entity_id: group.id, text: body });
+      return { ok: true, id };
     });
   })
 
-  .post('/api/groups/:id/report', async (c) => {
-    const { messageId, reason, ...as } = await fields(c, {
-      messageId: whole(1, Number.MAX_SAFE_INTEGER),
-      reason: oneOf(...(Object.keys(MOTIVOS_DENUNCIA) as ['spam'])),
-      ...identity,
-    });
-    const group = groupOr404(c.req.param('id'));
-    const { sub } = speakerIn(c, group, as);
-    const message = groupMessages.get(messageId ?? 0);
-    if (message?.group_id !== group.id) throw new Refusal(404, 'Esta mensagem não está mais aqui.');
-    if (!reports.find(({ message_id, reporter_sub }) => message_id === message.id && reporter_sub === sub))
-      reports.add({ group_id: group.id, message_id: message.id, reason, reporter_sub: sub, created_at: Date.now() });
-    return c.json({ ok: true });
-  })
-
-  .get('/api/groups/:id/reports', (c) => {
-    const me = requireUser(c);
-    const group = groupOr404(c.req.param('id'));
-    if (!mayModerate(group, me)) throw new Refusal(403, 'Só quem administra o grupo vê as denúncias.');
-    const denuncias = reports
-      .filter(({ group_id }) => group_id === group.id)
-      .reverse()
-      .map(({ message_id, reason, created_at }): Denuncia => {
-        const message = groupMessages.get(message_id);
-        return {
-          target_nome: message ? nameOf(message) : '',
-          target_sub: message?.sender_sub ?? '',
-          ...{ reason, created_at },
-          message_body: message?.body ?? '',
-        };
-      });
-    return c.json({ denuncias });
+  /** Comes every few seconds and may well happen twice, so its reply is not kept. */
+  .post('/api/groups/:id/presence', anybody, async (c) => {
+    const identity = await readBody(c, identityFields);
+    const group = groupOr404(idParam(c));
+    const { key, nickname, browser } = transaction(() => resolveAuthor(c, group, identity));
+    markPresent(group.id, browser, key, nickname);
+    const participantes = listParticipants(group.id, currentUser(c));
+    return c.json<Presenca>({ online: participantes.length, participantes, eu: key });
   });

@@ -4,24 +4,33 @@ import { settings } from '../../core/settings';
 interface Present {
   /** The account, or "guest:" and the visitor's id. */
   key: string;
-  nickname: string;
+  /** Null for an account. */
+  nickname: string | null;
   at: number;
 }
 
-/** Who is in each room, by browser: whoever comes back under another name takes the place of the first. Nobody needs it after a restart. */
+/** Who is in each room, by browser: whoever returns under another name replaces the first. Lost on a restart. */
 const rooms = new Map<number, Map<string, Present>>();
 
+export function markPresent(groupId: number, browser: string, key: string, nickname: string | null) {
+  const present = rooms.get(groupId) ?? new Map<string, Present>();
+  rooms.set(groupId, present.set(browser, { key, nickname, at: Date.now() }));
+}
+
 /** Everybody who is in a room, once. */
-export function peopleIn(room: number) {
-  const present = rooms.get(room);
+export function listPresent(groupId: number) {
+  const present = rooms.get(groupId);
   if (!present) return [];
-  for (const [browser, { at }] of present) if (at < Date.now() - settings.roomPresenceLife) present.delete(browser);
+  const oldest = Date.now() - settings.roomPresenceLife;
+  for (const [browser, { at }] of present) if (at < oldest) present.delete(browser);
+  if (!present.size) rooms.delete(groupId);
   return [...new Map([...present.values()].map((one) => [one.key, one])).values()];
 }
 
-export const countIn = (room: number) => peopleIn(room).length;
+export const countPresent = (groupId: number) => listPresent(groupId).length;
 
-export function noteIn(room: number, browser: string, key: string, nickname: string) {
-  const present = rooms.get(room) ?? new Map<string, Present>();
-  rooms.set(room, present.set(browser, { key, nickname, at: Date.now() }));
-}
+/** Ids of the rooms that somebody has had open lately. */
+export const occupiedRooms = () => [...rooms.keys()];
+
+/** A job: frees the rooms that everybody has left. */
+export const dropAbsentPeople = () => occupiedRooms().forEach(listPresent);

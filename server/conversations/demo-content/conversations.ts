@@ -1,11 +1,4 @@
-import type { MessageKind } from '../../client/conversations/records';
-import { conversationOf } from '../conversations/messages/conversations';
-import { messages, reads } from '../conversations/messages/messages';
-import { media } from '../media/media';
-import { keepNote } from './clips';
-import { person, type town } from './people';
-import { keepScene } from './scenes';
-import { mural } from './scenes/streets';
+import type { town } from '../../demo/people';
 
 type Handle = keyof typeof town | 'vorale';
 
@@ -20,43 +13,8 @@ interface Talk {
   said: string[];
 }
 
-const HOUR = 3_600_000;
-
 /** What the neighbours of Marina and Caio write to them. */
-export async function conversations() {
-  const note = await keepNote('pifano', 'dm');
-  const files: Record<string, { kind: MessageKind; media_key: string; duration_ms: number }> = {
-    '[foto]': { kind: 'image', media_key: await keepScene(mural(), 'dm'), duration_ms: 0 },
-    '[voz]': { kind: 'audio', media_key: note.key, duration_ms: note.seconds * 1000 },
-  };
-  const lines = talks.flatMap(({ between, quiet, unread = 0, said }) => {
-    const [one, other] = between.map((handle) => person(handle).id) as [string, string];
-    const { id: conversation } = conversationOf(one, other);
-    return said.map((line, i) => ({
-      conversation,
-      sender: line.startsWith('> ') ? one : other,
-      text: line.replace(/^> /, ''),
-      at: Date.now() - (quiet + 0.15 * (said.length - 1 - i) ** 1.8) * HOUR,
-      readers: i < said.length - unread ? [one, other] : [other],
-    }));
-  });
-  for (const { conversation, sender, text, at, readers } of lines.sort((a, b) => a.at - b.at)) {
-    const file = files[text];
-    const { id } = messages.add({
-      ...{ conversation, sender_sub: sender, kind: 'text', reply_to: null, opened_at: null, created_at: at, key: '' },
-      ...{ media_key: '', media_name: '', duration_ms: 0, ...file },
-      body: file ? '' : text,
-      media_size: media.get(file?.media_key ?? '')?.size ?? 0,
-    });
-    for (const reader of readers) {
-      const place = `${conversation} ${reader}`;
-      reads.remove(place);
-      reads.add({ id: place, message: id, at });
-    }
-  }
-}
-
-const talks: Talk[] = [
+export const talks: Talk[] = [
   {
     between: ['marina', 'rafael'],
     quiet: 0.2,

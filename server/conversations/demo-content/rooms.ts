@@ -1,7 +1,5 @@
-import { applicants, type Group, type GroupMessage, groupMessages, groups as opened } from '../conversations/rooms/groups';
-import { meetups } from '../conversations/rooms/meetups';
-import { person, type town } from './people';
-import { event } from './texts/entry';
+import type { town } from '../../demo/people';
+import type { Group } from '../schema';
 
 type Handle = keyof typeof town;
 
@@ -21,51 +19,7 @@ interface Room extends Pick<Group, 'name' | 'about' | 'city' | 'tema' | 'kind'> 
   meets?: [what: string, where: string, days: number, hour: number, come: Handle[]];
 }
 
-const HOUR = 3_600_000;
-
-interface Line extends Omit<GroupMessage, 'id'> {
-  answers?: Line;
-}
-
-/** Opens the rooms of the town, with what people have said in them. */
-export function groups() {
-  const lines: Line[] = [];
-  for (const { members, quiet, talk, invited = [], asks = [], meets, ...room } of rooms) {
-    const subs = members.map((handle) => person(handle).id);
-    const owner_sub = subs[0] ?? '';
-    const { id: group_id } = opened.add({
-      tipo: 'publica',
-      ...room,
-      owner_sub,
-      members: subs,
-      created_at: Date.now() - 90 * 24 * HOUR,
-    });
-    let above: Line | undefined;
-    for (const [i, line] of talk.entries()) {
-      const [, answers, visitor, name = '', body = ''] = line.match(/^(> )?(~)?(.+?): (.+)$/s) ?? [];
-      const age = quiet + 0.7 * (talk.length - 1 - i) ** 2; // talk comes in bursts
-      const sender = visitor ? { sender_sub: `guest:demo-${group_id}-${i}`, nickname: name } : { sender_sub: person(name).id };
-      const said: Line = { group_id, ...sender, body, created_at: Date.now() - age * HOUR, answers: answers ? above : undefined };
-      lines.push(said);
-      above = said;
-    }
-    for (const handle of invited) applicants.add({ group_id, sub: person(handle).id, invited_by: owner_sub });
-    for (const handle of asks) applicants.add({ group_id, sub: person(handle).id, invited_by: null });
-    if (meets) {
-      const [title, place, days, hour, come] = meets;
-      const { starts_at } = event(title, place, days, hour);
-      const answers = come.map((handle) => ({ sub: person(handle).id, answer: 'vou' as const }));
-      meetups.add({ group_id, title, place, starts_at, creator_sub: owner_sub, answers });
-    }
-  }
-  const kept = new Map<Line | undefined, number>();
-  for (const line of lines.sort((a, b) => a.created_at - b.created_at)) {
-    const { answers, ...message } = line;
-    kept.set(line, groupMessages.add({ ...message, reply_to: kept.get(answers) }).id);
-  }
-}
-
-const rooms: Room[] = [
+export const rooms: Room[] = [
   {
     name: 'Recife sem alagar',
     about: 'Onde a água subiu, por onde dá pra passar e quem precisa de ajuda.',

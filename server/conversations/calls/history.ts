@@ -1,0 +1,86 @@
+import { and, desc, eq, gt, inArray, not, or, type SQL, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { z } from 'zod';
+import type { Chamada, ChamadaVoz } from '../../../client/conversations/records';
+import { DAY_MS } from '../../../common/time';
+import { member, requireUser } from '../../accounts/access';
+import { getAccount } from '../../accounts/accounts';
+import { notBlocked } from '../../accounts/blocks';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { readBody, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { calls } from '../schema';
+import { callOr404, hasParty } from './calls';
+
+const MAX_LISTED_CALLS = 20;
+const PENDING_LIFE_MS = 7 * DAY_MS;
+
+/** The newest first, as one of their two people reads them. */
+const listCalls = (sub: string, condition: SQL | undefined): Chamada[] =>
+  db
+    .select({
+      id: calls.id,
+      estado: calls.state,
+      enviada: eq(calls.caller_sub, sub).mapWith(Boolean),
+      outro_sub: accounts.id,
+      outro_nome: accounts.name,
+      outro_picture: accounts.picture,
+      criada_em: calls.created_at,
+      atendida_em: calls.answered_at,
+      fim_em: calls.ended_at,
+      conv_id: calls.conversation_id,
+    })
+    .from(calls)
+    .innerJoin(accounts, eq(accounts.id, sql`iif(${calls.caller_sub} = ${sub}, ${calls.callee_sub}, ${calls.caller_sub})`))
+    .where(and(condition, notBlocked(sub, accounts.id)))
+    .orderBy(desc(calls.created_at))
+    .limit(MAX_LISTED_CALLS)
+    .all();
+
+/** Missed and refused calls that somebody has yet to see, on one side of them. */
+const isPending = (sub: string, side: 'caller' | 'callee') =>
+  and(
+    eq(calls[`${side}_sub`], sub),
+    gt(calls.ended_at, Date.now() - PENDING_LIFE_MS),
+    inArray(calls.state, ['perdida', 'recusada']),
+    not(calls[`${side}_seen`]),
+  );
+
+export const callHistoryRoutes = new Hono()
+  .get('/api/voz/chamada', member, (c) => {
+    const me = requireUser(c);
+    const { id, caller_sub: de, callee_sub: para, state: estado } = callOr404(me, c.req.query('id') ?? '');
+    const other = getAccount(de === me.id ? para : de);
+    const chamada = { id, de, para, estado, nome: other?.name ?? '', picture: other?.picture ?? null };
+    return c.json<{ ok: true; chamada: ChamadaVoz }>({ ok: true, chamada });
+  })
+
+  .get('/api/voz/pendentes', member, (c) => {
+    const { id } = requireUser(c);
+    return c.json<{ ok: true; chamadas: Chamada[] }>({
+      ok: true,
+      chamadas: listCalls(id, or(isPending(id, 'caller'), isPending(id, 'callee'))),
+    });
+  })
+
+  /** Naming no call means all of them. */
+  .post('/api/voz/pendentes/visto', member, async (c) => {
+    const { id, ids } = await readBody(c, { id: text(60), ids: z.array(text(60)).max(200).nullish() });
+    const named = ids ?? (id ? [id] : undefined);
+    return write(c, () => {
+      const me = requireUser(c);
+      for (const side of ['caller', 'callee'] as const)
+        db.update(calls)
+          .set({ [`${side}_seen`]: true })
+          .where(and(isPending(me.id, side), named && inArray(calls.id, named)))
+          .run();
+      return { ok: true };
+    });
+  })
+
+  .get('/api/voz/historico', member, (c) => {
+    const { id } = requireUser(c);
+    const inConversation = eq(calls.conversation_id, Number(c.req.query('conv')) || 0);
+    return c.json<{ chamadas: Chamada[] }>({ chamadas: listCalls(id, and(inConversation, hasParty(id))) });
+  });

@@ -1,0 +1,70 @@
+import { randomBytes } from 'node:crypto';
+import { eq, type SQLWrapper, sql } from 'drizzle-orm';
+import type { Context } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
+import { currentUser, requireUser } from '../../accounts/access';
+import type { Account } from '../../accounts/schema';
+import { digest } from '../../accounts/sessions';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { type Fields, flag, text } from '../../core/validate';
+import { type Group, visitors } from '../schema';
+import { requireReader } from './groups';
+
+const BROWSER_COOKIE = 'vorale_navegador';
+/** Browsers keep no cookie for longer. */
+const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
+
+export const identityFields = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
+
+/** Who writes, reports or is present in a room: an account, or a visitor under a nickname. */
+export interface Author {
+  /** What the client knows them by: the account, or "guest:" and the visitor's id. */
+  key: string;
+  account?: Account;
+  nickname: string | null;
+  /** The values for a row's author columns. */
+  columns: { author_sub: string } | { visitor_id: string };
+  /** Tells browsers apart. */
+  browser: string;
+}
+
+/** `Author.key` of a row. */
+export const authorKey = (row: { author_sub: SQLWrapper; visitor_id: SQLWrapper }) =>
+  sql<string>`coalesce(${row.author_sub}, 'guest:' || ${row.visitor_id})`;
+
+/** The browser's secret; its cookie is set or renewed. */
+export function rememberBrowser(c: Context) {
+  const secret = getCookie(c, BROWSER_COOKIE) ?? randomBytes(24).toString('base64url');
+  const secure = c.req.header('x-forwarded-proto') === 'https';
+  setCookie(c, BROWSER_COOKIE, secret, { httpOnly: true, sameSite: 'Lax', path: '/api/groups', maxAge: BROWSER_COOKIE_LIFE_S, secure });
+  return secret;
+}
+
+/** A visitor belongs to one browser and to whoever is signed in there: the next account on the device is somebody else. */
+export const holderDigest = (c: Context, viewer: Account | undefined, secret = getCookie(c, BROWSER_COOKIE)) =>
+  secret && digest(`${secret} ${viewer?.id ?? ''}`);
+
+/** The author of a request in a group that they may read. Call it inside a write: a new visitor's id is registered. */
+export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido, guestId }: Fields<typeof identityFields>): Author {
+  const secret = rememberBrowser(c);
+  const browser = digest(secret);
+  if (comoVisitante && group.tipo === 'publica') {
+    if (apelido.length < 2) throw new Refusal(400, 'Escolha um apelido com pelo menos 2 letras.');
+    claimVisitor(guestId, holderDigest(c, currentUser(c), secret) ?? '');
+    return { key: `guest:${guestId}`, nickname: apelido, columns: { visitor_id: guestId }, browser };
+  }
+  const account = requireUser(c);
+  requireReader(group, account);
+  return { key: account.id, account, nickname: null, columns: { author_sub: account.id }, browser };
+}
+
+function claimVisitor(id: string, holder_digest: string) {
+  if (!/^[a-z0-9-]{6,64}$/i.test(id)) throw new Refusal(400, 'Escolha um apelido para falar nesta sala.');
+  const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
+  if (!known) db.insert(visitors).values({ id, holder_digest }).run();
+  else if (known.holder_digest !== holder_digest)
+    throw new Refusal(403, 'Este apelido ficou em outro navegador ou em outra conta. Toque em "Trocar" e entre de novo.', {
+      visitorTaken: true,
+    });
+}

@@ -1,0 +1,151 @@
+import { and, count, desc, eq, exists, gt, inArray, or, type SQL, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
+import { Hono } from 'hono';
+import type { Group as ListedGroup } from '../../../client/conversations/records';
+import type { Found, GrupoResumo } from '../../../client/feed/records';
+import type { REGIOES } from '../../../common/rooms';
+import { DAY_MS } from '../../../common/time';
+import { anybody, currentUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { cities } from '../../accounts/cities';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { groupMembers, groupMessages, groupSearch, groups } from '../schema';
+import { countPresent, occupiedRooms } from './presence';
+
+/** The rest of the open rooms are found by their filters and by search. */
+const MAX_LISTED_ROOMS = 60;
+
+const STATES_BY_REGION: Record<(typeof REGIOES)[number], string[]> = {
+  Sudeste: ['SP', 'RJ', 'MG', 'ES'],
+  Sul: ['PR', 'SC', 'RS'],
+  Nordeste: ['BA', 'SE', 'AL', 'PE', 'PB', 'RN', 'CE', 'PI', 'MA'],
+  'Centro-Oeste': ['MT', 'MS', 'GO', 'DF'],
+  Norte: ['AM', 'PA', 'AC', 'RO', 'RR', 'AP', 'TO'],
+};
+
+/** Ids as one parameter, so that the statement is the same for any number of them. */
+const hasIdIn = (ids: number[]) => sql`${groups.id} in (select value from json_each(${JSON.stringify(ids)}))`;
+
+const membershipsOf = (viewer: Account | undefined, ...conditions: SQL[]) =>
+  db
+    .select({ id: groupMembers.group_id })
+    .from(groupMembers)
+    .where(and(eq(groupMembers.account_sub, viewer?.id ?? ''), ...conditions));
+
+const isReadableBy = (viewer: Account | undefined) =>
+  or(eq(groups.tipo, 'publica'), exists(membershipsOf(viewer, eq(groupMembers.group_id, groups.id))));
+
+/** A group for the whole country belongs to every city. */
+const isInCities = (slugs: string[]) => inArray(groups.city, [...slugs, 'todas']);
+
+function isInRegion(region: string) {
+  const states = new Map(Object.entries(STATES_BY_REGION)).get(region) ?? [];
+  return isInCities(cities.filter(({ uf }) => uf && states.includes(uf)).map(({ slug }) => slug));
+}
+
+const last = alias(groupMessages, 'last');
+
+/** Groups with their member count and the last message that the viewer may read, in the order of `ids`. */
+function loadGroups(viewer: Account | undefined, ids: number[]) {
+  const lastVisibleId = db
+    .select({ id: groupMessages.id })
+    .from(groupMessages)
+    .where(and(eq(groupMessages.group_id, groups.id), notBlocked(viewer?.id, groupMessages.author_sub)))
+    .orderBy(desc(groupMessages.id))
+    .limit(1);
+  const { id, name, about, city, tipo, tema, kind, week_messages } = groups;
+  return db
+    .select({
+      ...{ id, name, about, city, tipo, tema, kind, week_messages },
+      members: groups.member_count,
+      last_message: sql<string>`coalesce(${last.body}, '')`,
+      last_author: sql<string>`coalesce(${last.nickname}, ${accounts.name}, '')`,
+    })
+    .from(groups)
+    .leftJoin(last, and(eq(last.id, lastVisibleId), isReadableBy(viewer)))
+    .leftJoin(accounts, eq(accounts.id, last.author_sub))
+    .where(hasIdIn(ids))
+    .all()
+    .sort((one, other) => ids.indexOf(one.id) - ids.indexOf(other.id));
+}
+
+/** Groups as lists and the room page show them, in the order of `ids`. */
+export const describeGroups = (viewer: Account | undefined, ids: number[]): ListedGroup[] =>
+  loadGroups(viewer, ids).map(({ week_messages, last_author, ...group }) => ({ ...group, online: countPresent(group.id) }));
+
+/** Ids of the groups that meet a condition: those with most people present first, then by a column, highest first. */
+function rankGroups(condition: SQL | undefined, column: typeof groups.active_at | typeof groups.week_messages, limit: number) {
+  const select = (...conditions: SQL[]) =>
+    db
+      .select({ id: groups.id, rank: column })
+      .from(groups)
+      .where(and(condition, ...conditions));
+  // Presence is not in the database, so the occupied rooms are candidates beside the highest ones.
+  const occupied = occupiedRooms();
+  const candidates = [...select().orderBy(desc(column)).limit(limit).all(), ...(occupied.length ? select(hasIdIn(occupied)).all() : [])];
+  return [...new Map(candidates.map(({ id, rank }) => [id, rank]))]
+    .map(([id, rank]) => ({ id, rank, online: countPresent(id) }))
+    .sort((one, other) => other.online - one.online || other.rank - one.rank)
+    .slice(0, limit)
+    .map(({ id }) => id);
+}
+
+/** The groups of a city ("todas": of the whole country) where most is going on, as one viewer may see them. */
+export function busyGroups(viewer: Account | undefined, city: string, limit: number): GrupoResumo[] {
+  const ids = rankGroups(and(isReadableBy(viewer), city === 'todas' ? undefined : eq(groups.city, city)), groups.week_messages, limit);
+  if (!ids.length) return [];
+  return loadGroups(viewer, ids).map(({ id, name, tipo, members, week_messages, last_message, last_author }) => ({
+    id,
+    nome: name,
+    online: countPresent(id),
+    membros: members,
+    mensagens: week_messages,
+    previa: tipo === 'publica' ? last_message : '',
+    autor: tipo === 'publica' ? last_author : '',
+  }));
+}
+
+/** Open rooms and the viewer's own groups whose name or description holds what was typed, the largest first. */
+export const searchGroups = (viewer: Account | undefined, query: string, limit: number): Found['groups'] =>
+  db
+    .select({ id: groups.id, name: groups.name, city: groups.city, members: groups.member_count })
+    .from(groupSearch.table)
+    .innerJoin(groups, groupSearch.on)
+    .where(and(groupSearch.matches(query), isReadableBy(viewer)))
+    .orderBy(desc(groups.member_count))
+    .limit(limit)
+    .all();
+
+/** A job: takes the messages that are older than a week out of `week_messages`. */
+export function recountWeekMessages() {
+  const recent = db
+    .select({ group_id: groupMessages.group_id, total: count().as('total') })
+    .from(groupMessages)
+    .where(gt(groupMessages.created_at, Date.now() - 7 * DAY_MS))
+    .groupBy(sql`+${groupMessages.group_id}`) // the "+" makes it read the week by its index, and not every message by group
+    .as('recent');
+  db.update(groups).set({ week_messages: 0 }).where(gt(groups.week_messages, 0)).run();
+  db.update(groups)
+    .set({ week_messages: sql`${recent.total}` })
+    .from(recent)
+    .where(eq(groups.id, recent.group_id))
+    .run();
+}
+
+export const groupListRoutes = new Hono()
+  /** Open rooms for everybody, private groups for their members. */
+  .get('/api/groups', anybody, (c) => {
+    const viewer = currentUser(c);
+    const { tipo, city, tema, meus, region } = c.req.query();
+    const onlyOwn = meus || tipo === 'privada';
+    const condition = and(
+      onlyOwn ? inArray(groups.id, membershipsOf(viewer)) : isReadableBy(viewer),
+      tipo ? sql`${groups.tipo} = ${tipo}` : undefined,
+      city && city !== 'todas' ? isInCities([city]) : undefined,
+      tema ? eq(groups.tema, tema) : undefined,
+      region ? isInRegion(region) : undefined,
+    );
+    const ids = rankGroups(condition, groups.active_at, onlyOwn ? Number.MAX_SAFE_INTEGER : MAX_LISTED_ROOMS);
+    return c.json<{ groups: ListedGroup[] }>({ groups: describeGroups(viewer, ids) });
+  });

@@ -1,0 +1,86 @@
+import { and, eq, isNotNull, isNull, type SQL } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { Candidate, GrupoDetalhe, Member } from '../../../client/conversations/records';
+import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { cities } from '../../accounts/cities';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, idParam, oneOf, readBody, text } from '../../core/validate';
+import { write } from '../../core/write';
+import type { Created } from '../requests';
+import { groupApplicants, groupMembers, groups } from '../schema';
+import { rememberBrowser } from './authors';
+import { addMember, mayModerate, roleIn } from './groups';
+import { describeGroups } from './lists';
+import { findApplication } from './members';
+
+/** Whoever moderates sees blocked people too, or could not remove them. */
+const listMembers = (groupId: number, viewerId: string, moderates: boolean): Member[] =>
+  db
+    .select({ sub: accounts.id, name: accounts.name, role: groupMembers.role })
+    .from(groupMembers)
+    .innerJoin(accounts, eq(accounts.id, groupMembers.account_sub))
+    .where(and(eq(groupMembers.group_id, groupId), moderates ? undefined : notBlocked(viewerId, accounts.id)))
+    .orderBy(groupMembers.id)
+    .all();
+
+const listApplicants = (groupId: number, viewerId: string, condition: SQL): Candidate[] =>
+  db
+    .select({ sub: accounts.id, name: accounts.name, username: accounts.username })
+    .from(groupApplicants)
+    .innerJoin(accounts, eq(accounts.id, groupApplicants.account_sub))
+    .where(and(eq(groupApplicants.group_id, groupId), condition, notBlocked(viewerId, accounts.id)))
+    .orderBy(groupApplicants.id)
+    .all();
+
+const groupFields = {
+  name: text(60, 'O nome'),
+  about: text(400, 'A descrição'),
+  city: oneOf([...cities.map(({ slug }) => slug), 'todas'], 'A cidade').default('todas'),
+  kind: oneOf(Object.keys(ROTULO_TIPO), 'O tipo').default('topico'),
+  tema: oneOf(Object.keys(TEMAS_SALA), 'O tema').default('geral'),
+  tipo: oneOf(['publica', 'privada'], 'O tipo').default('publica'),
+  voz: flag,
+};
+
+export const groupPageRoutes = new Hono()
+  .post('/api/groups', member, async (c) => {
+    const { voz, ...group } = await readBody(c, groupFields);
+    return write<Created>(c, () => {
+      const me = requireUser(c);
+      const isPrivate = group.tipo === 'privada';
+      if (group.name.length < 3) throw new Refusal(400, 'Dê um nome (mín. 3 letras).');
+      if (isPrivate && me.badge !== 'azul') throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');
+      const { id } = db
+        .insert(groups)
+        .values({ ...group, voice: isPrivate && voz })
+        .returning()
+        .get();
+      addMember(id, me.id, 'dono');
+      return { ok: true, id };
+    });
+  })
+
+  .get('/api/groups/:id{[0-9]+}', anybody, (c) => {
+    const viewer = currentUser(c);
+    const viewerId = viewer?.id ?? '';
+    const [group] = describeGroups(viewer, [idParam(c)]);
+    if (!group) throw new Refusal(404, 'Sala não encontrada.');
+    rememberBrowser(c); // before the page's first writes, which may run side by side
+    const role = roleIn(group.id, viewerId);
+    const moderates = mayModerate(role);
+    return c.json<GrupoDetalhe>({
+      group,
+      members: role && group.tipo === 'privada' ? listMembers(group.id, viewerId, moderates) : [],
+      online: group.online,
+      viewerIsOwner: role === 'dono',
+      viewerCanModerate: moderates,
+      isMember: !!role,
+      meuStatus: findApplication(group.id, viewerId)?.inviter_sub === null ? 'pedido' : '',
+      pedidos: moderates ? listApplicants(group.id, viewerId, isNull(groupApplicants.inviter_sub)) : [],
+      convites: moderates ? listApplicants(group.id, viewerId, isNotNull(groupApplicants.inviter_sub)) : [],
+    });
+  });
