@@ -1,8 +1,12 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
 import type { APIRequestContext, Page } from '@playwright/test';
 import sharp from 'sharp';
 import type { UploadResult } from '../../client/shell/records';
 import { bundle } from '../support/bundle';
 import { expect, test } from '../support/fixtures';
+import { signUp } from './requests';
 
 /** Sends a file as the app's forms do. */
 async function send(request: APIRequestContext, buffer: Buffer, target = '', name = 'foto.jpg', mimeType = 'image/jpeg') {
@@ -173,6 +177,42 @@ test('a recording that states no length gets one, a still picture, and can be wo
 
   await page.goto(clip.url); // opened by its address, it plays
   await expect.poll(() => page.evaluate(() => document.querySelector('video')?.readyState)).toBeGreaterThan(1);
+});
+
+test('H.264 that phones cannot play is converted, by the ffmpeg that the settings name', async ({ ownServer }, info) => {
+  const log = info.outputPath('used');
+  const wrapper = info.outputPath('ffmpeg');
+  writeFileSync(wrapper, `#!/bin/sh\necho "$@" >> '${log}'\nexec '${ffmpeg}' "$@"\n`, { mode: 0o755 });
+  const server = await ownServer({ FFMPEG_PATH: wrapper });
+  const { send } = await signUp(server);
+  for (const [format, codec] of [
+    ['yuv420p', 'copy'],
+    ['yuv444p', 'libx264'],
+    ['yuv420p10le', 'libx264'],
+  ] as const) {
+    const sent = info.outputPath(`${format}.mp4`);
+    execFileSync(ffmpeg, [
+      '-v',
+      'error',
+      '-f',
+      'lavfi',
+      '-i',
+      'testsrc=size=64x64:duration=1',
+      '-pix_fmt',
+      format,
+      '-c:v',
+      'libx264',
+      sent,
+    ]);
+    writeFileSync(log, '');
+    const form = new FormData();
+    form.append('image', new Blob([readFileSync(sent)]), 'a.mp4');
+    const { key } = await (await send('/api/upload?target=reel', form)).json();
+    const report = (file: string) => spawnSync(ffmpeg, ['-i', file], { encoding: 'utf8' }).stderr;
+    expect(report(sent)).toContain(` ${format}`);
+    expect(report(`${server.folder}/media/${key}`), format).toMatch(/Video: h264 .*, yuv420p\b/);
+    expect(readFileSync(log, 'utf8'), format).toContain(`-c:v ${codec}`);
+  }
 });
 
 test('the length of a clip depends on the badge', async ({ someone }) => {

@@ -1,32 +1,24 @@
 import { randomBytes } from 'node:crypto';
-import { expect, test } from '@playwright/test';
 import sharp from 'sharp';
-import { type Server, startServer } from '../support/server';
+import { expect, test } from '../support/fixtures';
+import { seededRandom } from '../support/random';
+import { signUp } from './requests';
 
-/** Signs somebody up and gives what sends requests in their name. */
-async function newcomer({ url }: Server) {
-  const data = { nome: 'Ana', cidade: 'recife-pe', estado: 'pe', email: `${crypto.randomUUID()}@exemplo.com.br`, senha: 'segredo123' };
-  const reply = await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(data) });
-  const cookie = reply.headers.get('set-cookie')?.split(';')[0] ?? '';
-  return (path: string, body: string | FormData, key: string = crypto.randomUUID()) =>
-    fetch(url + path, { method: 'POST', body, headers: { cookie, 'idempotency-key': key } });
-}
-
-test('a server that is killed keeps everything it had accepted, and a repeated write counts once', async () => {
-  const folder = test.info().outputPath('town');
-  test.setTimeout(60_000);
-  const settings = { DATA_DIR: folder, DEMO: '0' };
+test('a server that is killed keeps everything it had accepted, and a repeated write counts once', { tag: '@long' }, async ({
+  ownServer,
+}) => {
+  const random = seededRandom();
   const photo = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } })
     .png()
     .toBuffer();
   const accepted: string[] = [];
   const files: string[] = [];
 
-  let server = await startServer(settings);
+  let server = await ownServer();
+  const { send } = await signUp(server);
   for (let kill = 1; kill <= 8; kill++) {
-    const send = await newcomer(server);
     const unanswered: [body: string, key: string][] = [];
-    const enough = accepted.length + 10 + Math.random() * 60;
+    const enough = accepted.length + 10 + random() * 30;
 
     const write = async (who: number) => {
       for (let i = 0; ; i++) {
@@ -50,7 +42,8 @@ test('a server that is killed keeps everything it had accepted, and a repeated w
     };
     await Promise.all([write(1), write(2), write(3), write(4), upload()]);
 
-    server = await startServer({ ...settings, PORT: new URL(server.url).port });
+    await server.stop('SIGKILL'); // waits for its end
+    server = await ownServer({ DATA_DIR: server.folder, PORT: new URL(server.url).port });
     for (const [body, key] of unanswered) {
       expect((await send('/api/posts', body, key)).ok).toBe(true);
       accepted.push(JSON.parse(body).body);
@@ -67,13 +60,11 @@ test('a server that is killed keeps everything it had accepted, and a repeated w
   expect(there.sort()).toEqual(accepted.sort());
   expect(files.length).toBeGreaterThan(0);
   for (const key of files) expect((await fetch(`${server.url}/media/${encodeURIComponent(key)}`)).status).toBe(200);
-  await server.stop();
 });
 
-test('only our own pages can change anything, and people read why something was refused', async () => {
-  const folder = test.info().outputPath('town');
-  const server = await startServer({ DATA_DIR: folder, DEMO: '0' });
-  const send = await newcomer(server);
+test('only our own pages can change anything, and people read why something was refused', async ({ ownServer }) => {
+  const server = await ownServer();
+  const { send } = await signUp(server);
   const from = (headers: Record<string, string>) =>
     fetch(`${server.url}/api/posts`, { method: 'POST', body: '{"body":"oi"}', headers }).then(({ status }) => status);
   const own = server.url;
@@ -89,6 +80,9 @@ test('only our own pages can change anything, and people read why something was 
     ['/api/posts', ['a list'], 400],
     ['/api/posts', { body: ['a list'] }, 400],
     ['/api/posts', { body: ' \u200b ' }, 400],
+    ['/api/posts', { body: '\u200d \u3164\u2800\ufe0f' }, 400],
+    ['/api/posts', { body: { toString: 1 } }, 400],
+    ['/api/posts/1/comments', { body: 'oi', parentId: { toString: 1 } }, 400],
     ['/api/posts', { body: 'x'.repeat(4001) }, 400],
     ['/api/posts', { body: 'oi', city: '__proto__' }, 400],
     ['/api/posts/1e309/comments', { body: 'oi' }, 404],
@@ -106,13 +100,11 @@ test('only our own pages can change anything, and people read why something was 
   await send('/api/posts', '{"body":"oi"}');
   expect(await comment()).toBe(200);
 
-  await expect(startServer({ DATA_DIR: folder, DEMO: '0' }), 'two servers would lose what people write').rejects.toThrow();
-  await server.stop();
+  await expect(ownServer({ DATA_DIR: server.folder }), 'two servers would lose what people write').rejects.toThrow();
 });
 
-test('notices go to browsers out in the world, and never into this network', async () => {
-  const server = await startServer({ DATA_DIR: test.info().outputPath('town'), DEMO: '0' });
-  const send = await newcomer(server);
+test('notices go to browsers out in the world, and never into this network', async ({ ownServer }) => {
+  const { send } = await signUp(await ownServer());
   const keys = { p256dh: randomBytes(65).toString('base64url'), auth: randomBytes(16).toString('base64url') };
   const subscribe = async (endpoint: string) =>
     (await send('/api/push/subscribe', JSON.stringify({ subscription: { endpoint, keys } }))).status;
@@ -120,5 +112,4 @@ test('notices go to browsers out in the world, and never into this network', asy
   const hosts = ['localhost', '127.0.0.1', '2130706433', '10.1.2.3', '169.254.169.254', '[::1]', '[::ffff:192.168.0.1]', 'router'];
   for (const endpoint of [...hosts.map((host) => `https://${host}/a1`), 'http://push.example.com/a1', 'javascript:1', ''])
     expect(await subscribe(endpoint), endpoint).toBe(400);
-  await server.stop();
 });

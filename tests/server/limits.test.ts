@@ -1,0 +1,62 @@
+import { request } from 'node:http';
+import { expect, test } from '../support/fixtures';
+import { newcomer, signUp } from './requests';
+
+test('only a member on an upload route may send much, whatever type the body claims', async ({ town }) => {
+  const { cookie } = await signUp(town);
+  /** The answer to a request that announces 30 MB, before any of it is sent. */
+  const announce = (path: string, headers: object) =>
+    new Promise((resolve, reject) => {
+      const options = { method: 'POST', headers: { ...headers, 'content-type': 'application/octet-stream', 'content-length': 30e6 } };
+      request(town.url + path, options, (reply) => resolve(reply.statusCode))
+        .on('error', reject)
+        .flushHeaders();
+    });
+  expect(await announce('/api/auth/login', {})).toBe(413);
+  expect(await announce('/api/posts', { cookie, 'idempotency-key': 'a' })).toBe(413);
+  expect(await announce('/api/upload', { 'idempotency-key': 'a' })).toBe(401);
+
+  // Nor does it help to keep the length secret.
+  const body = new Blob([`{"login":"${'a'.repeat(300_000)}"}`]).stream();
+  expect((await fetch(`${town.url}/api/auth/login`, { method: 'POST', body, duplex: 'half' } as RequestInit)).status).toBe(413);
+  const file = await fetch(`${town.url}/api/upload`, { method: 'POST', body: Buffer.alloc(1e6), headers: { cookie } });
+  expect(file.status).toBe(415); // read, and found to be no photo
+});
+
+test('a flood of sign-ins under many names is cut off, and holds up no page', async ({ ownServer }) => {
+  const { url } = await ownServer({ PASSWORD_CHECKS_PER_MINUTE: '40' });
+  let checked = 0;
+  const flood = Array.from({ length: 50 }, async (_, index) => {
+    const { status } = await fetch(`${url}/api/auth/login`, {
+      method: 'POST',
+      body: JSON.stringify({ login: `p${index}`, senha: 'errada' }),
+    });
+    if (status === 400) checked++;
+    return status;
+  });
+  await expect.poll(() => checked, { intervals: [5] }).toBeGreaterThan(0);
+  expect((await fetch(url)).status).toBe(200);
+  expect(checked, 'hashes that the page had to wait for').toBeLessThan(25);
+  expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(10);
+  expect((await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(newcomer()) })).status).toBe(429);
+});
+
+test('a sign-up with a choice that is missing or wrong is refused, and makes no account', async ({ town }) => {
+  const person = newcomer();
+  const register = (changes: object) =>
+    fetch(`${town.url}/api/auth/register`, { method: 'POST', body: JSON.stringify({ ...person, ...changes }) });
+  const cases: [changes: object, campo?: string][] = [
+    [{ estado: '' }, 'estado'],
+    [{ cidade: undefined }, 'cidade'],
+    [{ estado: 'ba' }, 'cidade'],
+    [{ sexo: 'qualquer' }],
+    [{ senha: 'curta' }, 'senha'],
+    [{ nome: '\u3164\u2800\u200d\ufe0f' }, 'nome'],
+    [{ nome: { toString: 1 } }],
+  ];
+  for (const [changes, campo] of cases) {
+    const reply = await register(changes);
+    expect([changes, reply.status, await reply.json()]).toEqual([changes, 400, { error: expect.stringMatching(/^[A-Z].+\.$/), campo }]);
+  }
+  expect((await register({})).status).toBe(200); // the e-mail is still free
+});
