@@ -68,8 +68,6 @@ export interface DmMessage {
 /** The reply of a conversation's messages, the oldest first. */
 export interface DmMessages {
   messages: DmMessage[];
-  /** Newer ones are left: ask again. */
-  more?: boolean;
   peerSub: string;
   /** The viewer's newest message that the other person has read; 0 for none. */
   peerReadMaxId: number;

@@ -6,8 +6,8 @@ export const fill: Fill = ({ scale, people, pick }) => {
   insertRows(notices, count, (index) => ({
     recipient_sub: people[index % people.length]?.id ?? '',
     actor_sub: pick(people).id,
-    kind: 'comment',
-    entity: 'post',
+    kind: 'comment' as const,
+    entity: 'post' as const,
     entity_id: 1 + Math.floor(index / 3),
     text: 'Passei por aí hoje cedo, ficou muito bonito.',
     read_at: index < count * 0.9 ? Date.now() : null,
