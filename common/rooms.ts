@@ -29,23 +29,6 @@ export const ROTULO_TIPO: Record<string, string> = {
   religiao: 'Religião',
 };
 
-const EMOJIS: Record<string, string> = {
-  politica: '🏛️',
-  futebol: '⚽',
-  tecnologia: '💻',
-  relacionamentos: '💌',
-  empreendedorismo: '💡',
-  musica: '🎵',
-  religiao: '🙏',
-  cidade: '🏘️',
-  [cityKey]: '🏘️',
-  bairro: '🏘️',
-  profissao: '🧰',
-  esporte: '🚲',
-  estudo: '📚',
-  encontro: '🎉',
-};
-
 interface Subject {
   tema: string;
   kind: string;
@@ -57,9 +40,6 @@ export const temaLabel = (tema: string) => find(TEMAS_SALA, tema) ?? 'Conversa';
 
 /** What a room is about, in a word or two. */
 export const rotuloSala = ({ tema, kind }: Subject) => (tema ? temaLabel(tema) : (find(ROTULO_TIPO, kind) ?? 'Conversa'));
-
-/** The emoji that stands for a room's subject. */
-export const roomEmoji = ({ tema, kind }: Subject) => find(EMOJIS, tema) ?? find(EMOJIS, kind) ?? '💬';
 
 /** Where private groups are looked for. */
 export const REGIOES = ['Sudeste', 'Sul', 'Nordeste', 'Centro-Oeste', 'Norte'] as const;

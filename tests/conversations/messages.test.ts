@@ -282,6 +282,13 @@ test('a voice note reaches only whom it was recorded for, and the microphone clo
   await beto.page.goto(withBeto);
   await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
   await expect(beto.page.getByRole('dialog').locator('.played')).not.toHaveCount(0); // it plays
+  const note = beto.page.getByRole('dialog').locator('audio');
+  await note.evaluate(async (audio: HTMLAudioElement) => {
+    audio.loop = true;
+    await audio.play();
+    await document.body.appendChild(new Audio(audio.src)).play();
+  });
+  await expect(note, 'another sound pauses it').toHaveJSProperty('paused', true);
   await caio.page.goto(withCaio);
   await expect(caio.page.getByText('Sem mensagens ainda')).toBeVisible();
 });

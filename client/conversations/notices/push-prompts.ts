@@ -7,7 +7,7 @@ export const PR_PUSH_BANNER_DISMISS_KEY = 'vorale.pr.push.banner.off';
 
 onPushChange(atualizarBotaoPush);
 
-/** A conversation has opened: asks now, or at the first tap or key in it. */
+/** When a conversation opens: asks for the push permission now, or at the first tap or key in it. */
 export function armarAvisosNaConversa() {
   const view = $('#view-conversa');
   void pedirAvisosNoMomento();
@@ -21,7 +21,7 @@ export function armarAvisosNaConversa() {
   for (const gesture of ['pointerdown', 'keydown']) view.addEventListener(gesture, ask, { capture: true, signal: once.signal });
 }
 
-/** The bells of the conversations, and the banner above their list. */
+/** Paints the push buttons of a conversation and of the list, and the list's banner. */
 export function atualizarBotaoPush() {
   const bell = $('#pr-push-btn');
   if (bell) bell.hidden = !(avisosDisponiveis() && state.user && Notification.permission === 'default');

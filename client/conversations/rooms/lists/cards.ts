@@ -1,11 +1,12 @@
-import { roomEmoji, rotuloSala } from '../../../../common/rooms';
+import { rotuloSala } from '../../../../common/rooms';
 import { html, type Markup } from '../../../shell/html';
 import { truncate } from '../../format';
+import { roomAvatar } from '../avatar';
 import { nomeCidade } from '../city-name';
 import type { Group } from '../records';
 
 const card = (group: Group, content: Markup) => html`
-  <a class="row room-card" href="/grupos/${group.id}"><span class="avatar thing" aria-hidden="true">${roomEmoji(group)}</span><span class="grow">${content}</span></a>`;
+  <a class="row room-card" href="/grupos/${group.id}">${roomAvatar(group)}<span class="grow">${content}</span></a>`;
 
 /** How many people are present, behind a dot that is lit when there are any. */
 export const onlineCount = (online: number) => html`<span class="presence-dot ${online > 0 && 'on'}"></span>${online || 0} online`;

@@ -43,6 +43,8 @@ export async function carregarConvites(signal: AbortSignal) {
 const invitationRow = ({ id, group_name, invited_by_name }: Convite) => html`
   <div class="row decision">
     <div class="grow"><p><b><bdi>${group_name}</bdi></b> <span class="meta">· convite de <bdi>${invited_by_name || 'administrador'}</bdi></span></p></div>
-    <button class="btn small" data-invitation="${id}" value="aceitar">Aceitar</button>
-    <button class="btn quiet small" data-invitation="${id}" value="recusar">Recusar</button>
+    <span class="actions">
+      <button class="btn small" data-invitation="${id}" value="aceitar">Aceitar</button>
+      <button class="btn quiet small" data-invitation="${id}" value="recusar">Recusar</button>
+    </span>
   </div>`;

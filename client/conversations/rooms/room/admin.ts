@@ -51,8 +51,10 @@ const candidateName = ({ sub, name, username }: Candidate) =>
 const requestRow = (person: Candidate) => html`
   <div class="row decision">
     ${candidateName(person)}
-    <button class="btn small" data-room-action="answerRequest" data-sub="${person.sub}" value="aprovar">Aprovar</button>
-    <button class="btn quiet small" data-room-action="answerRequest" data-sub="${person.sub}" value="recusar">Recusar</button>
+    <span class="actions">
+      <button class="btn small" data-room-action="answerRequest" data-sub="${person.sub}" value="aprovar">Aprovar</button>
+      <button class="btn quiet small" data-room-action="answerRequest" data-sub="${person.sub}" value="recusar">Recusar</button>
+    </span>
   </div>`;
 
 async function loadReports() {

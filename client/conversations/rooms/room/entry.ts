@@ -15,7 +15,7 @@ const card = must('#grupo-entrada', view);
 export function prepararEntradaSala(id: number, privada: boolean, { group }: GrupoDetalhe) {
   const mustChoose = !privada && !salaSessao(id);
   card.hidden = !mustChoose;
-  must('#grupo-chat', view).hidden = mustChoose;
+  for (const part of ['#grupo-abas', '#grupo-chat']) must(part, view).hidden = mustChoose;
   if (!mustChoose) return iniciarChatSala(id, privada);
   stopChat(); // nobody is present under a name that they have not chosen
   put(card, html`${group.about && html`<p class="about"><bdi>${group.about}</bdi></p>`}${state.user ? memberChoices() : guestChoices()}`);

@@ -1,8 +1,9 @@
-import { roomEmoji, rotuloSala } from '../../../../common/rooms';
+import { rotuloSala } from '../../../../common/rooms';
 import { $, must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { openSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
+import { roomAvatar } from '../avatar';
 import { nomeCidade } from '../city-name';
 import { onlineCount } from '../lists/cards';
 import type { Group, GrupoDetalhe } from '../records';
@@ -24,7 +25,7 @@ export function drawHeader(detail: GrupoDetalhe) {
   put(
     head,
     html`
-      <span class="avatar thing" aria-hidden="true">${roomEmoji(group)}</span>
+      ${roomAvatar(group)}
       <div class="grow">
         <h1 class="name cut"><bdi>${group.name}</bdi></h1>
         <p class="meta cut"><span class="subject">${subjectOf(group)}</span> · <span id="sala-online-n">${onlineCount(online)}</span> · ${nomeCidade(group.city)}</p>

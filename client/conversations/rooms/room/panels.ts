@@ -22,19 +22,18 @@ export function showPanel(panel: Panel) {
 }
 
 /** Offers the panels that this viewer has in this room, and leaves one that they no longer have. */
-export function drawTabs({ group, viewerCanModerate, pedidos }: GrupoDetalhe, voiceOn: boolean) {
+export function drawTabs({ group, isMember, viewerCanModerate, pedidos }: GrupoDetalhe, voiceOn: boolean) {
   const isPrivate = group.tipo === 'privada';
   const offered: Record<Panel, boolean> = {
     conversa: true,
     voz: voiceOn,
     encontros: isPrivate,
-    membros: isPrivate,
+    membros: isPrivate && isMember, // the server names them to members only
     presentes: !isPrivate,
     admin: isPrivate && viewerCanModerate,
   };
   for (const [panel, isOffered] of Object.entries(offered)) tabOf(panel as Panel).hidden = !isOffered;
   must('#grupo-pedidos-count', bar).textContent = pedidos.length ? String(pedidos.length) : '';
-  bar.hidden = false;
   showPanel(offered[shown] ? shown : 'conversa');
 }
 
