@@ -19,6 +19,8 @@ test('a view whose script cannot be fetched says so, and another try opens it', 
 
 test('the page starts while the session and the cities hang, and takes them when they come', async ({ someone }) => {
   const { page } = await someone('Ana');
+  await page.goto('/feira');
+  await expect(page.getByRole('button', { name: 'Sair' })).toBeVisible();
   const hanging = /\/api\/(session|cities)$/;
   let answering = false;
   await page.route(hanging, (route) => answering && route.continue());

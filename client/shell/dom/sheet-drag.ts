@@ -3,12 +3,28 @@ const HANDLE_HEIGHT_PX = 28;
 /** A drag of this length closes any sheet; a low one closes at half of its height. */
 const CLOSE_DISTANCE_PX = 96;
 
+const SHEET = '.sheet:is(dialog, [popover])';
+
+let dragging = false;
+
 /** Lets every sheet that shows a handle be dragged down by it, or by its heading, and closed that way. */
 export function enableSheetDrag() {
   document.addEventListener('pointerdown', (event) => {
-    const sheet = (event.target as Element).closest<HTMLElement>('.sheet:is(dialog, [popover])');
+    const sheet = (event.target as Element).closest<HTMLElement>(SHEET);
     if (sheet && event.isPrimary && !event.button && isOnHandle(sheet, event)) followPointer(sheet, event);
   });
+  // A popover that opens is toggled, a dialog takes the focus.
+  for (const type of ['toggle', 'focusin']) document.addEventListener(type, ({ target }) => guardScrolling(target as Element), true);
+  for (const sheet of document.querySelectorAll(SHEET)) guardScrolling(sheet);
+}
+
+/** The handle is a pseudo-element, which takes no `touch-action`; the listener has to be there before the touch begins. */
+function guardScrolling(element: Element) {
+  element.closest(SHEET)?.addEventListener('touchmove', preventWhileDragging, { passive: false });
+}
+
+function preventWhileDragging(event: Event) {
+  if (dragging) event.preventDefault();
 }
 
 function isOnHandle(sheet: HTMLElement, { target, clientY }: PointerEvent) {
@@ -19,12 +35,14 @@ function isOnHandle(sheet: HTMLElement, { target, clientY }: PointerEvent) {
 }
 
 function followPointer(sheet: HTMLElement, start: PointerEvent) {
+  dragging = true;
   const drag = new AbortController();
   const distanceAt = ({ clientY }: PointerEvent) => Math.max(0, clientY - start.clientY);
   const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', listener: (event: PointerEvent) => void) =>
     addEventListener(type, (event) => event.pointerId === start.pointerId && listener(event), { signal: drag.signal });
 
   function release() {
+    dragging = false;
     drag.abort();
     sheet.style.transition = sheet.style.translate = '';
   }
