@@ -22,7 +22,7 @@ interface FeatureRecords {}
 
 /** The shell's and the platform's. What a feature publishes is declared where it is published. */
 interface Window {
-  /** What the page's head asked for before any script had arrived, by address. Each answer is used once. */
+  /** What the page's head requested before any script had arrived, by address. Each reply is used once. */
   preloaded?: Record<string, Promise<import('./shell/net/reply').Reply>>;
   /** Set by the first `shell/state`. */
   hasState?: true;

@@ -1,6 +1,6 @@
+import { citiesLoaded } from '../shell/city';
 import type { Feature } from '../shell/feature';
 import { type Route, runIsolated } from '../shell/router';
-import { citiesLoaded } from '../shell/session';
 import { showFeed } from './list';
 import { keepPlace } from './list/place';
 import { startFeed } from './start';

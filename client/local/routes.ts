@@ -1,6 +1,6 @@
 import { addRequestsBox } from '../feed';
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/soon';
+import { soon } from '../shell/ui/soon';
 
 export const local: Feature = {
   views: [

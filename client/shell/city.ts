@@ -1,5 +1,7 @@
+import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
 import { html, put } from './html';
 import type { City } from './records';
+import { get } from './request';
 import { runIsolated } from './router';
 import { state } from './state';
 
@@ -12,7 +14,28 @@ function emitCityChange() {
   for (const listener of listeners) runIsolated(listener);
 }
 
-/** The list of cities is there now: names can be written, and a city that is none is left. */
+let citiesRequest: Promise<void> | undefined;
+
+/** Resolves when the list of cities is there, or has failed: it is then retried in the background, and `onCity` reports it. */
+export const citiesLoaded = () =>
+  (citiesRequest ??= loadCities({ timeoutMs: STARTUP_TIMEOUT_MS }).catch(() =>
+    retryUntilDone(async () => {
+      await loadCities();
+      citiesArrived();
+      return true;
+    }),
+  ));
+
+export async function loadCities(options?: { timeoutMs: number }) {
+  const { cities } = await get<{ cities?: City[] }>('/api/cities', options);
+  state.cities = cities ?? [];
+}
+
+/** A city's name for people. */
+export const cidadeLabel = (slug: string) =>
+  !slug || slug === 'todas' ? 'Brasil inteiro' : (state.cities.find((city) => city.slug === slug)?.name ?? 'Cidade');
+
+/** Reports that the list of cities is there; a chosen city that is not in it gives way to the whole country. */
 export function citiesArrived() {
   const { city, cities } = state;
   if (cities.length && !cities.some(({ slug }) => slug === city)) state.city = 'todas';

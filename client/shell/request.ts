@@ -80,8 +80,7 @@ interface Options extends WriteOptions {
  * The plain form of `get` and `post`: resolves with a marker on a 401, and with null where the reply has no JSON. Any other
  * failure is thrown, with the server's text.
  */
-// biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
-export async function api<T = any>(path: string, options: Options = {}): Promise<T & Partial<Unauthorized>> {
+export async function api<T = unknown>(path: string, options: Options = {}): Promise<T & Partial<Unauthorized>> {
   const reply = await send(path, options);
   if (reply.status === 401) return { unauthorized: true } as T & Unauthorized;
   return reply.status >= 200 && reply.status <= 299 ? (reply.data as T & Partial<Unauthorized>) : unwrap(reply);

@@ -2,6 +2,7 @@ import { reloadIfReachable } from './boot/reload';
 import { pauseOnLeave } from './device/playback';
 import { leaveLayers } from './dom/layers';
 import { must } from './dom/query';
+import { element, html } from './html';
 import { failureText, isAbort } from './request';
 import { state } from './state';
 import { retryBlock } from './ui/retry';
@@ -136,7 +137,9 @@ export const reopenView = () => navigateTo(location.pathname + location.search +
 
 function showFailure(view: View, error: unknown) {
   const retry = error instanceof TypeError ? reloadIfReachable : reopenView; // what a failed `import()` throws
-  must(`#${FAILURE_SECTION}`).replaceChildren(retryBlock(failureText(error), retry));
+  const block = retryBlock(failureText(error), retry);
+  block.prepend(element(html`<h1 class="warm">${view.title}</h1>`));
+  Object.assign(must(`#${FAILURE_SECTION}`), { className: 'paper' }).replaceChildren(block);
   show({ ...view, section: FAILURE_SECTION, mode: undefined, leave: undefined });
 }
 
@@ -149,9 +152,10 @@ export function goBack() {
 function show(view: View) {
   if (view !== shown) {
     runIsolated(() => shown?.leave?.());
-    if (shown?.mode) document.body.classList.remove(shown.mode);
+    _limparModoBody();
+    esconderTudo();
     if (view.mode) document.body.classList.add(view.mode);
-    for (const id of sectionIds) document.getElementById(id)?.toggleAttribute('hidden', id !== sectionId(view));
+    must(`#${sectionId(view)}`).hidden = false;
     document.title = `${view.title} · Voralê`;
     // Keyboards and screen readers go on at the new view's start.
     if (shown) document.querySelector<HTMLElement>('main')?.focus({ preventScroll: true });
@@ -159,6 +163,14 @@ function show(view: View) {
   shown = view;
   state.view = view.name;
   document.body.dataset.app = view.name;
+}
+
+function _limparModoBody() {
+  if (shown?.mode) document.body.classList.remove(shown.mode);
+}
+
+function esconderTudo() {
+  for (const id of sectionIds) must(`#${id}`).hidden = true;
 }
 
 /** Marks the menu items under which the view of `target` belongs. */

@@ -2,14 +2,16 @@ import { showSignInHint } from './account/guest';
 import { submitSignOut } from './account/sign-out';
 import { loadFonts } from './boot/fonts';
 import { loadIcons } from './boot/icons';
-import { citiesArrived } from './city';
+import { citiesArrived, citiesLoaded } from './city';
 import { startPlayback } from './device/playback';
 import type { Feature } from './feature';
 import { setUnauthorizedHandler } from './request';
-import { citiesLoaded, forMembers } from './session';
+import { navigateTo } from './router';
+import { forMembers } from './session';
 import { state } from './state';
 import { startMenu } from './ui/menu';
 import { startTheme } from './ui/theme';
+import type { MensagemSw } from './worker/messages';
 
 export const shell: Feature = {
   views: [
@@ -33,8 +35,10 @@ export const shell: Feature = {
     setUnauthorizedHandler(showSignInHint);
     startMenu();
     startPlayback();
-    // From the start, because a notice may be tapped while the page still loads.
-    navigator.serviceWorker?.addEventListener('message', async ({ data }) => (await import('./push/messages')).handleWorkerMessage(data));
+    // From the start, because a notification may be tapped while the page still loads. Features listen for their own messages.
+    navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<MensagemSw | null>) => {
+      if (data?.tipo === 'abrir-url' && data.url) void navigateTo(data.url);
+    });
     if (DEV) void import('./boot/dev').then(({ followChanges }) => followChanges());
   },
   deferred: [

@@ -1,8 +1,6 @@
 import { syncAccount } from './account/tab-sync';
-import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
-import { citiesArrived } from './city';
 import { deviceStorage, tabStorage } from './device/storage';
-import type { City, User } from './records';
+import type { User } from './records';
 import { get } from './request';
 import { runIsolated } from './router';
 import { state } from './state';
@@ -46,24 +44,3 @@ function setUser(user: User | null) {
   document.body.classList.toggle('guest', !user);
   for (const listener of listeners) runIsolated(() => listener(user));
 }
-
-let citiesRequest: Promise<void> | undefined;
-
-/** Resolves when the list of cities is there, or has failed: it is then retried in the background, and `onCity` reports it. */
-export const citiesLoaded = () =>
-  (citiesRequest ??= loadCities({ timeoutMs: STARTUP_TIMEOUT_MS }).catch(() =>
-    retryUntilDone(async () => {
-      await loadCities();
-      citiesArrived();
-      return true;
-    }),
-  ));
-
-export async function loadCities(options?: { timeoutMs: number }) {
-  const { cities } = await get<{ cities?: City[] }>('/api/cities', options);
-  state.cities = cities ?? [];
-}
-
-/** A city's name for people. */
-export const cidadeLabel = (slug: string) =>
-  !slug || slug === 'todas' ? 'Brasil inteiro' : (state.cities.find((city) => city.slug === slug)?.name ?? 'Cidade');

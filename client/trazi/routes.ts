@@ -1,5 +1,5 @@
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/soon';
+import { soon } from '../shell/ui/soon';
 
 export const trazi: Feature = {
   views: [

@@ -96,6 +96,7 @@ export const authRoutes = new Hono()
 
   .post('/api/auth/contas/desconectar', anybody, async (c) => {
     const { sub } = await readBody(c, { sub: text(60, 'A conta') });
+    c.header('clear-site-data', '"cache"'); // as when signing out
     return write(c, () => {
       const session = findSession(c, sub);
       closeSession(session);

@@ -142,7 +142,7 @@ test('a new message is announced wherever one is, once, and leads to its convers
 
   // The same message by way of the device's notices says nothing new; the next one does.
   const push = (body: string, unreadTotal: number) =>
-    ana.page.evaluate((message) => window.tratarDmChegouDoSw?.(message), {
+    ana.page.evaluate((data) => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
       ...{ tipo: 'dm-chegou' as const, convId, senderSub: '', senderName: 'Beto', icon: '', url: `/devu-vave/${convId}` },
       ...{ body, unreadTotal },
     });

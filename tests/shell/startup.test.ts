@@ -35,3 +35,17 @@ test('the page starts while the session and the cities hang, and takes them when
   await expect(warning).toBeHidden();
   await expect(page.getByRole('button', { name: 'Olinda, trocar de cidade' })).toBeVisible({ timeout: 15_000 });
 });
+
+test('the page works where the browser refuses all storage', async ({ guest }) => {
+  const { page } = await guest({ colorScheme: 'light' });
+  await page.addInitScript(() => {
+    const get = () => {
+      throw new DOMException('Access is denied', 'SecurityError');
+    };
+    for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { get });
+  });
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Fechar o tour' }).click();
+  await page.getByRole('button', { name: 'Mudar para modo escuro' }).click();
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
+});

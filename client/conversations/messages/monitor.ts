@@ -82,10 +82,4 @@ export async function tratarDmChegouDoSw(message: MensagemSw) {
   mostrarBannerDm(message);
 }
 
-window.tratarDmChegouDoSw = tratarDmChegouDoSw;
-
-declare global {
-  interface Window {
-    tratarDmChegouDoSw?: typeof tratarDmChegouDoSw;
-  }
-}
+navigator.serviceWorker?.addEventListener('message', ({ data }) => data && tratarDmChegouDoSw(data));

@@ -1,8 +1,7 @@
-import { chooseCity, citiesByState, onCity } from '../../shell/city';
+import { chooseCity, cidadeLabel, citiesByState, onCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { emojiBandeiras } from '../../shell/format';
 import { html, put } from '../../shell/html';
-import { cidadeLabel } from '../../shell/session';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 

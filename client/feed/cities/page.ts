@@ -1,10 +1,9 @@
 import { advertLink } from '../../../common/routes';
-import { chooseCity, fillCitySelect, onCity } from '../../shell/city';
+import { chooseCity, cidadeLabel, fillCitySelect, onCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
 import { failureText, get } from '../../shell/request';
 import { goBack, navigateTo, runIsolated } from '../../shell/router';
-import { cidadeLabel } from '../../shell/session';
 import { retryBlock } from '../../shell/ui/retry';
 import { descubraQuando } from '../discover/when';
 import { countBrand } from '../hub/brand-stats';

@@ -1,11 +1,11 @@
-import { cityQuery, onCity } from '../../shell/city';
+import { cidadeLabel, cityQuery, onCity } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
 import { get } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
-import { cidadeLabel, onSession } from '../../shell/session';
+import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { initDescubra } from '../discover';

@@ -1,10 +1,10 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { CITY_KEY } from '../../shell/boot/initial-city';
+import { cidadeLabel } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, isUnauthorized, post, refusalText } from '../../shell/request';
-import { cidadeLabel } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { showLoadFailure } from '../failure';

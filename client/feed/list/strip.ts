@@ -1,11 +1,10 @@
 import type { CheckinsHoje } from '../../local/records';
 import type { CanaisRadio, RadioCanal } from '../../radio/records';
-import { cityQuery } from '../../shell/city';
+import { cidadeLabel, cityQuery } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { element, html, Markup } from '../../shell/html';
 import { get } from '../../shell/request';
-import { cidadeLabel } from '../../shell/session';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import type { MotoristasLivres } from '../../trazi/records';

@@ -1,10 +1,9 @@
-import { cityQuery } from '../../shell/city';
+import { cidadeLabel, cityQuery } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { $, must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { get } from '../../shell/request';
-import { cidadeLabel } from '../../shell/session';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { badgeIco, icon } from '../../shell/ui/icon';

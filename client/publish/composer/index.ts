@@ -66,14 +66,14 @@ async function pickEmoji(button: HTMLButtonElement) {
   abrirMidiaPop(button, { apenasEmoji: true, onEmoji: (emoji) => inserirNoCampo(textField, emoji) });
 }
 
-function fillCities() {
+function renderComposerCities() {
   if (!state.cities.length) return;
   fillCitySelect(city());
   restoreCity();
 }
 
-fillCities();
-onCity(fillCities);
+renderComposerCities();
+onCity(renderComposerCities);
 restoreDraft();
 let authorSub = state.user?.sub;
 onSession((user) => {

@@ -22,14 +22,6 @@ if (deviceStorage.get('vorale_praca_hub_recolhido') === '1') root.dataset.hubClo
 // What guests see above the feed would push it down later; where somebody was signed in last, a guest is unlikely.
 if (!deviceStorage.get('vorale.membro')) root.dataset.guest = '';
 
-// Where cookies are forbidden, reading these throws.
-try {
-  localStorage.length;
-} catch {
-  const value = { getItem: () => null, setItem() {}, removeItem() {} };
-  for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { value });
-}
-
 // A browser offers once to install the app, perhaps before anything is there that could take the offer.
 addEventListener('beforeinstallprompt', (event) => {
   event.preventDefault();

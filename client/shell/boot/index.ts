@@ -1,12 +1,13 @@
 import { linkEntrar } from '../account/return';
 import { lastAccount } from '../account/tab-sync';
+import { citiesLoaded } from '../city';
 import { tabStorage } from '../device/storage';
 import { onTap } from '../dom/taps';
 import { wait } from '../dom/timing';
 import type { Feature } from '../feature';
 import { element, html } from '../html';
 import { navigateTo, reopenView, runIsolated, startRouter } from '../router';
-import { citiesLoaded, loadSession, onSession, TROCA_CONTA_KEY } from '../session';
+import { loadSession, onSession, TROCA_CONTA_KEY } from '../session';
 import { state } from '../state';
 import { showBar } from '../toast';
 import { documents } from './documents';

@@ -1,7 +1,7 @@
+import { cidadeLabel } from '../../../shell/city';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { get } from '../../../shell/request';
-import { cidadeLabel } from '../../../shell/session';
 import { face, profileUrl } from '../../../shell/ui/avatar';
 import { dm, type Peer } from '../state';
 import { view } from './view';

@@ -1,7 +1,7 @@
+import { cidadeLabel, loadCities } from '../../../shell/city';
 import { carregarSelo } from '../../../shell/device/video';
 import { html, put } from '../../../shell/html';
 import { get, isUnauthorized, post, refusalText, showError } from '../../../shell/request';
-import { cidadeLabel, loadCities } from '../../../shell/session';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import type { VovovoPerfil } from '../../../vovovo/records';

@@ -1,6 +1,6 @@
+import { loadCities } from '../../city';
 import { add, html } from '../../html';
 import type { City } from '../../records';
-import { loadCities } from '../../session';
 import { state } from '../../state';
 
 /** The 27 federative units by their code. */

@@ -1,8 +1,8 @@
-import { must } from './dom/query';
-import { html, put } from './html';
-import type { View } from './router';
+import { must } from '../dom/query';
+import { html, put } from '../html';
+import type { View } from '../router';
 
-/** A view whose feature is not there yet: its name and one sentence. Whoever builds the feature takes its line away. */
+/** A view whose feature is not there yet: its name and one sentence. Whoever builds the feature replaces its entry. */
 export const soon = (view: Omit<View, 'open'>, sentence: string, after?: (section: HTMLElement) => unknown): View => ({
   ...view,
   open() {

@@ -1,0 +1,54 @@
+import { bundle } from '../support/bundle';
+import { expect, test, type Visitor } from '../support/fixtures';
+
+/** Opens a page that holds nothing but the request functions and `poll`. */
+async function openBarePage({ page }: Visitor) {
+  await page.route('**/bare', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
+  await page.goto('/bare');
+  await page.evaluate(
+    await bundle(
+      `import * as request from './shell/request'; import { poll } from './shell/net/poll'; Object.assign(window, request, { poll });`,
+    ),
+  );
+  return page;
+}
+
+test('no refusal passes for a success', async ({ guest }) => {
+  const page = await openBarePage(await guest());
+  const table: [status: number, body: string, typed: unknown, plain: unknown][] = [
+    [200, '{"id":1}', { id: 1 }, { id: 1 }],
+    [200, '{"error":"Esgotou."}', 'Esgotou.', { error: 'Esgotou.' }],
+    [401, '{"error":"Entre."}', 'Entre.', { unauthorized: true }],
+    [404, '<h1>?</h1>', 'Erro 404', 'Erro 404'],
+  ];
+  for (const [status, body, typed, plain] of table) {
+    await page.route('**/api/x', (route) => route.fulfill({ status, body }));
+    const calls = `[get('/api/x'), post('/api/x', {}), upload('/api/x', new Blob(['a'])), api('/api/x')]`;
+    const outcomes = await page.evaluate(`Promise.all(${calls}.map((call) => call.catch(failureText)))`);
+    expect(outcomes, `${status} ${body}`).toEqual([typed, typed, typed, plain]);
+  }
+});
+
+test('a poll never overlaps, survives a failure, catches up and ends with its signal', async ({ guest }) => {
+  const visitor = await guest();
+  await visitor.page.clock.install();
+  const page = await openBarePage(visitor);
+  await page.evaluate(`
+    window.runs = [];
+    window.view = new AbortController();
+    void poll(() => new Promise((resolve, reject) => runs.push({ resolve, reject })), { everyMs: 60000, signal: view.signal });`);
+  const steps: [action: string, waitMs: number, runs: number][] = [
+    [`dispatchEvent(new Event('online')); dispatchEvent(new Event('online'))`, 200_000, 1],
+    [`runs[0].resolve()`, 0, 2],
+    [`runs[1].reject(new Error())`, 30_000, 2],
+    ['', 30_000, 3],
+    [`runs[2].resolve()`, 0, 3],
+    [`document.dispatchEvent(new Event('visibilitychange'))`, 0, 4],
+    [`view.abort(); runs[3].resolve(); dispatchEvent(new Event('online'))`, 200_000, 4],
+  ];
+  for (const [action, waitMs, runs] of steps) {
+    await page.evaluate(action);
+    await page.clock.runFor(waitMs);
+    expect(await page.evaluate('runs.length'), action).toBe(runs);
+  }
+});
