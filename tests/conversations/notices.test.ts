@@ -33,7 +33,7 @@ test('the bell lists what others did, and forgets it only once it was shown', as
   await expect(ana.page).toHaveURL(`/?post=${post}`);
 });
 
-test('what somebody does not want to hear of is not listed, and a refused choice turns back alone', async ({ someone }) => {
+test('switched-off notices are not listed, and only the refused switch is rolled back', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   await comment(beto, await publish(ana, { body: 'Oi', city: 'todas' }), 'Oi, Ana');
   await ana.page.goto('/');
@@ -81,7 +81,7 @@ const inHours = (hours: number) =>
 const subscribe = async (context: BrowserContext, { subscription }: Awaited<ReturnType<typeof startPushService>>) =>
   expect((await context.request.post('/api/push/subscribe', { data: { subscription } })).ok()).toBe(true);
 
-test('no device hears of anything in the quiet hours, nor of what is switched off', async ({ someone }) => {
+test('no push is sent in the quiet hours, nor for what is switched off', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const device = await startPushService();
   await subscribe(ana.context, device);
@@ -140,7 +140,7 @@ test('a new message is announced wherever one is, once, and leads to its convers
   await banner.getByRole('button', { name: 'Fechar aviso' }).click();
   await expect(banner).toBeHidden();
 
-  // The same message by way of the device's notices says nothing new; the next one does.
+  // A push of the same message is not announced again; the next one is.
   const push = (body: string, unreadTotal: number) =>
     ana.page.evaluate((data) => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
       ...{ tipo: 'dm-chegou' as const, convId, senderSub: '', senderName: 'Beto', icon: '', url: `/devu-vave/${convId}` },

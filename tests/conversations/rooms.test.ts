@@ -113,7 +113,7 @@ test('what is said in a room arrives once and in order over a bad connection, an
   await ana.page.goto(`/grupos/${room}`);
   await expect(field).toHaveValue('Ainda pensando');
 
-  // Sent while nothing leaves the page, it goes on its way by itself wherever she opens the app next.
+  // Sent while nothing leaves the page, it is delivered wherever she opens the app next.
   await ana.page.unrouteAll({ behavior: 'ignoreErrors' });
   await ana.page.route('**/messages', (route) => route.abort());
   await field.press('Enter');

@@ -73,7 +73,7 @@ export async function showGruposView({ signal }: Pick<Route, 'signal'>) {
 export function showListsBeside(signal: AbortSignal) {
   view.hidden = false;
   routeSignal = signal;
-  const isLoaded = view.querySelector('.room-card') && !view.querySelector('[aria-busy="true"]');
+  const isLoaded = view.querySelector('.room-card') && !view.querySelector('[aria-busy="true"], .retry');
   if (isLoaded) markOpenRoom();
   else if (must('.list-pane', view).checkVisibility()) void showGruposView({ signal });
 }

@@ -31,12 +31,12 @@ export function drawHeader(detail: GrupoDetalhe) {
         <p class="meta cut"><span class="subject">${subjectOf(group)}</span> · <span id="sala-online-n">${onlineCount(online)}</span> · ${nomeCidade(group.city)}</p>
       </div>`,
   );
-  // Only the way in stands on the page; leaving and the voice switch are in the sheet.
-  const wayIn =
+  // Only joining is offered on the page; leaving and the voice switch are in the sheet.
+  const joinControl =
     group.tipo === 'privada'
       ? !isMember && headAcoesPrivadas(detail)
       : !state.user && html`<button class="btn quiet small" data-room-action="signIn">Entrar com minha conta</button>`;
-  put(actions, html`${wayIn}`);
+  put(actions, html`${joinControl}`);
   aboutButton.hidden = false;
 }
 
