@@ -25,7 +25,7 @@ export interface Candidate {
 export interface Member {
   sub: string;
   name: string;
-  picture?: string | null;
+  picture: string | null;
   role: 'dono' | 'admin' | 'membro';
 }
 

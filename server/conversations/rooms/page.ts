@@ -20,7 +20,7 @@ import { findApplication } from './members';
 /** Whoever moderates sees blocked people too, or could not remove them. */
 const listMembers = (groupId: number, viewerId: string, moderates: boolean): Member[] =>
   db
-    .select({ sub: accounts.id, name: accounts.name, role: groupMembers.role })
+    .select({ sub: accounts.id, name: accounts.name, picture: accounts.picture, role: groupMembers.role })
     .from(groupMembers)
     .innerJoin(accounts, eq(accounts.id, groupMembers.account_sub))
     .where(and(eq(groupMembers.group_id, groupId), moderates ? undefined : notBlocked(viewerId, accounts.id)))

@@ -1,0 +1,202 @@
+import sharp from 'sharp';
+import type { DmMessages, EventoSala, EventoVoz } from '../../client/conversations/records';
+import { type Account, expect, test } from '../support/fixtures';
+import { befriend, conversationOf } from './calling';
+
+/** The server's rules for messages, rooms and calls, without pages. */
+
+const get = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
+
+async function post({ context }: Account, path: string, data: object = {}, key?: string) {
+  return (await context.request.post(path, { data, headers: key ? { 'Idempotency-Key': key } : {} })).json();
+}
+
+const signal = (who: Account, acao: string, fields: object, key?: string) =>
+  post(who, '/api/voz/sinal', { tipo: 'grupo' in fields ? 'sala' : 'ligacao', acao, ...fields }, key);
+
+/** Gives a function that polls like a page: the events since its last poll. `holds` names the page's call or room. */
+async function listen(who: Account) {
+  let { seq } = await get(who, '/api/voz/poll?desde=agora');
+  return async (holds = ''): Promise<EventoVoz[]> => {
+    const reply = await get(who, `/api/voz/poll?desde=${seq}&${holds}`);
+    seq = reply.seq;
+    return reply.eventos;
+  };
+}
+
+const kinds = (events: EventoVoz[]) => events.map(({ tipo }) => tipo);
+
+test('of more unread messages than one reply holds, only those served count as read', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const convId = await conversationOf(ana, beto);
+  const path = `/api/conversations/${convId}/messages`;
+  for (let i = 1; i <= 205; i++) await post(ana, path, { body: String(i) });
+  const unread = async () => (await get(beto, '/api/conversations')).unreadTotal;
+
+  await beto.context.request.head(path);
+  await get(beto, `${path}?hidden=1`);
+  expect(await unread()).toBe(205);
+
+  const first: DmMessages = await get(beto, path);
+  expect([first.messages[0]?.body, first.messages.length, first.more, await unread()]).toEqual(['1', 200, true, 5]);
+  const rest: DmMessages = await get(beto, `${path}?after=${first.messages.at(-1)?.id}`);
+  expect([rest.messages[0]?.body, rest.messages.length, rest.more, await unread()]).toEqual(['201', 5, false, 0]);
+
+  const reopened: DmMessages = await get(beto, path);
+  expect([reopened.messages.at(-1)?.body, reopened.more], 'once read, it opens at its end').toEqual(['205', false]);
+});
+
+test('asking for the headers of a view-once file does not destroy it', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const buffer = await sharp({ create: { width: 40, height: 40, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
+  const multipart = { target: 'dm', image: { name: 'foto.png', mimeType: 'image/png', buffer } };
+  const { key } = await (await ana.context.request.post('/api/upload', { multipart })).json();
+  const convId = await conversationOf(ana, beto);
+  const { id } = await post(ana, `/api/conversations/${convId}/messages`, { kind: 'image', mediaKey: key });
+  const path = `/api/dm/messages/${id}/media`;
+
+  await beto.context.request.head(path);
+  const opened = await beto.context.request.get(path);
+  expect(opened.status()).toBe(200);
+  expect((await sharp(await opened.body()).metadata()).width).toBe(40);
+  expect((await beto.context.request.get(path)).status()).toBe(410);
+});
+
+test("the next account in a browser is not the former one's visitor", async ({ account }) => {
+  const device = await account('Ana');
+  const path = `/api/groups/${(await post(device, '/api/groups', { name: 'Desabafo' })).id}/messages`;
+  const visitor = { comoVisitante: true, apelido: 'Gato', guestId: 'g-12345678' };
+  await post(device, path, { ...visitor, body: 'Um segredo' }, 'sent-by-ana');
+  expect((await get(device, path)).messages).toMatchObject([{ key: 'sent-by-ana' }]);
+
+  const beto = { nome: 'Beto', cidade: 'recife-pe', estado: 'pe', email: 'beto@exemplo.com.br', senha: 'segredo123' };
+  expect(await post(device, '/api/auth/register', beto)).toHaveProperty('user');
+  expect((await get(device, path)).messages).toMatchObject([{ key: '' }]);
+  expect(await post(device, path, { ...visitor, body: 'Era mentira' })).toMatchObject({ visitorTaken: true });
+});
+
+test('a blocked person in a room rings no bell and is not read, also not in a quote or a preview', async ({ account }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  const room = `/api/groups/${(await post(ana, '/api/groups', { name: 'Mesa do canto' })).id}`;
+  const { id: welcome } = await post(ana, `${room}/messages`, { body: 'Cheguem' });
+  await post(ana, '/api/blocks', { sub: caio.user.sub });
+
+  for (const who of [caio, beto]) await post(who, `${room}/join`);
+  const { id: insult } = await post(caio, `${room}/messages`, { body: 'Ofensa', replyTo: welcome });
+  await post(beto, `${room}/messages`, { body: 'Calma', replyTo: insult });
+  await post(caio, `${room}/messages`, { body: 'Outra ofensa' });
+  await post(caio, `${room}/presence`);
+
+  expect((await get(ana, '/api/notifications')).notifications).toMatchObject([{ kind: 'group_join', actor_name: 'Beto' }]);
+  expect((await get(ana, `${room}/messages`)).messages).toMatchObject([{ body: 'Cheguem' }, { body: 'Calma', reply_body: '' }]);
+  expect((await get(ana, '/api/groups')).groups).toMatchObject([{ last_message: 'Calma', members: 3 }]);
+  expect((await post(ana, `${room}/presence`)).participantes).toMatchObject([{ nome: 'Ana' }]);
+});
+
+test('a choice that does not exist is refused, and not taken for the first one', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const room = `/api/groups/${(await post(ana, '/api/groups', { name: 'Mesa do canto' })).id}`;
+  const { id: messageId } = await post(ana, `${room}/messages`, { body: 'Oi' });
+  const convId = await conversationOf(ana, beto);
+  for (const [path, data] of [
+    ['/api/groups', { name: 'Só da família', tipo: 'privado' }],
+    ['/api/groups', { name: 'Vizinhos', city: 'atlantida' }],
+    [`${room}/report`, { messageId }],
+    [`/api/conversations/${convId}/messages`, { kind: 'video', body: 'Oi' }],
+  ] as const)
+    expect((await ana.context.request.post(path, { data })).status(), JSON.stringify(data)).toBe(400);
+});
+
+test('the steps of a call can be repeated, and a late refusal does not end it', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  await befriend(ana, beto);
+  const pollAna = await listen(ana);
+  const { chamada: id } = await signal(ana, 'ligar', { para: beto.user.sub });
+
+  for (let i = 0; i < 2; i++) expect(await signal(beto, 'aceitar', { id }, 'phone')).toEqual({ ok: true });
+  expect(await signal(beto, 'aceitar', { id }, 'laptop')).toEqual({ error: 'Essa chamada já foi atendida em outro aparelho.' });
+  expect(await signal(beto, 'recusar', { id })).toEqual({ ok: true });
+  expect(kinds(await pollAna())).toEqual(['aceita']);
+
+  const waiting = pollAna('espera=1');
+  for (let i = 0; i < 2; i++) expect(await signal(beto, 'encerrar', { id })).toEqual({ ok: true });
+  expect(kinds([...(await waiting), ...(await pollAna())])).toEqual(['encerrada']);
+});
+
+test('somebody in a call is not rung until it is over', async ({ account }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  await befriend(ana, beto, caio);
+  const { chamada: id } = await signal(ana, 'ligar', { para: beto.user.sub });
+  await signal(beto, 'aceitar', { id });
+  const pollSecondTab = await listen(ana);
+
+  const { chamada: next } = await signal(caio, 'ligar', { para: ana.user.sub });
+  expect(await pollSecondTab()).toEqual([]);
+  await signal(beto, 'encerrar', { id });
+  await expect.poll(() => pollSecondTab()).toContainEqual(expect.objectContaining({ tipo: 'chamada', chamada: next }));
+});
+
+test.describe('with little patience', () => {
+  test.use({ settings: { CALL_PATIENCE_S: '2' } });
+
+  test('a call that one side no longer holds ends, although both go on polling', async ({ account }) => {
+    const [ana, beto] = [await account('Ana'), await account('Beto')];
+    await befriend(ana, beto);
+    const [pollAna, pollBeto] = [await listen(ana), await listen(beto)];
+    const { chamada: id } = await signal(ana, 'ligar', { para: beto.user.sub });
+    await signal(beto, 'aceitar', { id });
+    const pollBoth = async (anaHolds: string) => {
+      await pollAna(anaHolds);
+      return kinds(await pollBeto(`chamada=${id}`));
+    };
+
+    const heldUntil = Date.now() + 3500;
+    await expect.poll(async () => (await pollBoth(`chamada=${id}`)) && Date.now(), { intervals: [200] }).toBeGreaterThan(heldUntil);
+    expect((await get(beto, `/api/voz/chamada?id=${id}`)).chamada.estado).toBe('ativa');
+    // Ana's hang-up is lost.
+    await expect.poll(() => pollBoth(''), { intervals: [200], timeout: 8000 }).toContain('encerrada');
+  });
+});
+
+test.describe('in a voice room', () => {
+  test.use({ demo: true });
+
+  async function enter(who: Account) {
+    const { groups } = await get(who, '/api/groups?meus=1');
+    const grupo: number = groups.find(({ name }: { name: string }) => name === 'Vizinhos da Rua do Sol').id;
+    const { participantes } = await signal(who, 'entrar', { grupo });
+    return { grupo, entrouEm: participantes.at(-1).entrouEm };
+  }
+
+  test('two who block each other are told to disconnect, and still get their own state', async ({ resident }) => {
+    const [marina, caio, helena] = [await resident('marina'), await resident('caio'), await resident('helena')];
+    const { grupo } = await enter(marina);
+    for (const who of [caio, helena]) await enter(who);
+    await signal(marina, 'liberar', { grupo, alvo: caio.user.sub, permitir: true });
+    const [pollMarina, pollCaio, pollHelena] = [await listen(marina), await listen(caio), await listen(helena)];
+
+    await post(marina, '/api/blocks', { sub: caio.user.sub });
+    const remaining = { participantes: [{ sub: caio.user.sub }, { sub: helena.user.sub }] };
+    await expect.poll(() => pollCaio()).toMatchObject([{ tipo: 'saiu', de: marina.user.sub, estado: remaining }]);
+    expect(await pollMarina()).toMatchObject([{ tipo: 'saiu', de: caio.user.sub }]);
+    expect(await pollHelena()).toEqual([]);
+
+    await signal(caio, 'oferta', { grupo, alvo: marina.user.sub, dados: { type: 'offer', sdp: '' } });
+    expect(await pollMarina(), 'nor can he connect again').toEqual([]);
+
+    await signal(marina, 'liberar', { grupo, alvo: caio.user.sub, permitir: false });
+    const [closed] = (await pollCaio()) as Extract<EventoSala, { estado: unknown }>[];
+    expect(closed?.estado.participantes[0]).toMatchObject({ sub: caio.user.sub, falando: false });
+  });
+
+  test('leaving can be repeated, also after entering again', async ({ resident }) => {
+    const caio = await resident('caio');
+    const stay = await enter(caio);
+    for (let i = 0; i < 2; i++) expect(await signal(caio, 'sair', stay)).toEqual({ ok: true });
+    const { grupo } = await enter(caio);
+    await signal(caio, 'sair', stay);
+    expect(await signal(caio, 'pedir', { grupo })).toMatchObject({ participantes: [{ pediu: true }] });
+  });
+});
