@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
-import { compress } from 'hono/compress';
 import { type Access, accessOf, anybody } from './accounts/access';
+import { compressJson } from './core/compress';
 import { handleError } from './core/errors';
 import { idempotency } from './core/idempotency';
 import { limitBodySize } from './core/limits';
@@ -13,7 +13,7 @@ export const app = new Hono();
 
 app.onError(handleError);
 app.use(requireSameOrigin);
-app.use('/api/*', compress());
+app.use('/api/*', compressJson);
 app.use(limitBodySize);
 app.use(idempotency);
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq, getTableColumns, isNull, or } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-orm';
 import type { DadosConexao, EstadoChamada } from '../../../client/conversations/records';
 import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
@@ -22,7 +22,7 @@ const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callPatience);
 
 const OVER = 'Essa chamada já terminou.';
 
-export const hasParty = (sub: string) => or(eq(calls.caller_sub, sub), eq(calls.callee_sub, sub));
+export const hasParty = (sub: string | Placeholder) => or(eq(calls.caller_sub, sub), eq(calls.callee_sub, sub));
 const otherParty = (call: Call, sub: string) => (call.caller_sub === sub ? call.callee_sub : call.caller_sub);
 const tagOf = ({ id }: Call) => `chamada-${id}`;
 

@@ -16,13 +16,15 @@ import { callOr404, hasParty } from './calls';
 const MAX_LISTED_CALLS = 20;
 const PENDING_LIFE_MS = 7 * DAY_MS;
 
+const viewer = sql.placeholder('viewer');
+
 /** The newest first, as one of their two people reads them. */
-const listCalls = (sub: string, condition: SQL | undefined): Chamada[] =>
+const prepareCallList = (condition: SQL | undefined) =>
   db
     .select({
       id: calls.id,
       estado: calls.state,
-      enviada: eq(calls.caller_sub, sub).mapWith(Boolean),
+      enviada: eq(calls.caller_sub, viewer).mapWith(Boolean),
       outro_sub: accounts.id,
       outro_nome: accounts.name,
       outro_picture: accounts.picture,
@@ -32,20 +34,23 @@ const listCalls = (sub: string, condition: SQL | undefined): Chamada[] =>
       conv_id: calls.conversation_id,
     })
     .from(calls)
-    .innerJoin(accounts, eq(accounts.id, sql`iif(${calls.caller_sub} = ${sub}, ${calls.callee_sub}, ${calls.caller_sub})`))
-    .where(and(condition, notBlocked(sub, accounts.id)))
+    .innerJoin(accounts, eq(accounts.id, sql`iif(${calls.caller_sub} = ${viewer}, ${calls.callee_sub}, ${calls.caller_sub})`))
+    .where(and(condition, notBlocked(viewer, accounts.id)))
     .orderBy(desc(calls.created_at))
     .limit(MAX_LISTED_CALLS)
-    .all();
+    .prepare();
 
 /** Missed and refused calls that somebody has yet to see, on one side of them. */
-const isPending = (sub: string, side: 'caller' | 'callee') =>
+const isPending = (side: 'caller' | 'callee') =>
   and(
-    eq(calls[`${side}_sub`], sub),
-    gt(calls.ended_at, Date.now() - PENDING_LIFE_MS),
+    eq(calls[`${side}_sub`], viewer),
+    gt(calls.ended_at, sql`unixepoch() * 1000 - ${PENDING_LIFE_MS}`),
     inArray(calls.state, ['perdida', 'recusada']),
     not(calls[`${side}_seen`]),
   );
+
+const pendingCalls = prepareCallList(or(isPending('caller'), isPending('callee')));
+const callsOfConversation = prepareCallList(and(eq(calls.conversation_id, sql.placeholder('conversation')), hasParty(viewer)));
 
 export const callHistoryRoutes = new Hono()
   .get('/api/voz/chamada', member, (c) => {
@@ -60,7 +65,7 @@ export const callHistoryRoutes = new Hono()
     const { id } = requireUser(c);
     return c.json<{ ok: true; chamadas: Chamada[] }>({
       ok: true,
-      chamadas: listCalls(id, or(isPending(id, 'caller'), isPending(id, 'callee'))),
+      chamadas: pendingCalls.all({ viewer: id }),
     });
   })
 
@@ -73,14 +78,14 @@ export const callHistoryRoutes = new Hono()
       for (const side of ['caller', 'callee'] as const)
         db.update(calls)
           .set({ [`${side}_seen`]: true })
-          .where(and(isPending(me.id, side), named && inArray(calls.id, named)))
-          .run();
+          .where(and(isPending(side), named && inArray(calls.id, named)))
+          .run({ viewer: me.id });
       return { ok: true };
     });
   })
 
   .get('/api/voz/historico', member, (c) => {
     const { id } = requireUser(c);
-    const inConversation = eq(calls.conversation_id, Number(c.req.query('conv')) || 0);
-    return c.json<{ chamadas: Chamada[] }>({ chamadas: listCalls(id, and(inConversation, hasParty(id))) });
+    const conversation = Number(c.req.query('conv')) || 0;
+    return c.json<{ chamadas: Chamada[] }>({ chamadas: callsOfConversation.all({ viewer: id, conversation }) });
   });

@@ -70,5 +70,6 @@ export const signalRoutes = new Hono()
     for (const held of [chamada, sala]) if (held) markHeld(id, held.slice(0, 60));
     const since = /^\d+$/.test(desde) ? Number(desde) : undefined; // "agora" on a page's first poll
     const { cursor, events } = await voiceChannel.poll(id, since, espera ? { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal } : {});
+    c.header('Cache-Control', 'no-store, no-transform'); // the most frequent reply of all, and nearly always empty
     return c.json<{ seq: number; eventos: EventoVoz[] }>({ seq: cursor, eventos: events.map(({ event }) => event) });
   });

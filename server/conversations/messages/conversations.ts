@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, isNotNull, max, or, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
@@ -37,19 +37,19 @@ export function ensureConversation(starter: string, addressee: string) {
 export const isParticipant = (conversationId: number, sub: string) =>
   and(eq(participants.conversation_id, conversationId), eq(participants.account_sub, sub));
 
-/** The viewer's side of a conversation. Nobody learns whether somebody else's exists. */
-export function participantOr404(viewer: Account, conversationId: number): Participant {
+/** One's own side of a conversation. Nobody learns whether somebody else's exists. */
+export function participantOr404(me: Account, conversationId: number): Participant {
   const found = db
     .select()
     .from(participants)
-    .where(and(isParticipant(conversationId, viewer.id), notBlocked(viewer.id, participants.peer_sub)))
+    .where(and(isParticipant(conversationId, me.id), notBlocked(me.id, participants.peer_sub)))
     .get();
   if (!found) throw new Refusal(404, 'Esta conversa não está mais aqui.');
   return found;
 }
 
 /** An account's sides of its conversations, without those with blocked people. */
-const visibleTo = (sub: string) => and(eq(participants.account_sub, sub), notBlocked(sub, participants.peer_sub));
+const visibleTo = (sub: string | Placeholder) => and(eq(participants.account_sub, sub), notBlocked(sub, participants.peer_sub));
 
 export const countUnreadMessages = (sub: string) =>
   db
@@ -58,6 +58,8 @@ export const countUnreadMessages = (sub: string) =>
     .where(and(visibleTo(sub), gt(participants.unread, 0)))
     .get()?.total ?? 0;
 
+// Every open page asks for the list again and again, so its statements are built once.
+const viewer = sql.placeholder('viewer');
 const last = alias(messages, 'last');
 const lastMessageId = db
   .select({ id: max(messages.id) })
@@ -66,43 +68,41 @@ const lastMessageId = db
 const lastAt = sql<number>`coalesce(${last.created_at}, ${conversations.created_at})`;
 
 /** The newest first. One without messages is listed only for whoever started it. */
-const listConversations = (sub: string) =>
-  db
-    .select({
-      id: participants.conversation_id,
-      peer_name: accounts.name,
-      peer_picture: accounts.picture,
-      last_kind: sql<typeof messages.$inferSelect.kind>`coalesce(${last.kind}, 'text')`,
-      last_sender: sql<string>`coalesce(${last.sender_sub}, '')`,
-      last_body: sql<string>`coalesce(${last.body}, '')`,
-      last_opened_at: last.opened_at,
-      last_at: lastAt,
-      unread: participants.unread,
-    })
-    .from(participants)
-    .innerJoin(conversations, eq(conversations.id, participants.conversation_id))
-    .innerJoin(accounts, eq(accounts.id, participants.peer_sub))
-    .leftJoin(last, eq(last.id, lastMessageId))
-    .where(and(visibleTo(sub), or(isNotNull(last.id), eq(conversations.starter_sub, sub))))
-    .orderBy(desc(lastAt), desc(last.id))
-    .all();
+const conversationsOfViewer = db
+  .select({
+    id: participants.conversation_id,
+    peer_name: accounts.name,
+    peer_picture: accounts.picture,
+    last_kind: sql<typeof messages.$inferSelect.kind>`coalesce(${last.kind}, 'text')`,
+    last_sender: sql<string>`coalesce(${last.sender_sub}, '')`,
+    last_body: sql<string>`coalesce(${last.body}, '')`,
+    last_opened_at: last.opened_at,
+    last_at: lastAt,
+    unread: participants.unread,
+  })
+  .from(participants)
+  .innerJoin(conversations, eq(conversations.id, participants.conversation_id))
+  .innerJoin(accounts, eq(accounts.id, participants.peer_sub))
+  .leftJoin(last, eq(last.id, lastMessageId))
+  .where(and(visibleTo(viewer), or(isNotNull(last.id), eq(conversations.starter_sub, viewer))))
+  .orderBy(desc(lastAt), desc(last.id))
+  .prepare();
 
-const listUnopenedFiles = (sub: string) =>
-  db
-    .select({ mid: messages.id, who: accounts.name })
-    .from(participants)
-    .crossJoin(messages) // keeps the join order: from the few conversations to their files
-    .innerJoin(accounts, eq(accounts.id, messages.sender_sub))
-    .where(
-      and(
-        visibleTo(sub),
-        eq(messages.conversation_id, participants.conversation_id),
-        eq(messages.sender_sub, participants.peer_sub),
-        isNotNull(messages.media_key),
-      ),
-    )
-    .orderBy(messages.id)
-    .all();
+const unopenedFilesOfViewer = db
+  .select({ mid: messages.id, who: accounts.name })
+  .from(participants)
+  .crossJoin(messages) // keeps the join order: from the few conversations to their files
+  .innerJoin(accounts, eq(accounts.id, messages.sender_sub))
+  .where(
+    and(
+      visibleTo(viewer),
+      eq(messages.conversation_id, participants.conversation_id),
+      eq(messages.sender_sub, participants.peer_sub),
+      isNotNull(messages.media_key),
+    ),
+  )
+  .orderBy(messages.id)
+  .prepare();
 
 function openConversation(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para conversar.');
@@ -115,11 +115,11 @@ function openConversation(me: Account, sub: string) {
 export const conversationRoutes = new Hono()
   .get('/api/conversations', member, (c) => {
     const { id } = requireUser(c);
-    const list = listConversations(id);
+    const list = conversationsOfViewer.all({ viewer: id });
     return c.json<ConversationList>({
       conversations: list,
       unreadTotal: list.reduce((total, { unread }) => total + unread, 0),
-      siq: listUnopenedFiles(id),
+      siq: unopenedFilesOfViewer.all({ viewer: id }),
     });
   })
 

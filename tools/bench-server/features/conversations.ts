@@ -45,7 +45,15 @@ function fillConversations({ scale, people }: Town): Call[] {
     const created_at = Date.now() - (index % 2 ? DAY_MS : 30 * DAY_MS);
     const parties = { conversation_id: (index >> 1) + 1, caller_sub: sideOf(index >> 1, 0), callee_sub: sideOf(index >> 1, 1) };
     const seen = { caller_seen: true, callee_seen: index % 10 > 1 };
-    return { id: `call-${index}`, ...parties, ...seen, state: 'perdida', created_at, rings_until: created_at, ended_at: created_at };
+    return {
+      id: `call-${index}`,
+      ...parties,
+      ...seen,
+      state: 'perdida' as const,
+      created_at,
+      rings_until: created_at,
+      ended_at: created_at,
+    };
   });
 
   return [
@@ -66,7 +74,7 @@ function fillRooms({ scale, people, me, pick, random }: Town): Call[] {
   // The first two belong to `me`: the town's largest room, and a private group.
   insertRows(groups, count, (index) => ({
     id: index + 1,
-    tipo: index === 1 || (index > NATIONAL_ROOMS && index % 4 === 1) ? 'privada' : 'publica',
+    tipo: index === 1 || (index > NATIONAL_ROOMS && index % 4 === 1) ? ('privada' as const) : ('publica' as const),
     name: `${pick(TOPICS)} ${index}`,
     about: 'Conversa boa, todos os dias.',
     city: index <= NATIONAL_ROOMS ? 'todas' : pick(people).city,
@@ -75,7 +83,11 @@ function fillRooms({ scale, people, me, pick, random }: Town): Call[] {
     active_at: Date.now() - Math.round(random() * DAY_MS),
   }));
   const others = people.slice(1);
-  insertRows(groupMembers, count, (index) => ({ group_id: index + 1, account_sub: (index < 2 ? me : pick(others)).id, role: 'dono' }));
+  insertRows(groupMembers, count, (index) => ({
+    group_id: index + 1,
+    account_sub: (index < 2 ? me : pick(others)).id,
+    role: 'dono' as const,
+  }));
   const anyRoom = (index: number) => (index % 5 ? 3 + Math.floor(random() * (count - 2)) : 1);
   insertRows(groupMembers, people.length * 5, (index) => ({ group_id: anyRoom(index), account_sub: pick(others).id }));
   const total = 1000 * scale;
