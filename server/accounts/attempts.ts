@@ -17,8 +17,8 @@ let guesses: { who: string; address: string; at: number }[] = [];
 /** Counts an attempt before it is checked: a hundred sent at once are a hundred attempts, too. */
 export function countGuess(c: Context, who: string) {
   const address = clientAddress(c);
-  guesses = guesses.filter(({ at }) => at > Date.now() - settings.wrongPasswordWindow);
-  if (guesses.filter((guess) => guess.who === who && guess.address === address).length >= settings.wrongPasswords) {
+  guesses = guesses.filter(({ at }) => at > Date.now() - settings.wrongPasswordWindowMs);
+  if (guesses.filter((guess) => guess.who === who && guess.address === address).length >= settings.maxWrongPasswords) {
     throw new Refusal(429, 'Foram muitas senhas erradas. Espere um pouco e tente de novo, ou toque em "Esqueci minha senha".');
   }
   limitPasswordChecks(c);

@@ -25,7 +25,7 @@ function sendResetLink(account: Account) {
   if (db.select().from(resetLinks).where(eq(resetLinks.account_sub, account.id)).all().length >= MAX_OPEN_LINKS) return;
   const token = randomBytes(32).toString('base64url');
   db.insert(resetLinks)
-    .values({ token_digest: digest(token), account_sub: account.id, expires_at: Date.now() + settings.resetLinkLife })
+    .values({ token_digest: digest(token), account_sub: account.id, expires_at: Date.now() + settings.resetLinkTtlMs })
     .run();
   sendMail(
     account.email || account.phone,
@@ -35,7 +35,7 @@ function sendResetLink(account: Account) {
 Para criar uma senha nova, abra este endereço:
 ${settings.address}/redefinir?token=${token}
 
-Ele funciona uma vez, nos próximos ${settings.resetLinkLife / MINUTE_MS} minutos.
+Ele funciona uma vez, nos próximos ${settings.resetLinkTtlMs / MINUTE_MS} minutos.
 Se não foi você que pediu, é só ignorar esta mensagem: sua senha continua a mesma.`,
   );
 }

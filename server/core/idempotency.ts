@@ -55,6 +55,6 @@ export function deleteSignInReplies(sub: string) {
 
 export function deleteExpiredReplies() {
   db.delete(idempotentReplies)
-    .where(lt(idempotentReplies.created_at, Date.now() - settings.answerLife))
+    .where(lt(idempotentReplies.created_at, Date.now() - settings.idempotencyTtlMs))
     .run();
 }

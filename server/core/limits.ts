@@ -23,7 +23,7 @@ const limitTo = (maxSize: number, refusal: string) =>
     },
   });
 const limitText = limitTo(MAX_BODY_BYTES, 'Este texto é longo demais. Encurte e envie de novo.');
-const limitFile = limitTo(settings.uploadLimit, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
+const limitFile = limitTo(settings.maxUploadBytes, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
 
 /** Makes a route an upload route, on which a member's request may be large: `.post('/api/upload', member, acceptsFiles, …)`. */
 export const acceptsFiles: MiddlewareHandler = async (c, next) => {

@@ -11,22 +11,22 @@ export const settings = {
   address: process.env.PUBLIC_URL || `http://localhost:${port}`,
   dataDir: process.env.DATA_DIR || 'data',
   /** Wrong passwords that one account takes from one address in a window, before it is told to wait. */
-  wrongPasswords: number('WRONG_PASSWORDS', 10),
-  wrongPasswordWindow: number('WRONG_PASSWORD_WINDOW_S', 60) * 1000,
+  maxWrongPasswords: number('WRONG_PASSWORDS', 10),
+  wrongPasswordWindowMs: number('WRONG_PASSWORD_WINDOW_S', 60) * 1000,
   /** How long a link that sets a new password works. */
-  resetLinkLife: number('RESET_LINK_MINUTES', 30) * 60_000,
-  /** How long the answer to a write is kept for somebody who never received it. */
-  answerLife: number('ANSWER_HOURS', 24) * 3_600_000,
-  /** How long somebody counts as online after the last sign of life; an open page gives one every minute. */
-  presenceLife: number('PRESENCE_S', 130) * 1000,
-  /** The same for a room that somebody has open; its page gives a sign every 25 seconds. */
-  roomPresenceLife: number('ROOM_PRESENCE_S', 60) * 1000,
+  resetLinkTtlMs: number('RESET_LINK_MINUTES', 30) * 60_000,
+  /** How long the reply to a write is kept for somebody who never received it. */
+  idempotencyTtlMs: number('ANSWER_HOURS', 24) * 3_600_000,
+  /** How long somebody counts as online after the last heartbeat; an open page sends one every minute. */
+  presenceTtlMs: number('PRESENCE_S', 130) * 1000,
+  /** The same for a room that somebody has open; its page sends one every 25 seconds. */
+  roomPresenceTtlMs: number('ROOM_PRESENCE_S', 60) * 1000,
   /** How long a story is there; twice as long with a badge. */
-  storyLife: number('STORY_HOURS', 24) * 3_600_000,
+  storyTtlMs: number('STORY_HOURS', 24) * 3_600_000,
   /** Accounts that stay signed in side by side on one device. */
   accountsPerDevice: 3,
-  /** The largest file that goes up, in megabytes. */
-  uploadLimit: number('UPLOAD_MB', 200) * 1024 * 1024,
+  /** The largest request on an upload route. */
+  maxUploadBytes: number('UPLOAD_MB', 200) * 1024 * 1024,
   /** Empty: the system's ffmpeg, or else the package's. */
   ffmpegPath: process.env.FFMPEG_PATH || '',
   /** Sign-ins, sign-ups and new passwords that one address may try in a minute. A whole building may share it. */
@@ -43,13 +43,13 @@ export const settings = {
   /** Push messages go to browser makers' services and never inside this network; a test has a service of its own here. */
   localPush: process.env.PUSH_LOCAL === '1',
   /** How long a call rings before it counts as missed. */
-  ringTime: number('RING_S', 45) * 1000,
+  ringTimeoutMs: number('RING_S', 45) * 1000,
   /** How long somebody in a call or a voice room may be out of reach. */
-  callPatience: number('CALL_PATIENCE_S', 90) * 1000,
+  callTimeoutMs: number('CALL_PATIENCE_S', 90) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',
   turnSecret: process.env.TURN_SECRET || '',
-  /** The demo town is built into an empty store unless this is "0". */
+  /** The demo town is built into an empty database unless this is "0". */
   demo: process.env.DEMO !== '0',
 };

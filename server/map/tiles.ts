@@ -3,25 +3,35 @@ import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import type { GeoConfig } from '../../client/shell/records';
 import { anybody } from '../accounts/access';
-import { drawTile, type Theme } from './drawing';
+import type { Theme } from './drawing';
+
+/** Working out the coasts would be a third of the server's start, so it waits for the first map. */
+const loadDrawing = () => import('./drawing');
+
+let stamp = '';
 
 /** Changes with the drawing, so that browsers can keep tiles for good and never mix old ones with new ones. */
-const stamp = createHash('sha256')
-  .update([drawTile(5, 12, 16, 'light'), drawTile(12, 1650, 2140, 'dark'), drawTile(17, 52836, 68486, 'light')].join())
-  .digest('hex')
-  .slice(0, 10);
+async function drawingStamp() {
+  const { drawTile } = await loadDrawing();
+  stamp ||= createHash('sha256')
+    .update([drawTile(5, 12, 16, 'light'), drawTile(12, 1650, 2140, 'dark'), drawTile(17, 52836, 68486, 'light')].join())
+    .digest('hex')
+    .slice(0, 10);
+  return stamp;
+}
 
 export const mapRoutes = new Hono()
-  .get('/api/trazi/geo/config', anybody, (c) =>
-    c.json<GeoConfig>({ ok: true, tiles: { urlTemplate: `/mapa/{theme}/{z}/{x}/{y}.svg?v=${stamp}`, attribution: '© Voralê' } }),
+  .get('/api/trazi/geo/config', anybody, async (c) =>
+    c.json<GeoConfig>({ ok: true, tiles: { urlTemplate: `/mapa/{theme}/{z}/{x}/{y}.svg?v=${await drawingStamp()}`, attribution: '© Voralê' } }),
   )
 
   .use('/mapa/*', compress())
-  .get('/mapa/:theme{light|dark}/:zoom{\\d{1,2}}/:column{\\d{1,6}}/:row{\\d{1,6}\\.svg}', anybody, (c) => {
+  .get('/mapa/:theme{light|dark}/:zoom{\\d{1,2}}/:column{\\d{1,6}}/:row{\\d{1,6}\\.svg}', anybody, async (c) => {
     const [zoom, column, row] = [c.req.param('zoom'), c.req.param('column'), c.req.param('row')].map((part) =>
       Number.parseInt(part, 10),
     ) as [number, number, number];
     if (zoom > 19 || Math.max(column, row) >= 2 ** zoom) return c.notFound();
+    const { drawTile } = await loadDrawing();
     return c.body(drawTile(zoom, column, row, c.req.param('theme') as Theme), 200, {
       'content-type': 'image/svg+xml',
       'cache-control': 'public, max-age=31536000, immutable',

@@ -82,7 +82,7 @@ export const storyRoutes = new Hono()
           media_type: file.kind === 'video' ? 'video' : 'image',
           caption,
           city,
-          expires_at: Math.round(Date.now() + settings.storyLife * (hasSeal(author) ? 2 : 1)),
+          expires_at: Math.round(Date.now() + settings.storyTtlMs * (hasSeal(author) ? 2 : 1)),
         })
         .returning()
         .get();

@@ -16,7 +16,7 @@ const heartbeats = new Map<string, { at: number; cities: string[] }>();
 const MAX_LISTED = 50;
 
 /** Whether somebody has the app open now and does not hide it. */
-export const isOnline = (sub: string) => (heartbeats.get(sub)?.at ?? 0) > Date.now() - settings.presenceLife;
+export const isOnline = (sub: string) => (heartbeats.get(sub)?.at ?? 0) > Date.now() - settings.presenceTtlMs;
 
 /** Everybody who is online, who came last first; with a city, those who live there or look at it. */
 function subsOnline(city: string) {

@@ -18,7 +18,7 @@ import { isHeld, markHeld, type RelayedStep, voiceChannel } from './channel';
 const { emitEvent } = voiceChannel;
 
 /** A call that no page has named for this long may be dead, and keeps nobody from being rung. */
-const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callPatience);
+const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callTimeoutMs);
 
 const OVER = 'Essa chamada já terminou.';
 
@@ -75,7 +75,7 @@ export function placeCall(me: Account, sub: string) {
       conversation_id: ensureConversation(me.id, sub),
       caller_sub: me.id,
       callee_sub: sub,
-      rings_until: Date.now() + settings.ringTime,
+      rings_until: Date.now() + settings.ringTimeoutMs,
     })
     .returning()
     .get();

@@ -14,10 +14,10 @@ export type RelayedStep = (typeof RELAYED_STEPS)[number];
  * A page names the call (by its id) and the voice room (by its group's id) that it holds in each poll. That the account
  * polls at all says nothing: another tab does so, too, and so does a page whose hang-up was lost.
  */
-const holders = createHeartbeats(settings.callPatience);
+const holders = createHeartbeats(settings.callTimeoutMs);
 
 export const markHeld = (sub: string, callOrRoom: string | number) => holders.beat(`${sub} ${callOrRoom}`);
 
 /** Whether a page of the account has named it within the time given. After a restart, pages get that long to do so again. */
-export const isHeld = (sub: string, callOrRoom: string | number, withinMs = settings.callPatience) =>
+export const isHeld = (sub: string, callOrRoom: string | number, withinMs = settings.callTimeoutMs) =>
   holders.isAlive(`${sub} ${callOrRoom}`, withinMs) || process.uptime() * 1000 < withinMs;

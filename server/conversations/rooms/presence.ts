@@ -21,7 +21,7 @@ export function markPresent(groupId: number, browser: string, key: string, nickn
 export function listPresent(groupId: number) {
   const present = rooms.get(groupId);
   if (!present) return [];
-  const oldest = Date.now() - settings.roomPresenceLife;
+  const oldest = Date.now() - settings.roomPresenceTtlMs;
   for (const [browser, { at }] of present) if (at < oldest) present.delete(browser);
   if (!present.size) rooms.delete(groupId);
   return [...new Map([...present.values()].map((one) => [one.key, one])).values()];
