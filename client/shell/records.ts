@@ -107,3 +107,29 @@ export interface DadosPush {
   senderSub?: string;
   senderName?: string;
 }
+
+/** An account that is signed in on this device. */
+export interface ContaConectada {
+  sub: string;
+  nome: string;
+  username: string;
+  picture: string | null;
+  /** It is the one in use. */
+  atual: boolean;
+  bloqueado: boolean;
+}
+
+export interface Provider {
+  /** The part of its address that names it. */
+  id: string;
+  nome: string;
+  /** What its button says, if not the usual. */
+  rotulo?: string;
+}
+
+export interface ProvidersReply {
+  providers?: Provider[];
+  brenmoor?: boolean;
+  contato?: string;
+  sac?: string;
+}

@@ -1,6 +1,6 @@
 import { lt } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import { DAY_MS, MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';

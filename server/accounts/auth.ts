@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono';
-import type { User } from '../../client/shell/records';
+import type { ContaConectada, ProvidersReply, User } from '../../client/shell/records';
 import { ownRoute } from '../../common/routes';
 import { Refusal } from '../core/errors';
 import { clientAddress } from '../core/limits';
@@ -27,7 +27,7 @@ export const authRoutes = new Hono()
   })
 
   .get('/api/auth/providers', anybody, (c) =>
-    c.json({ providers: [], brenmoor: false, contato: settings.contactMail, sac: settings.supportMail }),
+    c.json<ProvidersReply>({ providers: [], brenmoor: false, contato: settings.contactMail, sac: settings.supportMail }),
   )
   .get('/auth/brenmoor/signin', anybody, (c) => c.redirect(noProvider('provedor', c.req.query('returnTo'))))
   .get('/auth/:id/start', anybody, (c) => {
@@ -81,7 +81,7 @@ export const authRoutes = new Hono()
       const { name: nome, username, picture, blocked: bloqueado } = account;
       return { sub, nome, username, picture, atual, bloqueado };
     });
-    return c.json({ contas });
+    return c.json<{ contas: ContaConectada[] }>({ contas });
   })
 
   .post('/api/auth/contas/trocar', anybody, async (c) => {

@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import { Refusal } from './errors';
 
 type Shape = Record<string, z.ZodType>;

@@ -22,7 +22,10 @@ async function drawingStamp() {
 
 export const mapRoutes = new Hono()
   .get('/api/trazi/geo/config', anybody, async (c) =>
-    c.json<GeoConfig>({ ok: true, tiles: { urlTemplate: `/mapa/{theme}/{z}/{x}/{y}.svg?v=${await drawingStamp()}`, attribution: '© Voralê' } }),
+    c.json<GeoConfig>({
+      ok: true,
+      tiles: { urlTemplate: `/mapa/{theme}/{z}/{x}/{y}.svg?v=${await drawingStamp()}`, attribution: '© Voralê' },
+    }),
   )
 
   .use('/mapa/*', compress())

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { AvisosReply, GrupoAviso } from '../../client/conversations/records';
 import type { DadosPush } from '../../client/shell/records';
 import { member, requireUser } from '../accounts/access';

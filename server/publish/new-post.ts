@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import { member, requireUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';

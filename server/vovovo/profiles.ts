@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { VovovoPerfil } from '../../client/vovovo/records';
 import { member, requireUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';

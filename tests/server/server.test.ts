@@ -4,6 +4,8 @@ import { expect, test } from '../support/fixtures';
 import { seededRandom } from '../support/random';
 import { signUp } from './requests';
 
+const KILLS = 10;
+
 test('a server that is killed keeps everything it had accepted, and a repeated write counts once', { tag: '@long' }, async ({
   ownServer,
 }) => {
@@ -16,7 +18,7 @@ test('a server that is killed keeps everything it had accepted, and a repeated w
 
   let server = await ownServer();
   const { send } = await signUp(server);
-  for (let kill = 1; kill <= 8; kill++) {
+  for (let kill = 1; kill <= KILLS; kill++) {
     const unanswered: [body: string, key: string][] = [];
     const enough = accepted.length + 10 + random() * 30;
 

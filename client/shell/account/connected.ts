@@ -1,3 +1,4 @@
+import type { ContaConectada } from '../records';
 import './connected.css';
 import { eraseAccountData } from '../device/draft';
 import { leaveLayers } from '../dom/layers';
@@ -10,17 +11,6 @@ import { avatar } from '../ui/avatar';
 import { icon } from '../ui/icon';
 import { showList } from '../ui/list';
 import { submitSignOut } from './sign-out';
-
-/** An account that is signed in on this device. */
-interface ContaConectada {
-  sub: string;
-  nome: string;
-  username: string;
-  picture: string | null;
-  /** It is the one in use. */
-  atual: boolean;
-  bloqueado: boolean;
-}
 
 const MAX_ACCOUNTS = 3;
 

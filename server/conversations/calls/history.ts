@@ -1,6 +1,6 @@
 import { and, desc, eq, gt, inArray, not, or, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { Chamada, ChamadaVoz } from '../../../client/conversations/records';
 import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';

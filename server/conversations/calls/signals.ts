@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { DadosConexao, EventoVoz } from '../../../client/conversations/records';
 import { anybody, member, requireUser } from '../../accounts/access';
 import { flag, oneOf, parseFields, readBody, recordId, required, text, whole } from '../../core/validate';

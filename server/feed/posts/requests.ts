@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { Post } from '../../../client/feed/records';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';

@@ -1,22 +1,8 @@
 import { must } from '../../dom/query';
 import { html, put } from '../../html';
+import type { ProvidersReply } from '../../records';
 import { get } from '../../request';
 import { returnToDoFormulario } from '../return';
-
-interface Provider {
-  /** The part of its address that names it. */
-  id: string;
-  nome: string;
-  /** What its button says, if not the usual. */
-  rotulo?: string;
-}
-
-interface ProvidersReply {
-  providers?: Provider[];
-  brenmoor?: boolean;
-  contato?: string;
-  sac?: string;
-}
 
 /** The providers whose names and marks are built in. */
 const PROVEDOR_UI = new Map([
