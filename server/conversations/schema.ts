@@ -306,6 +306,7 @@ export const voiceStays = sqliteTable(
   },
   (t) => [
     uniqueIndex('voice_stays_pair').on(t.group_id, t.account_sub),
+    index('voice_stays_account').on(t.account_sub),
     foreignKey({ columns: [t.group_id, t.account_sub], foreignColumns: [groupMembers.group_id, groupMembers.account_sub] }).onDelete(
       'cascade',
     ),

@@ -323,6 +323,7 @@ CREATE TABLE `voice_stays` (
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `voice_stays_pair` ON `voice_stays` (`group_id`,`account_sub`);--> statement-breakpoint
+CREATE INDEX `voice_stays_account` ON `voice_stays` (`account_sub`);--> statement-breakpoint
 CREATE TABLE `filled_demos` (
 	`feature` text PRIMARY KEY NOT NULL
 );

@@ -35,10 +35,15 @@ type Row = Record<string, unknown>;
 
 async function readRoutes() {
   const { routeTable } = await importServer();
-  return [...routeTable].map(([route, access]) => {
-    const [method = '', pattern = ''] = route.split(' ');
-    const pathWith = (value: string) => pattern.replace(/:\w+(\{(?:[^{}]|\{[^}]*\})*\})?/g, encodeURIComponent(value));
-    return { route, access, method, pathWith, hasParams: pattern.includes(':') };
+  return [...routeTable].flatMap(([route, access]) => {
+    const [method = '', declared = ''] = route.split(' ');
+    // A parameter that is one of some words makes a route for each.
+    const [parameter = '', words = ''] = /:\w+\{([\w|-]+)\}/.exec(declared) ?? [];
+    return words.split('|').map((word) => {
+      const pattern = declared.replace(parameter, word);
+      const pathWith = (value: string) => pattern.replace(/:\w+(\{(?:[^{}]|\{[^}]*\})*\})?/g, encodeURIComponent(value));
+      return { route, access, method, pathWith, hasParams: pattern.includes(':') };
+    });
   });
 }
 
@@ -104,8 +109,8 @@ test(
     const server = await start();
     const stranger = await signUp(server);
     const faults = new Set<string>();
-    // Following and blocking would end Marina's part in the rest of the walk.
-    const routes = (await readRoutes()).filter(({ route }) => !/\/sair$|\/blocks?$/.test(route) || route.includes('/voz/'));
+    // Signing out would end the walk, and blocking would hide Marina from the rest of it.
+    const routes = (await readRoutes()).filter(({ route }) => !/^POST (\/sair|.*\/blocks?|.*\/desconectar)$/.test(route));
     for (const { route, access, method, pathWith, hasParams } of routes) {
       for (const cookie of access === 'anybody' ? [stranger.cookie, ''] : [stranger.cookie]) {
         const attempt = async (value: string) => {
@@ -120,12 +125,12 @@ test(
           });
           const text = await reply.text();
           if (reply.status >= 500) faults.add(`${route} fails`);
-          for (const secret of secrets)
-            if (text.includes(secret) && !text.includes(`"key":"${value}"`)) faults.add(`${route} shows "${secret}"`);
+          for (const secret of secrets) if (text.includes(secret)) faults.add(`${route} shows "${secret}"`);
         };
         await Promise.all([...keys, ...IDS.slice(0, hasParams ? undefined : 8)].map(attempt));
       }
     }
+    expect(await (await fetch(`${server.url}/api/session`, { headers: { cookie: stranger.cookie } })).json()).not.toEqual({ user: null });
     await server.stop();
 
     const after = readRows(folder, info.outputPath('after')).rows;
