@@ -52,11 +52,11 @@ test('tips stand still for those whom moving things disturb', async ({ guest }) 
   await expect(tips).toContainText('Carro, moto e entrega');
 });
 
-test('a sponsor greets people on phones once a day, and is counted once', async ({ guest }) => {
+test('a sponsor greets people on phones once a day, and is counted once', async ({ guest, changeTown }) => {
   const { page, context } = await guest({ viewport: { width: 390, height: 844 }, storageState: undefined });
   await context.addInitScript(() => localStorage.setItem('vorale.tour.v1.praca', '1'));
-  const marcas = [{ id: 1, nome: 'Café', logo: null, link: null }]; // the demo town's own has expired
-  await context.route('**/api/brands?slot=entrada*', (route) => route.fulfill({ json: { marcas } }));
+  expect(await (await context.request.get('/api/brands?slot=entrada')).json(), "the demo town's has expired").toEqual({ marcas: [] });
+  await changeTown(`UPDATE brands SET ends_at = ${Date.now() + 3_600_000} WHERE slot = 'entrada'`);
   const posted: string[] = [];
   page.on('request', (request) => request.method() === 'POST' && posted.push(new URL(request.url()).pathname));
   await page.clock.install();
@@ -65,7 +65,7 @@ test('a sponsor greets people on phones once a day, and is counted once', async 
   await expect(splash).toContainText(/Continuar no app · \ds/);
   await page.clock.runFor(6000);
   await expect(splash).toBeHidden();
-  expect(posted.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/1/view']);
+  expect(posted.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/3/view']);
 
   await page.waitForFunction(() => !history.state.layers); // a step back stops whatever is loading
   const offered = page.waitForResponse('**/api/brands?slot=entrada*');

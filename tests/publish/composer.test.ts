@@ -325,9 +325,9 @@ test('mentioned people are notified, and nobody publishes what is not theirs', a
     { poll: { question: 'Oi?', options: ['Só'] } },
   ])
     expect(await send(data), JSON.stringify(data)).toEqual([400, expect.any(String)]);
-  expect(await send({ body: `Oi, @${beto.user.username}!`, kind: 'publicidade', sensitive: 'Nudez, outra' })).toEqual([200, undefined]);
+  expect(await send({ body: `Oi, @${beto.user.username}!`, sensitive: 'Sangue, nudez' })).toEqual([200, undefined]);
   const { posts } = await (await ana.context.request.get('/api/feed')).json();
-  expect(posts[0]).toMatchObject({ kind: 'post', sensitive: ['nudez'], city: 'todas' });
+  expect(posts[0]).toMatchObject({ kind: 'post', sensitive: ['nudez', 'sangue'], city: 'todas' });
   const { notifications } = await (await beto.context.request.get('/api/notifications')).json();
   expect(notifications[0]).toMatchObject({ kind: 'mention', entity: 'post', entity_id: posts[0].id });
 });

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { APIRequestContext, Page } from '@playwright/test';
 import sharp from 'sharp';
 import type { Story, StoryGroup } from '../../client/publish/records';
@@ -225,12 +226,23 @@ test("a story is there for those who may see it, and in its author's hands", asy
   const [first, second] = items;
   expect((await request.delete(`/api/stories/${first?.id}`)).status()).toBe(403);
   const arrow = await request.post(`/api/stories/${first?.id}/react`, { data: { emoji: '🏹' } });
-  expect(await arrow.json()).toEqual({ error: 'Essa pessoa não está no Vovovo.' });
+  expect(await arrow.json()).toEqual({ ok: false, error: 'Essa pessoa não está no Vovovo.' });
   await ana.context.request.delete(`/api/stories/${first?.id}`);
   expect((await request.get(first?.media ?? '')).status()).toBe(404);
   expect((await request.get(second?.media ?? '')).status()).toBe(200);
   await ana.context.request.post(`/api/users/${beto.user.sub}/block`);
   expect(await seen(beto)).toEqual([]);
+});
+
+test('of a video that the browser did not cut, the server keeps the first 8 seconds', async ({ account }) => {
+  const { request } = (await account('Ana')).context;
+  const video = (buffer: Buffer) => ({ name: 'longo.mp4', mimeType: 'video/mp4', buffer });
+  await request.post('/api/stories', { multipart: { media: video(readFileSync(clip('longo.mp4', 20))) } });
+  const { stories } = await (await request.get('/api/stories')).json();
+  const published = await (await request.get(stories[0].items[0].media)).body();
+  // The reply to an upload says how long a file is.
+  const { duration } = await (await request.post('/api/upload', { multipart: { image: video(published), target: 'reel' } })).json();
+  expect(duration).toBeCloseTo(8, 0);
 });
 
 test('a story expires', async ({ ownServer, openBrowser }) => {

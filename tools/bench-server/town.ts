@@ -31,7 +31,11 @@ export type Fill = (town: Town) => Call[];
 
 const ROWS_PER_INSERT = 250;
 
-export function insertRows<Table extends SQLiteTable>(table: Table, count: number, row: (index: number) => SQLiteInsertValue<Table>) {
+export function insertRows<Table extends SQLiteTable>(
+  table: Table,
+  count: number,
+  row: NoInfer<(index: number) => SQLiteInsertValue<Table>>,
+) {
   for (let from = 0; from < count; from += ROWS_PER_INSERT) {
     const rows = Array.from({ length: Math.min(ROWS_PER_INSERT, count - from) }, (_, index) => row(from + index));
     db.insert(table).values(rows).onConflictDoNothing().run();

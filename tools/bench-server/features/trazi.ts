@@ -1,0 +1,10 @@
+import { drivers } from '../../../server/trazi/schema';
+import { type Fill, insertRows } from '../town';
+
+export const fill: Fill = ({ people, me }) => {
+  insertRows(drivers, people.length / 10, (i) => {
+    const { id, city } = people[10 * i] ?? me;
+    return { account_sub: id, city };
+  });
+  return [{ name: 'trazi: free drivers', path: `/api/trazi/livres?city=${me.city}` }];
+};
