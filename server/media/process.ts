@@ -101,10 +101,12 @@ async function readRecording(file: Uint8Array, format: string, { maxSeconds }: L
   const [sent, packed, still] = [join(folder, 'sent'), join(folder, 'packed'), join(folder, 'still.jpg')];
   try {
     await writeFile(sent, file);
-    const { picture, pixelFormat = '', sound = '' } = await probe(sent, format);
+    const { picture, pixelFormat = '', sound = '', duration: sentSeconds } = await probe(sent, format);
     const webm = /^(vp8|vp9|av1|opus|vorbis)$/.test(picture ?? sound);
+    // A copy of H.264 is cut in decoding order, which leaves frames from beyond the cut.
+    const isCut = !!maxSeconds && (sentSeconds ?? Infinity) > maxSeconds + 0.5;
     // Phones play H.264 only in 8-bit 4:2:0, and in even sizes.
-    const pictureStays = webm || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat));
+    const pictureStays = webm || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
     const transcode = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'];
     const soundStays = (webm ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(sound);
     await ffmpeg(
