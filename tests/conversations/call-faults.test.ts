@@ -20,6 +20,27 @@ test('a call survives lost signals, and a lost hang-up still ends it for both', 
   expect(chamadas).toMatchObject([{ estado: 'encerrada' }]);
 });
 
+test('a page that never gets the event of a hang-up ends its call all the same', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  await readyToTalk(ana, beto);
+  await connect(ana, beto);
+  // As after a restart of the server, or minutes offline: the queue holds nothing for her.
+  await ana.page.route('**/api/voz/poll*', (route) =>
+    route.continue({
+      url: route
+        .request()
+        .url()
+        .replace(/desde=\d+/, 'desde=agora')
+        .replace('&espera=1', ''),
+    }),
+  );
+  for (let i = 0; i < 2; i++) await ana.page.waitForRequest('**/api/voz/poll*');
+  await press(beto.page, 'Desligar');
+  await expect(ana.page.getByText('Chamada encerrada.')).toBeVisible();
+  expect(await openMicrophones(ana.page)).toBe(0);
+});
+
 test('a busy person’s second tab rings only once they are free', async ({ someone }) => {
   test.slow();
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Account, Town } from '../support/fixtures';
 import { testScreens } from '../support/screens';
-import { befriend, conversationOf, expect, openVoiceCard, press, sendSignal, voiceGroup } from './calling';
+import { conversationOf, expect, openVoiceCard, press, sendSignal, voiceGroup } from './calling';
 
 /** The person in front of the screen. */
 const viewer = async (page: Page): Promise<Account> => ({
@@ -12,8 +12,8 @@ const viewer = async (page: Page): Promise<Account> => ({
 /** Caio calls the viewer, and gives up if `missed`. */
 async function incomingCall(page: Page, { resident }: Town, missed = false) {
   const [marina, caio] = [await viewer(page), await resident('caio')];
-  await befriend(marina, caio);
   const { chamada: id } = await sendSignal(caio, 'ligar', { para: marina.user.sub });
+  expect(id, 'they follow each other').toBeTruthy();
   if (missed) await sendSignal(caio, 'cancelar', { id });
   return { id, conversation: await conversationOf(marina, caio) };
 }
@@ -22,13 +22,13 @@ async function openCall(page: Page, town: Town, missed = false) {
   await page.goto(`/?chamada=${(await incomingCall(page, town, missed)).id}`);
 }
 
-/** The viewer in a voice room of her own, where Caio speaks and Helena waits for the floor. */
+/** The viewer in a voice room of her own, where one speaks, one waits for the floor and one listens. */
 async function enterVoiceRoom(page: Page, { resident }: Town) {
   const others = [await resident('caio'), await resident('helena'), await resident('rafael')];
   const grupo = await voiceGroup(await viewer(page), ...others);
   await openVoiceCard(page, grupo);
   await press(page, 'Entrar na sala de voz');
-  await page.getByText('1 na sala').first().waitFor();
+  await page.getByRole('button', { name: 'Sair da sala' }).waitFor();
   for (const person of others) await sendSignal(person, 'entrar', { tipo: 'sala', grupo });
   for (const person of others.slice(0, 2)) await sendSignal(person, 'pedir', { tipo: 'sala', grupo });
   await expect(page.getByRole('button', { name: 'Dar voz' })).toHaveCount(2);
@@ -37,7 +37,7 @@ async function enterVoiceRoom(page: Page, { resident }: Town) {
 }
 
 testScreens([
-  { name: 'ringing', open: openCall, root: '#voz-overlay' },
+  { name: 'ringing', open: openCall, root: '#voz-overlay:has(.ringing)' },
   {
     name: 'call',
     async open(page, town) {
@@ -47,7 +47,7 @@ testScreens([
     },
     root: '#voz-overlay',
   },
-  { name: 'missed call card', open: (page, town) => openCall(page, town, true), root: '#voz-overlay' },
+  { name: 'missed call card', open: (page, town) => openCall(page, town, true), root: '#voz-overlay.alerting' },
   { name: 'missed call alert', prepare: (page, town) => incomingCall(page, town, true), root: '#pr-call-alert' },
   {
     name: 'missed calls',

@@ -32,7 +32,7 @@ export type PapelVoz = 'admin' | 'moderador' | 'membro';
 export interface ParticipanteVoz {
   sub: string;
   nome: string;
-  picture?: string | null;
+  picture: string | null;
   papel: PapelVoz;
   falando: boolean;
   /** Waits for the floor, and since when. */

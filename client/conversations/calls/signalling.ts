@@ -133,9 +133,9 @@ async function fetchEvents() {
 function pollQuery() {
   const { desde, ligacao, sala } = estado;
   const query = new URLSearchParams({ desde: String(desde ?? 'agora') });
-  // Naming the call and the room that this page holds keeps them alive on the server.
+  // Naming the call and the room that this page holds keeps them alive on the server, which says so if one is over.
   const holdsCall = ligacao && (ligacao.fase === 'chamando' || ligacao.micPromise);
-  if (holdsCall) query.set('chamada', ligacao.id);
+  if (ligacao) query.set(holdsCall ? 'chamada' : 'toque', ligacao.id);
   if (sala) query.set('sala', String(sala.grupo));
   // Hidden tabs that only ring do not wait: a browser has few connections to one server. Nor does the poll after a failure,
   // whose answer says that the network is back.

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-orm';
-import type { DadosConexao, EstadoChamada } from '../../../client/conversations/records';
+import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client/conversations/records';
 import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
 import { isFollowing, personOr404 } from '../../accounts/people';
@@ -36,14 +36,25 @@ const openCallsOf = (sub: string): Call[] =>
     .all();
 
 /** A call, for its two people alone. */
-export function callOr404(me: Account, id: string): Call {
-  const call = db
+const findCall = (sub: string, id: string): Call | undefined =>
+  db
     .select()
     .from(calls)
-    .where(and(eq(calls.id, id), hasParty(me.id)))
+    .where(and(eq(calls.id, id), hasParty(sub)))
     .get();
+
+export function callOr404(me: Account, id: string): Call {
+  const call = findCall(me.id, id);
   if (!call) throw new Refusal(404, OVER);
   return call;
+}
+
+/** For a page that names a call which is over: the event that ended it may have expired, or been lost in a restart. */
+export function endedCallEvent(sub: string, id: string): EventoChamada | undefined {
+  const call = findCall(sub, id);
+  if (call?.state === 'chamando' || call?.state === 'ativa') return;
+  const tipo = call && (call.state === 'perdida' || call.caller_sub === sub) ? call.state : 'encerrada';
+  return { tipo, chamada: id, de: call ? otherParty(call, sub) : sub };
 }
 
 /** People who follow each other may call, and those who share a ride or an order. */

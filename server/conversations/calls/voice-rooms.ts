@@ -1,7 +1,7 @@
 import { and, eq, ne, not, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
-import type { DadosConexao, EstadoSala, PapelVoz, ParticipanteVoz } from '../../../client/conversations/records';
+import type { DadosConexao, EstadoSala, EventoSala, PapelVoz, ParticipanteVoz } from '../../../client/conversations/records';
 import { member, requireUser } from '../../accounts/access';
 import { isBlockedPair, notBlocked } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
@@ -33,6 +33,7 @@ const listParticipants = (groupId: number): ParticipanteVoz[] =>
     .select({
       sub: accounts.id,
       nome: accounts.name,
+      picture: accounts.picture,
       papel: sql<PapelVoz>`case when ${groupMembers.role} = 'dono' then 'admin' when ${groupMembers.moderates_voice} then 'moderador' else 'membro' end`,
       falando: voiceStays.speaks,
       pediu: sql`${voiceStays.asked_at} is not null`.mapWith(Boolean),
@@ -106,6 +107,14 @@ export function leaveVoiceRoom(groupId: number, sub: string, enteredAt?: number 
     .where(and(isStay(groupId, sub), enteredAt ? eq(voiceStays.entered_at, enteredAt) : undefined))
     .run();
   if (changes) broadcast(groupId, 'saiu', sub);
+}
+
+/** For a page that names a room which its person is no longer in: the event that said so may have expired. */
+export function leftRoomEvent(groupId: number, sub: string): EventoSala | undefined {
+  if (areInside(groupId, sub)) return;
+  // With the room's own version, a page that has entered again meanwhile ignores it.
+  const versao = (mayEnter(groupId, sub) ? findGroup(groupId)?.voice_version : undefined) ?? Number.MAX_SAFE_INTEGER;
+  return { tipo: 'saiu', sala: groupId, de: sub, estado: { participantes: [], limite: 0, versao } };
 }
 
 /** The pairs that were told to close their connection, by `pairKey`. After a restart they are told again. */

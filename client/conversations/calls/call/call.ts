@@ -87,13 +87,14 @@ const peerOf = ({ de, para, nome, picture }: ChamadaVoz): Peer => ({
 
 /* ---- Placing a call ---- */
 
-let placing = false;
+/** The request that places a call, while it is under way. Events wait for it: the answer to the call may overtake its reply. */
+let placing: Promise<unknown> | undefined;
 
 export async function ligar(para: string, nome?: string | null, picture?: string | null) {
   if (!para) return aviso('Destino inválido.');
   if (placing) return; // a second tap
-  placing = true;
-  await placeCall(para, nome, picture).finally(() => (placing = false));
+  placing = placeCall(para, nome, picture).finally(() => (placing = undefined));
+  await placing;
 }
 
 async function placeCall(para: string, nome?: string | null, picture: string | null = null) {
@@ -231,9 +232,10 @@ function alternarMudo(call: Ligacao) {
 
 /* ---- Events from the server ---- */
 
-/** Nothing here waits for a permission prompt or a retry: a hang-up that follows would wait with it. */
+/** Nothing here waits for a permission prompt: a hang-up that follows would wait with it. */
 export async function handleCallEvent(event: EventoChamada) {
   if (event.tipo === 'chamada') return aoReceberPush(event);
+  await placing;
   const call = estado.ligacao;
   if (event.chamada !== call?.id) return;
   switch (event.tipo) {
