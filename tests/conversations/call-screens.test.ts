@@ -53,16 +53,15 @@ testScreens([
     name: 'missed calls',
     at: '/devu-vave',
     prepare: (page, town) => incomingCall(page, town, true),
-    async open(page) {
-      await page.locator('#pr-missed-calls summary').press('Enter');
-    },
+    open: (page) => page.locator('#pr-missed-calls summary').click(),
     root: '#pr-missed-calls',
   },
   {
     name: 'recent calls',
     async open(page, town) {
       await page.goto(`/devu-vave/${(await incomingCall(page, town, true)).conversation}`);
-      await page.locator('#pr-chamadas summary').press('Enter');
+      await page.locator('#pr-chamadas summary').click();
+      await press(page, 'Fechar aviso');
     },
     root: '#pr-chamadas',
   },

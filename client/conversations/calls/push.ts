@@ -1,3 +1,4 @@
+import { loadIcons } from '../../shell/boot/icons';
 import { garantirScript } from '../../shell/boot/modules';
 import { navigateTo, runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
@@ -19,6 +20,8 @@ export async function handleCallMessage(message: MensagemSw) {
 
 /** Answers a call on whose notification "Atender" was tapped; any other rings on screen. */
 async function openCall(id: number | string, answer: boolean) {
+  // The call screen may be the first one, and the page fetches most icons only after that.
+  if (!document.getElementById('i-phone')) runIsolated(loadIcons);
   await garantirScript('voz');
   await (answer ? window.Voz?.atenderPorId(id) : window.Voz?.mostrarChamadaPorId(id));
 }
