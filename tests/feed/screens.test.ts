@@ -88,8 +88,10 @@ testScreens([
     name: 'discover',
     async open(page) {
       await tap(page, 'Buscar na Voralê');
-      for (const section of await page.locator('#descubra-lista-busca summary').all()) await section.click();
-      await expect(page.getByRole('search')).not.toContainText('Carregando…', { timeout: 10_000 });
+      const sections = page.locator('#descubra-lista-busca details');
+      await expect(sections).toHaveCount(5);
+      for (const section of await sections.all()) await section.locator('summary').click();
+      await expect(sections.filter({ has: page.locator('.row:not(summary), [data-locate]') })).toHaveCount(5, { timeout: 10_000 });
     },
     root: '#search-panel',
   },

@@ -34,7 +34,7 @@ const postCard = (post: Post) => html`
     <header class="post-head">
       <a class="avatar" href="${profileUrl(post.author_sub)}" aria-label="Abrir o perfil de ${post.author_name}">${face(post.author_name, post.author_picture)}</a>
       <div class="grow">
-        <p class="cut"><a class="name" href="${profileUrl(post.author_sub)}"><bdi>${post.author_name}</bdi></a>${badgeIco(post.badge)} <span class="meta">${post.author_username && `@${post.author_username}`}</span></p>
+        <p class="byline"><a class="name cut" href="${profileUrl(post.author_sub)}"><bdi>${post.author_name}</bdi></a>${badgeIco(post.badge)} <span class="meta cut">${post.author_username && `@${post.author_username}`}</span></p>
         <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}${post.city === state.city && state.city !== 'todas' && ' · da sua cidade'}</p>
       </div>
       <button class="icon-btn soft" data-do="options" title="Opções" aria-label="Opções" data-glyph="ellipsis"></button>
