@@ -1,4 +1,5 @@
-import { inArray, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, inArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { City } from '../../client/shell/records';
 import { anybody } from './access';
@@ -39,5 +40,21 @@ export const shownIn = (chosen: string | undefined, city: string) => !chosen || 
 /** The same as a condition of a query; none where everything is shown. */
 export const shownInCity = (chosen: string | undefined, column: SQLWrapper) =>
   !chosen || chosen === 'todas' ? undefined : inArray(column, [chosen, 'todas']);
+
+/**
+ * `shownInCity` for a long list: the condition that a row is among the first `limit` of the chosen city or of "todas". The
+ * query around it orders and limits once more. With `shownInCity` and a join or a second filter, SQLite reads every row of
+ * the city or of the country; this reads two pages of an index on (filter, city, order).
+ */
+export function pageInCity(
+  table: SQLiteTable & { id: SQLiteColumn; city: SQLiteColumn },
+  { city, where, order, limit }: { city?: string; where?: SQL; order: SQLWrapper; limit: number },
+) {
+  const scopes = !city || city === 'todas' ? [sql`1`] : [eq(table.city, city), eq(table.city, 'todas')];
+  const pages = scopes.map(
+    (scope) => sql`select * from (select ${table.id} from ${table} where ${and(scope, where)} order by ${order} limit ${limit})`,
+  );
+  return sql`${table.id} in (${sql.join(pages, sql` union all `)})`;
+}
 
 export const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));

@@ -14,16 +14,18 @@ import { brandsOnAir } from './brands';
 const ROWS_PER_BLOCK = 5;
 
 const nextEvents = (viewer: Account | undefined, slug: string): CidadeResumo['eventos'] =>
-  listEvents(viewer, eq(events.city, slug), 'upcoming', ROWS_PER_BLOCK).map(({ title, kind, starts_at, place, interested }) => ({
-    titulo: title,
-    tipo: kind === 'outro' ? '' : kind,
-    quando: starts_at,
-    local: place,
-    interessados: interested,
-  }));
+  listEvents(viewer, { where: eq(events.city, slug), time: 'upcoming', limit: ROWS_PER_BLOCK }).map(
+    ({ title, kind, starts_at, place, interested }) => ({
+      titulo: title,
+      tipo: kind === 'outro' ? '' : kind,
+      quando: starts_at,
+      local: place,
+      interessados: interested,
+    }),
+  );
 
 const newestProfessionals = (viewer: Account | undefined, slug: string): CidadeResumo['profissionais'] =>
-  listProfessionals(viewer, eq(professionals.city, slug), ROWS_PER_BLOCK).map((ad) => ({
+  listProfessionals(viewer, { where: eq(professionals.city, slug), limit: ROWS_PER_BLOCK }).map((ad) => ({
     nome: ad.name,
     verificado: ad.verified,
     avatar: ad.avatarUrl,

@@ -1,8 +1,7 @@
-import { and, desc, eq, inArray, isNull, ne, type SQL } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, ne, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { FeedPage, Post } from '../../client/feed/records';
 import { anybody, currentUser } from '../accounts/access';
-import { shownInCity } from '../accounts/cities';
 import { type Account, follows } from '../accounts/schema';
 import { busyGroups } from '../conversations/rooms/lists';
 import { db } from '../core/db';
@@ -36,9 +35,12 @@ export const feedRoutes = new Hono()
     if (!viewer) browserId(c); // before several cards report their views at once, each under a new id
     if (following && !viewer) return c.json<FeedPage>({ posts: [], nextCursor: null, requiresLogin: true });
 
-    const scope = following && viewer ? inArray(posts.author_sub, followedSubs(viewer)) : shownInCity(city, posts.city);
     const tab = TABS.has(kind) ? TABS.get(kind) : eq(posts.kind, kind);
-    const { page, nextCursor } = paginate(c, posts.id, (older, limit) => listPosts(viewer, [scope, tab, older], limit));
+    // The plus keeps SQLite to the posts of those followed: by the tab's index it would read the whole country's.
+    const filter = following && viewer ? and(inArray(posts.author_sub, followedSubs(viewer)), tab && sql`+(${tab})`) : tab;
+    const { page, nextCursor } = paginate(c, posts.id, (older, limit) =>
+      listPosts(viewer, { city: following ? undefined : city, where: and(filter, older), limit }),
+    );
     if (cursor) return c.json<FeedPage>({ posts: postsFor(viewer, page), nextCursor });
 
     const extras = {
@@ -48,8 +50,8 @@ export const feedRoutes = new Hono()
     };
     const coldStart = kind ? undefined : coldStartOf(viewer, city, page);
     // Nobody there has written yet: the most liked posts of the network follow those that are for the whole country.
-    const others = following ? undefined : ne(posts.city, 'todas');
-    const shown = coldStart ? [...page, ...listPosts(viewer, [others], pageSize(c) - page.length, desc(posts.like_count))] : [];
+    const mostLiked = { where: following ? undefined : ne(posts.city, 'todas'), order: desc(posts.like_count) };
+    const shown = coldStart ? [...page, ...listPosts(viewer, { ...mostLiked, limit: pageSize(c) - page.length })] : [];
     if (shown.length) return c.json<FeedPage>({ posts: postsFor(viewer, shown), nextCursor: null, coldStart, ...extras });
     return c.json<FeedPage>({ posts: postsFor(viewer, page), nextCursor, ...extras });
   })
@@ -65,5 +67,5 @@ const followedSubs = (viewer: Account) => db.select({ sub: follows.followed_sub 
 function coldStartOf(viewer: Account | undefined, city: string, page: PostRow[]) {
   if (city === 'seguindo') return viewer && !followedSubs(viewer).get() ? 'seguindo' : undefined;
   if (!city || city === 'todas' || page.some((post) => post.city === city)) return undefined;
-  return listPosts(viewer, [eq(posts.city, city)], 1).length ? undefined : 'cidade';
+  return listPosts(viewer, { where: eq(posts.city, city), limit: 1 }).length ? undefined : 'cidade';
 }

@@ -1,4 +1,4 @@
-import { and, count, desc, eq, gt, lte, min, sql } from 'drizzle-orm';
+import { and, count, desc, eq, gt, lte, min, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Destaque } from '../../client/feed/records';
 import { WEEK_MS } from '../../common/time';
@@ -7,19 +7,19 @@ import { notBlocked } from '../accounts/blocks';
 import { personColumns } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
-import { comments, posts, weeklyActivity } from './schema';
+import { comments, isRecentPost, posts, weeklyActivity } from './schema';
 
 const HIGHLIGHTED_PEOPLE = 5;
 
 /** Counts anew what somebody wrote in the last week: after they wrote or deleted something, or moved to another city. */
 export function countWeeklyActivity(sub: string) {
-  const countIn = (table: typeof posts | typeof comments) =>
+  const countIn = (table: typeof posts | typeof comments, recent?: SQL) =>
     db
       .select({ count: count(), oldest: min(table.created_at) })
       .from(table)
-      .where(and(eq(table.author_sub, sub), gt(table.created_at, Date.now() - WEEK_MS)))
+      .where(and(eq(table.author_sub, sub), recent, gt(table.created_at, Date.now() - WEEK_MS)))
       .get() ?? { count: 0, oldest: null };
-  const [published, commented] = [countIn(posts), countIn(comments)];
+  const [published, commented] = [countIn(posts, isRecentPost), countIn(comments)];
   const total = published.count + commented.count;
   db.delete(weeklyActivity).where(eq(weeklyActivity.account_sub, sub)).run();
   if (!total) return;

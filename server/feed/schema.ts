@@ -55,7 +55,6 @@ export const posts = sqliteTable(
   (t) => [
     index('posts_city').on(t.city),
     index('posts_author').on(t.author_sub),
-    index('posts_author_created').on(t.author_sub, t.created_at),
     index('posts_kind').on(t.kind),
     index('posts_kind_city').on(t.kind, t.city),
     index('posts_media').on(t.media_type).where(sql`media_type is not null`),
@@ -64,6 +63,7 @@ export const posts = sqliteTable(
     index('posts_announces_city').on(t.announces, t.city).where(sql`announces is not null`),
     index('posts_likes').on(t.like_count),
     index('posts_recent').on(t.created_at).where(sql`is_recent`),
+    index('posts_recent_author').on(t.author_sub, t.created_at).where(sql`is_recent`),
     index('posts_recent_likes').on(t.like_count).where(sql`is_recent`),
     index('posts_recent_likes_city').on(t.city, t.like_count).where(sql`is_recent`),
     index('posts_recent_comments').on(t.comment_count).where(sql`is_recent`),
@@ -76,6 +76,9 @@ export const posts = sqliteTable(
 );
 
 export type PostRow = typeof posts.$inferSelect;
+
+/** Written as the partial indexes have it, or SQLite would not use them. */
+export const isRecentPost = sql`${posts.is_recent}`;
 
 export const postSearch = searchIndex('post_search', [posts.body, posts.subject]);
 

@@ -3,23 +3,19 @@ import { Hono } from 'hono';
 import type { Trending, TrendingPost } from '../../client/feed/records';
 import { WEEK_MS } from '../../common/time';
 import { anybody, currentUser } from '../accounts/access';
-import { shownInCity } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { authorsOf, findPost, listPosts, pollsFor } from './posts';
-import { type PostRow, posts } from './schema';
+import { isRecentPost, type PostRow, posts } from './schema';
 
 const TRENDING_POSTS = 3;
-
-/** Written as the trending indexes have it, or SQLite would not use them. */
-const isRecent = sql`${posts.is_recent}`;
 
 /** The posts of the last week with the highest count; those with none are left out. */
 function topPosts(viewer: Account | undefined, city: string | undefined, counter: 'comment_count' | 'like_count'): TrendingPost[] {
   // The plus keeps SQLite from reading the whole week by its date.
   const thisWeek = sql`+${posts.created_at} > ${Date.now() - WEEK_MS}`;
-  const conditions = [isRecent, thisWeek, gt(posts[counter], 0), shownInCity(city, posts.city)];
-  const top = listPosts(viewer, conditions, TRENDING_POSTS, desc(posts[counter]));
+  const where = and(isRecentPost, thisWeek, gt(posts[counter], 0));
+  const top = listPosts(viewer, { city, where, order: desc(posts[counter]), limit: TRENDING_POSTS });
   const authors = authorsOf(top);
   return top.map((post) => ({
     id: post.id,
@@ -38,7 +34,7 @@ const headlineOf = (viewer: Account | undefined, { id, body, repost_of }: PostRo
 export function dropOldPostsFromTrending() {
   db.update(posts)
     .set({ is_recent: false })
-    .where(and(isRecent, lte(posts.created_at, Date.now() - WEEK_MS)))
+    .where(and(isRecentPost, lte(posts.created_at, Date.now() - WEEK_MS)))
     .run();
 }
 

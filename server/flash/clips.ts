@@ -1,9 +1,8 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Post } from '../../client/feed/records';
 import type { FlashClip } from '../../client/flash/records';
 import { anybody, currentUser } from '../accounts/access';
-import { shownInCity } from '../accounts/cities';
 import { paginate } from '../core/paging';
 import { listPosts, postsFor } from '../feed/posts';
 import { posts } from '../feed/schema';
@@ -24,12 +23,11 @@ const asClip = ({ views, ...post }: Post): FlashClip => ({
 /** The short videos: every post with a clip. `post` names one that comes first. */
 export const flashRoutes = new Hono().get('/api/flash', anybody, (c) => {
   const viewer = currentUser(c);
-  const clips = [eq(posts.media_type, 'video'), shownInCity(c.req.query('city'), posts.city)];
-  const { page, nextCursor } = paginate(c, posts.id, (older, limit) => listPosts(viewer, [...clips, older], limit), {
-    cursor: c.req.query('page'),
-  });
+  const listClips = (where: SQL | undefined, limit: number) =>
+    listPosts(viewer, { city: c.req.query('city'), where: and(eq(posts.media_type, 'video'), where), limit });
+  const { page, nextCursor } = paginate(c, posts.id, listClips, { cursor: c.req.query('page') });
   const firstId = Number(c.req.query('post'));
-  const first = firstId ? listPosts(viewer, [...clips, eq(posts.id, firstId)], 1) : [];
+  const first = firstId ? listClips(eq(posts.id, firstId), 1) : [];
   const shown = [...first, ...page.filter(({ id }) => id !== firstId)];
   return c.json<{ flashes: FlashClip[]; nextCursor: string | null }>({ flashes: postsFor(viewer, shown).map(asClip), nextCursor });
 });

@@ -1,11 +1,11 @@
-import { and, count, desc, eq, gte, inArray, lt, type SQL } from 'drizzle-orm';
+import { and, count, desc, eq, gte, inArray, lt, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { EventCard } from '../../client/feed/records';
 import type { CheckinsHoje, Evento } from '../../client/local/records';
 import { HOUR_MS } from '../../common/time';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
-import { shownInCity } from '../accounts/cities';
+import { pageInCity, shownInCity } from '../accounts/cities';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { pageSize } from '../core/paging';
@@ -21,15 +21,24 @@ export function eventCards(ids: number[]): EventCard[] {
   return db.select({ id, title, starts_at, place }).from(events).where(inArray(id, ids)).all();
 }
 
+interface EventQuery {
+  city?: string;
+  where?: SQL;
+  time: 'upcoming' | 'past';
+  limit: number;
+}
+
 /** Events that the viewer may see, the one nearest to now first. A running one counts as upcoming. */
-export function listEvents(viewer: Account | undefined, where: SQL | undefined, time: 'upcoming' | 'past', limit: number): Evento[] {
+export function listEvents(viewer: Account | undefined, { city, where, time, limit }: EventQuery): Evento[] {
   const inTime = (time === 'past' ? lt : gte)(events.starts_at, Date.now() - EVENT_DURATION_MS);
+  const order = time === 'past' ? desc(events.starts_at) : events.starts_at;
+  const visible = and(where, inTime, notBlocked(viewer?.id, events.author_sub));
   return db
     .select({ event: events, author_name: accounts.name })
     .from(events)
     .innerJoin(accounts, eq(accounts.id, events.author_sub))
-    .where(and(where, inTime, notBlocked(viewer?.id, events.author_sub)))
-    .orderBy(time === 'past' ? desc(events.starts_at) : events.starts_at)
+    .where(pageInCity(events, { city, where: visible, order, limit }))
+    .orderBy(order)
     .limit(limit)
     .all()
     .map(({ event, author_name }) => ({ ...event, author_name }));
@@ -39,7 +48,7 @@ export const eventRoutes = new Hono()
   .get('/api/events', anybody, (c) => {
     const time = c.req.query('scope') === 'passados' ? 'past' : 'upcoming';
     return c.json<{ events: Evento[] }>({
-      events: listEvents(currentUser(c), shownInCity(c.req.query('city'), events.city), time, pageSize(c)),
+      events: listEvents(currentUser(c), { city: c.req.query('city'), time, limit: pageSize(c) }),
     });
   })
 
@@ -49,7 +58,7 @@ export const eventRoutes = new Hono()
       .select({ event_id: eventCheckins.event_id, visitors: count().as('visitors') })
       .from(eventCheckins)
       .where(gte(eventCheckins.created_at, new Date().setHours(0, 0, 0, 0)))
-      .groupBy(eventCheckins.event_id)
+      .groupBy(sql`+${eventCheckins.event_id}`) // without the plus SQLite reads every check-in, by event
       .as('today');
     const visited = db
       .select({ title: events.title, starts_at: events.starts_at, visitors: today.visitors })

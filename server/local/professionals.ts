@@ -5,7 +5,7 @@ import type { ProEmDestaque, Profissional } from '../../client/local/records';
 import { PRO_CAT_LABEL } from '../../common/professionals';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
-import { shownInCity } from '../accounts/cities';
+import { pageInCity, shownInCity } from '../accounts/cities';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { pageSize } from '../core/paging';
@@ -22,29 +22,35 @@ export function professionalCards(ids: number[]): ProfessionalCard[] {
 }
 
 /** The newest ads that the viewer may see. */
-export const listProfessionals = (viewer: Account | undefined, where: SQL | undefined, limit: number): Profissional[] =>
-  db
+export function listProfessionals(
+  viewer: Account | undefined,
+  { city, where, limit }: { city?: string; where?: SQL; limit: number },
+): Profissional[] {
+  const visible = and(where, notBlocked(viewer?.id, professionals.sub));
+  const order = desc(professionals.id);
+  return db
     .select({ ad: professionals, badge: accounts.badge, picture: accounts.picture })
     .from(professionals)
     .innerJoin(accounts, eq(accounts.id, professionals.sub))
-    .where(and(where, notBlocked(viewer?.id, professionals.sub)))
-    .orderBy(desc(professionals.id))
+    .where(pageInCity(professionals, { city, where: visible, order, limit }))
+    .orderBy(order)
     .limit(limit)
     .all()
     .map(({ ad, badge, picture }) => ({ ...ad, verified: badge === 'azul', avatarUrl: picture }));
+}
 
 export const proRoutes = new Hono()
   .get('/api/profissionais', anybody, (c) => {
-    const inCity = shownInCity(c.req.query('cidade'), professionals.city);
+    const city = c.req.query('cidade');
     return c.json<{ professionals: Profissional[]; total: number }>({
-      professionals: listProfessionals(currentUser(c), inCity, pageSize(c)),
-      total: db.select({ total: count() }).from(professionals).where(inCity).get()?.total ?? 0,
+      professionals: listProfessionals(currentUser(c), { city, limit: pageSize(c) }),
+      total: db.select({ total: count() }).from(professionals).where(shownInCity(city, professionals.city)).get()?.total ?? 0,
     });
   })
 
   /** The same people, as Discover lists them. */
   .get('/api/pros', anybody, (c) => {
-    const found = listProfessionals(currentUser(c), shownInCity(c.req.query('city'), professionals.city), PROFESSIONALS_IN_DISCOVER);
+    const found = listProfessionals(currentUser(c), { city: c.req.query('city'), limit: PROFESSIONALS_IN_DISCOVER });
     return c.json<{ pros: ProEmDestaque[] }>({
       pros: found.map(({ sub, name, avatarUrl, title, category }) => ({
         sub,

@@ -4,7 +4,7 @@ import type { MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
-import { shownInCity } from '../accounts/cities';
+import { pageInCity } from '../accounts/cities';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { paginate } from '../core/paging';
@@ -22,14 +22,15 @@ export function marketCards(ids: number[]): MarketCard[] {
 
 export const marketRoutes = new Hono().get('/api/market', anybody, (c) => {
   const onSale = and(eq(listings.status, 'ativo'), gt(listings.ends_at, Date.now()));
-  const visible = and(shownInCity(c.req.query('city'), listings.city), notBlocked(currentUser(c)?.id, listings.seller_sub));
+  const visible = notBlocked(currentUser(c)?.id, listings.seller_sub);
+  const order = desc(listings.id);
   const { page, nextCursor } = paginate(c, listings.id, (older, limit) =>
     db
       .select({ listing: listings, seller: { seller_name: accounts.name, seller_picture: accounts.picture, seller_badge: accounts.badge } })
       .from(listings)
       .innerJoin(accounts, eq(accounts.id, listings.seller_sub))
-      .where(and(onSale, visible, older))
-      .orderBy(desc(listings.id))
+      .where(pageInCity(listings, { city: c.req.query('city'), where: and(onSale, visible, older), order, limit }))
+      .orderBy(order)
       .limit(limit)
       .all()
       .map(({ listing: { ends_at, canal, ...listing }, seller }) => ({ ...listing, ...seller })),

@@ -544,7 +544,6 @@ CREATE TABLE `posts` (
 --> statement-breakpoint
 CREATE INDEX `posts_city` ON `posts` (`city`);--> statement-breakpoint
 CREATE INDEX `posts_author` ON `posts` (`author_sub`);--> statement-breakpoint
-CREATE INDEX `posts_author_created` ON `posts` (`author_sub`,`created_at`);--> statement-breakpoint
 CREATE INDEX `posts_kind` ON `posts` (`kind`);--> statement-breakpoint
 CREATE INDEX `posts_kind_city` ON `posts` (`kind`,`city`);--> statement-breakpoint
 CREATE INDEX `posts_media` ON `posts` (`media_type`) WHERE media_type is not null;--> statement-breakpoint
@@ -553,6 +552,7 @@ CREATE INDEX `posts_announces` ON `posts` (`announces`) WHERE announces is not n
 CREATE INDEX `posts_announces_city` ON `posts` (`announces`,`city`) WHERE announces is not null;--> statement-breakpoint
 CREATE INDEX `posts_likes` ON `posts` (`like_count`);--> statement-breakpoint
 CREATE INDEX `posts_recent` ON `posts` (`created_at`) WHERE is_recent;--> statement-breakpoint
+CREATE INDEX `posts_recent_author` ON `posts` (`author_sub`,`created_at`) WHERE is_recent;--> statement-breakpoint
 CREATE INDEX `posts_recent_likes` ON `posts` (`like_count`) WHERE is_recent;--> statement-breakpoint
 CREATE INDEX `posts_recent_likes_city` ON `posts` (`city`,`like_count`) WHERE is_recent;--> statement-breakpoint
 CREATE INDEX `posts_recent_comments` ON `posts` (`comment_count`) WHERE is_recent;--> statement-breakpoint

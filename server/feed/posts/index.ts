@@ -1,6 +1,7 @@
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Post, SharedPost } from '../../../client/feed/records';
 import { notBlocked } from '../../accounts/blocks';
+import { pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -11,17 +12,28 @@ import { mediaAddress } from '../../media/media';
 import { media } from '../../media/schema';
 import { type PostRow, pollOptions, polls, pollVotes, postFiles, postLikes, posts } from '../schema';
 
-/** The newest posts that meet the conditions, without those of people who blocked the viewer or were blocked by them. */
-export const listPosts = (viewer: Account | undefined, conditions: (SQL | undefined)[], limit: number, order = desc(posts.id)) =>
-  db
+interface PostQuery {
+  /** As the viewer chose it: a city also shows what is for the whole country. */
+  city?: string;
+  where?: SQL;
+  /** The newest first, unless this says otherwise. */
+  order?: SQL;
+  limit: number;
+}
+
+/** Leaves out the posts of people who blocked the viewer or were blocked by them. */
+export function listPosts(viewer: Account | undefined, { city, where, order = desc(posts.id), limit }: PostQuery): PostRow[] {
+  const visible = and(where, notBlocked(viewer?.id, posts.author_sub));
+  return db
     .select()
     .from(posts)
-    .where(and(...conditions, notBlocked(viewer?.id, posts.author_sub)))
+    .where(city ? pageInCity(posts, { city, where: visible, order, limit }) : visible)
     .orderBy(order)
     .limit(limit)
     .all();
+}
 
-export const findPost = (viewer: Account | undefined, id: number): PostRow | undefined => listPosts(viewer, [eq(posts.id, id)], 1)[0];
+export const findPost = (viewer: Account | undefined, id: number) => listPosts(viewer, { where: eq(posts.id, id), limit: 1 })[0];
 
 export function postOr404(viewer: Account | undefined, id: number) {
   const post = findPost(viewer, id);
@@ -43,7 +55,7 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
   if (!rows.length) return [];
   const valuesOf = (column: 'id' | 'repost_of' | 'listing_id' | 'professional_id' | 'event_id') => rows.flatMap((row) => row[column] ?? []);
   const sharedIds = valuesOf('repost_of');
-  const originals = sharedIds.length ? listPosts(viewer, [inArray(posts.id, sharedIds)], sharedIds.length) : [];
+  const originals = sharedIds.length ? listPosts(viewer, { where: inArray(posts.id, sharedIds), limit: sharedIds.length }) : [];
   const authors = authorsOf([...rows, ...originals]);
   const files = filesOf([...rows, ...originals]);
   const liked = viewer ? likedBy(viewer, valuesOf('id')) : [];

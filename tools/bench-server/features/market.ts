@@ -2,7 +2,7 @@ import { DAY_MS } from '../../../common/time';
 import { boosts, listings } from '../../../server/market/schema';
 import { type Fill, insertRows } from '../town';
 
-export const fill: Fill = ({ scale, people, me, pick }) => {
+export const fill: Fill = ({ scale, people, me, emptyCity, pick }) => {
   const ends_at = Date.now() + DAY_MS;
   insertRows(listings, 300 * scale, (i) => {
     const { id, city } = pick(people);
@@ -19,6 +19,7 @@ export const fill: Fill = ({ scale, people, me, pick }) => {
   }));
   return [
     { name: 'market: listings', path: `/api/market?city=${me.city}` },
+    { name: 'market: city without listings', path: `/api/market?city=${emptyCity}` },
     { name: 'market: boosts', path: '/api/boosts/active' },
   ];
 };
