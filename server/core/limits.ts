@@ -4,6 +4,7 @@ import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
 import { requireUser } from '../accounts/access';
 import { Refusal } from './errors';
+import { isSafeMethod } from './origin';
 import { settings } from './settings';
 
 declare module 'hono' {
@@ -15,13 +16,17 @@ declare module 'hono' {
 /** Parsing JSON holds up everybody else; the longest that a page sends is a call's description of some 10 KB. */
 const MAX_BODY_BYTES = 256 * 1024;
 
-const limitTo = (maxSize: number, refusal: string) =>
-  bodyLimit({
-    maxSize,
-    onError: () => {
-      throw new Refusal(413, refusal);
-    },
-  });
+function limitTo(maxSize: number, refusal: string): MiddlewareHandler {
+  const refuse = () => {
+    throw new Refusal(413, refusal);
+  };
+  const countChunks = bodyLimit({ maxSize, onError: refuse });
+  return (c, next) => {
+    if (c.req.header('transfer-encoding')) return countChunks(c, next);
+    // `bodyLimit` would open the body as a stream; where a route then leaves it unread, that costs the client its connection.
+    return Number(c.req.header('content-length')) > maxSize ? refuse() : next();
+  };
+}
 const limitText = limitTo(MAX_BODY_BYTES, 'Este texto é longo demais. Encurte e envie de novo.');
 const limitFile = limitTo(settings.maxUploadBytes, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
 
@@ -44,8 +49,7 @@ export function afterUpload(c: Context, cleanup: () => Promise<void>) {
 }
 
 /** A body is read into memory. The route decides how large it may be, never the type that the sender claims. */
-export const limitBodySize: MiddlewareHandler = (c, next) =>
-  c.req.method === 'GET' || c.req.method === 'HEAD' || isUpload(c) ? next() : limitText(c, next);
+export const limitBodySize: MiddlewareHandler = (c, next) => (!isSafeMethod(c) && !isUpload(c) ? limitText(c, next) : next());
 
 /** The address that a request came from. Of X-Forwarded-For only the last entry is the proxy's; the sender may have written the others. */
 export function clientAddress(c: Context) {
