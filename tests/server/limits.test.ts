@@ -24,9 +24,9 @@ test('only a member on an upload route may send much, whatever type the body cla
 });
 
 test('a flood of sign-ins under many names is cut off, and holds up no page', async ({ ownServer }) => {
-  const { url } = await ownServer({ PASSWORD_CHECKS_PER_MINUTE: '40' });
+  const { url } = await ownServer({ PASSWORD_CHECKS_PER_MINUTE: '24' });
   let checked = 0;
-  const flood = Array.from({ length: 50 }, async (_, index) => {
+  const flood = Array.from({ length: 34 }, async (_, index) => {
     const { status } = await fetch(`${url}/api/auth/login`, {
       method: 'POST',
       body: JSON.stringify({ login: `p${index}`, senha: 'errada' }),
@@ -36,7 +36,7 @@ test('a flood of sign-ins under many names is cut off, and holds up no page', as
   });
   await expect.poll(() => checked, { intervals: [5] }).toBeGreaterThan(0);
   expect((await fetch(url)).status).toBe(200);
-  expect(checked, 'hashes that the page had to wait for').toBeLessThan(25);
+  expect(checked, 'hashes that the page had to wait for').toBeLessThan(16);
   expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(10);
   expect((await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(newcomer()) })).status).toBe(429);
 });
