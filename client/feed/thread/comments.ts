@@ -167,7 +167,9 @@ async function handleTap(thread: Thread, target: Element) {
 
 function toggleReplyForm(thread: Thread, comment: Comment, item: HTMLElement) {
   const form = $(':scope > form', item);
-  if (!state.user) void showSignInHint();
-  else if (form) form.remove();
-  else openReplyForm(thread, comment, item).focus();
+  if (!state.user) return showSignInHint();
+  if (form) return form.remove();
+  const field = openReplyForm(thread, comment, item);
+  field.focus();
+  field.scrollIntoView({ block: 'nearest' }); // the focus alone leaves it under the bottom bar
 }
