@@ -70,6 +70,7 @@ test('photos keep their room, open whole, and leave the address alone', async ({
   const { page, context } = ana;
   const keys = await Promise.all(['red', 'green', 'blue'].map((color) => photo(context.request, 900, 600, color)));
   const wide = await photo(context.request, 600, 540, 'gold');
+  await publish(ana, { body: 'Quatro cores', imageKeys: [...keys, wide] });
   await publish(ana, { body: 'Três cores', imageKeys: keys });
   await publish(ana, { body: 'Uma só', imageKeys: [wide] });
 
@@ -88,6 +89,8 @@ test('photos keep their room, open whole, and leave the address alone', async ({
     return height / width;
   };
   expect(await shape()).toBeCloseTo(0.9, 2);
+  const four = await page.locator('article', { hasText: 'Quatro cores' }).locator('.photos').boundingBox();
+  expect(four?.height).toBe(four?.width);
   arrive();
   await expect.poll(() => alone.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   expect(await shape()).toBeCloseTo(0.9, 2);

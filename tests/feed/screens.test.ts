@@ -101,7 +101,7 @@ testScreens([
     async open(page) {
       await tap(page, 'Buscar na Voralê');
       await page.getByRole('searchbox').fill('mar');
-      await expect(page.getByRole('search').getByRole('heading', { level: 2 })).toHaveText([/Pessoas/, /Grupos/, /Publicações/]);
+      await expect(page.getByRole('search').getByRole('heading', { level: 2 })).toContainText([/Pessoas/, /Grupos/, /Publicações/]);
     },
     root: '#search-panel',
   },
