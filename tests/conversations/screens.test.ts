@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 import { type Screen, testScreens } from '../support/screens';
+import { sendSignal } from './calling';
 
 const PHONE = { viewport: { width: 390, height: 844 } };
 
@@ -176,12 +177,8 @@ testScreens([
 ]);
 
 test('on a phone, conversations begin by 240 px and one’s own groups are one tap from the top', async ({ resident }) => {
-  const { page } = await resident('marina', PHONE);
-  await undecidedAboutPush(page);
-  await page.goto('/devu-vave');
-  await expect(page.getByRole('button', { name: 'Ativar agora' })).toBeInViewport();
-  expect((await page.locator('#dm-list .row').first().boundingBox())?.y).toBeLessThanOrEqual(240);
-  await expect(page.getByRole('button', { name: 'Nova conversa' })).toHaveCount(1);
+  const { page, user } = await resident('marina', PHONE);
+  const firstRowTop = async () => (await page.locator('#dm-list .row').first().boundingBox())?.y;
 
   await page.goto('/grupos');
   const tab = page.getByRole('tab', { name: 'Meus grupos 1 convite' });
@@ -189,4 +186,17 @@ test('on a phone, conversations begin by 240 px and one’s own groups are one t
   await tab.click();
   await expect(page.getByRole('button', { name: 'Aceitar' })).toBeInViewport();
   await expect(page.getByRole('link', { name: 'Vizinhos da Rua do Sol' })).toBeInViewport();
+
+  await undecidedAboutPush(page);
+  await page.goto('/devu-vave');
+  await expect(page.getByRole('button', { name: 'Ativar agora' })).toBeInViewport();
+  expect(await firstRowTop()).toBeLessThanOrEqual(240);
+  await expect(page.getByRole('button', { name: 'Nova conversa' })).toHaveCount(1);
+
+  const caio = await resident('caio');
+  const { chamada: id } = await sendSignal(caio, 'ligar', { para: user.sub });
+  await sendSignal(caio, 'cancelar', { id });
+  await page.reload();
+  await expect(page.locator('#pr-missed-calls')).toBeVisible();
+  expect(await firstRowTop(), 'with a missed call').toBeLessThanOrEqual(240);
 });
