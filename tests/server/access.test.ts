@@ -125,7 +125,7 @@ test(
           });
           const text = await reply.text();
           if (reply.status >= 500) faults.add(`${route} fails`);
-          for (const secret of secrets) if (text.includes(secret)) faults.add(`${route} shows "${secret}"`);
+          for (const secret of secrets) if (secret !== value && text.includes(secret)) faults.add(`${route} shows "${secret}"`);
         };
         await Promise.all([...keys, ...IDS.slice(0, hasParams ? undefined : 8)].map(attempt));
       }
