@@ -37,7 +37,8 @@ function createStatements(name: string, source: string, columns: SQLiteColumn[],
   const names = (prefix = '') => columns.map((column) => `${prefix}"${column.name}"`).join(', ');
   const add = `INSERT INTO "${name}" (rowid, ${names()}) VALUES (new.rowid, ${names('new.')});`;
   const remove = `INSERT INTO "${name}" ("${name}", rowid, ${names()}) VALUES ('delete', old.rowid, ${names('old.')});`;
-  const prefixes = kind === 'words' ? ", prefix='1 2 3 4 5 6'" : '';
+  // A beginning of any other length is found by reading all the rows that hold it.
+  const prefixes = kind === 'words' ? ", prefix='1 2 3 4 5 6 7 8 9 10 11 12'" : '';
   return [
     `CREATE VIRTUAL TABLE "${name}" USING fts5(${names()}, content='${source}', tokenize='${TOKENIZERS[kind]}'${prefixes});`,
     `CREATE TRIGGER "${name}_insert" AFTER INSERT ON "${source}" BEGIN ${add} END;`,

@@ -1,8 +1,8 @@
-import { and, count, desc, eq, gte, inArray, lt, type SQL, sql } from 'drizzle-orm';
+import { and, between, desc, eq, gt, gte, inArray, lt, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { EventCard } from '../../client/feed/records';
 import type { CheckinsHoje, Evento } from '../../client/local/records';
-import { HOUR_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
 import { pageInCity, shownInCity } from '../accounts/cities';
@@ -54,25 +54,17 @@ export const eventRoutes = new Hono()
 
   /** Who has shown up at the doors of the city since midnight. */
   .get('/api/events/checkins/hoje', anybody, (c) => {
-    const today = db
-      .select({ event_id: eventCheckins.event_id, visitors: count().as('visitors') })
-      .from(eventCheckins)
-      .where(gte(eventCheckins.created_at, new Date().setHours(0, 0, 0, 0)))
-      .groupBy(sql`+${eventCheckins.event_id}`) // without the plus SQLite reads every check-in, by event
-      .as('today');
+    const midnight = new Date().setHours(0, 0, 0, 0);
+    const aroundToday = between(events.starts_at, midnight - DAY_MS, midnight + 2 * DAY_MS);
+    const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
+    const visitors = db.$count(eventCheckins, and(eq(eventCheckins.event_id, events.id), gte(eventCheckins.created_at, midnight)));
     const visited = db
-      .select({ title: events.title, starts_at: events.starts_at, visitors: today.visitors })
-      .from(today)
-      .crossJoin(events) // keeps the order: today's check-ins first, not every event of the city
-      .where(
-        and(
-          eq(events.id, today.event_id),
-          shownInCity(c.req.query('city'), events.city),
-          notBlocked(currentUser(c)?.id, events.author_sub),
-        ),
-      )
+      .select({ title: events.title, starts_at: events.starts_at, visitors })
+      .from(events)
+      .where(and(aroundToday, gt(events.checkins, 0), visible))
       .orderBy(events.starts_at)
-      .all();
+      .all()
+      .filter((event) => event.visitors > 0);
     const next = visited.find(({ starts_at }) => starts_at + EVENT_DURATION_MS >= Date.now());
     return c.json<CheckinsHoje>({
       hoje: visited.reduce((sum, { visitors }) => sum + visitors, 0),

@@ -59,11 +59,7 @@ export const interestCounter = countRows(events.interested, eventInterests.event
 export const eventCheckins = sqliteTable(
   'event_checkins',
   { event_id: eventRef(), account_sub: accountRef(), created_at: createdAt() },
-  (t) => [
-    primaryKey({ columns: [t.event_id, t.account_sub] }),
-    index('event_checkins_created').on(t.created_at, t.event_id),
-    index('event_checkins_account').on(t.account_sub),
-  ],
+  (t) => [primaryKey({ columns: [t.event_id, t.account_sub] }), index('event_checkins_account').on(t.account_sub)],
 );
 
 export const checkinCounter = countRows(events.checkins, eventCheckins.event_id);

@@ -625,7 +625,6 @@ CREATE TABLE `event_checkins` (
 	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
-CREATE INDEX `event_checkins_created` ON `event_checkins` (`created_at`,`event_id`);--> statement-breakpoint
 CREATE INDEX `event_checkins_account` ON `event_checkins` (`account_sub`);--> statement-breakpoint
 CREATE TABLE `event_interests` (
 	`event_id` integer NOT NULL,
@@ -857,7 +856,7 @@ CREATE TABLE `dating_profiles` (
 	CONSTRAINT "dating_profiles_adult" CHECK(not enabled or coalesce(age, 0) >= 18)
 );
 --> statement-breakpoint
-CREATE VIRTUAL TABLE "account_search" USING fts5("name", "username", content='accounts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6');
+CREATE VIRTUAL TABLE "account_search" USING fts5("name", "username", content='accounts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint
 CREATE TRIGGER "account_search_insert" AFTER INSERT ON "accounts" BEGIN INSERT INTO "account_search" (rowid, "name", "username") VALUES (new.rowid, new."name", new."username"); END;
 --> statement-breakpoint
@@ -865,7 +864,7 @@ CREATE TRIGGER "account_search_delete" AFTER DELETE ON "accounts" BEGIN INSERT I
 --> statement-breakpoint
 CREATE TRIGGER "account_search_update" AFTER UPDATE OF "name", "username" ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); INSERT INTO "account_search" (rowid, "name", "username") VALUES (new.rowid, new."name", new."username"); END;
 --> statement-breakpoint
-CREATE VIRTUAL TABLE "group_search" USING fts5("name", "about", content='groups', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6');
+CREATE VIRTUAL TABLE "group_search" USING fts5("name", "about", content='groups', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint
 CREATE TRIGGER "group_search_insert" AFTER INSERT ON "groups" BEGIN INSERT INTO "group_search" (rowid, "name", "about") VALUES (new.rowid, new."name", new."about"); END;
 --> statement-breakpoint
@@ -903,7 +902,7 @@ CREATE TRIGGER "posts_like_count_delete" AFTER DELETE ON "post_likes" BEGIN UPDA
 --> statement-breakpoint
 CREATE TRIGGER "posts_like_count_update" AFTER UPDATE OF "post_id" ON "post_likes" BEGIN UPDATE "posts" SET "like_count" = "like_count" - 1 WHERE id = old."post_id"; UPDATE "posts" SET "like_count" = "like_count" + 1 WHERE id = new."post_id"; END;
 --> statement-breakpoint
-CREATE VIRTUAL TABLE "post_search" USING fts5("body", "subject", content='posts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6');
+CREATE VIRTUAL TABLE "post_search" USING fts5("body", "subject", content='posts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint
 CREATE TRIGGER "post_search_insert" AFTER INSERT ON "posts" BEGIN INSERT INTO "post_search" (rowid, "body", "subject") VALUES (new.rowid, new."body", new."subject"); END;
 --> statement-breakpoint

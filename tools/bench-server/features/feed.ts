@@ -18,8 +18,8 @@ export const fill: Fill = ({ scale, people, me, emptyCity, random, pick }) => {
     const { id, city } = pick(people);
     return {
       author_sub: id,
-      city: i % 200 ? city : 'todas',
-      kind: pick(KINDS),
+      city: i % (count / 5) ? city : 'todas', // five in either town: a city without posts shows them
+      kind: KINDS[i % KINDS.length],
       body: sentence(),
       media_type: i % 3 ? null : i % 12 ? 'image' : 'video',
       repost_of: i % 10 === 1 ? 1 + Math.floor(random() * i) : null,
