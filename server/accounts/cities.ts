@@ -1,8 +1,6 @@
 import { and, eq, inArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
-import { Hono } from 'hono';
 import type { City } from '../../client/shell/records';
-import { anybody } from './access';
 
 /** The cities of the network, in the order in which people see them. */
 export const cities: City[] = [
@@ -56,5 +54,3 @@ export function pageInCity(
   );
   return sql`${table.id} in (${sql.join(pages, sql` union all `)})`;
 }
-
-export const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));

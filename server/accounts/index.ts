@@ -1,11 +1,16 @@
+import { Hono } from 'hono';
+import type { City } from '../../client/shell/records';
 import { HOUR_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
+import { anybody } from './access';
 import { audienceRoutes, deleteOldVisits } from './audience';
 import { authRoutes } from './auth';
-import { cityRoutes } from './cities';
+import { cities } from './cities';
 import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
 import { deleteExpiredDevices } from './sessions';
+
+const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));
 
 export const accountsFeature: Feature = {
   routes: [authRoutes, passwordResetRoutes, cityRoutes, audienceRoutes, peopleRoutes],

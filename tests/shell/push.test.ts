@@ -213,7 +213,7 @@ test('a call reaches a closed app, and whoever taps "Atender" on its notice has 
   const answered = await ring();
   const [address = ''] = (await tap(ana.context, `chamada-${answered}`, 'aceitar')) ?? [];
   await ana.page.goto(address);
-  await expect(ana.page.getByRole('dialog', { name: 'Beto' })).toContainText('00:01');
+  await expect(ana.page.getByRole('dialog', { name: 'Beto' })).toContainText(/00:\d\d/, { timeout: 15_000 }); // a whole page starts first
   const history = await (await beto.context.request.get(`/api/voz/chamada?id=${answered}`)).json();
   expect(history.chamada.estado).toBe('ativa');
   atAna.stop();
