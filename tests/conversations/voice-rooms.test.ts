@@ -102,3 +102,18 @@ test('somebody who is removed from the group loses the room and its card', async
   await expect(card).toBeHidden();
   await expect.poll(() => openMicrophones(caio.page)).toBe(0);
 });
+
+test('somebody who is blocked stops hearing whoever blocked them', async ({ someone, resident }) => {
+  const [marina, caio] = [await resident('marina'), await someone('Caio')];
+  const grupo = await voiceGroup(marina, caio);
+  for (const person of [marina, caio]) await watchMedia(person);
+  await Promise.all([openVoiceCard(marina.page, grupo), openVoiceCard(caio.page, grupo)]);
+  for (const { page } of [marina, caio]) await press(page, 'Entrar na sala de voz');
+  await press(marina.page, 'Abrir minha voz');
+  await expectVoices(caio.page, 1);
+
+  await marina.context.request.post('/api/blocks', { data: { sub: caio.user.sub } });
+  await expectVoices(caio.page, 0);
+  await marina.context.request.delete(`/api/blocks/${caio.user.sub}`);
+  await expectVoices(caio.page, 1);
+});
