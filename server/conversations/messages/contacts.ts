@@ -1,4 +1,4 @@
-import { and, eq, inArray, ne, not, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, ne, not, type SQL, sql } from 'drizzle-orm';
 import { union } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Contact } from '../../../client/conversations/records';
@@ -47,12 +47,14 @@ function findContacts(sub: string, query: string): Contact[] {
     db
       .select(contactColumns)
       .from(accountSearch.table)
-      .crossJoin(accounts) // keeps the join order: the search index is read once
+      .crossJoin(accounts) // keeps the join order: the search index comes first
       .where(and(accountSearch.matches(query), accountSearch.on, condition, reachable))
       .limit(limit)
       .all()
       .sort(byName);
-  const first = search(known, MAX_CONTACTS);
+  // By rowid, the index is asked about each known person instead of being read for everybody who matches.
+  const knownRowids = db.select({ rowid: sql`rowid` }).from(accounts).where(known);
+  const first = search(inArray(accountSearch.rowid, knownRowids), MAX_CONTACTS);
   return [...first, ...search(not(known), MAX_CONTACTS - first.length)];
 }
 
