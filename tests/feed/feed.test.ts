@@ -118,7 +118,7 @@ test('a page that does not come leaves what is there, and is asked for again', a
   await page.goto('/');
   await expect(page.locator('#feed')).toContainText('Não foi possível carregar o feed agora.');
   await context.unroute('**/api/feed*');
-  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+  await page.locator('#feed').getByRole('button', { name: 'Tentar de novo' }).click();
   await expect(page.getByText('Recado 45', { exact: true })).toBeVisible();
 
   await context.route('**/api/feed*', (route) => route.abort());
