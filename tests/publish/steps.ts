@@ -10,10 +10,13 @@ async function startStory(page: Page, postButton: string, source: string) {
 
 export const openStoryCamera = (page: Page) => startStory(page, '+ Adicionar foto (', 'Tirar foto agora');
 
-export async function chooseStoryFile(page: Page, file: Files, postButton = '+ Adicionar foto (') {
+export async function openStoryPicker(page: Page, postButton = '+ Adicionar foto (') {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), startStory(page, postButton, 'Escolher foto')]);
-  await chooser.setFiles(file);
+  return chooser;
 }
+
+export const chooseStoryFile = async (page: Page, file: Files, postButton?: string) =>
+  (await openStoryPicker(page, postButton)).setFiles(file);
 
 /** Chooses files through the composer's media button. */
 export async function attach(page: Page, files: Files) {

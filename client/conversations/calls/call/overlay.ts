@@ -1,3 +1,4 @@
+import { onDialogToggle } from '../../../shell/dom/dialogs';
 import { openLayer } from '../../../shell/dom/layers';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
@@ -103,6 +104,15 @@ function guardBackNavigation() {
     else window.setTimeout(() => dialog.open && !closeLayer && guardBackNavigation());
   });
 }
+
+// What gets ready during a call, such as a photo that was being chosen, waits under it. The newest modal dialog is on top.
+onDialogToggle((other) => {
+  if (other === dialog || !other.open || !dialog.open || isCard()) return;
+  dialog.close();
+  closeLayer?.();
+  dialog.showModal();
+  guardBackNavigation();
+});
 
 dialog.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest('button');

@@ -1,7 +1,7 @@
 import { fmtTime } from '../../../../common/dates';
 import { changePicture } from '../../../shell/dom/pictures';
 import { element, html, put } from '../../../shell/html';
-import { del, isUnauthorized, post, showError } from '../../../shell/request';
+import { del, post, showError } from '../../../shell/request';
 import { confirmarAcao, showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { gerarAvatar } from '../../../shell/ui/avatar';
@@ -11,8 +11,8 @@ import { stories, thumbnailUrl } from '../state';
 import { loadStories } from '../strip';
 import { type CurrentStory, currentStory, el, viewer } from './dialog';
 import { listenForGestures } from './gestures';
-import { isPaused, pauseUnderDialog, setPaused, startProgress, stopProgress } from './progress';
-import { drawReactions, inviteToJoin } from './reactions';
+import { isPaused, setPaused, startProgress, stopProgress } from './progress';
+import { drawReactions } from './reactions';
 
 /** Opens the viewer at an item of a group. */
 export function openStory(gi: number, ii = 0) {
@@ -120,16 +120,15 @@ async function deleteStory() {
   const current = currentStory();
   if (!current) return;
   const { group, item } = current;
-  const answer = confirmarAcao('Excluir story?', 'Excluir o story', {
+  const confirmed = await confirmarAcao('Excluir story?', 'Excluir o story', {
     desc: 'Ele some do seu perfil e de quem já viu.',
     cancelar: 'Manter',
   });
-  pauseUnderDialog();
-  if (!(await answer)) return;
+  if (!confirmed) return;
   try {
     await del(`/api/stories/${item.id}`);
   } catch (error) {
-    return isUnauthorized(error) ? inviteToJoin() : showError(error);
+    return showError(error);
   }
   if (!viewer.open) return loadStories();
   const now = currentStory();

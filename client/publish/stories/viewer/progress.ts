@@ -1,8 +1,9 @@
+import { onDialogToggle } from '../../../shell/dom/dialogs';
 import { $ } from '../../../shell/dom/query';
 import { stories } from '../state';
 import { viewer } from './dialog';
 
-type PauseReason = 'pointer' | 'button' | 'sheet' | 'tab';
+type PauseReason = 'pointer' | 'button' | 'dialog' | 'tab';
 const pauseReasons = new Set<PauseReason>();
 
 /** Fills the bar over `ms`, then calls `onFinish`. */
@@ -36,10 +37,5 @@ export function setPaused(reason: PauseReason, on: boolean) {
 
 export const isPaused = () => pauseReasons.size > 0;
 
-/** Pauses the story until the dialog that was just opened over it closes. */
-export function pauseUnderDialog() {
-  const over = [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].find((dialog) => dialog !== viewer);
-  if (!over) return;
-  setPaused('sheet', true);
-  over.addEventListener('close', () => setPaused('sheet', false), { once: true });
-}
+// Also under what opens by itself, such as an incoming call: the stories would pass unseen and count as viewed.
+onDialogToggle(() => viewer.open && setPaused('dialog', !!$('dialog[open]:not(#story-viewer)')));

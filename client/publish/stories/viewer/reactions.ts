@@ -9,7 +9,6 @@ import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import type { Interactions, Story } from '../../records';
 import { type CurrentStory, currentStory, el } from './dialog';
-import { pauseUnderDialog } from './progress';
 
 /** The reply to a reaction on a story (`Interactions`) or on a permanent dating photo. */
 interface ReactionReply extends Partial<Interactions> {
@@ -61,11 +60,6 @@ function drawButtons(item: Story) {
   arrow.textContent = mine.includes(ARROW) ? '💘 Flechada' : '🏹 Flecha';
 }
 
-export async function inviteToJoin() {
-  await showSignInHint();
-  pauseUnderDialog();
-}
-
 /** Toggles one reaction at once. Resolves with the server's reply, or with nothing after a failure, which it reports. */
 async function toggleReaction(
   { group, item }: CurrentStory,
@@ -95,7 +89,7 @@ async function toggleReaction(
       },
     });
   } catch (error) {
-    if (isUnauthorized(error)) await inviteToJoin();
+    if (isUnauthorized(error)) await showSignInHint();
     else avisoRapido(refusalText(error, failure));
   }
   return received;
@@ -121,12 +115,11 @@ async function toggleArrow(story: CurrentStory) {
     return avisoRapido(reply.desfeito ? 'Flechada cancelada.' : '🏹 Flechada enviada! Se houver match, vocês poderão conversar.');
   await garantirScript('vovovo');
   window.mostrarVovovoMatch?.(story.group, reply.match);
-  pauseUnderDialog();
 }
 
 for (const [button, toggle] of [[heart, toggleHeart] as const, [arrow, toggleArrow] as const]) {
   button.addEventListener('click', () => {
     const story = currentStory();
-    if (story) (state.user ? toggle(story) : inviteToJoin()).catch(showError);
+    if (story) (state.user ? toggle(story) : showSignInHint()).catch(showError);
   });
 }
