@@ -66,10 +66,11 @@ export async function readMedia(key: string) {
 /** A conversation's files open through their message, and a selfie is for the check alone: their address serves only the sender. */
 export const isPrivateMedia = (key: string) => /^(dm|story)\//.test(key);
 
-/** A file that its sender wants to show to others; `kind` is how its MIME type begins. */
+/** A file that its sender wants to show to others; `kind` is how its MIME type begins. Not a story's, which is deleted with it. */
 export function ownFile(sender: Account, key: string, kind: 'image' | 'video' | 'audio'): Media {
   const file = getMedia(key);
-  if (file?.owner_sub === sender.id && file.mime.startsWith(`${kind}/`) && !isPrivateMedia(key)) return file;
+  const isReusable = !isPrivateMedia(key) && !key.startsWith('stories/');
+  if (file?.owner_sub === sender.id && file.mime.startsWith(`${kind}/`) && isReusable) return file;
   throw new Refusal(400, 'Um dos arquivos não está mais aqui. Tire-o e envie de novo.');
 }
 

@@ -227,6 +227,9 @@ test("a story is there for those who may see it, and in its author's hands", asy
   expect((await request.delete(`/api/stories/${first?.id}`)).status()).toBe(403);
   const arrow = await request.post(`/api/stories/${first?.id}/react`, { data: { emoji: '🏹' } });
   expect(await arrow.json()).toEqual({ ok: false, error: 'Essa pessoa não está no Vovovo.' });
+  const imageKey = decodeURIComponent(first?.media ?? '').replace('/media/', '');
+  const post = await ana.context.request.post('/api/posts', { data: { imageKey } });
+  expect(post.status(), 'a post would lose its photo with the story').toBe(400);
   await ana.context.request.delete(`/api/stories/${first?.id}`);
   expect((await request.get(first?.media ?? '')).status()).toBe(404);
   expect((await request.get(second?.media ?? '')).status()).toBe(200);
