@@ -66,11 +66,10 @@ testScreens([
       await page.getByLabel('Texto', { exact: true }).fill('Oxe');
     },
   },
-  // The strip shows first names only, and the marker follows the last name.
   {
     name: 'stories strip',
     root: '#stories',
-    userText: false,
+    userText: 'attributes',
     open: (page) => page.getByRole('button', { name: 'Ver foto de você' }).waitFor(),
   },
   {
@@ -83,7 +82,7 @@ testScreens([
   {
     name: 'my photos',
     root: dialog('Minhas fotos no Vovovo'),
-    userText: false,
+    userText: 'attributes',
     open: (page) => tap(page, 'Suas fotos').then(() => page.getByRole('img', { name: 'Foto 1' }).waitFor()),
   },
   {
@@ -104,7 +103,7 @@ testScreens([
   {
     name: 'story creation with the dating card',
     root: '#story-create',
-    userText: false,
+    userText: 'attributes',
     async open(page) {
       await chooseStoryFile(page, photographPath('astronaut.png'));
       await expect(page.getByLabel('A minha frase')).toHaveValue(/maré/);

@@ -17,8 +17,11 @@ export interface Screen {
   open?(page: Page, town: Town): Promise<unknown>;
   /** The element that holds the screen, or its selector. The checks cover what is in it. */
   root: string | ((page: Page) => Locator);
-  /** False for a screen that shows nothing that a person wrote. On all others the hostile marker must be found. */
-  userText?: false;
+  /**
+   * The hostile marker must be found in the screen's text. "attributes" where people's words stand only in labels and
+   * fields; false for a screen that shows nothing that a person wrote.
+   */
+  userText?: 'attributes' | false;
   /** For what only a wide window has. */
   desktop?: true;
   options?: BrowserContextOptions;
@@ -53,7 +56,8 @@ export function testScreens(screens: Screen[]) {
       await expect(root.locator('.skeleton:visible'), 'everything has loaded').toHaveCount(0);
       if (pictures) return takePictures(page, screen, pictures);
 
-      if (screen.userText !== false) await expect(root, 'shows what people wrote, as text').toContainText(HOSTILE);
+      if (screen.userText === 'attributes') await expect.poll(() => readAttributes(root), 'holds what people wrote').toContain(HOSTILE);
+      else if (screen.userText !== false) await expect(root, 'shows what people wrote, as text').toContainText(HOSTILE);
       expect.soft(await findViolations(page, root), 'accessibility').toEqual([]);
       if (!screen.desktop) {
         await page.setViewportSize(NARROW_PHONE);
@@ -68,6 +72,12 @@ export function testScreens(screens: Screen[]) {
     });
   }
 }
+
+/** The values of all attributes and fields in an element. */
+const readAttributes = (root: Locator) =>
+  root
+    .locator('*')
+    .evaluateAll((all: HTMLInputElement[]) => all.flatMap((one) => [one, ...one.attributes].map(({ value }) => value)).join('\n'));
 
 /** Waits for the fonts, the next frame and every animation that has an end. */
 const settle = (page: Page) =>
