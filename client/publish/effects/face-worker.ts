@@ -19,7 +19,7 @@ const WIDTH_PX = 240;
 const MIN_SCORE = 40;
 /** Brings this cascade's scores to the scale of `MIN_SCORE`: it gives real faces 5 to 40, and stays under 4 without one. */
 const SCORE_SCALE = 8;
-/** The cascade's box is square, and a face is not: unstretched, lipstick would land above the mouth. */
+/** The cascade's box is square, and a face is not: unstretched, lipstick lands above the mouth. Checked on twelve faces. */
 const HEIGHT_PER_WIDTH = 1.3;
 /** How far the eyes are above the box's centre, as a fraction of its height. The stretch leaves them in place. */
 const EYE_OFFSET = 0.07;
