@@ -60,6 +60,43 @@ test('a list fails, is retried, pages to its end, and never shows the answer to 
   await expect(page.getByRole('main')).toHaveText('Nada aqui.');
 });
 
+test('a refreshed list keeps its pages, has each row once, and pages on after a failure', async ({ guest }) => {
+  const { page } = await guest();
+  await openWith(
+    page,
+    '<main></main>',
+    `import { html } from './shell/html';
+     import { showList } from './shell/ui/list';
+     window.items = ['a', 'b', 'c', 'd', 'e'];
+     showList(document.querySelector('main'), {
+       async load(_signal, from = 0) {
+         if (window.failing) throw new Error('Fora do ar');
+         return { items: items.slice(from, from + 2), next: from + 2 < items.length ? from + 2 : null };
+       },
+       row: (item) => html\`<p style="height: 200vh">\${item}</p>\`,
+       empty: 'Nada aqui.',
+     }).then((list) => (window.list = list));`,
+  );
+  const rows = page.getByRole('paragraph');
+  const loadMore = () => page.getByRole('button', { name: 'Ver mais' }).dispatchEvent('click');
+
+  await expect(rows).toHaveText([...'ab']);
+  await page.evaluate('failing = true; list.refresh().then(() => (failing = false))');
+  await loadMore();
+  await expect(rows).toHaveText([...'abcd']);
+
+  await page.evaluate(`items = [...'ab']; list.refresh()`);
+  await expect(rows, 'the first page is as it was, and the second is gone').toHaveText([...'ab']);
+
+  await page.evaluate(`items = [...'abcde']; list.refresh()`);
+  await loadMore();
+  await expect(rows).toHaveText([...'abcd']);
+  await page.evaluate(`items[3] = 'x'; list.refresh()`);
+  await expect(rows).toHaveText([...'abcx']);
+  await loadMore();
+  await expect(rows).toHaveText([...'abcxe']);
+});
+
 test('tabs follow the arrow keys, skip a hidden one and show their panel', async ({ guest }) => {
   const { page } = await guest();
   const ids = ['a', 'b', 'c'];

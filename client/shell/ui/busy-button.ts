@@ -2,7 +2,8 @@ import { showError } from '../request';
 
 /**
  * Disables a button and shows its spinner while `action` runs. Resolves with the action's result; a failure goes to
- * `onError` (a toast by default) and resolves with undefined, as does a second call while the first is running.
+ * `onError` (a toast by default) and resolves with undefined, as does a second call while the first is running. The button
+ * is always enabled again: to leave it disabled, do so after this has resolved.
  */
 export async function withBusyButton<Result>(
   button: HTMLButtonElement,

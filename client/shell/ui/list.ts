@@ -1,5 +1,6 @@
 import { redraw } from '../dom/redraw';
 import { add, element, html, type Markup, put } from '../html';
+import { latest } from '../net/latest';
 import { failureText } from '../request';
 import { withBusyButton } from './busy-button';
 import { retryBlock } from './retry';
@@ -27,31 +28,38 @@ interface ListOptions<Item, Cursor> {
 /** The next page is fetched when the end of the list is this near. */
 const PREFETCH_MARGIN = '600px';
 
-const controllers = new WeakMap<Element, AbortController>();
+/** By box, what ends the call that draws in it. */
+const calls = new WeakMap<Element, AbortController>();
 
 /**
  * Loads a list into `box` and draws each of its states: loading, empty, failed, rows, and further pages as the reader nears
  * the end. A later call for the same box cancels this one, so a new filter or search is just another call. Resolves, once the
- * first answer is drawn, with `refresh`: it loads the list again from the start, and keeps the rows meanwhile and on a failure.
+ * first answer is drawn, with `refresh`: it loads again all the pages that are shown, and keeps the rows meanwhile and on a failure.
  */
 export async function showList<Item, Cursor = string>(box: HTMLElement, options: ListOptions<Item, Cursor>) {
   const { load, row, empty, failure, loading = html`<p class="loading">Carregando…</p>` } = options;
-  let current: AbortController | undefined;
-  let answered = false;
+  const call = new AbortController();
+  calls.get(box)?.abort();
+  calls.set(box, call);
+  const ended = AbortSignal.any([call.signal, options.signal ?? call.signal]);
+  const nextRefresh = latest();
+  const nextPaging = latest();
+  let pagesShown = 0;
 
-  async function loadFirstPage() {
-    controllers.get(box)?.abort();
-    current = new AbortController();
-    controllers.set(box, current);
-    const signal = AbortSignal.any([current.signal, options.signal ?? current.signal]);
+  async function refresh() {
+    if (ended.aborted) return;
+    const signal = nextRefresh(ended);
     box.ariaBusy = 'true';
     try {
-      const { items, next } = await loadPage(signal);
-      answered = true;
-      redraw(box, items.length || next != null ? html`${items.map(row)}` : emptyBlock(empty));
-      offerMore(signal, next);
+      let page = await loadPage(signal);
+      const pages = [page];
+      while (pages.length < pagesShown && page.next != null) {
+        page = await loadPage(signal, page.next);
+        pages.push(page);
+      }
+      drawPages(pages);
     } catch (error) {
-      if (!signal.aborted && !answered) box.replaceChildren(retryBlock(failure ?? failureText(error), refresh));
+      if (!signal.aborted && !pagesShown) drawFailure(failure ?? failureText(error));
     } finally {
       if (!signal.aborted) box.ariaBusy = null;
     }
@@ -63,8 +71,22 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
     return Array.isArray(page) ? { items: page } : page;
   }
 
-  function offerMore(signal: AbortSignal, cursor: Cursor | null | undefined) {
+  function drawPages(pages: Page<Item, Cursor>[]) {
+    const items = pages.flatMap((page) => page.items);
+    const next = pages.at(-1)?.next;
     box.querySelector(':scope > .load-more')?.remove();
+    redraw(box, items.length || next != null ? html`${items.map(row)}` : emptyBlock(empty));
+    pagesShown = pages.length;
+    offerMore(next);
+  }
+
+  function drawFailure(text: string) {
+    const block = retryBlock(text, refresh);
+    if (box.textContent !== block.textContent) box.replaceChildren(block); // the same failure again leaves the focus on its button
+  }
+
+  function offerMore(cursor: Cursor | null | undefined) {
+    const signal = nextPaging(ended);
     if (cursor == null) return;
     const button = element<HTMLButtonElement>(html`<button type="button" class="btn quiet load-more">Ver mais</button>`);
     const nearEnd = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && button.click(), {
@@ -76,9 +98,11 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
       void withBusyButton(button, async () => {
         const { items, next } = await loadPage(signal, cursor);
         add(box, html`${items.map(row)}`);
+        pagesShown++;
         const firstNew = button.nextElementSibling;
         if (hadFocus) (firstNew?.closest<HTMLElement>('a, button') ?? firstNew?.querySelector<HTMLElement>('a, button'))?.focus();
-        offerMore(signal, next);
+        button.remove();
+        offerMore(next);
       });
     });
     box.append(button);
@@ -86,12 +110,8 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
     signal.addEventListener('abort', () => nearEnd.disconnect());
   }
 
-  async function refresh() {
-    if (controllers.get(box) === current) await loadFirstPage();
-  }
-
   put(box, loading);
-  await loadFirstPage();
+  await refresh();
   return { refresh };
 }
 
