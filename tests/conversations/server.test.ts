@@ -26,7 +26,7 @@ async function listen(who: Account) {
 
 const kinds = (events: EventoVoz[]) => events.map(({ tipo }) => tipo);
 
-test('of more unread messages than one reply holds, only those served count as read', async ({ account }) => {
+test('of more unread messages than one reply holds, none counts as read before it has arrived', async ({ account }) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   const convId = await conversationOf(ana, beto);
   const path = `/api/conversations/${convId}/messages`;
@@ -37,8 +37,9 @@ test('of more unread messages than one reply holds, only those served count as r
   await get(beto, `${path}?hidden=1`);
   expect(await unread()).toBe(205);
 
+  await get(beto, path); // its answer is lost
   const first: DmMessages = await get(beto, path);
-  expect([first.messages[0]?.body, first.messages.length, first.more, await unread()]).toEqual(['1', 200, true, 5]);
+  expect([first.messages[0]?.body, first.messages.length, first.more, await unread()]).toEqual(['1', 200, true, 205]);
   const rest: DmMessages = await get(beto, `${path}?after=${first.messages.at(-1)?.id}`);
   expect([rest.messages[0]?.body, rest.messages.length, rest.more, await unread()]).toEqual(['201', 5, false, 0]);
 

@@ -92,13 +92,15 @@ const selectMessagesAfter = (conversationId: number, after: number, limit: numbe
     .limit(limit)
     .all();
 
-/** The messages after an id, or a first load. With `marksRead`, everything up to the last one served counts as read. */
+/** The messages after an id, or a first load. With `marksRead`, they count as read once the last of them is served. */
 function readMessages(mine: Participant, after: number, marksRead: boolean): DmMessages {
   const { conversation_id: id, account_sub: me, peer_sub: peer } = mine;
   const rows = selectMessagesAfter(id, after || firstLoadStart(mine), MAX_NEW_MESSAGES + 1);
   const served = rows.slice(0, MAX_NEW_MESSAGES);
+  const more = rows.length > served.length;
 
-  if (marksRead && mine.unread) {
+  // Not while more follow: after a lost answer, the next first load would begin behind messages that nobody has seen.
+  if (marksRead && mine.unread && !more) {
     // With nothing new, the page has become visible and shows what it got while hidden.
     const shown = served.at(-1)?.id ?? newestId(inConversation(id), lte(messages.id, after));
     if (shown > mine.last_read_id) transaction(() => markRead(id, me, shown));
@@ -111,7 +113,7 @@ function readMessages(mine: Participant, after: number, marksRead: boolean): DmM
       const { last_read_id, read_at } = readerOf(message.sender_sub);
       return { ...message, key: (message.sender_sub === me && message.key) || '', read_at: message.id <= last_read_id ? read_at : null };
     }),
-    more: rows.length > served.length,
+    more,
     peerSub: peer,
     peerReadMaxId: newestId(inConversation(id), eq(messages.sender_sub, me), lte(messages.id, readerOf(me).last_read_id)),
     peerTyping: typing.isAlive(`${id} ${peer}`),
