@@ -247,6 +247,12 @@ test('a group arranges where it meets', async ({ resident }) => {
   await meetup.getByRole('button', { name: 'Vou' }).click();
   await expect(meetup).toContainText('1 vão');
   await expect(meetup.getByRole('button', { name: 'Vou' })).toHaveAttribute('aria-pressed', 'true');
+
+  await marina.page.getByRole('tab', { name: 'Membros do grupo' }).click();
+  await marina.page.locator('#grupo-membros .row', { hasText: 'Caio' }).getByRole('button', { name: 'Remover' }).click();
+  await expect(marina.page.locator('#grupo-membros')).not.toContainText('Caio');
+  await marina.page.getByRole('tab', { name: 'Encontros do grupo' }).click();
+  await expect(marina.page.getByRole('article', { name: 'Cinema na laje' }), 'who has left is not expected').toContainText('0 vão');
 });
 
 test('a room that did not arrive can be asked for again', async ({ someone }) => {

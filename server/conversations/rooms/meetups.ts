@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gte, lt, type SQL } from 'drizzle-orm';
+import { and, asc, desc, eq, gte, inArray, lt, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Encontro } from '../../../client/conversations/records';
@@ -43,6 +43,17 @@ const listMeetups = (me: Account, groupId: number, condition: SQL, order: SQL): 
     .orderBy(order)
     .limit(MAX_LISTED_MEETUPS)
     .all();
+
+/** Whoever leaves a group is no longer expected at its meetups to come. */
+export function deleteMeetupAnswers(groupId: number, sub: string) {
+  const upcoming = db
+    .select({ id: meetups.id })
+    .from(meetups)
+    .where(and(eq(meetups.group_id, groupId), gte(meetups.starts_at, Date.now())));
+  db.delete(meetupAnswers)
+    .where(and(eq(meetupAnswers.account_sub, sub), inArray(meetupAnswers.meetup_id, upcoming)))
+    .run();
+}
 
 export const meetupRoutes = new Hono()
   /** The next one first; after those to come, the past ones. */

@@ -13,6 +13,7 @@ import { notify } from '../../notices/notices';
 import { leaveVoiceRoom } from '../calls/voice-rooms';
 import { type Group, groupApplicants, groupMembers, groups } from '../schema';
 import { addMember, groupOr404, isMembership, moderatedGroup, roleIn } from './groups';
+import { deleteMeetupAnswers } from './meetups';
 
 const subjectOf = ({ id, name }: Group) => ({ entity: 'group', entity_id: id, text: name }) as const;
 
@@ -43,6 +44,7 @@ function removeMember(groupId: number, sub: string) {
   leaveVoiceRoom(groupId, sub);
   const removed = db.delete(groupMembers).where(isMembership(groupId, sub)).returning().get();
   if (!removed) throw new Refusal(404, 'Essa pessoa não está mais no grupo.');
+  deleteMeetupAnswers(groupId, sub);
   if (removed.role !== 'dono') return;
   const heir = db
     .select()
