@@ -199,4 +199,10 @@ test('on a phone, conversations begin by 240 px and one’s own groups are one t
   await page.reload();
   await expect(page.locator('#pr-missed-calls')).toBeVisible();
   expect(await firstRowTop(), 'with a missed call').toBeLessThanOrEqual(240);
+
+  await page.goto('/grupos');
+  await expect(page.locator('#pr-call-alert')).toBeVisible();
+  await tab.click({ timeout: 5000 }); // the alert covers neither these tabs nor a group's
+  await page.getByRole('link', { name: 'Vizinhos da Rua do Sol' }).click();
+  await page.getByRole('tab', { name: 'Membros do grupo' }).click({ timeout: 5000 });
 });
