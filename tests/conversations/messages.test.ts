@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, type Person, test } from '../support/fixtures';
+import { seededRandom } from '../support/random';
 
 /** Begins the conversation of two people and gives its address. */
 async function conversation(one: Person, other: Person) {
@@ -48,16 +49,17 @@ test('two people find each other, write, and see what the other has read', async
   await expect(ana.page.getByText('digitando…')).toBeHidden();
 });
 
-test('over a connection that loses and delays, every message is there once and in order', async ({ someone }) => {
+test('over a connection that loses and delays, every message is there once and in order', { tag: '@long' }, async ({ someone }) => {
   test.slow();
+  const random = seededRandom();
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const address = await conversation(ana, beto);
   for (const { page, context } of [ana, beto]) {
     await page.goto(address);
     await context.route('**/api/conversations/*/messages*', async (route) => {
-      const luck = Math.random();
+      const luck = random();
       if (luck < 0.15) return route.abort(); // the request is lost
-      if (luck < 0.3) await new Promise((resolve) => setTimeout(resolve, 2500 * Math.random()));
+      if (luck < 0.3) await new Promise((resolve) => setTimeout(resolve, 2500 * random()));
       const reply = await route.fetch();
       if (luck > 0.85) return route.abort(); // the answer is lost
       await route.fulfill({ response: reply });
@@ -173,8 +175,9 @@ test('a conversation that cannot be loaded says so, and comes with the connectio
   await expect(messages(ana.page)).toContainText('Chegou?');
 });
 
-test('a slow answer never lands in another conversation', async ({ someone }) => {
+test('a slow answer never lands in another conversation', { tag: '@long' }, async ({ someone }) => {
   test.slow();
+  const random = seededRandom();
   const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
   const addresses = [await conversation(ana, beto), await conversation(ana, caio)];
   for (const [i, { context, user }] of [beto, caio].entries())
@@ -186,7 +189,7 @@ test('a slow answer never lands in another conversation', async ({ someone }) =>
   await page.goto(addresses[0] as string);
   await expect(messages(page)).toHaveCount(3);
   await page.route(/conversations\/\d+\/messages|api\/profile/, async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, 400 * Math.random()));
+    await new Promise((resolve) => setTimeout(resolve, 400 * random()));
     await route.fallback();
   });
   // The page itself notes whatever is drawn in the wrong place.
@@ -201,7 +204,7 @@ test('a slow answer never lands in another conversation', async ({ someone }) =>
   }, addresses[0]);
   for (let i = 1; i <= 50; i++) {
     await page.locator(`a[href="${addresses[i % 2]}"]`).click();
-    await page.waitForTimeout(300 * Math.random());
+    await page.waitForTimeout(300 * random());
   }
   await expect(messages(page).locator('.text')).toHaveText(['Beto 1', 'Beto 2', 'Beto 3']);
   await expect(page.getByRole('heading', { name: 'Beto' })).toBeVisible();

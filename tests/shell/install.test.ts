@@ -2,7 +2,6 @@ import { writeFileSync } from 'node:fs';
 import { chromium, devices, type Page } from '@playwright/test';
 import { findBrowser } from '../../tools/browser';
 import { expect, test } from '../support/fixtures';
-import { startServer } from '../support/server';
 
 /** A browser of the tests offers nothing by itself. */
 const offer = (page: Page, outcome: 'accepted' | 'dismissed' = 'accepted') =>
@@ -54,10 +53,10 @@ test('an iPhone is told how it is done', async ({ guest }) => {
   await expect(dialog).toBeHidden();
 });
 
-test('the package for Android is a file to keep, and a store takes its place', async ({ guest }, info) => {
+test('the package for Android is a file to keep, and a store takes its place', async ({ guest, ownServer }, info) => {
   const file = info.outputPath('app.apk');
   writeFileSync(file, Buffer.alloc(3 * 1024 * 1024));
-  const server = await startServer({ DATA_DIR: info.outputPath('town'), DEMO: '0', ANDROID_PACKAGE: file });
+  const server = await ownServer({ ANDROID_PACKAGE: file });
   const { page, context } = await guest({ baseURL: server.url });
   await page.goto('/?baixar=app');
   const link = page.getByRole('link', { name: 'Vorale.apk (3 MB)' });
@@ -71,7 +70,6 @@ test('the package for Android is a file to keep, and a store takes its place', a
   await expect(page.getByRole('link', { name: 'Google Play Store' })).toHaveAttribute('href', playStoreUrl);
   await expect(link).toBeHidden();
   await expect(page.getByRole('button', { name: /^📲/ })).toBeHidden();
-  await server.stop();
 });
 
 test('phones are invited to install the app, and not again for a month after a no', async ({ guest }) => {
