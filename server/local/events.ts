@@ -1,4 +1,4 @@
-import { and, between, desc, eq, gt, gte, inArray, lt, type SQL } from 'drizzle-orm';
+import { and, between, desc, eq, gt, gte, inArray, lt, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { EventCard } from '../../client/feed/records';
 import type { CheckinsHoje, Evento } from '../../client/local/records';
@@ -62,7 +62,7 @@ export const eventRoutes = new Hono()
       .select({ title: events.title, starts_at: events.starts_at, visitors })
       .from(events)
       .where(and(aroundToday, gt(events.checkins, 0), visible))
-      .orderBy(events.starts_at)
+      .orderBy(sql`+${events.starts_at}`) // without the plus SQLite reads the events of every city, by date
       .all()
       .filter((event) => event.visitors > 0);
     const next = visited.find(({ starts_at }) => starts_at + EVENT_DURATION_MS >= Date.now());
