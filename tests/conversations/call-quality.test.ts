@@ -14,9 +14,7 @@ test('a call starts within a second of the answer, and the other microphone clos
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   await readyToTalk(ana, beto);
   const [startMs, closeMs]: [number[], number[]] = [[], []];
-  // Five calls in a row count. Where a burst of load has spoilt them, more follow.
-  const isFast = () => startMs.length >= 5 && Math.max(median(startMs.slice(-5)), median(closeMs.slice(-5))) < 1000;
-  while (!isFast() && startMs.length < 15) {
+  while (startMs.length < 7) {
     await dial(ana, beto);
     await beto.page.getByRole('button', { name: 'Atender' }).waitFor();
     const [anaHears, betoHears] = await Promise.all([nextAudioAt(ana.page), nextAudioAt(beto.page), press(beto.page, 'Atender')]);
@@ -28,17 +26,19 @@ test('a call starts within a second of the answer, and the other microphone clos
     await ana.page.waitForFunction(() => window.mediaLog.microphones.at(-1)?.closedAt);
     closeMs.push(((await microphones(ana.page)).at(-1)?.closedAt ?? Infinity) - (await lastTapAt(beto.page)));
   }
-  expect(isFast(), `started after ${startMs} ms, closed after ${closeMs} ms`).toBe(true);
+  expect(median(startMs), `started after ${startMs} ms`).toBeLessThan(1000);
+  expect(Math.max(...startMs), `started after ${startMs} ms`).toBeLessThan(2000);
+  expect(Math.max(...closeMs), `closed after ${closeMs} ms`).toBeLessThan(1000);
 });
 
-/** Over the next three seconds of playout: the share of packets that were lost, and of samples that the browser made up. */
+/** Over the next two seconds of playout: the share of packets that were lost, and of samples that the browser made up. */
 const measureLoss = (page: Page) =>
   page.evaluate(async () => {
     const read = async () =>
       [...((await window.mediaLog.connections[0]?.getStats())?.values() ?? [])].find(({ type }) => type === 'inbound-rtp');
     const start = await read();
     let end = start;
-    while (end.totalSamplesDuration < start.totalSamplesDuration + 3)
+    while (end.totalSamplesDuration < start.totalSamplesDuration + 2)
       end = await new Promise((resolve) => setTimeout(resolve, 200)).then(read);
     const grown = (field: string) => end[field] - start[field];
     return { lost: grown('packetsLost') / grown('packetsReceived'), concealed: grown('concealedSamples') / grown('totalSamplesReceived') };
@@ -52,12 +52,11 @@ test('a call withstands packet loss and a tunnel', { tag: '@long' }, async ({ so
   await connect(ana, beto);
 
   network.dropEvery(10);
-  // A busy machine makes up samples too, but not all the time; without redundant audio no stretch is good enough.
-  await expect(async () => {
-    const { lost, concealed } = await measureLoss(ana.page);
-    expect(lost).toBeGreaterThan(0.05);
-    expect(concealed).toBeLessThanOrEqual(0.01);
-  }).toPass({ timeout: 45_000 });
+  // The median, because a machine that stalls for a moment makes up samples too.
+  const stretches = [];
+  while (stretches.length < 7) stretches.push(await measureLoss(ana.page));
+  expect(median(stretches.map(({ lost }) => lost))).toBeGreaterThan(0.09);
+  expect(median(stretches.map(({ concealed }) => concealed)), JSON.stringify(stretches)).toBeLessThanOrEqual(0.01);
   network.dropEvery(0);
 
   await network.cut();
