@@ -23,30 +23,27 @@ interface Holder extends CaptureOptions {
   stream?: MediaStream;
   muted: boolean;
   suspended: boolean;
+  onRelease?(): void;
 }
 
-/** Oldest first: a device belongs to the last one that asked for it. */
+/** Oldest first: a device belongs to the last one that asked for it. Another tab's capture is one without a stream. */
 let holders: Holder[] = [];
+/** Open only while there are holders: a message would evict a page from the back/forward cache. */
+let otherTabs: BroadcastChannel | undefined;
 
 export const canCapture = () => !!navigator.mediaDevices?.getUserMedia;
 
 /**
- * The page's only `getUserMedia`, so that no two features hear the same microphone. Rejects as the browser does, and with
- * an AbortError when it was released or taken before the browser answered.
+ * The page's only `getUserMedia`, so that no two features hear the same microphone, in this tab or another. Rejects as the
+ * browser does, and with an AbortError when it was released or taken before the browser answered.
  */
 export async function capture(constraints: MediaStreamConstraints, options: CaptureOptions = {}): Promise<Capture> {
   options.signal?.throwIfAborted();
-  const holder: Holder = { ...options, constraints, muted: false, suspended: false };
-  const displaced = holders.filter((other) => !other.onSuspend && shareDevice(other, holder));
-  holders.push(holder);
-  for (const other of displaced) {
-    other.onTaken?.();
-    release(other);
-  }
-  updateHolders();
+  const holder = addHolder(constraints, options);
   if (constraints.audio) pausePlayer(); // the microphone would pick it up
   options.signal?.addEventListener('abort', () => release(holder), { once: true });
   try {
+    announceToOtherTabs(holder);
     holder.stream = await navigator.mediaDevices.getUserMedia(constraints);
     if (!holders.includes(holder)) throw new DOMException('The capture was released before it began.', 'AbortError');
   } catch (error) {
@@ -64,11 +61,49 @@ export async function capture(constraints: MediaStreamConstraints, options: Capt
   };
 }
 
+function addHolder(constraints: MediaStreamConstraints, options: CaptureOptions) {
+  const holder: Holder = { ...options, constraints, muted: false, suspended: false };
+  const displaced = holders.filter((other) => !other.onSuspend && shareDevice(other, holder));
+  holders.push(holder);
+  for (const other of displaced) {
+    other.onTaken?.();
+    release(other);
+  }
+  updateHolders();
+  return holder;
+}
+
+interface Announcement {
+  constraints: MediaStreamConstraints;
+  /** Held for as long as the capture lasts. The browser frees it also when the tab is closed or crashes. */
+  lock: string;
+}
+
+function announceToOtherTabs(holder: Holder) {
+  otherTabs ??= Object.assign(new BroadcastChannel('vorale.capture'), { onmessage: yieldToOtherTab });
+  const lock = `vorale.capture.${crypto.randomUUID()}`;
+  void navigator.locks.request(lock, () => {
+    if (!holders.includes(holder)) return;
+    otherTabs?.postMessage({ constraints: holder.constraints, lock } satisfies Announcement);
+    return new Promise<void>((resolve) => (holder.onRelease = resolve));
+  });
+}
+
+function yieldToOtherTab({ data: { constraints, lock } }: MessageEvent<Announcement>) {
+  const holder = addHolder(constraints, { onSuspend() {} }); // only its own tab releases it
+  void navigator.locks.request(lock, () => release(holder));
+}
+
 const shareDevice = ({ constraints: a }: Holder, { constraints: b }: Holder) => !!((a.audio && b.audio) || (a.video && b.video));
 
 function release(holder: Holder) {
   for (const track of holder.stream?.getTracks() ?? []) track.stop();
   holders = holders.filter((other) => other !== holder);
+  holder.onRelease?.();
+  if (!holders.length) {
+    otherTabs?.close();
+    otherTabs = undefined;
+  }
   updateHolders();
 }
 
