@@ -1,6 +1,6 @@
 import { test } from '../support/fixtures';
 import { lastTapAt, microphones, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
-import { befriend, connect, conversationOf, dial, expect, expectVoices, loseOnce, press, ready, readyToTalk } from './calling';
+import { befriend, connect, conversationOf, dial, expect, expectVoices, loseEvents, loseOnce, press, ready, readyToTalk } from './calling';
 
 test.use(withWebRtc);
 
@@ -20,25 +20,47 @@ test('a call survives lost signals, and a lost hang-up still ends it for both', 
   expect(chamadas).toMatchObject([{ estado: 'encerrada' }]);
 });
 
-test('a page that never gets the event of a hang-up ends its call all the same', async ({ someone }) => {
+test('pages that never get the event of an answer or a hang-up follow the call all the same', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  await readyToTalk(ana, beto);
+  const secondTab = await ready(await beto.context.newPage());
+  await dial(ana, beto);
+  await secondTab.getByRole('dialog').waitFor();
+  const [stopLosing] = await Promise.all([loseEvents(ana.page), loseEvents(secondTab)]);
+  await press(beto.page, 'Atender');
+  await expect(secondTab.getByRole('dialog')).toBeHidden();
+  await expect(ana.page.getByRole('button', { name: 'Desligar' })).toBeVisible();
+
+  // His reply to her offer is lost too.
+  await beto.page.waitForFunction(() => window.mediaLog.connections[0]?.iceGatheringState === 'complete');
+  for (let i = 0; i < 3; i++) await ana.page.waitForRequest('**/api/voz/poll*');
+  stopLosing();
+  for (const { page } of [ana, beto]) await expectVoices(page, 1);
+
+  await loseEvents(ana.page);
+  await press(beto.page, 'Desligar');
+  await expect(ana.page.getByText('Chamada encerrada.')).toBeVisible();
+  expect(await openMicrophones(ana.page)).toBe(0);
+});
+
+test('a call outlasts a restart of the server, but not its person’s session', async ({ someone, changeTown }) => {
   test.slow();
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   await readyToTalk(ana, beto);
   await connect(ana, beto);
-  // As after a restart of the server, or minutes offline: the queue holds nothing for her.
-  await ana.page.route('**/api/voz/poll*', (route) =>
-    route.continue({
-      url: route
-        .request()
-        .url()
-        .replace(/desde=\d+/, 'desde=agora')
-        .replace('&espera=1', ''),
-    }),
-  );
-  for (let i = 0; i < 2; i++) await ana.page.waitForRequest('**/api/voz/poll*');
+  await changeTown('select 1');
+  for (const { page } of [ana, beto]) {
+    for (let i = 0; i < 2; i++) await page.waitForResponse('**/api/voz/poll*');
+    await expectVoices(page, 1);
+  }
   await press(beto.page, 'Desligar');
   await expect(ana.page.getByText('Chamada encerrada.')).toBeVisible();
-  expect(await openMicrophones(ana.page)).toBe(0);
+
+  await connect(ana, beto);
+  await ana.context.clearCookies();
+  await expect.poll(() => openMicrophones(ana.page)).toBe(0);
+  await expectVoices(beto.page, 0);
 });
 
 test('a busy person’s second tab rings only once they are free', async ({ someone }) => {

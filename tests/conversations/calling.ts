@@ -58,6 +58,17 @@ export async function loseOnce(page: Page, acao: string, what: 'request' | 'answ
   });
 }
 
+/** From now until the returned function is called, whatever the server queues for the page is lost, as in a restart. */
+export async function loseEvents(page: Page) {
+  let losing = true;
+  const skipQueue = (url: string) => url.replace(/desde=\d+/, 'desde=agora').replace('&espera=1', '');
+  await page.route('**/api/voz/poll*', (route) => route.continue(losing ? { url: skipQueue(route.request().url()) } : {}));
+  for (let i = 0; i < 2; i++) await page.waitForRequest('**/api/voz/poll*');
+  return () => {
+    losing = false;
+  };
+}
+
 /** Creates a private group with a voice room, and gives its id. The owner needs the badge, as Marina of the demo town has. */
 export async function voiceGroup(owner: Account, ...members: Account[]): Promise<number> {
   const data = { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe', voz: true };

@@ -1,6 +1,6 @@
 import { test } from '../support/fixtures';
 import { holdPermission, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
-import { befriend, dial, expect, expectVoices, loseOnce, openVoiceCard, press, ready, voiceGroup } from './calling';
+import { befriend, dial, expect, expectVoices, loseEvents, loseOnce, openVoiceCard, press, ready, sendSignal, voiceGroup } from './calling';
 
 test.use({ demo: true });
 test.use(withWebRtc);
@@ -89,6 +89,34 @@ test('a voice room and a private call never hear each other', async ({ someone, 
 
   await press(beto.page, 'Desligar');
   for (const { page } of [marina, ana]) await expectVoices(page, 1);
+
+  // Nor when she answers in another tab.
+  const secondTab = await ready(await ana.context.newPage());
+  await dial(beto, ana);
+  await press(secondTab, 'Atender');
+  await expectVoices(beto.page, 1);
+  for (const { page } of [marina, ana]) await expectVoices(page, 0);
+  await secondTab.close();
+  await expectVoices(ana.page, 1);
+});
+
+test('a page that never gets a room’s events is silenced and let go all the same', async ({ someone, resident }) => {
+  test.slow();
+  const [marina, caio] = [await resident('marina'), await someone('Caio')];
+  const grupo = await voiceGroup(marina, caio);
+  for (const person of [marina, caio]) await watchMedia(person);
+  const [, card] = await Promise.all([openVoiceCard(marina.page, grupo), openVoiceCard(caio.page, grupo)]);
+  for (const { page } of [marina, caio]) await press(page, 'Entrar na sala de voz');
+  await press(marina.page, 'Abrir voz');
+  await expectVoices(marina.page, 1);
+
+  await loseEvents(caio.page);
+  await press(marina.page, 'Silenciar');
+  await expectVoices(marina.page, 0);
+  await expect(card).toContainText('2 na sala · 0 de 2 falando');
+  await sendSignal(caio, 'sair', { tipo: 'sala', grupo }); // as the server does after a long time offline
+  await expect(card).toContainText('Você ainda não entrou.');
+  expect(await openMicrophones(caio.page)).toBe(0);
 });
 
 test('somebody who is removed from the group loses the room and its card', async ({ someone, resident }) => {

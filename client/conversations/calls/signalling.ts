@@ -68,7 +68,7 @@ const IDLE_POLL_MS = 1400;
 /** The server holds a waiting poll for up to two seconds. */
 const CALL_POLL_TIMEOUT_MS = 3500;
 
-let running: { controller: AbortController; pollNow(): Promise<void> } | undefined;
+let running: { controller: AbortController; pollNow(): Promise<void>; onSignedOut(): void } | undefined;
 let fast = false;
 let failing = false;
 let nextPollMs = IDLE_POLL_MS;
@@ -76,15 +76,16 @@ const awaitingServer: (() => void)[] = [];
 
 export const isPolling = () => !!running;
 
-/** Polls for events from now on, and hands them on in order, each when the one before it is done. */
-export function startPolling(handle: (event: EventoVoz) => unknown) {
+/** Polls for events from now on, and hands them on in order, each when the one before it is done. A 401 ends it. */
+export function startPolling(handle: (event: EventoVoz) => unknown, onSignedOut: () => void) {
   const controller = new AbortController();
   const pollNow = startPoll(() => pollOnce(handle), { everyMs: () => nextPollMs, signal: controller.signal, whileHidden: true });
-  running = { controller, pollNow };
+  running = { controller, pollNow, onSignedOut };
 }
 
 function parar() {
   running?.controller.abort();
+  running?.onSignedOut();
   running = undefined;
 }
 
@@ -133,10 +134,14 @@ async function fetchEvents() {
 function pollQuery() {
   const { desde, ligacao, sala } = estado;
   const query = new URLSearchParams({ desde: String(desde ?? 'agora') });
-  // Naming the call and the room that this page holds keeps them alive on the server, which says so if one is over.
+  // Naming the call and the room that this page holds keeps them alive on the server, which says so if the page is behind.
   const holdsCall = ligacao && (ligacao.fase === 'chamando' || ligacao.micPromise);
   if (ligacao) query.set(holdsCall ? 'chamada' : 'toque', ligacao.id);
-  if (sala) query.set('sala', String(sala.grupo));
+  if (ligacao?.fase === 'chamando') query.set('chamando', '1');
+  if (sala) {
+    query.set('sala', String(sala.grupo));
+    query.set('versao', String(sala.versao));
+  }
   // Hidden tabs that only ring do not wait: a browser has few connections to one server. Nor does the poll after a failure,
   // whose answer says that the network is back.
   if (fast && !failing && (holdsCall || !document.hidden)) query.set('espera', '1');

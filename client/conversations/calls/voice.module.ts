@@ -10,21 +10,31 @@ import {
   mostrarChamadaPorId,
   recusarPorId,
 } from './call/call';
+import { aviso } from './notice';
 import type { EventoVoz } from './records';
 import { renderSala } from './room/card';
 import { entrarSala, handleRoomEvent, sairSala, salaAtual } from './room/room';
 import { isPolling, startPolling } from './signalling';
 import { garantirSons } from './sounds';
+import { estado } from './state';
 
 /** Lets calls arrive for whoever is signed in. */
 function iniciar() {
   if (!state.user || isPolling()) return;
-  startPolling(tratarEvento);
+  startPolling(tratarEvento, endEverything);
   void carregarIce();
   void garantirSons().then((sons) => sons && afterGesture(sons.preparar));
 }
 
 const tratarEvento = (event: EventoVoz) => ('sala' in event ? handleRoomEvent(event) : handleCallEvent(event));
+
+/** Without a session no event arrives any more: the microphone would stay open for a call or a room that is long over. */
+function endEverything() {
+  if (!estado.ligacao && !estado.sala) return;
+  encerrarPorPush();
+  void sairSala();
+  aviso('Sua sessão terminou. Entre de novo para conversar por voz.');
+}
 
 /** A phone plays nothing before the first tap. */
 function afterGesture(task: () => unknown) {

@@ -35,6 +35,8 @@ export interface PeerLink {
 
 const MAX_EARLY_CANDIDATES = 60;
 const RESEND_DELAY_MS = 500;
+/** A signal that the server has taken may still be lost, in a restart. */
+const REOFFER_DELAY_MS = 4000;
 /** The browser often recovers from a short cut by itself; from one of 20 s it never does. */
 const RESTART_DELAY_MS = 2000;
 /** The other end may still be offline. */
@@ -49,6 +51,8 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState, w
   let lastRemoteSdp: string | undefined;
   /** Counts local descriptions: a signal of an older one is not sent again. */
   let generation = 0;
+  /** Signals are handled one at a time: two offers at once would leave this end with an offer of its own. */
+  let lastReceived = Promise.resolve();
   let isOfferer = false;
   let recovering = false;
 
@@ -73,7 +77,19 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState, w
     preferRedundantAudio(pc);
     await pc.setLocalDescription();
     generation++;
-    void sendUntilDelivered({ type, data: pc.localDescription?.toJSON() as RTCSessionDescriptionInit });
+    void (type === 'offer' ? offerUntilAnswered() : sendLocalDescription(type));
+  }
+
+  /** A repeated description holds the candidates that were found meanwhile. */
+  const sendLocalDescription = (type: 'offer' | 'answer') =>
+    sendUntilDelivered({ type, data: pc.localDescription?.toJSON() as RTCSessionDescriptionInit });
+
+  async function offerUntilAnswered() {
+    const offeredIn = generation;
+    while (generation === offeredIn && pc.signalingState === 'have-local-offer') {
+      await sendLocalDescription('offer');
+      await wait(REOFFER_DELAY_MS);
+    }
   }
 
   async function setRemoteDescription(description: RTCSessionDescriptionInit) {
@@ -84,6 +100,23 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState, w
 
   function addCandidate(candidate: RTCIceCandidateInit) {
     pc.addIceCandidate(candidate).catch(() => {}); // it belongs to an earlier offer
+  }
+
+  async function handleSignal({ type, data }: PeerSignal) {
+    if (isClosed()) return;
+    if (type === 'candidate') {
+      const candidate = data as RTCIceCandidateInit;
+      if (pc.remoteDescription?.sdp.includes(candidate.usernameFragment ?? '')) addCandidate(candidate);
+      else if (earlyCandidates.length < MAX_EARLY_CANDIDATES) earlyCandidates.push(candidate);
+      return;
+    }
+    const description = data as RTCSessionDescriptionInit;
+    const isExpected = (type === 'answer') === (pc.signalingState === 'have-local-offer');
+    if (!isExpected) return;
+    if (description.sdp !== lastRemoteSdp) {
+      await setRemoteDescription(description);
+      if (type === 'offer') await sendDescription('answer');
+    } else if (type === 'offer') void sendLocalDescription('answer'); // the first one has not arrived
   }
 
   async function recover() {
@@ -120,19 +153,10 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState, w
       await sendDescription('offer');
     },
 
-    async receive({ type, data }) {
-      if (isClosed()) return;
-      if (type === 'candidate') {
-        const candidate = data as RTCIceCandidateInit;
-        if (pc.remoteDescription?.sdp.includes(candidate.usernameFragment ?? '')) addCandidate(candidate);
-        else if (earlyCandidates.length < MAX_EARLY_CANDIDATES) earlyCandidates.push(candidate);
-        return;
-      }
-      const description = data as RTCSessionDescriptionInit;
-      const isExpected = (type === 'answer') === (pc.signalingState === 'have-local-offer');
-      if (!isExpected || description.sdp === lastRemoteSdp) return;
-      await setRemoteDescription(description);
-      if (type === 'offer') await sendDescription('answer');
+    receive(signal) {
+      const handled = lastReceived.then(() => handleSignal(signal));
+      lastReceived = handled.catch(() => {}); // reported to its own caller
+      return handled;
     },
 
     close: () => pc.close(),

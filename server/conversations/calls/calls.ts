@@ -49,10 +49,12 @@ export function callOr404(me: Account, id: string): Call {
   return call;
 }
 
-/** For a page that names a call which is over: the event that ended it may have expired, or been lost in a restart. */
-export function endedCallEvent(sub: string, id: string): EventoChamada | undefined {
+/** What a page that names a call has missed of it: the event may have expired, or been lost in a restart. */
+export function missedCallEvent(sub: string, id: string, stillRings: boolean): EventoChamada | undefined {
   const call = findCall(sub, id);
-  if (call?.state === 'chamando' || call?.state === 'ativa') return;
+  if (call?.state === 'chamando') return;
+  if (call?.state === 'ativa')
+    return stillRings ? { tipo: call.caller_sub === sub ? 'aceita' : 'atendida', chamada: id, de: call.callee_sub } : undefined;
   const tipo = call && (call.state === 'perdida' || call.caller_sub === sub) ? call.state : 'encerrada';
   return { tipo, chamada: id, de: call ? otherParty(call, sub) : sub };
 }

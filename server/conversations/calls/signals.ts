@@ -5,9 +5,9 @@ import { anybody, member, requireUser } from '../../accounts/access';
 import { flag, oneOf, parseFields, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { iceServers } from '../../realtime/ice';
-import { answerCall, callOr404, endedCallEvent, hangUp, placeCall, refuseCall, relayInCall } from './calls';
+import { answerCall, callOr404, hangUp, missedCallEvent, placeCall, refuseCall, relayInCall } from './calls';
 import { markHeld, RELAYED_STEPS, type RelayedStep, voiceChannel } from './channel';
-import { enterVoiceRoom, leaveVoiceRoom, leftRoomEvent, ROOM_STEPS, relayInRoom, takeRoomStep } from './voice-rooms';
+import { enterVoiceRoom, leaveVoiceRoom, missedRoomEvent, ROOM_STEPS, relayInRoom, takeRoomStep } from './voice-rooms';
 
 /** How long a waiting poll is held. Pages give up on it after 3.5 s. */
 const POLL_WAIT_MS = 2000;
@@ -63,18 +63,22 @@ export const signalRoutes = new Hono()
     return write(c, () => ({ ok: true, ...(tipo === 'sala' ? handleRoomSignal(c, sent) : handleCallSignal(c, sent)) }));
   })
 
-  /** Every page of a member asks again and again. With `espera` the reply waits for the next event. `toque` names a call that only rings there. */
+  /**
+   * Every page of a member asks again and again. With `espera` the reply waits for the next event. A page names the call that it
+   * holds (`chamada`, with `chamando` until it is answered) or that only rings there (`toque`), and its room (`sala`, `versao`).
+   */
   .get('/api/voz/poll', member, async (c) => {
     const { id } = requireUser(c);
-    const { desde = '', espera, chamada, toque, sala } = c.req.query();
+    const { desde = '', espera, chamada, chamando, toque, sala, versao } = c.req.query();
     for (const held of [chamada, sala]) if (held) markHeld(id, held.slice(0, 60));
     const since = /^\d+$/.test(desde) ? Number(desde) : undefined; // "agora" on a page's first poll
     const callId = chamada || toque;
-    const ended = [callId ? endedCallEvent(id, callId) : [], sala ? leftRoomEvent(Number(sala) || 0, id) : []].flatMap(
-      (event) => event ?? [],
-    );
-    const waiting = espera && !ended.length ? { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal } : {};
+    const missed = [
+      callId ? missedCallEvent(id, callId, !!(chamando || toque)) : undefined,
+      sala ? missedRoomEvent(Number(sala) || 0, id, Number(versao)) : undefined,
+    ].filter((event) => !!event);
+    const waiting = espera && !missed.length ? { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal } : {};
     const { cursor, events } = await voiceChannel.poll(id, since, waiting);
     c.header('Cache-Control', 'no-store, no-transform'); // the most frequent reply of all, and nearly always empty
-    return c.json<{ seq: number; eventos: EventoVoz[] }>({ seq: cursor, eventos: [...events.map(({ event }) => event), ...ended] });
+    return c.json<{ seq: number; eventos: EventoVoz[] }>({ seq: cursor, eventos: [...events.map(({ event }) => event), ...missed] });
   });

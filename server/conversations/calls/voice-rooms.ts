@@ -61,13 +61,17 @@ const listBlockedPairs = (groupId?: number) =>
 type BlockedPair = ReturnType<typeof listBlockedPairs>[number];
 
 /** Raises a room's version, and gives the room as each viewer sees it now. */
-function nextState(groupId: number) {
-  const { voice_limit, voice_version } = db
-    .update(groups)
-    .set({ voice_version: sql`${groups.voice_version} + 1` })
-    .where(eq(groups.id, groupId))
-    .returning()
-    .get();
+const nextState = (groupId: number) =>
+  readState(
+    db
+      .update(groups)
+      .set({ voice_version: sql`${groups.voice_version} + 1` })
+      .where(eq(groups.id, groupId))
+      .returning()
+      .get(),
+  );
+
+function readState({ id: groupId, voice_limit, voice_version }: typeof groups.$inferSelect) {
   const participants = listParticipants(groupId);
   const blocked = listBlockedPairs(groupId);
   const stateFor = (sub: string): EstadoSala => ({
@@ -109,11 +113,13 @@ export function leaveVoiceRoom(groupId: number, sub: string, enteredAt?: number 
   if (changes) broadcast(groupId, 'saiu', sub);
 }
 
-/** For a page that names a room which its person is no longer in: the event that said so may have expired. */
-export function leftRoomEvent(groupId: number, sub: string): EventoSala | undefined {
-  if (areInside(groupId, sub)) return;
+/** What a page that names a room, at some version, has missed of it: the event may have expired, or been lost in a restart. */
+export function missedRoomEvent(groupId: number, sub: string, version: number): EventoSala | undefined {
+  const group = findGroup(groupId);
+  if (group && areInside(groupId, sub))
+    return version < group.voice_version ? { tipo: 'estado', sala: groupId, de: sub, estado: readState(group).stateFor(sub) } : undefined;
   // With the room's own version, a page that has entered again meanwhile ignores it.
-  const versao = (mayEnter(groupId, sub) ? findGroup(groupId)?.voice_version : undefined) ?? Number.MAX_SAFE_INTEGER;
+  const versao = (mayEnter(groupId, sub) ? group?.voice_version : undefined) ?? Number.MAX_SAFE_INTEGER;
   return { tipo: 'saiu', sala: groupId, de: sub, estado: { participantes: [], limite: 0, versao } };
 }
 
