@@ -36,6 +36,8 @@ initFilter(must('#grupo-scope', view), [['', 'Brasil'], ...REGION_CHIPS], (regio
 });
 let listedCity = state.city;
 onCity(() => !routeSignal.aborted && listedCity !== state.city && carregarSalas());
+// A phone loads no lists beside a room; turned sideways, it has room for them.
+matchMedia('(width >= 48rem)').addEventListener('change', ({ matches }) => matches && !routeSignal.aborted && showListsBeside(routeSignal));
 
 /** Fills a row of chips of which one is chosen, at first the first. */
 function initFilter(row: HTMLElement, choices: [value: string, label: string][], onChoose: (value: string) => unknown) {
