@@ -101,6 +101,16 @@ export const record = <S extends Shape>(shape: S) =>
     .nullish()
     .transform((value) => value ?? null);
 
+/** A deeper value could overflow the stack of whichever reply carries it on. */
+const MAX_OPAQUE_DEPTH = 8;
+
+const isShallow = (value: unknown, levels = MAX_OPAQUE_DEPTH): boolean =>
+  typeof value !== 'object' || !value || (levels > 0 && Object.values(value).every((inner) => isShallow(inner, levels - 1)));
+
+/** An object that only browsers read, such as a peer link's offer: passed on as it came, up to `maxLength` characters of JSON. */
+export const opaque = (maxLength: number) =>
+  z.looseObject({}).refine((value) => isShallow(value) && JSON.stringify(value).length <= maxLength);
+
 /** Refuses with `message` where a field is missing or empty. */
 export const required = <T>(field: z.ZodType<T>, message: string) =>
   field.refine((value) => value !== null && value !== undefined && value !== '', message) as z.ZodType<NonNullable<T>>;

@@ -3,6 +3,7 @@ import type { StickerUpload } from '../../client/publish/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { type Account, hasSeal } from '../accounts/accounts';
 import { Refusal } from '../core/errors';
+import { readForm } from '../core/forms';
 import { acceptsFiles } from '../core/limits';
 import { cleanText } from '../core/validate';
 import { write } from '../core/write';
@@ -47,7 +48,7 @@ const INERT_POLICY = "sandbox allow-same-origin; default-src 'none'; img-src 'se
 
 export const mediaRoutes = new Hono()
   .post('/api/upload', member, acceptsFiles, async (c) => {
-    const { file, target, form } = await readUpload(c);
+    const { file, target, fields } = await readUpload(c);
     const rules = UPLOAD_TARGETS.find(([name]) => name === target);
     if (!rules) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
     const [, folder, megabytes, ...kinds] = rules;
@@ -61,7 +62,7 @@ export const mediaRoutes = new Hono()
       const url = mediaAddress(key);
       const posterUrl = processed.poster && `${url}?poster=1`;
       const name = cleanText(file.name.slice(-200)); // the end says what to open it with
-      const sticker = target === 'sticker' ? addSticker(sender, key, form) : undefined;
+      const sticker = target === 'sticker' ? addSticker(sender, key, fields) : undefined;
       return { key, url, posterUrl, mime, name, size, width, height, duration, sticker };
     });
   })
@@ -81,11 +82,9 @@ export const mediaRoutes = new Hono()
   });
 
 /** The file that a request brings and what it is for: a form, or nothing but the picture itself. */
-async function readUpload(c: Context): Promise<{ file: File; target: string; form?: FormData }> {
+async function readUpload(c: Context): Promise<{ file: File; target: string; fields?: object }> {
   const target = c.req.query('target') ?? '';
   if (!c.req.header('content-type')?.startsWith('multipart/')) return { file: new File([await c.req.arrayBuffer()], 'foto.jpg'), target };
-  const form = await c.req.formData().catch(() => null);
-  const file = form?.get('image');
-  if (!(file instanceof File)) throw new Refusal(400, 'O arquivo não chegou inteiro. Envie de novo.');
-  return { file, target: target || String(form?.get('target') ?? ''), form: form ?? undefined };
+  const { file, fields } = await readForm(c, 'image');
+  return { file, target: target || String(fields.target ?? ''), fields };
 }

@@ -20,8 +20,8 @@ const stickerByKey = (key: string) => db.select().from(stickers).where(eq(sticke
 export const isSticker = (key: string) => OPEN_SET.has(key) || !!stickerByKey(key);
 
 /** Puts a picture that was just uploaded into its maker's collection. */
-export function addSticker(maker: Account, key: string, form?: FormData): Sticker {
-  const { is_public, ...labels } = parseFields(Object.fromEntries(form ?? []), {
+export function addSticker(maker: Account, key: string, fields: object = {}): Sticker {
+  const { is_public, ...labels } = parseFields(fields, {
     name: text(60, 'O nome da figurinha'),
     category: text(40, 'A categoria'),
     is_public: text(5),

@@ -8,6 +8,7 @@ import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { readForm } from '../core/forms';
 import { acceptsFiles } from '../core/limits';
 import { settings } from '../core/settings';
 import { idParam, parseFields, text } from '../core/validate';
@@ -57,11 +58,9 @@ function restartStory(story: StoryRow) {
 
 /** The photo or video that a request brings, with its caption and city. */
 async function readStory(c: Context) {
-  const form = await c.req.formData().catch(() => null);
-  const sent = form?.get('media');
-  if (!form || !(sent instanceof File)) throw new Refusal(400, 'O arquivo não chegou inteiro. Envie de novo.');
+  const { file: sent, fields } = await readForm(c, 'media');
   if (sent.size > MAX_VIDEO_BYTES) throw new Refusal(413, 'Vídeo muito grande (máx. 20 MB).');
-  const { caption, city } = parseFields(Object.fromEntries(form), { caption: text(200, 'A legenda'), city: text(60, 'A cidade') });
+  const { caption, city } = parseFields(fields, { caption: text(200, 'A legenda'), city: text(60, 'A cidade') });
   if (city && city !== 'todas' && !cityOf(city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
   const file = await processUpload(new Uint8Array(await sent.arrayBuffer()), ['photo', 'video'], { maxSeconds: MAX_VIDEO_SECONDS });
   if (file.kind === 'photo' && sent.size > MAX_PHOTO_BYTES) throw new Refusal(413, 'Imagem muito grande (máx. 8 MB).');

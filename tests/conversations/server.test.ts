@@ -192,6 +192,17 @@ test.describe('in a voice room', () => {
     expect(closed?.estado.participantes[0]).toMatchObject({ sub: caio.user.sub, falando: false });
   });
 
+  test('an offer that is nested too deeply to be passed on is refused', async ({ resident }) => {
+    const [marina, caio] = [await resident('marina'), await resident('caio')];
+    const { grupo } = await enter(marina);
+    await enter(caio);
+    const offer = JSON.stringify({ tipo: 'sala', acao: 'oferta', grupo, alvo: caio.user.sub, dados: { sdp: [] } });
+    for (const depth of [1000, 40_000]) {
+      const data = Buffer.from(offer.replace('[]', '['.repeat(depth) + ']'.repeat(depth)));
+      expect((await marina.context.request.post('/api/voz/sinal', { data })).status(), `${depth} levels`).toBe(400);
+    }
+  });
+
   test('leaving can be repeated, also after entering again', async ({ resident }) => {
     const caio = await resident('caio');
     const stay = await enter(caio);

@@ -1,4 +1,5 @@
 import { request } from 'node:http';
+import sharp from 'sharp';
 import { expect, test } from '../support/fixtures';
 import { newcomer, signUp } from './requests';
 
@@ -21,6 +22,27 @@ test('only a member on an upload route may send much, whatever type the body cla
   expect((await fetch(`${town.url}/api/auth/login`, { method: 'POST', body, duplex: 'half' } as RequestInit)).status).toBe(413);
   const file = await fetch(`${town.url}/api/upload`, { method: 'POST', body: Buffer.alloc(1e6), headers: { cookie } });
   expect(file.status).toBe(415); // read, and found to be no photo
+});
+
+test('of an upload only the file may be large: a form of countless or endless fields is refused', async ({ town }) => {
+  const { send } = await signUp(town);
+  const photo = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
+  const cases: [fields: number, name: string, value: string, status: number][] = [
+    [3, 'a', '1', 200],
+    [1000, 'a', '1', 400],
+    [1, 'a'.repeat(10_000), '1', 400],
+    [1, 'a', '1'.repeat(300_000), 400],
+  ];
+  for (const [path, fileField] of Object.entries({ '/api/upload': 'image', '/api/stories': 'media' })) {
+    for (const [fields, name, value, status] of cases) {
+      const form = new FormData();
+      for (let i = 0; i < fields; i++) form.append(name, value);
+      form.append(fileField, new Blob([photo]), 'a.png');
+      expect((await send(path, form)).status, `${path}: ${fields} of ${name.length + value.length} characters`).toBe(status);
+    }
+  }
 });
 
 test('a flood of sign-ins under many names is cut off, and holds up no page', async ({ ownServer }) => {

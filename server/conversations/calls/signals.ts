@@ -1,8 +1,7 @@
 import { type Context, Hono } from 'hono';
-import * as z from 'zod';
 import type { DadosConexao, EventoVoz } from '../../../client/conversations/records';
 import { anybody, member, requireUser } from '../../accounts/access';
-import { flag, oneOf, parseFields, readBody, recordId, required, text, whole } from '../../core/validate';
+import { flag, oneOf, opaque, parseFields, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { iceServers } from '../../realtime/ice';
 import { answerCall, callOr404, hangUp, missedCallEvent, placeCall, refuseCall, relayInCall } from './calls';
@@ -30,8 +29,7 @@ const roomFields = {
   entrouEm: whole(0, Number.MAX_SAFE_INTEGER),
 };
 
-/** Only browsers read it, so it is passed on as it came. */
-const connectionData = z.looseObject({}).refine((data) => JSON.stringify(data).length <= MAX_CONNECTION_DATA_LENGTH);
+const connectionData = opaque(MAX_CONNECTION_DATA_LENGTH);
 const readConnectionData = (sent: unknown) => parseFields(sent, { dados: connectionData }).dados as DadosConexao;
 
 const isRelayed = (step: string): step is RelayedStep => RELAYED_STEPS.some((relayed) => relayed === step);
