@@ -86,7 +86,9 @@ function prepareStatement(text: string) {
       if (returnsRows) statement.raw(raw);
       try {
         // As one array: the driver takes a lone null for named parameters, and throws.
-        return statement[method](parameters.map(toBindable));
+        const result = statement[method](parameters.map(toBindable));
+        if (method === 'get' && !raw && result) delete (result as { _metadata?: unknown })._metadata; // the driver's timing, no column
+        return result;
       } catch (error) {
         statement = connection.prepare(text); // one that has failed is not reset, and would run again with its old values
         throw error;
@@ -96,9 +98,12 @@ function prepareStatement(text: string) {
   return { run: call('run', false), get: call('get', false), all: call('all', false), raw: () => asArrays };
 }
 
-/** The driver ends the whole process over a value that it cannot bind. */
+/**
+ * The driver ends the whole process over a value that it cannot bind. It also binds every number as a real, so that
+ * `cents / ${3}` would keep its fraction and a 5 would become "5.0" in a text: whole numbers go as integers.
+ */
 function toBindable(value: unknown) {
-  if (typeof value === 'boolean') return Number(value);
+  if (typeof value === 'boolean' || Number.isSafeInteger(value)) return BigInt(value as boolean | number);
   if (value === null || ['string', 'number', 'bigint'].includes(typeof value) || Buffer.isBuffer(value)) return value;
   throw new TypeError(`A query cannot take a parameter of type ${typeof value}.`);
 }

@@ -1,4 +1,4 @@
-import { lt, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { lt, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { Context } from 'hono';
 
 const MAX_PAGE_SIZE = 50;
@@ -18,8 +18,7 @@ export function paginate<Row extends { id: number }>(
 ) {
   const limit = pageSize(c, size);
   const before = Number(cursor);
-  // The driver binds every number as a real, and a search index seeks only to an integer.
-  const older = Number.isSafeInteger(before) && before > 0 ? lt(id, sql`cast(${before} as integer)`) : undefined;
+  const older = Number.isSafeInteger(before) && before > 0 ? lt(id, before) : undefined;
   const rows = query(older, limit + 1);
   const page = rows.slice(0, limit);
   return { page, nextCursor: rows.length > limit ? String(page.at(-1)?.id) : null };

@@ -22,8 +22,9 @@ let depth = 0;
 
 /**
  * Checks and changes in one transaction, and answers with what `work` returns: as JSON, or with 204 for nothing. Wait for
- * what is slow (the body, a hash, a file) before it. The reply is stored in the same transaction, so a request that is
- * repeated with its `Idempotency-Key` gets it again instead of a second effect; not so a 204 or a reply marked "no-store".
+ * what is slow (the body, a hash, a file) before it; to refuse, throw a `Refusal`. The reply is stored in the same
+ * transaction, so a request that is repeated with its `Idempotency-Key` gets it again instead of a second effect; not so a
+ * 204 or a reply marked "no-store".
  */
 export function write<Reply>(c: Context, work: () => Sync<Reply>): Response {
   const store = c.get('replyStore');
@@ -32,6 +33,7 @@ export function write<Reply>(c: Context, work: () => Sync<Reply>): Response {
     if (first) return first;
     const reply = requireSync(work());
     if (reply === undefined) return undefined;
+    requireSuccess(reply);
     const json = JSON.stringify(reply);
     if (!c.res.headers.get('cache-control')?.includes('no-store')) store?.keep(json);
     return json;
@@ -112,6 +114,13 @@ async function runEffect(effect: () => unknown) {
     await effect();
   } catch (error) {
     console.error(error);
+  }
+}
+
+/** A refusal that is returned would be committed, and `c.json(…, 409)` would even go out as "200 {}". */
+function requireSuccess(reply: unknown) {
+  if (reply instanceof Response || (reply as { ok?: unknown } | null)?.ok === false) {
+    throw new TypeError('A write returns the plain record of its success: to refuse, throw a Refusal.');
   }
 }
 

@@ -38,12 +38,18 @@ async function openBoxOffice() {
         if (ticket > 10) throw new Refusal(Number(c.req.param('refusal')) as 200 | 409, 'Esgotou.');
         return { ticket };
       });
-    });
+    })
+    .post('/returned/:as', (c) =>
+      write(c, () => {
+        sell();
+        return c.req.param('as') === 'response' ? c.json({ error: 'Esgotou.' }, 409) : { ok: false, error: 'Esgotou.' };
+      }),
+    );
   const buy = async (key: string, refusal: number) => {
     const reply = await office.request(`/buy/${refusal}`, { method: 'POST', headers: { 'idempotency-key': key } });
     return { status: reply.status, ...(await reply.json()) };
   };
-  return { buy, sell, announced, transaction, afterCommit, sold: () => db.select().from(tickets).get()?.sold };
+  return { office, buy, sell, announced, transaction, afterCommit, sold: () => db.select().from(tickets).get()?.sold };
 }
 
 for (const status of [409, 200]) {
@@ -59,8 +65,8 @@ for (const status of [409, 200]) {
   });
 }
 
-test('a change outside a transaction, or in one that waits or fails, is not made', async () => {
-  const { sell, sold, transaction, afterCommit } = await openBoxOffice();
+test('a change outside a transaction, or in one that waits, fails or returns a refusal, is not made', async () => {
+  const { office, sell, sold, transaction, afterCommit } = await openBoxOffice();
   expect(() => sell()).toThrow(/outside write/);
   const waiting = async () => {
     sell();
@@ -71,6 +77,10 @@ test('a change outside a transaction, or in one that waits or fails, is not made
   expect(() => transaction(waiting)).toThrow(/cannot wait/);
   await setImmediate();
   expect(() => transaction(() => sell(-1))).toThrow(/CHECK/);
+  office.onError((error, c) => c.text(error.message, 500));
+  for (const as of ['response', 'record']) {
+    expect(await (await office.request(`/returned/${as}`, { method: 'POST' })).text(), as).toMatch(/throw a Refusal/);
+  }
   expect(sold()).toBe(0);
 
   // The statement that has just failed works again, and an inner transaction that fails leaves the outer one whole.
@@ -87,6 +97,12 @@ test('a change outside a transaction, or in one that waits or fails, is not made
     expect(effects).toEqual([]);
   });
   expect([sold(), effects]).toEqual([1, ['outer']]);
+});
+
+test('numbers reach the database as they are, and a row holds only its columns', async () => {
+  const { db } = await importServer();
+  const query = sql`select ${1000} / ${3} as cents, ${1000} / ${2.5} as real, 'n' || ${5} as text, ${-(2 ** 53 - 1)} as large`;
+  expect(db.get(query)).toEqual({ cents: 333, real: 400, text: 'n5', large: -(2 ** 53 - 1) });
 });
 
 test('an upload that is refused after it was written leaves no file', async ({ account, town }) => {
