@@ -63,26 +63,27 @@ export const workers = (common: BuildOptions): Plugin => ({
 });
 
 /**
- * Keeps all that the first screen needs in one chunk. Without this, each feature that shares some of it would split it
- * further, and a browser asks for six files at a time. `files` is what main.ts imports; a feature that comes later
- * imports all of it, which costs nothing: it is there already.
+ * Keeps all that the first screen needs in one chunk. The bundler makes a chunk for each set of entry points that share a
+ * file, and a browser asks for six files at a time. So a later entry point that uses any of main.ts's files imports all of
+ * them, which costs nothing: they are there already. `trial` is a build without this plugin. An `import()` of one of those
+ * files themselves still splits it off: import it statically.
  */
-const sharedFirstChunk = (files: string[]): Plugin => ({
-  name: 'shared first chunk',
-  setup({ onResolve, onLoad, resolve: find }) {
-    const later = new Set<string>();
-    const imports = files.map((file) => `import ${JSON.stringify(resolve(file))};`);
-    onResolve({ filter: /^\./ }, async ({ path, kind, importer, resolveDir }) => {
-      if (kind !== 'dynamic-import') return null;
-      const found = await find(path, { kind: 'import-statement', importer, resolveDir });
-      later.add(found.path);
-      return found;
-    });
-    onLoad({ filter: /\.ts$/ }, ({ path }) =>
-      later.has(path) ? { contents: [readFileSync(path, 'utf8'), ...imports].join('\n'), loader: 'ts' } : null,
-    );
-  },
-});
+function sharedFirstChunk(trial: Metafile): Plugin {
+  const main = join(client, 'main.ts');
+  const firstFiles = importsOf(trial.inputs, main);
+  const imports = firstFiles.map((file) => `import ${JSON.stringify(resolve(file))};`);
+  const entryPoints = Object.values(trial.outputs).flatMap(({ entryPoint }) => entryPoint ?? []);
+  const isFirst = (file: string) => file === main || firstFiles.includes(file);
+  const sharing = entryPoints.filter((file) => !isFirst(file) && importsOf(trial.inputs, file).some(isFirst));
+  const later = new Set(sharing.map((file) => resolve(file)));
+  return {
+    name: 'shared first chunk',
+    setup: ({ onLoad }) =>
+      onLoad({ filter: /\.ts$/ }, ({ path }) =>
+        later.has(path) ? { contents: [readFileSync(path, 'utf8'), ...imports].join('\n'), loader: 'ts' } : null,
+      ),
+  };
+}
 
 const digest = (content: string | Uint8Array, length = 10) => createHash('sha256').update(content).digest('hex').slice(0, length);
 const policyHash = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
@@ -111,11 +112,8 @@ export async function buildClient({ dev = false } = {}) {
     alias: { shell: './client/shell' },
   };
   const plugins = [inlineViewsAndStyles, workers(common)];
-  const first = await build({ ...main, plugins, write: false });
-  const { metafile } = await build({
-    ...main,
-    plugins: [...plugins, sharedFirstChunk(importsOf(first.metafile.inputs, join(client, 'main.ts')))],
-  });
+  const trial = await build({ ...main, plugins, write: false });
+  const { metafile } = await build({ ...main, plugins: [...plugins, sharedFirstChunk(trial.metafile)] });
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
   await build({ ...styles, entryPoints: [join(client, 'main.css')], loader: { '.ttf': 'dataurl' } });
   await build({ ...styles, entryPoints: findDocuments() });

@@ -1,3 +1,4 @@
+import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
 import { forMembers } from '../shell/session';
 
@@ -59,7 +60,7 @@ export const conversations: Feature = {
     if (location.search.includes('chamada=')) forMembers(async () => (await import('./calls/push')).responderChamadaDaUrl());
   },
   deferred: [
-    () => forMembers(async () => (await (await import('../shell/boot/modules')).garantirScript('voz')) && window.Voz?.iniciar?.()),
+    () => forMembers(async () => (await garantirScript('voz')) && window.Voz?.iniciar?.()),
     () => forMembers(async () => (await import('./resume-outbox')).resumeOutboxes()),
     () => forMembers(async () => (await import('./messages/monitor')).iniciarMonitorPapo()),
     () => forMembers(async () => (await import('./notices/bell')).initNotifPanel()),
