@@ -213,7 +213,9 @@ test('a call reaches a closed app, and whoever taps "Atender" on its notice has 
   const answered = await ring();
   const [address = ''] = (await tap(ana.context, `chamada-${answered}`, 'aceitar')) ?? [];
   await ana.page.goto(address);
-  await expect(ana.page.getByRole('dialog', { name: 'Beto' })).toContainText(/00:\d\d/, { timeout: 15_000 }); // a whole page starts first
+  // The call's clock starts and runs. The page looks in every frame: that second passes between two looks from outside.
+  await ana.page.waitForFunction(() => document.querySelector(':modal')?.textContent?.includes('00:01'), null, { timeout: 15_000 });
+  await expect(ana.page.getByRole('dialog', { name: 'Beto' })).toContainText(/00:0[1-9]/);
   const history = await (await beto.context.request.get(`/api/voz/chamada?id=${answered}`)).json();
   expect(history.chamada.estado).toBe('ativa');
   atAna.stop();
