@@ -28,7 +28,10 @@ export const shell: Feature = {
   taps: {
     '#btn-signout, #btn-signout-nav': async () => submitSignOut, // in the main script: it must answer without a connection
     '#nav-contas': async () => (await import('./account/connected')).abrirModalContas,
-    '[data-abrir-baixar-app]': async () => (await import('./install')).abrirModalBaixarApp,
+    '[data-abrir-baixar-app]': async () => {
+      const { abrirModalBaixarApp } = await import('./install/installer');
+      return () => abrirModalBaixarApp();
+    },
   },
   start() {
     startTheme();
@@ -53,7 +56,7 @@ export const shell: Feature = {
     async () => (await import('./net/offline')).startOffline(),
     async () => {
       await (await import('./install')).startInstall();
-      (await import('./tour')).startTour(); // after it, because it keeps away from what is open
+      (await import('./tour')).VoraleTour.pronto(); // after it, because it keeps away from what is open
     },
     () => forMembers(async () => (await import('./push')).garantirPush()),
     async () => DEV || (await import('./boot/updates')).startUpdates(),

@@ -17,6 +17,26 @@ test('a view whose script cannot be fetched says so, and another try opens it', 
   await expect(page.getByRole('heading', { name: 'Criar sua conta na Voralê' })).toBeVisible();
 });
 
+test('a control whose script cannot be fetched says so, and a second tap reloads the page', async ({ guest }) => {
+  const { page } = await guest();
+  const script = '**/chunks/installer-*';
+  await page.route(script, (route) => route.abort());
+  await page.goto('/feira');
+  const install = page.getByRole('banner').getByRole('button', { name: 'Baixar App' });
+  await install.click();
+  await expect(page.locator('.toast', { hasText: 'Sem conexão com a Voralê.' })).toBeVisible();
+
+  await Promise.all([page.waitForEvent('load', { timeout: 10_000 }), install.click()]);
+  await page.unroute(script);
+  await install.click();
+  await expect(page.getByRole('dialog', { name: 'Instalar o App Voralê' })).toBeVisible();
+});
+
+test("the first screen's code is one chunk, beside the bundler's helpers", async ({ town, request }) => {
+  const markup = await (await request.get(town.url)).text();
+  expect(markup.match(/<link rel="modulepreload"/g)).toHaveLength(2);
+});
+
 test('the page starts while the session and the cities hang, and takes them when they come', async ({ someone }) => {
   const { page } = await someone('Ana');
   await page.goto('/feira');

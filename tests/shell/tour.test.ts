@@ -93,3 +93,17 @@ test('the tour waits until the welcome after signing up has been read', async ({
   await expect(tour(page)).toBeVisible({ timeout: 10_000 });
   expect(await welcome.isVisible()).toBe(false);
 });
+
+test('a seen tour can be opened again, one at a time, and closed without counting as seen', async ({ guest }) => {
+  const { page } = await guest();
+  await page.goto('/feira');
+  await page.waitForFunction(() => window.VoraleTour);
+  await page.evaluate(() => {
+    for (const app of ['unknown', 'praca', 'papo']) window.VoraleTour?.abrir(app, false);
+    localStorage.clear();
+  });
+  await expect(page.getByRole('dialog')).toHaveAccessibleName('A Zazur é o centro da Voralê');
+  await page.evaluate(() => window.VoraleTour?.fechar(false));
+  await expect(page.getByRole('dialog')).toBeHidden();
+  expect(await seen(page)).toEqual([]);
+});

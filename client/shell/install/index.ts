@@ -13,13 +13,12 @@ function pwaAvisoAgendar() {
   pwaAvisoTimer = window.setTimeout(async () => (await import('./notice')).pwaAvisoMostrar(), NOTICE_DELAY_MS);
 }
 
-export const abrirModalBaixarApp = async () => (await import('./installer')).abrirModalBaixarApp();
-
 /** Makes use of the browser's offer to install the app. Somebody who came by the installer's code finds it open. */
 export async function startInstall() {
   window.pwaAvisoAgendar = pwaAvisoAgendar;
   addEventListener('beforeinstallprompt', pwaAvisoAgendar);
   addEventListener('appinstalled', () => avisoRapido('Voralê instalado! Procure o ícone na tela inicial do celular.', 5000));
   if (hasOffer()) pwaAvisoAgendar();
-  if (new URLSearchParams(location.search).get('baixar') === 'app' && !window.__VORALE_NATIVE__) await abrirModalBaixarApp();
+  if (new URLSearchParams(location.search).get('baixar') === 'app' && !window.__VORALE_NATIVE__)
+    (await import('./installer')).abrirModalBaixarApp();
 }

@@ -1,7 +1,6 @@
 import { must } from '../dom/query';
 import { element, html, put } from '../html';
 import { showSheet } from '../sheet';
-import { state } from '../state';
 import { icon } from '../ui/icon';
 import { marcar, tourOf } from './seen';
 import { type Step, TOURS, type Tour } from './tours';
@@ -9,11 +8,21 @@ import './tour.css';
 
 const KICKS = ['Para que serve', 'O que dá para fazer', 'Como começar'];
 
-/** Opens a tour over the page. Whoever ends it, however early, has seen it; going back only puts it off. */
-export function abrir(app: string) {
+let aberto: { app: string; card: HTMLDialogElement } | undefined;
+
+/** Closes the open tour. Whoever ends it, however early, has seen it; going back only puts it off. */
+export function fechar(marcarVisto = true) {
+  if (!aberto?.card.open) return;
+  aberto.card.close();
+  if (marcarVisto) marcar(aberto.app);
+}
+
+/** Opens a tour over the page, seen or not, unless one is open. */
+export function abrir(app: string, logado: boolean) {
   const tour = TOURS[app];
-  if (!tour) return;
+  if (!tour || aberto?.card.open) return;
   const card = element<HTMLDialogElement>(frame(tour));
+  aberto = { app, card };
   const last = tour.steps.length - 1;
   let passo = -1;
 
@@ -21,7 +30,7 @@ export function abrir(app: string) {
     const next = Math.min(Math.max(step, 0), last);
     if (next === passo) return;
     passo = next;
-    put(must('.body', card), stepView(tour?.steps[passo] as Step, KICKS[passo] as string));
+    put(must('.body', card), stepView(tour?.steps[passo] as Step, KICKS[passo] as string, logado));
     must('.counter', card).textContent = `${passo + 1} de ${last + 1}`;
     must('[role="progressbar"]', card).ariaValueNow = String(passo + 1);
     must('[role="progressbar"]', card).style.setProperty('--done', String((passo + 1) / (last + 1)));
@@ -31,11 +40,6 @@ export function abrir(app: string) {
     for (const button of card.querySelectorAll('[data-next], [data-skip]')) button.classList.toggle('invisible', passo === last);
     const focused = document.activeElement;
     if (!card.contains(focused) || !focused || !isVisible(focused)) card.focus(); // its button has gone with the step
-  }
-
-  function fechar() {
-    card.close();
-    marcar(app);
   }
 
   card.addEventListener('click', ({ target }) => {
@@ -62,7 +66,7 @@ export function abrir(app: string) {
   });
 
   card.addEventListener('close', () => {
-    document.body.classList.remove('tour-aberto');
+    document.body.classList.toggle('tour-aberto', !!aberto?.card.open);
     window.setTimeout(() => card.remove(), 300); // it slides away first
   });
 
@@ -115,13 +119,13 @@ const frame = ({ name, icon: symbol, area, steps }: Tour) => html`
     </div>
   </dialog>`;
 
-const stepView = ({ title, text, example, features }: Step, kick: string) => html`
+const stepView = ({ title, text, example, features }: Step, kick: string, logado: boolean) => html`
   <p class="kick">${kick}</p>
   <h2 class="warm" id="tour-title">${title}</h2>
   ${text && html`<p>${text}</p>`}
   ${example && html`<blockquote class="bubble">${example}</blockquote>`}
   ${features && featureButtons(Object.entries(features))}
-  ${!example && !features && ending()}`;
+  ${!example && !features && ending(logado)}`;
 
 const featureButtons = (features: [label: string, tip: string][]) => html`
   <div class="features" role="group" aria-label="Funcionalidades do app">
@@ -129,9 +133,9 @@ const featureButtons = (features: [label: string, tip: string][]) => html`
   </div>
   <div role="status"><p>${features[0]?.[1]}</p></div>`;
 
-const ending = () => html`
+const ending = (logado: boolean) => html`
   <div class="ending">
-    ${state.user ? html`<button class="btn wide">Começar a usar</button>` : html`<a class="btn wide" href="/cadastro">Criar minha conta</a>`}
-    <p class="meta">${state.user ? 'Sua conta já está pronta.' : 'Leva menos de um minuto.'}</p>
+    ${logado ? html`<button class="btn wide">Começar a usar</button>` : html`<a class="btn wide" href="/cadastro">Criar minha conta</a>`}
+    <p class="meta">${logado ? 'Sua conta já está pronta.' : 'Leva menos de um minuto.'}</p>
     <p class="meta">ou termine o tour em <a class="link" href="/">Zazur</a> · <a class="link" href="/flash">Rivir</a></p>
   </div>`;

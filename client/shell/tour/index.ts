@@ -1,30 +1,46 @@
 import { normPath, onNavigation } from '../router';
 import { isOccupied } from '../sheet';
+import { state } from '../state';
 import { whenToastHidden } from '../toast';
+import { abrir, fechar } from './card';
 import { tourOf, visto } from './seen';
+import { TOURS } from './tours';
 
 const OPEN_DELAY_MS = 650;
 
+let sessaoPronta = false;
 let pendente = 0;
 
+/** It is known who is signed in: from now on routes start their tours, the one on screen first. */
+function pronto() {
+  if (sessaoPronta) return;
+  sessaoPronta = true;
+  const schedule = (path: string) => aoNavegar(path, !!state.user);
+  onNavigation(schedule);
+  schedule(normPath(location.pathname));
+}
+
 /** Shows people around an app when they come to it for the first time, unless they have begun something there. */
-function aoNavegar(caminho: string) {
+function aoNavegar(caminho: string, logado: boolean) {
   window.clearTimeout(pendente);
   const app = tourOf(caminho);
-  if (!app) return;
+  if (!sessaoPronta || !app) return;
   const fits = () => tourOf(normPath(location.pathname)) === app && !visto(app) && !isOccupied() && !isComingSoon();
   pendente = window.setTimeout(async () => {
-    if (!fits()) return;
-    const { abrir } = await import('./card');
     await whenToastHidden(); // such as the welcome after signing up
-    if (fits()) abrir(app); // the person may have gone on meanwhile
+    if (fits()) abrir(app, logado);
   }, OPEN_DELAY_MS);
 }
 
 /** Where a view says that its app is still to come, there is nothing to show yet. */
 const isComingSoon = () => !!document.querySelector('main > :not([hidden]) > .soon');
 
-export function startTour() {
-  onNavigation(aoNavegar);
-  aoNavegar(normPath(location.pathname));
+export const VoraleTour = { pronto, aoNavegar, abrir, fechar, tours: TOURS };
+window.VoraleTour = VoraleTour;
+
+declare global {
+  interface Window {
+    /** The welcome tours, from shortly after the first screen. */
+    VoraleTour?: typeof VoraleTour;
+  }
 }
