@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }));
@@ -40,11 +40,11 @@ test('signing out without a connection says so and loses nothing; a lost answer 
   expect(await stored(page)).toContain('segredo da Ana');
 
   await context.setOffline(false);
-  await page.route('**/sair', async (route) => {
-    await route.fetch({ maxRedirects: 0 });
-    await route.abort();
-  });
+  const loseAnswer = (route: Route) => route.fetch({ maxRedirects: 0 }).then(() => route.abort());
+  await page.route('**/sair', loseAnswer, { times: 1 });
+  const cacheEmptied = page.waitForResponse('**/sair', { timeout: 10_000 });
   await signOut.click();
+  await cacheEmptied;
   await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
   expect(await stored(page)).not.toContain('segredo da Ana');
 });

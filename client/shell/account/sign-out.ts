@@ -24,13 +24,18 @@ export async function submitSignOut() {
 
 async function endSession() {
   const options = { timeoutMs: SIGN_OUT_TIMEOUT_MS };
-  const confirmed = await post('/sair', undefined, options).then(
-    () => true,
-    () => false,
-  );
+  const signOut = () =>
+    post('/sair', undefined, options).then(
+      () => true,
+      () => false,
+    );
+  const confirmed = await signOut();
   // This reveals a sign-out whose answer was lost, and makes the service worker drop what it cached for the account.
   const session = await get<{ user: User | null }>('/api/session', options).catch(() => null);
-  return confirmed || session?.user === null;
+  if (confirmed) return true;
+  if (session?.user !== null) return false;
+  await signOut(); // only its answer empties the browser's HTTP cache of what the person has read
+  return true;
 }
 
 /** Signs out and leads straight to the sign-in screen, which names the account that was left. */
