@@ -38,6 +38,10 @@ export function startMenu() {
   });
   // A phone turned on its side may have room for the menu as a column.
   matchMedia('(width >= 48rem)').addEventListener('change', () => menuLateralAbrir(false));
+  // In the column it unfolds below the window's edge.
+  accountGroup.addEventListener('toggle', () => {
+    if (accountGroup.open && !menu.matches(':popover-open')) accountGroup.scrollIntoView({ block: 'nearest' });
+  });
   onNavigation(() => {
     if (accountGroup.querySelector('[aria-current]')) accountGroup.open = true;
   });
