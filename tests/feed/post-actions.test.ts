@@ -26,6 +26,15 @@ test('a like and a saved post are what the server has, however fast somebody tap
   await expect(like).toHaveText('1');
   await expect(like).toHaveAttribute('aria-pressed', 'true');
   await expect(save).toHaveAttribute('aria-pressed', 'true');
+
+  // The server has the tap, and its answer is lost: tapping again must not undo it.
+  await context.unroute(/reactions|save/);
+  await page.route('**/api/reactions', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await Promise.all([page.waitForEvent('requestfailed', (request) => request.url().endsWith('/reactions')), like.click()]);
+  await expect(like).toHaveText('1');
+  await Promise.all([page.waitForResponse('**/api/reactions'), like.click()]);
+  expect((await (await context.request.get(`/api/posts/${id}`)).json()).post.likes).toBe(0);
+  await expect(like).toHaveAttribute('aria-pressed', 'false');
 });
 
 test('a tap on a card opens the post, unless it was meant for something in it', async ({ someone, guest }) => {

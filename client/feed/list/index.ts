@@ -5,7 +5,7 @@ import { html, type Markup, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { get, isUnauthorized } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
-import { onSession } from '../../shell/session';
+import { onSession, sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { retryBlock } from '../../shell/ui/retry';
@@ -40,16 +40,12 @@ let shownSelection = '';
 const selectedCity = () => (state.feedScope === 'seguindo' ? 'seguindo' : state.city);
 const selection = () => [selectedCity(), state.boardKind, reader].join();
 
-const sessionKnown = new Promise<void>((resolve) => {
-  onSession((user) => {
-    const first = reader === undefined;
-    reader = user?.sub ?? '';
-    if (first) {
-      shownSelection &&= selection();
-      redrawOwnCards();
-    }
-    resolve();
-  });
+onSession((user) => {
+  const first = reader === undefined;
+  reader = user?.sub ?? '';
+  if (!first) return;
+  shownSelection &&= selection();
+  redrawOwnCards();
 });
 
 /** Opens the feed. A list that shows the right thing stays, so whoever comes back finds the old place. */

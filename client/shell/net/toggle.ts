@@ -23,6 +23,20 @@ interface Queue {
 
 const queues = new Map<string, Queue>();
 
+/** For each thing, its latest request until that has succeeded. */
+const unconfirmed = new Map<string, { wish: string; key: string }>();
+
+/**
+ * Each tap has a key of its own, or two equal writes would count as one double tap. Only one that repeats a failed tap keeps
+ * that key: the server may have acted on it, and would switch back.
+ */
+function idempotencyKey(name: string, wish: string) {
+  const failed = unconfirmed.get(name);
+  const key = failed?.wish === wish ? failed.key : crypto.randomUUID();
+  unconfirmed.set(name, { wish, key });
+  return key;
+}
+
 /**
  * An optimistic toggle (like, save, follow): draws `to` at once and asks the server after. Quick taps on one thing are sent in
  * order, and only the last one draws the result. If that one fails, what the server has is drawn and the error is thrown.
@@ -33,8 +47,8 @@ export async function sendToggle<State, Reply = unknown>({ path, body, subject, 
   queues.set(name, queue);
   draw(to);
   const request = queue.last.then(async () => {
-    // A key of its own: two equal writes would otherwise count as one double tap.
-    const reply = await post<Reply>(path, body, { key: crypto.randomUUID() });
+    const reply = await post<Reply>(path, body, { key: idempotencyKey(name, JSON.stringify(to)) });
+    unconfirmed.delete(name);
     queue.stored = confirmed ? confirmed(reply) : to;
   });
   const settled = request.catch(() => {}); // the next tap is sent either way
