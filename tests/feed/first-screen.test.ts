@@ -35,6 +35,6 @@ for (const viewport of [PHONE, DESKTOP]) {
     const bar = await visitor.page.locator('.bottom-bar:visible, #guest-dock:visible').boundingBox();
     const twoLines = 45;
     expect(Number(text?.y) + twoLines).toBeLessThanOrEqual(Number(bar?.y));
-    for (const action of await visitor.page.locator('#guest-bar .btn').all()) await expect(action).toBeInViewport({ ratio: 1 });
+    for (const action of await visitor.page.locator('#guest-bar :is(a, button)').all()) await expect(action).toBeInViewport({ ratio: 1 });
   });
 }
