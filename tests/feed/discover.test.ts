@@ -20,6 +20,7 @@ test('Discover shows what is near, and goes on without those who never answer wh
   await page.getByRole('button', { name: 'Perto de você' }).click();
   const near = page.getByRole('search').locator('[data-secao="perto"]');
   await expect(near).toContainText('Carregando…');
+  await expect(near.locator('summary')).toBeFocused(); // not the field, which calls up the keyboard
   await page.clock.runFor(7000);
   await near.getByRole('button', { name: 'Usar minha localização' }).click();
   await expect(near.getByRole('link', { name: 'Feira de orgânicos' })).toContainText(/\d km · hoje/);

@@ -1,4 +1,4 @@
-import { $ } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { abrirBuscaVorale } from '../search';
 
 const shownCards = () => [...document.querySelectorAll<HTMLElement>('[data-descubra]')].filter((card) => card.checkVisibility());
@@ -10,5 +10,7 @@ export function abrirDescubra(id: string) {
   const section = card && $<HTMLDetailsElement>(`[data-secao="${id}"]`, card);
   if (!section) return;
   section.open = true;
-  section.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  must('summary', section).focus({ preventScroll: true }); // on the search field a phone's keyboard would cover the section
+  // To center it in the search, the page behind would have to scroll.
+  section.scrollIntoView({ behavior: 'smooth', block: card.closest('#search-panel') ? 'nearest' : 'center' });
 }
