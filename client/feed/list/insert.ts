@@ -3,7 +3,7 @@ export const EXTRAS_AFTER_POST = { strip: 2, house: 3, guestTiles: 4, boosts: 5,
 
 /**
  * Puts something that arrives late after the `count`th post, or after a later one where that place is on screen: what is being
- * read stays still. With fewer posts it follows the last.
+ * read stays still. With fewer posts it ends the list, behind the sponsor.
  */
 export function insertAfterPost(list: HTMLElement, extra: HTMLElement, count: number) {
   const posts = [...list.querySelectorAll(':scope > .card-post')];
@@ -11,5 +11,6 @@ export function insertAfterPost(list: HTMLElement, extra: HTMLElement, count: nu
     const { bottom } = post.getBoundingClientRect();
     return bottom <= 0 || bottom > innerHeight;
   });
-  (previous ?? posts.at(-1) ?? list.lastElementChild)?.after(extra);
+  if (posts.length < count) list.append(extra);
+  else (previous ?? posts.at(-1))?.after(extra);
 }
