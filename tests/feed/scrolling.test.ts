@@ -108,18 +108,19 @@ test('going back finds the same card at the same height, for the keyboard too', 
   await page.goto('/');
   const card = page.locator('#feed').getByRole('article').filter({ hasText: 'Recado 36.' });
   await card.getByRole('link', { name: 'Comentar' }).focus();
-  const top = () => card.evaluate((one) => Math.round(one.getBoundingClientRect().top));
+  const top = () => card.evaluate((one) => one.getBoundingClientRect().top);
   const before = await top();
+  const shift = async () => Math.abs((await top()) - before); // cards stand at fractions, and a page scrolls by whole pixels
 
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL(/\/post\//);
   await page.goBack();
   await expect.soft(card.getByRole('link', { name: 'Comentar' })).toBeFocused();
-  await expect.poll(top).toBe(before);
+  await expect.poll(shift).toBeLessThan(1);
 
   // The linked post is put above all others.
   await page.locator('#trending-list').getByRole('link', { name: 'Muito falada' }).first().click();
   await expect(page.locator('#feed .post-destaque')).toBeInViewport();
   await page.goBack();
-  await expect.poll(top).toBe(before);
+  await expect.poll(shift).toBeLessThan(1);
 });
