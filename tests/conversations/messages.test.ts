@@ -211,8 +211,8 @@ test('a slow answer never lands in another conversation', { tag: '@long' }, asyn
   expect(await page.evaluate('strange')).toEqual([]);
 });
 
-test('a photo opens once, for the one who got it', async ({ someone }) => {
-  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await someone('Caio')];
+test('a photo opens once, for the one who got it', async ({ someone, account }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await account('Caio')];
   const address = await conversation(ana, beto);
   await ana.page.goto(address);
   await beto.page.goto(address);

@@ -123,8 +123,8 @@ test('no push is sent in the quiet hours, nor for what is switched off', async (
   device.stop();
 });
 
-test('a new message is announced wherever one is, once, and leads to its conversation', async ({ someone }) => {
-  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+test('a new message is announced wherever one is, once, and leads to its conversation', async ({ someone, account }) => {
+  const [ana, beto] = [await someone('Ana'), await account('Beto')];
   const { convId } = await (await beto.context.request.post('/api/conversations', { data: { sub: ana.user.sub } })).json();
   const write = (body: string) => beto.context.request.post(`/api/conversations/${convId}/messages`, { data: { body } });
   await write('Antes de abrir');

@@ -148,8 +148,8 @@ test('a visitor is known by their browser alone, and is seen in a room only unde
   expect(participantes.map(({ nome }: { nome: string }) => nome)).toEqual(['Gato', 'Cão']);
 });
 
-test('the next person on a device inherits neither the nickname nor the anonymous messages', async ({ someone }) => {
-  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+test('the next person on a device inherits neither the nickname nor the anonymous messages', async ({ someone, account }) => {
+  const [ana, beto] = [await someone('Ana'), await account('Beto')];
   const { page, context } = ana;
   const enterAs = async (nickname: string) => {
     await page.getByLabel('Apelido').fill(nickname);

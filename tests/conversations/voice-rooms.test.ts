@@ -5,7 +5,7 @@ import { befriend, dial, expect, expectVoices, loseEvents, loseOnce, openVoiceCa
 test.use({ demo: true });
 test.use(withWebRtc);
 
-test('three people talk in a voice room, each when it is their turn', async ({ someone, resident }) => {
+test('three people talk in a voice room, each when it is their turn', async ({ someone, resident, account }) => {
   test.slow();
   const [marina, caio, helena] = [await resident('marina'), await someone('Caio'), await someone('Helena')];
   const grupo = await voiceGroup(marina, caio, helena);
@@ -57,7 +57,7 @@ test('three people talk in a voice room, each when it is their turn', async ({ s
   await expect(caiosCard).toContainText('Você ainda não entrou.');
   expect(await openMicrophones(caio.page)).toBe(0);
 
-  const stranger = await someone('Rafael');
+  const stranger = await account('Rafael');
   expect((await stranger.context.request.post('/api/voz/sinal', enter)).status()).toBe(403);
 });
 

@@ -212,8 +212,8 @@ test('posting a story changes nothing in a dating profile that has not arrived',
   expect(kept.profile).toMatchObject({ ...profile, age: 41 });
 });
 
-test("a story is there for those who may see it, and in its author's hands", async ({ someone }) => {
-  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+test("a story is there for those who may see it, and in its author's hands", async ({ someone, account }) => {
+  const [ana, beto] = [await account('Ana'), await someone('Beto')];
   for (const caption of ['um', 'dois', 'três', 'quatro', 'cinco']) await postStory(ana.context.request, { caption, age: 0 });
   const seen = async ({ context }: Person) => {
     const { stories } = await (await context.request.get('/api/stories?city=todas')).json();

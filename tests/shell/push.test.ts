@@ -74,11 +74,11 @@ const subscribeAt = (context: BrowserContext, { subscription }: PushService) =>
     Object.assign(PushManager.prototype, { getSubscription: async () => current, subscribe });
   }, subscription);
 
-test('what others do reaches a device while somebody is signed in on it', async ({ someone }) => {
+test('what others do reaches a device while somebody is signed in on it', async ({ someone, account }) => {
   const [atAna, atCaio] = [await startPushService(), await startPushService()];
   const ana = await someone('Ana', allowed);
   const caio = await someone('Caio', allowed);
-  const beto = await someone('Beto');
+  const beto = await account('Beto');
   await subscribeAt(ana.context, atAna);
   await subscribeAt(caio.context, atCaio);
   for (const { page } of [ana, caio]) {
@@ -110,9 +110,9 @@ test('what others do reaches a device while somebody is signed in on it', async 
   atCaio.stop();
 });
 
-test('an account that turns notices off keeps them off on that device until it wants them again', async ({ someone }) => {
+test('an account that turns notices off keeps them off on that device until it wants them again', async ({ someone, account }) => {
   const service = await startPushService();
-  const [ana, beto] = [await someone('Ana', allowed), await someone('Beto')];
+  const [ana, beto] = [await someone('Ana', allowed), await account('Beto')];
   await subscribeAt(ana.context, service);
   await ana.page.goto('/');
   await workerReady(ana.page);
@@ -183,10 +183,10 @@ test('a call rings while it lasts, and can be refused without opening the app', 
   expect(await tap(context, 'c4', 'aceitar')).toEqual(['/devu-vave/3?chamada=4&acao=aceitar']);
 });
 
-test('a call reaches a closed app, and whoever taps "Atender" on its notice has answered', async ({ someone }) => {
+test('a call reaches a closed app, and whoever taps "Atender" on its notice has answered', async ({ someone, account }) => {
   const atAna = await startPushService();
   const ana = await someone('Ana', allowed);
-  const beto = await someone('Beto');
+  const beto = await account('Beto');
   await subscribeAt(ana.context, atAna);
   await ana.context.request.post(`/api/users/${beto.user.sub}/follow`);
   await beto.context.request.post(`/api/users/${ana.user.sub}/follow`);
