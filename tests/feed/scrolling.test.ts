@@ -106,6 +106,7 @@ test('going back finds the same card at the same height, for the keyboard too', 
   for (let i = 1; i <= 45; i++) await publish(ana, { body: `Recado ${i}.` });
   const { page } = await someone('Beto');
   await page.goto('/');
+  await expect(page.locator('#feed')).toHaveAttribute('aria-busy', 'false');
   const card = page.locator('#feed').getByRole('article').filter({ hasText: 'Recado 36.' });
   await card.getByRole('link', { name: 'Comentar' }).focus();
   const top = () => card.evaluate((one) => one.getBoundingClientRect().top);
