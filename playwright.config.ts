@@ -26,7 +26,7 @@ export default defineConfig({
     timezoneId: 'America/Recife',
     contextOptions: { reducedMotion: 'reduce' }, // what moves for ever keeps every browser of a run busy
     // `--trace on` tells what every step looked like, and makes a run three times as long.
-    trace: { mode: 'retain-on-failure', screenshots: false, snapshots: false },
+    trace: { mode: process.env.CI ? 'on-first-retry' : 'retain-on-failure', screenshots: false, snapshots: false },
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: findBrowser(),

@@ -9,7 +9,9 @@ test.use(withWebRtc);
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Infinity;
 
-test('a call starts within a second of the answer, and the other microphone closes within a second of its end', async ({ someone }) => {
+test('a call starts within a second of the answer, and the other microphone closes within a second of its end', { tag: '@long' }, async ({
+  someone,
+}) => {
   test.slow();
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   await readyToTalk(ana, beto);

@@ -70,7 +70,9 @@ test('people talk in an open room under their name or a nickname, answer, report
   await expect(said(ana.page)).toHaveCount(3); // neither meets the other
 });
 
-test('what is said in a room arrives once and in order over a bad connection, and unsent text waits in its room', async ({ someone }) => {
+test('what is said in a room arrives once and in order over a bad connection, and unsent text waits in its room', { tag: '@long' }, async ({
+  someone,
+}) => {
   test.setTimeout(120_000);
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const [room, other] = [await openGroup(ana, {}), await openGroup(ana, {})];

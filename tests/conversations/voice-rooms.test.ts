@@ -61,7 +61,7 @@ test('three people talk in a voice room, each when it is their turn', async ({ s
   expect((await stranger.context.request.post('/api/voz/sinal', enter)).status()).toBe(403);
 });
 
-test('a voice room and a private call never hear each other', async ({ someone, resident }) => {
+test('a voice room and a private call never hear each other', { tag: '@long' }, async ({ someone, resident }) => {
   test.slow();
   const [marina, ana, beto] = [await resident('marina'), await someone('Ana'), await someone('Beto')];
   const grupo = await voiceGroup(marina, ana);

@@ -91,8 +91,8 @@ test('a city request gets its best answer and is resolved, also when it is not a
   await expect(beto.page.getByRole('button', { name: 'Melhor resposta' })).toHaveCount(0);
 });
 
-test('a page of a post tells the truth about what it cannot show', async ({ someone, guest }) => {
-  const ana = await someone('Ana');
+test('a page of a post tells the truth about what it cannot show', async ({ guest, account }) => {
+  const ana = await account('Ana');
   const [first, second] = [await publish(ana, { body: 'A primeira' }), await publish(ana, { body: 'A segunda' })];
   const { page, context } = await guest();
 

@@ -19,8 +19,8 @@ test('a guest reads the first posts, is asked to join, and may read on', async (
   await expect(wall).toBeVisible();
 });
 
-test('who wants to take part is invited, and may stay where they are', async ({ guest, someone }) => {
-  const { user } = await someone('Ana');
+test('who wants to take part is invited, and may stay where they are', async ({ guest, account }) => {
+  const { user } = await account('Ana');
   const { page } = await guest({ viewport: { width: 390, height: 800 } });
   await page.goto('/feira?q=rede');
   const invitation = page.getByRole('dialog', { name: 'Publique para a sua cidade' });
