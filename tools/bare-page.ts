@@ -18,16 +18,16 @@ export async function openBarePage(browser: Browser): Promise<BarePage> {
   const { browserContextId } = await root.send('Target.createBrowserContext');
   const { targetId } = await root.send('Target.createTarget', { url: 'about:blank', browserContextId });
   const { sessionId } = await root.send('Target.attachToTarget', { targetId });
-  const heard = new EventEmitter();
+  const replies = new EventEmitter().setMaxListeners(0); // a swipe does not wait for its answers
   root.on('Target.receivedMessageFromTarget', ({ message }) => {
     const reply = JSON.parse(message);
-    heard.emit(String(reply.id ?? reply.method), reply);
+    replies.emit(String(reply.id ?? reply.method), reply);
   });
-  let asked = 0;
+  let lastId = 0;
   const send: BarePage['send'] = async (method, params) => {
-    const id = ++asked;
+    const id = ++lastId;
     const sent = root.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id, method, params }) });
-    const [[{ result, error }]] = await Promise.all([once(heard, String(id)), sent]);
+    const [[{ result, error }]] = await Promise.all([once(replies, String(id)), sent]);
     if (error) throw new Error(`${method}: ${error.message}`);
     return result;
   };
@@ -40,7 +40,7 @@ export async function openBarePage(browser: Browser): Promise<BarePage> {
       return result.value;
     },
     async goto(url) {
-      await Promise.all([once(heard, 'Page.loadEventFired'), send('Page.navigate', { url })]);
+      await Promise.all([once(replies, 'Page.loadEventFired'), send('Page.navigate', { url })]);
     },
     close: () => root.send('Target.disposeBrowserContext', { browserContextId }),
   };

@@ -115,7 +115,7 @@ export async function buildClient({ dev = false } = {}) {
   const trial = await build({ ...main, plugins, write: false });
   const { metafile } = await build({ ...main, plugins: [...plugins, sharedFirstChunk(trial.metafile)] });
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
-  await build({ ...styles, entryPoints: [join(client, 'main.css')], loader: { '.ttf': 'dataurl' } });
+  await build({ ...styles, entryPoints: [join(client, 'main.css')] });
   await build({ ...styles, entryPoints: findDocuments() });
   const head = await build({
     ...common,
@@ -187,7 +187,7 @@ const contentPolicy = (...scripts: string[]) =>
     "default-src 'self'",
     ["script-src 'self'", ...scripts.map(policyHash)].join(' '),
     "style-src 'self'",
-    "font-src 'self' data:",
+    "font-src 'self'",
     "img-src 'self' data: blob: https://*.tile.openstreetmap.org https://api.mapbox.com",
     "media-src 'self' blob:",
     "frame-src 'self' blob:",

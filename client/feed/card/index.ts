@@ -37,7 +37,7 @@ const postCard = (post: Post) => html`
         <p class="byline"><a class="name cut" href="${profileUrl(post.author_sub)}"><bdi>${post.author_name}</bdi></a>${badgeIco(post.badge)} <span class="meta cut">${post.author_username && `@${post.author_username}`}</span></p>
         <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}${post.city === state.city && state.city !== 'todas' && ' · da sua cidade'}</p>
       </div>
-      <button class="icon-btn soft" data-do="options" title="Opções" aria-label="Opções" data-glyph="ellipsis"></button>
+      <button class="icon-btn soft" data-do="options" title="Opções" aria-label="Opções">${icon('ellipsis')}</button>
     </header>
     ${post.source_name && html`<p class="post-kind"><span class="tag" title="Publicado por um canal parceiro no Telegram">${icon('megaphone')}${post.source_name}</span></p>`}
     ${muralSelo(post)}
@@ -105,12 +105,12 @@ const actions = ({ id, views, likes, comments, my_reaction }: Post) => {
   const count = (number: number) => html`<span data-count>${number > 0 && fmtCount(number)}</span>`;
   return html`
     <footer class="post-actions">
-      <span class="act" data-views role="img" title="Visualizações" aria-label="${fmtCount(views)} visualizações" data-glyph="eye">${fmtCount(views)}</span>
-      <button class="act" data-do="like" data-kind="like" title="Curtir" aria-label="Curtir" aria-pressed="${my_reaction === 'like'}" data-glyph="thumbs-up">${count(likes)}</button>
-      <a class="act" data-do="comment" href="/post/${id}" title="Comentar" aria-label="Comentar" data-glyph="message-circle">${count(comments)}</a>
-      <button class="act" data-do="share" data-quote title="Compartilhar" aria-label="Compartilhar" data-glyph="repeat-2"></button>
+      <span class="act" data-views role="img" title="Visualizações" aria-label="${fmtCount(views)} visualizações">${icon('eye')}${fmtCount(views)}</span>
+      <button class="act" data-do="like" data-kind="like" title="Curtir" aria-label="Curtir" aria-pressed="${my_reaction === 'like'}">${icon('thumbs-up')}${count(likes)}</button>
+      <a class="act" data-do="comment" href="/post/${id}" title="Comentar" aria-label="Comentar">${icon('message-circle')}${count(comments)}</a>
+      <button class="act" data-do="share" data-quote title="Compartilhar" aria-label="Compartilhar">${icon('repeat-2')}</button>
       <span class="gap"></span>
-      <button class="act" data-do="save" data-save title="${saved ? 'Salvo' : 'Salvar'}" aria-label="${saved ? 'Salvo' : 'Salvar'}" aria-pressed="${saved}" data-glyph="bookmark"></button>
-      <button class="act" data-do="link" title="Copiar link" aria-label="Copiar link" data-glyph="link"></button>
+      <button class="act" data-do="save" data-save title="${saved ? 'Salvo' : 'Salvar'}" aria-label="${saved ? 'Salvo' : 'Salvar'}" aria-pressed="${saved}">${icon('bookmark')}</button>
+      <button class="act" data-do="link" title="Copiar link" aria-label="Copiar link">${icon('link')}</button>
     </footer>`;
 };
