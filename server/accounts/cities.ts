@@ -32,10 +32,7 @@ export function cityNamed(name: string, uf: string) {
   return found.find((city) => city.uf?.toLowerCase() === uf) ?? found[0];
 }
 
-/** Whether somebody who chose a city, or "todas", gets to see a thing of `city`. What is for the whole country is for each city. */
-export const shownIn = (chosen: string | undefined, city: string) => !chosen || chosen === 'todas' || city === 'todas' || city === chosen;
-
-/** The same as a condition of a query; none where everything is shown. */
+/** The condition for what a chosen city shows: its own things and those for the whole country. None for "todas". */
 export const shownInCity = (chosen: string | undefined, column: SQLWrapper) =>
   !chosen || chosen === 'todas' ? undefined : inArray(column, [chosen, 'todas']);
 
