@@ -1,25 +1,25 @@
 import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { SchemaSql } from '../server/core/triggers';
 
 /**
- * `npm run db:generate` makes server/migrations anew, as one, from every server/<folder>/schema.ts. It also settles a merge
+ * `npm run db:generate` makes server/migrations anew, as one, from every schema.ts in server/. It also settles a merge
  * conflict there. With `--check` it changes nothing, and fails where schema and migration differ.
  */
 const FOLDER = 'server/migrations';
 const FILE = '0000_tables.sql';
 
-const schemas = readdirSync('server')
-  .map((folder) => `server/${folder}/schema.ts`)
-  .filter((file) => existsSync(file));
+const schemas = readdirSync('server', { recursive: true, encoding: 'utf8' })
+  .filter((file) => basename(file) === 'schema.ts')
+  .map((file) => join('server', file));
 
 // drizzle-kit takes only relative paths.
 mkdirSync('dist', { recursive: true });
 const fresh = mkdtempSync('dist/migrations-');
 try {
-  const options = ['--dialect=sqlite', '--schema=server/*/schema.ts', `--out=${fresh}`, '--name=tables'];
+  const options = ['--dialect=sqlite', '--schema=server/**/schema.ts', `--out=${fresh}`, '--name=tables'];
   const report = execFileSync(process.execPath, ['node_modules/drizzle-kit/bin.cjs', 'generate', ...options], { encoding: 'utf8' });
   if (!existsSync(`${fresh}/${FILE}`)) throw new Error(report); // it ends with 0 also when it has failed
 

@@ -13,7 +13,11 @@ export const accounts = sqliteTable(
     /** In lower case, without the "@". */
     username: text().notNull().unique(),
     picture: text(),
+    /** The address of the wide picture above the profile. */
+    cover: text(),
     badge: text().$type<Badge>(),
+    /** When the paid badge ends; null for one without an end. */
+    badge_until: integer(),
     bio: text().notNull().default(''),
     city: text().notNull(),
     state: text().notNull(),
@@ -97,6 +101,12 @@ export const follows = sqliteTable('follows', { follower_sub: accountRef(), foll
 export const blocks = sqliteTable('blocks', { blocker_sub: accountRef(), blocked_sub: accountRef(), created_at: createdAt() }, (t) => [
   primaryKey({ columns: [t.blocker_sub, t.blocked_sub] }),
   index('blocks_blocked').on(t.blocked_sub, t.blocker_sub),
+]);
+
+/** Whose posts somebody does not want to see. The other person never learns of it. */
+export const mutes = sqliteTable('mutes', { muter_sub: accountRef(), muted_sub: accountRef(), created_at: createdAt() }, (t) => [
+  primaryKey({ columns: [t.muter_sub, t.muted_sub] }),
+  index('mutes_muted').on(t.muted_sub),
 ]);
 
 /** How somebody found the app, and with what. */

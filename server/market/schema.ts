@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm';
-import { check, index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Boost, MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
 import { accountRef } from '../accounts/schema';
@@ -18,9 +18,21 @@ export const listings = sqliteTable(
     category: text().notNull(),
     condition: text().$type<MarketItem['condition']>().notNull(),
     price_cents: integer().notNull(),
+    /** What it costs for now; 0 for no promotion. */
+    promo_cents: integer().notNull().default(0),
+    /** Pieces left; null where the seller keeps no count. */
+    stock: integer(),
+    contact: text().notNull().default(''),
+    pickup_address: text().notNull().default(''),
     status: text().$type<MarketItem['status']>().notNull().default('ativo'),
     /** The main photo. */
     image_r2_key: text().references(() => media.key, { onDelete: 'set null' }),
+    /** Media keys of the further photos. They are deleted together with the listing, by `removeListing`. */
+    photos: text({ mode: 'json' }).$type<string[]>().notNull().default([]),
+    /** How it came on the air: free of charge, through the seller's badge, or as a paid highlight. */
+    plan: text({ enum: ['free', 'selo', 'pago'] })
+      .notNull()
+      .default('free'),
     views: integer().notNull().default(0),
     boosted: bool(),
     /** The partner channel that sells it. */
@@ -35,10 +47,74 @@ export const listings = sqliteTable(
     index('listings_seller').on(t.seller_sub),
     index('listings_image').on(t.image_r2_key),
     check('listings_price', sql`price_cents >= 0`),
+    check('listings_stock', sql`stock >= 0`),
   ],
 );
 
 export type Listing = typeof listings.$inferSelect;
+
+const listingRef = () =>
+  integer()
+    .notNull()
+    .references(() => listings.id, { onDelete: 'cascade' });
+
+export const favouriteListings = sqliteTable(
+  'favourite_listings',
+  { account_sub: accountRef(), listing_id: listingRef(), created_at: createdAt() },
+  (t) => [primaryKey({ columns: [t.account_sub, t.listing_id] }), index('favourite_listings_listing').on(t.listing_id)],
+);
+
+/** The shop that a seller may open. Selling works without one. */
+export const stores = sqliteTable('stores', {
+  owner_sub: accountRef().primaryKey(),
+  nome: text().notNull(),
+  descricao: text().notNull().default(''),
+  /** A slug, or "todas". */
+  cidade: text().notNull().default('todas'),
+  contato: text().notNull().default(''),
+  aberta: bool(true),
+});
+
+/** Somebody bought a listing. The order keeps its price and its number when the listing goes. */
+export const orders = sqliteTable(
+  'orders',
+  {
+    id: serialId(),
+    /** No foreign key: the number outlives the listing. */
+    market_id: integer().notNull(),
+    seller_sub: accountRef(),
+    buyer_sub: accountRef(),
+    price_cents: integer().notNull(),
+    status: text({ enum: ['pendente', 'confirmado', 'entregue', 'cancelado'] })
+      .notNull()
+      .default('pendente'),
+    /** How the buyer found the deal, 1 to 5. */
+    rating: integer(),
+    created_at: createdAt(),
+    updated_at: createdAt(),
+  },
+  (t) => [
+    index('orders_seller').on(t.seller_sub, t.updated_at),
+    index('orders_buyer').on(t.buyer_sub, t.updated_at),
+    // One open order for each buyer and thing, however often the button is tapped.
+    uniqueIndex('orders_open').on(t.market_id, t.buyer_sub).where(sql`status in ('pendente', 'confirmado')`),
+  ],
+);
+
+export type Order = typeof orders.$inferSelect;
+
+/** What one member thinks of another as a seller. */
+export const sellerReviews = sqliteTable(
+  'seller_reviews',
+  {
+    author_sub: accountRef(),
+    seller_sub: accountRef(),
+    rating: integer().notNull(),
+    comment: text().notNull().default(''),
+    created_at: createdAt(),
+  },
+  (t) => [primaryKey({ columns: [t.author_sub, t.seller_sub] }), index('seller_reviews_seller').on(t.seller_sub)],
+);
 
 /** Somebody paid for more people to see a thing of theirs: until `ends_at`, or until enough have seen it. */
 export const boosts = sqliteTable(

@@ -3,7 +3,9 @@ CREATE TABLE `accounts` (
 	`name` text NOT NULL,
 	`username` text NOT NULL,
 	`picture` text,
+	`cover` text,
 	`badge` text,
+	`badge_until` integer,
 	`bio` text DEFAULT '' NOT NULL,
 	`city` text NOT NULL,
 	`state` text NOT NULL,
@@ -73,6 +75,16 @@ CREATE TABLE `follows` (
 );
 --> statement-breakpoint
 CREATE INDEX `follows_followed` ON `follows` (`followed_sub`,`created_at`);--> statement-breakpoint
+CREATE TABLE `mutes` (
+	`muter_sub` text NOT NULL,
+	`muted_sub` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`muter_sub`, `muted_sub`),
+	FOREIGN KEY (`muter_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`muted_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `mutes_muted` ON `mutes` (`muted_sub`);--> statement-breakpoint
 CREATE TABLE `reset_links` (
 	`token_digest` text PRIMARY KEY NOT NULL,
 	`account_sub` text NOT NULL,
@@ -616,6 +628,15 @@ CREATE TABLE `weekly_activity` (
 CREATE INDEX `weekly_activity_total` ON `weekly_activity` (`total`);--> statement-breakpoint
 CREATE INDEX `weekly_activity_city` ON `weekly_activity` (`city`,`total`);--> statement-breakpoint
 CREATE INDEX `weekly_activity_recount` ON `weekly_activity` (`recount_at`);--> statement-breakpoint
+CREATE TABLE `clips` (
+	`post_id` integer PRIMARY KEY NOT NULL,
+	`title` text DEFAULT '' NOT NULL,
+	`product_id` integer,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`product_id`) REFERENCES `listings`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `clips_product` ON `clips` (`product_id`);--> statement-breakpoint
 CREATE TABLE `event_checkins` (
 	`event_id` integer NOT NULL,
 	`account_sub` text NOT NULL,
@@ -684,6 +705,16 @@ CREATE TABLE `boosts` (
 --> statement-breakpoint
 CREATE INDEX `boosts_ends` ON `boosts` (`ends_at`);--> statement-breakpoint
 CREATE INDEX `boosts_owner` ON `boosts` (`owner_sub`);--> statement-breakpoint
+CREATE TABLE `favourite_listings` (
+	`account_sub` text NOT NULL,
+	`listing_id` integer NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `listing_id`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`listing_id`) REFERENCES `listings`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `favourite_listings_listing` ON `favourite_listings` (`listing_id`);--> statement-breakpoint
 CREATE TABLE `listings` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`seller_sub` text NOT NULL,
@@ -693,8 +724,14 @@ CREATE TABLE `listings` (
 	`category` text NOT NULL,
 	`condition` text NOT NULL,
 	`price_cents` integer NOT NULL,
+	`promo_cents` integer DEFAULT 0 NOT NULL,
+	`stock` integer,
+	`contact` text DEFAULT '' NOT NULL,
+	`pickup_address` text DEFAULT '' NOT NULL,
 	`status` text DEFAULT 'ativo' NOT NULL,
 	`image_r2_key` text,
+	`photos` text DEFAULT '[]' NOT NULL,
+	`plan` text DEFAULT 'free' NOT NULL,
 	`views` integer DEFAULT 0 NOT NULL,
 	`boosted` integer DEFAULT false NOT NULL,
 	`canal` text,
@@ -702,13 +739,53 @@ CREATE TABLE `listings` (
 	`ends_at` integer NOT NULL,
 	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`image_r2_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null,
-	CONSTRAINT "listings_price" CHECK(price_cents >= 0)
+	CONSTRAINT "listings_price" CHECK(price_cents >= 0),
+	CONSTRAINT "listings_stock" CHECK(stock >= 0)
 );
 --> statement-breakpoint
 CREATE INDEX `listings_status` ON `listings` (`status`);--> statement-breakpoint
 CREATE INDEX `listings_status_city` ON `listings` (`status`,`city`);--> statement-breakpoint
 CREATE INDEX `listings_seller` ON `listings` (`seller_sub`);--> statement-breakpoint
 CREATE INDEX `listings_image` ON `listings` (`image_r2_key`);--> statement-breakpoint
+CREATE TABLE `orders` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`market_id` integer NOT NULL,
+	`seller_sub` text NOT NULL,
+	`buyer_sub` text NOT NULL,
+	`price_cents` integer NOT NULL,
+	`status` text DEFAULT 'pendente' NOT NULL,
+	`rating` integer,
+	`created_at` integer NOT NULL,
+	`updated_at` integer NOT NULL,
+	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`buyer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `orders_seller` ON `orders` (`seller_sub`,`updated_at`);--> statement-breakpoint
+CREATE INDEX `orders_buyer` ON `orders` (`buyer_sub`,`updated_at`);--> statement-breakpoint
+CREATE UNIQUE INDEX `orders_open` ON `orders` (`market_id`,`buyer_sub`) WHERE status in ('pendente', 'confirmado');--> statement-breakpoint
+CREATE TABLE `seller_reviews` (
+	`author_sub` text NOT NULL,
+	`seller_sub` text NOT NULL,
+	`rating` integer NOT NULL,
+	`comment` text DEFAULT '' NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`author_sub`, `seller_sub`),
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `seller_reviews_seller` ON `seller_reviews` (`seller_sub`);--> statement-breakpoint
+CREATE TABLE `stores` (
+	`owner_sub` text PRIMARY KEY NOT NULL,
+	`nome` text NOT NULL,
+	`descricao` text DEFAULT '' NOT NULL,
+	`cidade` text DEFAULT 'todas' NOT NULL,
+	`contato` text DEFAULT '' NOT NULL,
+	`aberta` integer DEFAULT true NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
 CREATE TABLE `media` (
 	`key` text PRIMARY KEY NOT NULL,
 	`owner_sub` text,
@@ -761,6 +838,28 @@ CREATE TABLE `push_subscriptions` (
 );
 --> statement-breakpoint
 CREATE INDEX `push_subscriptions_session` ON `push_subscriptions` (`session_id`);--> statement-breakpoint
+CREATE TABLE `payments` (
+	`id` text PRIMARY KEY NOT NULL,
+	`payer_sub` text NOT NULL,
+	`kind` text NOT NULL,
+	`amount_cents` integer NOT NULL,
+	`note` text NOT NULL,
+	`details` text DEFAULT '{}' NOT NULL,
+	`pix_code` text,
+	`created_at` integer NOT NULL,
+	`paid_at` integer,
+	FOREIGN KEY (`payer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	CONSTRAINT "payments_amount" CHECK(amount_cents >= 0)
+);
+--> statement-breakpoint
+CREATE INDEX `payments_payer` ON `payments` (`payer_sub`);--> statement-breakpoint
+CREATE INDEX `payments_unpaid` ON `payments` (`created_at`) WHERE paid_at is null;--> statement-breakpoint
+CREATE INDEX `payments_paid` ON `payments` (`paid_at`) WHERE paid_at is not null;--> statement-breakpoint
+CREATE TABLE `prices` (
+	`name` text PRIMARY KEY NOT NULL,
+	`value` integer NOT NULL
+);
+--> statement-breakpoint
 CREATE TABLE `stickers` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`owner_sub` text,

@@ -1,0 +1,35 @@
+import { sql } from 'drizzle-orm';
+import { check, index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { accountRef } from '../accounts/schema';
+import { createdAt } from '../core/columns';
+import type { PriceName } from './prices';
+
+/** The prices and periods that the staff have changed. The others are in `prices.ts`. */
+export const prices = sqliteTable('prices', { name: text().$type<PriceName>().primaryKey(), value: integer().notNull() });
+
+/** Something that somebody owes the network or has paid to it. */
+export const payments = sqliteTable(
+  'payments',
+  {
+    id: text().primaryKey(),
+    payer_sub: accountRef(),
+    kind: text({ enum: ['badge', 'boost', 'market', 'ads'] }).notNull(),
+    amount_cents: integer().notNull(),
+    /** What it is for, in words. */
+    note: text().notNull(),
+    /** What the feature needs to know once it is paid. */
+    details: text({ mode: 'json' }).$type<Record<string, string | number>>().notNull().default({}),
+    /** To be paid by copying it into a bank's app; null for what the staff registered. */
+    pix_code: text(),
+    created_at: createdAt(),
+    paid_at: integer(),
+  },
+  (t) => [
+    index('payments_payer').on(t.payer_sub),
+    index('payments_unpaid').on(t.created_at).where(sql`paid_at is null`),
+    index('payments_paid').on(t.paid_at).where(sql`paid_at is not null`),
+    check('payments_amount', sql`amount_cents >= 0`),
+  ],
+);
+
+export type Payment = typeof payments.$inferSelect;
