@@ -10,6 +10,7 @@ import { mapFeature } from './map';
 import { marketFeature } from './market';
 import { mediaFeature } from './media';
 import { noticesFeature } from './notices';
+import { paymentsFeature } from './payments';
 import { profileFeature } from './profile';
 import { publishFeature } from './publish';
 import { radioFeature } from './radio';
@@ -24,6 +25,7 @@ export const features: Record<string, Feature> = {
   notices: noticesFeature,
   realtime: realtimeFeature,
   map: mapFeature,
+  payments: paymentsFeature,
   feed: feedFeature,
   vovovo: vovovoFeature,
   publish: publishFeature,

@@ -133,3 +133,17 @@ export interface ProvidersReply {
   contato?: string;
   sac?: string;
 }
+
+/** A charge to be paid by Pix. */
+export interface PixCharge {
+  paymentId: string;
+  /** The code that people copy into their bank's app. */
+  pixCode: string;
+  /** The same code as a PNG picture in base64. Older screens read it by its second name. */
+  pixQr: string;
+  qrCodeBase64: string;
+  /** In reais. */
+  valor: number;
+  /** No money moves: the payment service runs in its test mode. */
+  isMock: boolean;
+}

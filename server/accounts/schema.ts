@@ -41,7 +41,11 @@ export const accounts = sqliteTable(
     /** The network's own account: anybody can write to it. */
     official: bool(),
   },
-  (t) => [index('accounts_city').on(t.city, t.created_at), index('accounts_official').on(t.official)],
+  (t) => [
+    index('accounts_city').on(t.city, t.created_at),
+    index('accounts_official').on(t.official),
+    index('accounts_badge_until').on(t.badge_until).where(sql`badge_until is not null`),
+  ],
 );
 
 export const accountSearch = searchIndex('account_search', [accounts.name, accounts.username]);

@@ -46,6 +46,10 @@ export const settings = {
   ringTimeoutMs: number('RING_S', 45) * 1000,
   /** How long somebody in a call or a voice room may be out of reach. */
   callTimeoutMs: number('CALL_PATIENCE_S', 90) * 1000,
+  /** The Pix key that charges are paid to. Until there is a payment service, nothing reaches it. */
+  pixKey: process.env.PIX_KEY || 'pagamentos@vorale.example',
+  /** How long a charge waits until it counts as paid: payments only have a test mode. */
+  testPaymentMs: number('TEST_PAYMENT_S', 8) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',

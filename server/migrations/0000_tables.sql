@@ -30,6 +30,7 @@ CREATE UNIQUE INDEX `accounts_email_key_unique` ON `accounts` (`email_key`);--> 
 CREATE UNIQUE INDEX `accounts_phone_key_unique` ON `accounts` (`phone_key`);--> statement-breakpoint
 CREATE INDEX `accounts_city` ON `accounts` (`city`,`created_at`);--> statement-breakpoint
 CREATE INDEX `accounts_official` ON `accounts` (`official`);--> statement-breakpoint
+CREATE INDEX `accounts_badge_until` ON `accounts` (`badge_until`) WHERE badge_until is not null;--> statement-breakpoint
 CREATE TABLE `acquisitions` (
 	`account_sub` text PRIMARY KEY NOT NULL,
 	`invited_by` text NOT NULL,
@@ -904,6 +905,7 @@ CREATE INDEX `story_views_viewer` ON `story_views` (`viewer_sub`);--> statement-
 CREATE TABLE `drivers` (
 	`account_sub` text PRIMARY KEY NOT NULL,
 	`city` text NOT NULL,
+	`founder_place` integer,
 	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint

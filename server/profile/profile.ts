@@ -62,6 +62,4 @@ export const profileRoutes = new Hono()
       if (account.city !== me.city) countWeeklyActivity(me.id);
       return { ok: true, user: userOf(account) };
     });
-  })
-
-  .get('/api/selo/status', anybody, (c) => c.json<{ seloAtivo: boolean }>({ seloAtivo: currentUser(c)?.badge === 'azul' }));
+  });

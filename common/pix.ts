@@ -1,0 +1,66 @@
+/** Pix copy-and-paste codes: the BR Code, a text of fields that each state their number and length. */
+
+const utf8 = new TextEncoder();
+
+const MAX_FIELD_BYTES = 99;
+
+/** A field: two digits of its number, two of its length in bytes, and its value. */
+const field = (id: string, value: string) => `${id}${String(utf8.encode(value).length).padStart(2, '0')}${value}`;
+
+/** What the format's text fields can hold: plain letters and a few marks. */
+export const limparAsciiPix = (text: string, max: number) =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^A-Za-z0-9 .,/-]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, max);
+
+/** A key as the code holds it: without the punctuation of a typed tax id or phone number. */
+export function normalizarChavePix(typed: string) {
+  const key = typed.trim();
+  const isMailOrRandom = key.includes('@') || /^[0-9a-f]{8}-[0-9a-f]{4}-/i.test(key);
+  return !isMailOrRandom && /^\+?\d[\d\s().\-/]+$/.test(key) ? key.replace(/[^\d+]/g, '') : key;
+}
+
+/** CRC-16/CCITT-FALSE of a text's bytes. */
+export function crc16(text: string) {
+  let crc = 0xffff;
+  for (const byte of utf8.encode(text)) {
+    crc ^= byte << 8;
+    for (let bit = 0; bit < 8; bit++) crc = crc & 0x8000 ? (crc << 1) ^ 0x1021 : crc << 1;
+    crc &= 0xffff;
+  }
+  return crc;
+}
+
+/**
+ * The code that pays `amount` reais to a Pix key; without an amount the payer types one. `reference` comes back with the
+ * payment, and holds at most 25 letters and digits.
+ */
+export function pixPayload(key: string, name: string, city: string, amount: string | number = '', desc = '', reference = '***') {
+  const reais = Number(String(amount).replace(',', '.'));
+  const account = field('00', 'br.gov.bcb.pix') + field('01', normalizarChavePix(key));
+  const descriptionRoom = Math.max(0, MAX_FIELD_BYTES - utf8.encode(account).length - field('02', '').length);
+  const description = limparAsciiPix(desc, Math.min(40, descriptionRoom));
+  const unsigned = [
+    field('00', '01'),
+    field('26', account + (description && field('02', description))),
+    field('52', '0000'),
+    field('53', '986'),
+    reais > 0 ? field('54', reais.toFixed(2)) : '',
+    field('58', 'BR'),
+    field('59', limparAsciiPix(name, 25) || 'RECEBEDOR'),
+    field('60', limparAsciiPix(city, 15).toUpperCase() || 'BRASIL'),
+    field('62', field('05', reference)),
+    '6304',
+  ].join('');
+  return unsigned + crc16(unsigned).toString(16).toUpperCase().padStart(4, '0');
+}
+
+/** The digits of a CPF or a CNPJ, however it was typed; empty for any other number of digits. */
+export function taxIdDigits(typed: string) {
+  const digits = typed.replace(/\D/g, '');
+  return digits.length === 11 || digits.length === 14 ? digits : '';
+}

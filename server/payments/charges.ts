@@ -1,0 +1,85 @@
+import { randomBytes } from 'node:crypto';
+import { and, eq, isNull, sql } from 'drizzle-orm';
+import qrcode from 'qrcode-generator';
+import sharp from 'sharp';
+import type { PixCharge } from '../../client/shell/records';
+import { taxIdDigits } from '../../common/pix';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { text } from '../core/validate';
+import { isMock, isPaid, issuePixCode } from './gateway';
+import { type Payment, payments } from './schema';
+
+export type Order = Pick<Payment, 'kind' | 'amount_cents' | 'note' | 'details'>;
+type PreparedCharge = Order & { id: string; pix_code: string; qr: string };
+
+/** The payer's CPF or CNPJ, as a field of a body. */
+export const taxId = text(20, 'O CPF ou CNPJ').refine(taxIdDigits, 'Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
+
+const effects = new Map<Payment['kind'], (payment: Payment) => void>();
+
+/** What the payment of such a charge changes. Runs once for each charge, in the transaction that marks it as paid. */
+export const onPaid = (kind: Payment['kind'], apply: (payment: Payment) => void) => effects.set(kind, apply);
+
+/** Asks the payment service for a code, before the transaction that `createCharge` belongs to. */
+export async function prepareCharge(order: Order, taxId: string): Promise<PreparedCharge> {
+  const id = randomBytes(12).toString('hex');
+  const pix_code = issuePixCode(id, order.amount_cents, order.note, taxId);
+  return { ...order, id, pix_code, qr: await drawQrCode(pix_code) };
+}
+
+/** Takes the place of an unpaid charge for the same thing, so that nobody pays for it twice. */
+export function createCharge(payer: Account, { qr, ...charge }: PreparedCharge): PixCharge {
+  const sameThing = sql`${payments.details} ->> 'ref_id' is ${charge.details.ref_id ?? null}`;
+  db.delete(payments)
+    .where(and(eq(payments.payer_sub, payer.id), eq(payments.kind, charge.kind), isNull(payments.paid_at), sameThing))
+    .run();
+  db.insert(payments)
+    .values({ payer_sub: payer.id, ...charge })
+    .run();
+  return { paymentId: charge.id, pixCode: charge.pix_code, pixQr: qr, qrCodeBase64: qr, valor: charge.amount_cents / 100, isMock };
+}
+
+export function ownPayment(payer: Account, id: string): Payment {
+  const payment = db.select().from(payments).where(eq(payments.id, id)).get();
+  if (payment?.payer_sub !== payer.id) throw new Refusal(404, 'Esta cobrança não existe mais. Gere outra.');
+  return payment;
+}
+
+/** However often it is called for a charge, its effect comes once. */
+export function settlePayment(id: string) {
+  const paid = db
+    .update(payments)
+    .set({ paid_at: Date.now() })
+    .where(and(eq(payments.id, id), isNull(payments.paid_at)))
+    .returning()
+    .get();
+  if (paid) effects.get(paid.kind)?.(paid);
+}
+
+/** A job: what the payment service has received meanwhile. */
+export function settleReceived() {
+  for (const payment of db.select().from(payments).where(isNull(payments.paid_at)).all()) if (isPaid(payment)) settlePayment(payment.id);
+}
+
+const QR_MODULE_PX = 6;
+/** The margin that readers need around a code, in modules. */
+const QUIET_ZONE = 4;
+
+/** The code as a PNG picture in base64. */
+async function drawQrCode(content: string) {
+  const code = qrcode(0, 'M');
+  code.addData(content);
+  code.make();
+  const count = code.getModuleCount();
+  const dots = Buffer.from(Array.from({ length: count ** 2 }, (_, i) => (code.isDark(Math.floor(i / count), i % count) ? 0 : 255)));
+  const size = count * QR_MODULE_PX;
+  const margin = QUIET_ZONE * QR_MODULE_PX;
+  const picture = await sharp(dots, { raw: { width: count, height: count, channels: 1 } })
+    .resize(size, size, { kernel: 'nearest' })
+    .extend({ top: margin, bottom: margin, left: margin, right: margin, background: '#fff' })
+    .png()
+    .toBuffer();
+  return picture.toString('base64');
+}

@@ -1,0 +1,101 @@
+import { eq, lte } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { PagamentoSelo, Plano, SeloCharge, SeloPrecos, SeloStatus } from '../../client/profile/badge/records';
+import { DAY_MS } from '../../common/time';
+import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { getAccount, updateAccount } from '../accounts/accounts';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { oneOf, readBody, text } from '../core/validate';
+import { write } from '../core/write';
+import { createCharge, onPaid, ownPayment, prepareCharge, settlePayment, taxId } from '../payments/charges';
+import { isMock } from '../payments/gateway';
+import { getPrices } from '../payments/prices';
+import type { Payment } from '../payments/schema';
+import { drivers } from '../trazi/schema';
+
+/** What one of the first drivers pays of the price. */
+const FOUNDER_SHARE = 0.6;
+
+function badgePrices(): SeloPrecos {
+  const { selo_mensal_cents, selo_mensal_dias, selo_anual_cents, selo_anual_dias } = getPrices();
+  return { mensalCents: selo_mensal_cents, mensalDias: selo_mensal_dias, anualCents: selo_anual_cents, anualDias: selo_anual_dias };
+}
+
+function founderPrices({ id }: Account): SeloStatus['pilotoFundador'] {
+  const driver = db.select().from(drivers).where(eq(drivers.account_sub, id)).get();
+  if (driver?.founder_place == null) return undefined;
+  const { mensalCents, anualCents } = badgePrices();
+  return {
+    mensalComDescontoCents: Math.round(mensalCents * FOUNDER_SHARE),
+    anualComDescontoCents: Math.round(anualCents * FOUNDER_SHARE),
+  };
+}
+
+const hasBadge = ({ badge }: Account) => badge === 'azul';
+
+function badgeStatus(account: Account | undefined): SeloStatus {
+  const precos = badgePrices();
+  if (!account) return { seloAtivo: false, precos };
+  const until = hasBadge(account) ? account.badge_until : null;
+  return {
+    seloAtivo: hasBadge(account),
+    // The last day counts as one, because no days left reads as a badge without an end.
+    ...(until && { badgeUntil: until, diasRestantes: Math.max(1, Math.ceil((until - Date.now()) / DAY_MS)) }),
+    precos,
+    pilotoFundador: founderPrices(account),
+  };
+}
+
+/** What a plan costs this member now. */
+function badgeOrder(account: Account, plano: Plano) {
+  if (hasBadge(account) && !account.badge_until) throw new Refusal(409, 'Seu Rove Divi não tem data para acabar: não há o que renovar.');
+  const prices = badgePrices();
+  const founder = founderPrices(account);
+  const yearly = plano === 'anual';
+  const amount_cents = yearly
+    ? (founder?.anualComDescontoCents ?? prices.anualCents)
+    : (founder?.mensalComDescontoCents ?? prices.mensalCents);
+  const days = yearly ? prices.anualDias : prices.mensalDias;
+  return { kind: 'badge', amount_cents, note: `Rove Divi, plano ${plano}`, details: { days } } as const;
+}
+
+/** A renewal begins where the running period ends. */
+function extendBadge({ payer_sub, details }: Payment) {
+  const badge_until = Math.max(Date.now(), getAccount(payer_sub)?.badge_until ?? 0) + Number(details.days) * DAY_MS;
+  updateAccount(payer_sub, { badge: 'azul', badge_until });
+}
+
+onPaid('badge', extendBadge);
+
+/** A job: takes away the badges whose period is over. */
+export function endBadges() {
+  db.update(accounts).set({ badge: null, badge_until: null }).where(lte(accounts.badge_until, Date.now())).run();
+}
+
+const stateOf = ({ paid_at }: Payment): PagamentoSelo => ({ status: paid_at ? 'pago' : 'pendente', paid: !!paid_at });
+
+export const badgeRoutes = new Hono()
+  .get('/api/precos', anybody, (c) => c.json<{ selo: SeloPrecos }>({ selo: badgePrices() }))
+
+  .get('/api/selo/status', anybody, (c) => c.json<SeloStatus>(badgeStatus(currentUser(c))))
+
+  .post('/api/selo/criar-pix', member, async (c) => {
+    const { plano, cpfCnpj } = await readBody(c, { plano: oneOf(['mensal', 'anual'], 'O plano'), cpfCnpj: taxId });
+    const charge = await prepareCharge(badgeOrder(requireUser(c), plano), cpfCnpj);
+    return write<SeloCharge>(c, () => ({ ...createCharge(requireUser(c), charge), plano }));
+  })
+
+  .get('/api/selo/check-payment', member, (c) => c.json<PagamentoSelo>(stateOf(ownPayment(requireUser(c), c.req.query('paymentId') ?? ''))))
+
+  /** Only in the test mode, and only for one's own charge. */
+  .post('/api/selo/simular-pagamento', member, async (c) => {
+    const { paymentId } = await readBody(c, { paymentId: text(60, 'A cobrança') });
+    if (!isMock) throw new Refusal(404, 'Só um pagamento de verdade confirma esta cobrança.');
+    return write<PagamentoSelo>(c, () => {
+      const { id } = ownPayment(requireUser(c), paymentId);
+      settlePayment(id);
+      return stateOf(ownPayment(requireUser(c), paymentId));
+    });
+  });
