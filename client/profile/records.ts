@@ -1,2 +1,3 @@
 /** What the server sends. */
-export {};
+export type * from './channels/records';
+export type * from './crossposting/records';

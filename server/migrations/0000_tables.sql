@@ -861,6 +861,147 @@ CREATE TABLE `prices` (
 	`value` integer NOT NULL
 );
 --> statement-breakpoint
+CREATE TABLE `bot_readings` (
+	`bot_id` integer PRIMARY KEY NOT NULL,
+	`next_update_id` integer NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `partner_channels` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text NOT NULL,
+	`username` text NOT NULL,
+	`chat_id` integer,
+	`name` text NOT NULL,
+	`status` text DEFAULT 'pending' NOT NULL,
+	`code` text,
+	`texts` integer DEFAULT true NOT NULL,
+	`photos` integer DEFAULT true NOT NULL,
+	`videos` integer DEFAULT true NOT NULL,
+	`links` integer DEFAULT true NOT NULL,
+	`review` integer DEFAULT false NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `partner_channels_code_unique` ON `partner_channels` (`code`);--> statement-breakpoint
+CREATE INDEX `partner_channels_account` ON `partner_channels` (`account_sub`);--> statement-breakpoint
+CREATE UNIQUE INDEX `partner_channels_chat` ON `partner_channels` (`chat_id`) WHERE status in ('active', 'paused');--> statement-breakpoint
+CREATE TABLE `partner_posts` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`channel_id` integer NOT NULL,
+	`message_id` integer NOT NULL,
+	`album_id` text,
+	`body` text NOT NULL,
+	`files` text NOT NULL,
+	`status` text DEFAULT 'received' NOT NULL,
+	`external_date` integer NOT NULL,
+	`imported_at` integer NOT NULL,
+	`post_id` integer,
+	FOREIGN KEY (`channel_id`) REFERENCES `partner_channels`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `partner_posts_message` ON `partner_posts` (`channel_id`,`message_id`);--> statement-breakpoint
+CREATE INDEX `partner_posts_status` ON `partner_posts` (`channel_id`,`status`);--> statement-breakpoint
+CREATE INDEX `partner_posts_received` ON `partner_posts` (`imported_at`) WHERE status = 'received';--> statement-breakpoint
+CREATE INDEX `partner_posts_post` ON `partner_posts` (`post_id`);--> statement-breakpoint
+CREATE TABLE `crosspost_targets` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`crosspost_id` integer NOT NULL,
+	`platform` text NOT NULL,
+	`channel_id` integer,
+	`name` text NOT NULL,
+	`status` text DEFAULT 'pendente' NOT NULL,
+	`error` text DEFAULT '' NOT NULL,
+	`parts_sent` integer DEFAULT 0 NOT NULL,
+	`last_external_id` text DEFAULT '' NOT NULL,
+	`post_id` integer,
+	FOREIGN KEY (`crosspost_id`) REFERENCES `crossposts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`channel_id`) REFERENCES `outside_channels`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `crosspost_targets_crosspost` ON `crosspost_targets` (`crosspost_id`);--> statement-breakpoint
+CREATE INDEX `crosspost_targets_channel` ON `crosspost_targets` (`channel_id`);--> statement-breakpoint
+CREATE INDEX `crosspost_targets_post` ON `crosspost_targets` (`post_id`);--> statement-breakpoint
+CREATE INDEX `crosspost_targets_open` ON `crosspost_targets` (`status`) WHERE status in ('pendente', 'publicando');--> statement-breakpoint
+CREATE TABLE `crossposts` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text NOT NULL,
+	`body` text NOT NULL,
+	`strategy` text NOT NULL,
+	`media_type` text,
+	`media_key` text,
+	`digest` text NOT NULL,
+	`send_at` integer NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`media_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `crossposts_account` ON `crossposts` (`account_sub`,`digest`);--> statement-breakpoint
+CREATE INDEX `crossposts_media` ON `crossposts` (`media_key`);--> statement-breakpoint
+CREATE TABLE `feed_items` (
+	`source_id` integer NOT NULL,
+	`key` text NOT NULL,
+	`content` text NOT NULL,
+	`post_id` integer,
+	PRIMARY KEY(`source_id`, `key`),
+	FOREIGN KEY (`source_id`) REFERENCES `feed_sources`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `feed_items_post` ON `feed_items` (`post_id`);--> statement-breakpoint
+CREATE TABLE `feed_sources` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text NOT NULL,
+	`url` text NOT NULL,
+	`name` text DEFAULT '' NOT NULL,
+	`active` integer DEFAULT true NOT NULL,
+	`etag` text DEFAULT '' NOT NULL,
+	`last_modified` text DEFAULT '' NOT NULL,
+	`imported_count` integer DEFAULT 0 NOT NULL,
+	`error` text DEFAULT '' NOT NULL,
+	`last_read_at` integer,
+	`next_read_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `feed_sources_url` ON `feed_sources` (`account_sub`,`url`);--> statement-breakpoint
+CREATE INDEX `feed_sources_due` ON `feed_sources` (`next_read_at`) WHERE active;--> statement-breakpoint
+CREATE TABLE `network_credentials` (
+	`account_sub` text NOT NULL,
+	`platform` text NOT NULL,
+	`secret` text NOT NULL,
+	`preview` text NOT NULL,
+	`method` text NOT NULL,
+	`username` text DEFAULT '' NOT NULL,
+	`name` text DEFAULT '' NOT NULL,
+	`external_id` text DEFAULT '' NOT NULL,
+	`status` text DEFAULT 'nao_testada' NOT NULL,
+	`expires_at` integer,
+	`validated_at` integer,
+	`error` text DEFAULT '' NOT NULL,
+	PRIMARY KEY(`account_sub`, `platform`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `outside_channels` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text NOT NULL,
+	`platform` text NOT NULL,
+	`external_id` text NOT NULL,
+	`name` text NOT NULL,
+	`username` text DEFAULT '' NOT NULL,
+	`active` integer DEFAULT true NOT NULL,
+	`own_credential` integer DEFAULT false NOT NULL,
+	`text_limit` integer,
+	`error` text DEFAULT '' NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `outside_channels_external` ON `outside_channels` (`account_sub`,`platform`,`external_id`);--> statement-breakpoint
 CREATE TABLE `stickers` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`owner_sub` text,
