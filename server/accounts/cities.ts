@@ -1,6 +1,7 @@
 import { and, eq, inArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { City } from '../../client/shell/records';
+import { Refusal } from '../core/errors';
 
 /** The cities of the network, in the order in which people see them. */
 export const cities: City[] = [
@@ -19,6 +20,12 @@ export const cities: City[] = [
 ];
 
 export const cityOf = (slug: string) => cities.find((city) => city.slug === slug);
+
+/** Where something is published: a city of the network, or "todas", which nothing stands for as well. */
+export function requireCity(slug: string) {
+  if (!slug || slug === 'todas' || cityOf(slug)) return slug || 'todas';
+  throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
+}
 
 const plain = (name: string) =>
   name

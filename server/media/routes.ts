@@ -1,15 +1,15 @@
 import { type Context, Hono } from 'hono';
 import type { StickerUpload } from '../../client/publish/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
-import { type Account, hasSeal } from '../accounts/accounts';
 import { Refusal } from '../core/errors';
 import { readForm } from '../core/forms';
 import { acceptsFiles } from '../core/limits';
 import { cleanText } from '../core/validate';
 import { write } from '../core/write';
 import { addSticker } from '../publish/stickers';
+import { requireClipLength } from './clip-length';
 import { getMedia, isPrivateMedia, keepMedia, mediaAddress, mediaPath, posterPath, stageUpload, VARIANT_WIDTHS, variantOf } from './media';
-import { type MediaKind, type ProcessedFile, processUpload } from './process';
+import { type MediaKind, processUpload } from './process';
 import { sendFile } from './send';
 
 /** What can be sent: its `target`, the folder that keeps it, the largest file in megabytes, and the kinds that it takes. */
@@ -32,14 +32,6 @@ const UPLOAD_TARGETS: [target: string, folder: string, megabytes: number, ...kin
 
 const tooLarge = (megabytes: number) => new Refusal(413, `Este arquivo é grande demais: o limite aqui é de ${megabytes} MB.`);
 
-/** A browser holds clips to this as well, but some phones record clips that don't say how long they are. */
-function checkClip({ duration }: ProcessedFile, author: Account) {
-  const limit = hasSeal(author) ? 180 : 60;
-  if (duration && duration > limit + 0.5) {
-    throw new Refusal(413, `Este clipe tem ${Math.round(duration)} segundos, e o limite aqui é de ${limit}. Corte e envie de novo.`);
-  }
-}
-
 /**
  * What somebody sent comes from the same host as the app and must never act as a page of ours: nothing in it runs, is
  * sent or leads away. The rest lets a browser show a picture or a video that is opened by its address.
@@ -54,7 +46,7 @@ export const mediaRoutes = new Hono()
     const [, folder, megabytes, ...kinds] = rules;
     if (file.size > megabytes * 1024 * 1024) throw tooLarge(megabytes);
     const processed = await processUpload(new Uint8Array(await file.arrayBuffer()), kinds);
-    if (['reel', 'flash', 'vitrine'].includes(target)) checkClip(processed, requireUser(c));
+    if (['reel', 'flash', 'vitrine', 'vezoruvaveru'].includes(target)) requireClipLength(processed.duration, requireUser(c));
     const staged = await stageUpload(c, processed, folder);
     return write<StickerUpload>(c, () => {
       const sender = requireUser(c);

@@ -1,7 +1,6 @@
 import { Hono } from 'hono';
-import * as z from 'zod';
 import { member, requireUser } from '../accounts/access';
-import { cityOf } from '../accounts/cities';
+import { requireCity } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
 import { type Fields, list, oneOf, readBody, record, recordId, text } from '../core/validate';
@@ -11,6 +10,7 @@ import { createPost, type NewPost } from '../feed/posts/create';
 import { ownFile } from '../media/media';
 import { notifyMentioned } from '../notices/mentions';
 import { notify } from '../notices/notices';
+import { sensitiveMarks } from './sensitive';
 
 const MAX_PHOTOS = 4;
 const MAX_POLL_OPTIONS = 6;
@@ -21,12 +21,6 @@ const KINDS = [
   'post', 'humor', 'curiosidade', 'noticia', 'descoberta', 'educativo', 'pergunta', 'procura', 'indicacao', 'alerta', 'achados',
 ];
 
-/** Why a post's media is covered at first. */
-const SENSITIVE_MARKS = ['nudez', 'violencia', 'sangue', 'drogas'];
-
-/** The marks come as a list, or as a text with commas. */
-const splitMarks = (sent: unknown) => (typeof sent === 'string' ? (sent.toLowerCase().match(/[^,\s]+/g) ?? []) : sent);
-
 const mediaKey = text(200, 'O arquivo');
 
 const postFields = {
@@ -34,7 +28,7 @@ const postFields = {
   city: text(60, 'A cidade'),
   kind: oneOf(KINDS, 'O tipo da publicação').default('post'),
   neighborhood: text(60, 'O bairro'),
-  sensitive: z.preprocess(splitMarks, list(oneOf(SENSITIVE_MARKS, 'O aviso'), SENSITIVE_MARKS.length, 'A lista de avisos')).default([]),
+  sensitive: sensitiveMarks,
   imageKey: mediaKey,
   imageKeys: list(mediaKey, MAX_PHOTOS, 'A lista de fotos'),
   videoKey: mediaKey,
@@ -50,15 +44,13 @@ export const newPostRoutes = new Hono().post('/api/posts', member, async (c) => 
   const sent = await readBody(c, postFields);
   return write<{ ok: true; id: number }>(c, () => {
     const author = requireUser(c);
-    const { body, kind, neighborhood } = sent;
-    const city = sent.city || 'todas';
+    const { body, kind, neighborhood, sensitive } = sent;
+    const city = requireCity(sent.city);
     const original = sent.repostOf ? originalOf(author, sent.repostOf) : null;
     const attached = attachmentsOf(author, sent);
     const poll = pollOf(sent);
     if (!body && !attached && !poll && !original) throw new Refusal(400, 'Escreva alguma coisa antes de publicar.');
-    if (city !== 'todas' && !cityOf(city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
 
-    const sensitive = SENSITIVE_MARKS.filter((mark) => sent.sensitive.includes(mark));
     const { id } = createPost({
       author_sub: author.id,
       body,

@@ -4,7 +4,7 @@ import { DAY_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { hasSeal } from '../accounts/accounts';
 import { notBlocked } from '../accounts/blocks';
-import { cityOf } from '../accounts/cities';
+import { requireCity } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -61,10 +61,9 @@ async function readStory(c: Context) {
   const { file: sent, fields } = await readForm(c, 'media');
   if (sent.size > MAX_VIDEO_BYTES) throw new Refusal(413, 'Vídeo muito grande (máx. 20 MB).');
   const { caption, city } = parseFields(fields, { caption: text(200, 'A legenda'), city: text(60, 'A cidade') });
-  if (city && city !== 'todas' && !cityOf(city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
   const file = await processUpload(new Uint8Array(await sent.arrayBuffer()), ['photo', 'video'], { maxSeconds: MAX_VIDEO_SECONDS });
   if (file.kind === 'photo' && sent.size > MAX_PHOTO_BYTES) throw new Refusal(413, 'Imagem muito grande (máx. 8 MB).');
-  return { file, caption, city: city || 'todas' };
+  return { file, caption, city: requireCity(city) };
 }
 
 export const storyRoutes = new Hono()

@@ -43,6 +43,7 @@ const PERSON_FIELDS = ['sub', 'toSub', 'alvo'];
  */
 const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/auth/forgot': [{ login: 'marina' }],
+  'POST /api/flash': [{ videoKey: 'flash/de-outra-pessoa.mp4', productId: 1 }],
   'POST /api/groups': [{ name: 'Sala de estranhos' }],
   'POST /api/groups/:id/convidar': [{ ident: 'caio' }],
   'POST /api/groups/:id/events': [{ title: 'Encontro', place: 'Praça', startsAt: Date.now() + DAY_MS }],

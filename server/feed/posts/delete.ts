@@ -34,7 +34,7 @@ function deletePost(post: PostRow, by: Account, reason: string) {
 }
 
 /** A file that was uploaded for something else, such as a profile picture, belongs to that. */
-const POST_FOLDERS = /^(fotos|clipes|flash|radio)\//;
+const POST_FOLDERS = /^(fotos|clipes|flash|vitrine|radio)\//;
 
 const isUsedElsewhere = (key: string) =>
   !POST_FOLDERS.test(key) ||

@@ -1,0 +1,73 @@
+import { and, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { member, requireUser } from '../accounts/access';
+import { requireCity } from '../accounts/cities';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { readBody, recordId, required, text } from '../core/validate';
+import { write } from '../core/write';
+import { createPost } from '../feed/posts/create';
+import { listings } from '../market/schema';
+import { requireClipLength } from '../media/clip-length';
+import { ownFile } from '../media/media';
+import { notifyMentioned } from '../notices/mentions';
+import { sensitiveMarks } from '../publish/sensitive';
+import { clips } from './schema';
+
+interface NewClip {
+  /** A video that the author has uploaded. */
+  videoKey: string;
+  title?: string;
+  caption?: string;
+  /** A slug, or "todas". */
+  city?: string;
+  /** The listing that the clip shows. */
+  productId?: number | null;
+  sensitive?: string[];
+  /** "publicidade" for what somebody was paid for. */
+  kind?: 'post' | 'publicidade';
+}
+
+/** Publishes a short video: a post of the feed that the short videos show as well. Call it inside `write`; gives the post. */
+export function publishClip(author: Account, { videoKey, title = '', caption = '', city = '', productId, sensitive, kind }: NewClip) {
+  const { key } = ownFile(author, videoKey, 'video');
+  const post = createPost({
+    author_sub: author.id,
+    body: caption,
+    city: requireCity(city),
+    kind,
+    sensitive,
+    media_type: 'video',
+    files: [key],
+  });
+  db.insert(clips).values({ post_id: post.id, title, product_id: productId }).run();
+  notifyMentioned(author, caption, { entity: 'post', entity_id: post.id });
+  return post;
+}
+
+function requireOwnListing({ id }: Account, listingId: number) {
+  const own = and(eq(listings.id, listingId), eq(listings.seller_sub, id));
+  if (!db.select({ id: listings.id }).from(listings).where(own).get()) {
+    throw new Refusal(403, 'Este anúncio não é seu, ou não está mais na feira.');
+  }
+}
+
+const clipFields = {
+  videoKey: required(text(200, 'O vídeo'), 'Envie o vídeo antes de publicar.'),
+  title: text(120, 'O título'),
+  caption: text(140, 'A legenda'),
+  city: text(60, 'A cidade'),
+  productId: recordId('O anúncio'),
+  sensitive: sensitiveMarks,
+};
+
+export const publishClipRoutes = new Hono().post('/api/flash', member, async (c) => {
+  const sent = await readBody(c, clipFields);
+  return write<{ ok: true; id: number }>(c, () => {
+    const author = requireUser(c);
+    if (sent.productId) requireOwnListing(author, sent.productId);
+    requireClipLength(ownFile(author, sent.videoKey, 'video').duration, author);
+    return { ok: true, id: publishClip(author, sent).id };
+  });
+});
