@@ -14,3 +14,7 @@ export const formatReais = (reais: number) => formatCents(reaisToCents(reais));
 
 /** The price of a listing: without one it is free. */
 export const fmtPrice = (cents: number | null | undefined) => (cents ? formatCents(cents) : 'Grátis');
+
+/** What a listing costs now. A promotion counts only where it is cheaper. */
+export const salePrice = ({ price_cents: price, promo_cents: promo }: { price_cents: number; promo_cents: number }) =>
+  promo > 0 && promo < price ? promo : price;

@@ -16,6 +16,7 @@ export const NOTICES = {
   repost: { emoji: '🔁', phrase: 'compartilhou seu post', group: 'compartilhamentos' },
   mention: { emoji: '📣', phrase: 'te mencionou num post', group: 'mencoes' },
   market: { emoji: '🔔', phrase: 'tem novidade num anúncio', group: 'feira' },
+  hire: { emoji: '🎬', phrase: 'tem novidade num vídeo contratado', group: 'feira' },
 } as const;
 
 export type NoticeKind = keyof typeof NOTICES;
@@ -23,7 +24,7 @@ export type NoticeKind = keyof typeof NOTICES;
 /** What a notice is about, and who did it. */
 interface Subject {
   kind: NoticeKind;
-  entity: 'post' | 'group' | 'conversation' | '';
+  entity: 'post' | 'group' | 'conversation' | 'order' | 'hire' | '';
   entity_id: number | null;
   actor_sub: string;
 }
@@ -44,5 +45,12 @@ export interface NotificationItem extends Subject {
 /** Where it leads; empty where there is nothing to see. */
 export function noticeAddress({ kind, entity, entity_id, actor_sub }: Subject) {
   const profile = kind === 'follow' ? `/perfil?sub=${encodeURIComponent(actor_sub)}` : '';
-  return { post: `/?post=${entity_id}`, group: `/grupos/${entity_id}`, conversation: `/devu-vave/${entity_id}`, '': profile }[entity];
+  return {
+    post: `/?post=${entity_id}`,
+    group: `/grupos/${entity_id}`,
+    conversation: `/devu-vave/${entity_id}`,
+    order: '/minha-loja?aba=pedidos',
+    hire: '/vezoruvaveru?aba=perfil',
+    '': profile,
+  }[entity];
 }

@@ -1,5 +1,6 @@
 import type { Feature } from '../core/feature';
 import { boostRoutes } from './boosts';
 import { marketRoutes } from './listings';
+import { orderRoutes } from './seller/orders';
 
-export const marketFeature: Feature = { routes: [boostRoutes, marketRoutes], demo: () => import('./demo') };
+export const marketFeature: Feature = { routes: [boostRoutes, marketRoutes, orderRoutes], demo: () => import('./demo') };

@@ -85,6 +85,8 @@ export const orders = sqliteTable(
     seller_sub: accountRef(),
     buyer_sub: accountRef(),
     price_cents: integer().notNull(),
+    /** Whether it took a piece of a counted stock, which a cancellation gives back. */
+    took_stock: bool(),
     status: text({ enum: ['pendente', 'confirmado', 'entregue', 'cancelado'] })
       .notNull()
       .default('pendente'),
@@ -96,6 +98,8 @@ export const orders = sqliteTable(
   (t) => [
     index('orders_seller').on(t.seller_sub, t.updated_at),
     index('orders_buyer').on(t.buyer_sub, t.updated_at),
+    index('orders_listing').on(t.market_id, t.buyer_sub),
+    index('orders_sold').on(t.seller_sub).where(sql`status = 'entregue'`),
     // One open order for each buyer and thing, however often the button is tapped.
     uniqueIndex('orders_open').on(t.market_id, t.buyer_sub).where(sql`status in ('pendente', 'confirmado')`),
   ],

@@ -754,6 +754,7 @@ CREATE TABLE `orders` (
 	`seller_sub` text NOT NULL,
 	`buyer_sub` text NOT NULL,
 	`price_cents` integer NOT NULL,
+	`took_stock` integer DEFAULT false NOT NULL,
 	`status` text DEFAULT 'pendente' NOT NULL,
 	`rating` integer,
 	`created_at` integer NOT NULL,
@@ -764,6 +765,8 @@ CREATE TABLE `orders` (
 --> statement-breakpoint
 CREATE INDEX `orders_seller` ON `orders` (`seller_sub`,`updated_at`);--> statement-breakpoint
 CREATE INDEX `orders_buyer` ON `orders` (`buyer_sub`,`updated_at`);--> statement-breakpoint
+CREATE INDEX `orders_listing` ON `orders` (`market_id`,`buyer_sub`);--> statement-breakpoint
+CREATE INDEX `orders_sold` ON `orders` (`seller_sub`) WHERE status = 'entregue';--> statement-breakpoint
 CREATE UNIQUE INDEX `orders_open` ON `orders` (`market_id`,`buyer_sub`) WHERE status in ('pendente', 'confirmado');--> statement-breakpoint
 CREATE TABLE `seller_reviews` (
 	`author_sub` text NOT NULL,

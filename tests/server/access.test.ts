@@ -27,8 +27,8 @@ const OPEN_TO_GUESTS = [
   'POST /sair',
 ];
 
-/** Columns of other people's rows that anybody's likes, views and messages move. */
-const COUNTERS = /(^|_)(count|views|clicks|shares|active_at|week_messages)$/;
+/** Columns of other people's rows that anybody's likes, views, messages and purchases move. */
+const COUNTERS = /(^|_)(count|views|clicks|shares|active_at|week_messages|stock)$/;
 
 /** The demo town numbers its rows from 1. */
 const IDS = Array.from({ length: 20 }, (_, index) => String(index + 1));
@@ -49,6 +49,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/groups/:id/events': [{ title: 'Encontro', place: 'Praça', startsAt: Date.now() + DAY_MS }],
   'POST /api/groups/:id/report': [{ reason: 'spam' }],
   'POST /api/groups/events/:id/rsvp': [{ answer: 'vou' }],
+  'POST /api/market/pedidos/:id/avaliar': [{ rating: 1 }],
   'POST /api/me/profile': [{ nome: 'Ana', email: 'estranha@exemplo.com.br' }],
   'POST /api/polls/:id/vote': [{ optionId: 1 }],
   'POST /api/posts/:id/report': [{ reason: 'spam' }],

@@ -1,0 +1,153 @@
+import { and, count, desc, eq, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { MarketOrder } from '../../../client/market/seller/records';
+import { salePrice } from '../../../common/money';
+import { member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, required, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { notify } from '../../notices/notices';
+import { listings, type Order, orders, sellerReviews } from '../schema';
+
+const OPEN: Order['status'][] = ['pendente', 'confirmado'];
+const MAX_ORDERS_LISTED = 20;
+
+/** The viewer's latest purchase of a listing. */
+export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick<Order, 'status'> | null =>
+  (viewer &&
+    db
+      .select({ status: orders.status })
+      .from(orders)
+      .where(and(eq(orders.market_id, listingId), eq(orders.buyer_sub, viewer.id)))
+      .orderBy(desc(orders.id))
+      .get()) ??
+  null;
+
+/** How many things somebody has sold. */
+export const salesOf = (sub: string) =>
+  db
+    .select({ total: count() })
+    .from(orders)
+    .where(and(eq(orders.seller_sub, sub), eq(orders.status, 'entregue')))
+    .get()?.total ?? 0;
+
+/** Somebody's latest sales or purchases, as they see them. */
+export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] {
+  const other = lado === 'venda' ? orders.buyer_sub : orders.seller_sub;
+  const rows = db
+    .select({ order: orders, title: listings.title, image_r2_key: listings.image_r2_key, name: accounts.name })
+    .from(orders)
+    .innerJoin(accounts, eq(accounts.id, other))
+    .leftJoin(listings, eq(listings.id, orders.market_id))
+    .where(eq(lado === 'venda' ? orders.seller_sub : orders.buyer_sub, me.id))
+    .orderBy(desc(orders.updated_at))
+    .limit(MAX_ORDERS_LISTED)
+    .all();
+  return rows.map(({ order: { id, market_id, price_cents, status, rating, updated_at }, title, image_r2_key, name }) => {
+    const names = lado === 'venda' ? { buyer_name: name, seller_name: me.name } : { buyer_name: me.name, seller_name: name };
+    return { id, lado, ...names, market_id, title, image_r2_key, price_cents, status, rating, updated_at };
+  });
+}
+
+/** Takes one piece for the buyer. It runs inside a transaction, so the last one is sold once. */
+function placeOrder(buyer: Account, listingId: number) {
+  const listing = db
+    .select()
+    .from(listings)
+    .where(and(eq(listings.id, listingId), notBlocked(buyer.id, listings.seller_sub)))
+    .get();
+  if (!listing) throw new Refusal(404, 'Este anúncio não está mais na Feira.');
+  const { seller_sub, title, status, stock, ends_at } = listing;
+  if (seller_sub === buyer.id) throw new Refusal(409, 'Este anúncio é seu.');
+  const purchase = purchaseOf(buyer, listingId);
+  if (purchase && OPEN.includes(purchase.status)) throw new Refusal(409, 'Você já pediu este produto. Acompanhe em Minha Loja.');
+  if (status === 'vendido') throw new Refusal(409, 'Este produto já foi vendido.');
+  if (status !== 'ativo' || ends_at <= Date.now()) throw new Refusal(409, 'Este anúncio está fora do ar.');
+  if (stock === 0) throw new Refusal(409, 'Este produto esgotou.');
+
+  const isCounted = stock !== null;
+  if (isCounted) {
+    db.update(listings)
+      .set({ stock: stock - 1 })
+      .where(eq(listings.id, listingId))
+      .run();
+  }
+  const { id } = db
+    .insert(orders)
+    .values({ market_id: listingId, seller_sub, buyer_sub: buyer.id, price_cents: salePrice(listing), took_stock: isCounted })
+    .returning()
+    .get();
+  notify(seller_sub, 'market', buyer, { entity: 'order', entity_id: id, text: `Novo pedido: ${title}` });
+  return { id };
+}
+
+/** What each side may do to an order, and what it becomes. */
+const ACTIONS = {
+  entregar: { by: ['seller'], from: ['pendente'], to: 'confirmado', notice: 'A caminho' },
+  confirmar: { by: ['buyer'], from: OPEN, to: 'entregue', notice: 'Recebido' },
+  cancelar: { by: ['seller', 'buyer'], from: OPEN, to: 'cancelado', notice: 'Pedido cancelado' },
+} satisfies Record<string, { by: ('seller' | 'buyer')[]; from: Order['status'][]; to: Order['status']; notice: string }>;
+
+type Action = (typeof ACTIONS)[keyof typeof ACTIONS];
+
+const REFUSALS: Record<Order['status'], string> = {
+  pendente: 'Este pedido ainda espera o vendedor.',
+  confirmado: 'Este pedido já está a caminho.',
+  entregue: 'Este pedido já foi concluído.',
+  cancelado: 'Este pedido foi cancelado.',
+};
+
+function orderOr404(me: Account, id: number) {
+  const order = db.select().from(orders).where(eq(orders.id, id)).get();
+  const side = order?.seller_sub === me.id ? 'seller' : order?.buyer_sub === me.id ? 'buyer' : null;
+  if (!order || !side) throw new Refusal(404, 'Este pedido não existe.');
+  return { order, side } as const;
+}
+
+function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action) {
+  const { order, side } = orderOr404(me, id);
+  if (!(by as string[]).includes(side)) throw new Refusal(403, 'Só a outra parte do negócio pode fazer isso.');
+  if (!(from as string[]).includes(order.status)) throw new Refusal(409, REFUSALS[order.status]);
+  db.update(orders).set({ status: to, updated_at: Date.now() }).where(eq(orders.id, id)).run();
+  const listing = db.select().from(listings).where(eq(listings.id, order.market_id)).get();
+  if (to === 'cancelado' && order.took_stock) {
+    // Where the seller has stopped counting meanwhile, the stock stays null.
+    db.update(listings)
+      .set({ stock: sql`${listings.stock} + 1` })
+      .where(eq(listings.id, order.market_id))
+      .run();
+  }
+  const other = side === 'seller' ? order.buyer_sub : order.seller_sub;
+  notify(other, 'market', me, { entity: 'order', entity_id: id, text: [notice, listing?.title].filter(Boolean).join(': ') });
+  return { status: to };
+}
+
+/** Rates the deal, and with it the seller: a review that the buyer wrote keeps its words. */
+function rateOrder(me: Account, id: number, rating: number) {
+  const { order, side } = orderOr404(me, id);
+  if (side !== 'buyer') throw new Refusal(403, 'Só quem comprou avalia o negócio.');
+  if (order.status !== 'entregue') throw new Refusal(409, 'Confirme o recebimento antes de avaliar.');
+  if (order.rating) throw new Refusal(409, 'Você já avaliou este negócio.');
+  // `updated_at` stays: it says when the sale was concluded.
+  db.update(orders).set({ rating }).where(eq(orders.id, id)).run();
+  db.insert(sellerReviews)
+    .values({ author_sub: me.id, seller_sub: order.seller_sub, rating })
+    .onConflictDoUpdate({ target: [sellerReviews.author_sub, sellerReviews.seller_sub], set: { rating } })
+    .run();
+  return { rating };
+}
+
+export const orderRoutes = new Hono()
+  .post('/api/market/:id/comprar', member, (c) => write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c))))
+
+  .post('/api/market/pedidos/:id/:action{entregar|confirmar|cancelar}', member, (c) =>
+    write<Pick<Order, 'status'>>(c, () => advanceOrder(requireUser(c), idParam(c), ACTIONS[c.req.param('action') as keyof typeof ACTIONS])),
+  )
+
+  .post('/api/market/pedidos/:id/avaliar', member, async (c) => {
+    const { rating } = await readBody(c, { rating: required(whole(1, 5, 'A nota'), 'Escolha de 1 a 5 estrelas.') });
+    return write<{ rating: number }>(c, () => rateOrder(requireUser(c), idParam(c), rating));
+  });
