@@ -1,4 +1,4 @@
-import type { Post } from '../feed/records';
+import type { MarketCard, Post } from '../feed/records';
 
 /** A post of the feed, seen as a short video. Its `id` is the post's. */
 export interface FlashClip extends Omit<Post, 'views'> {
@@ -11,4 +11,16 @@ export interface FlashClip extends Omit<Post, 'views'> {
   altura: number | null;
   vertical: boolean;
   visualizacoes: number;
+  /** Whether its author lets others download it. */
+  allow_download: boolean;
+  /** Whether the viewer follows the author. */
+  seguindo: boolean;
+  /** The listing that it shows. */
+  product: Pick<MarketCard, 'id' | 'title' | 'price_cents'> | null;
+}
+
+/** A page of them, in the order in which they are shown. */
+export interface FlashPage {
+  flashes: FlashClip[];
+  nextCursor: string | null;
 }

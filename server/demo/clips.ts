@@ -6,12 +6,13 @@ import { promisify } from 'node:util';
 import { ffmpegPath } from '../media/ffmpeg';
 import { storeMedia } from '../media/media';
 import { render } from './scenes';
-import { rafts } from './scenes/beach';
+import { football, rafts } from './scenes/beach';
 import { bright, chance, type Drawing, oneOf, rainfall, times } from './scenes/brushes';
-import { gulls } from './scenes/figures';
-import { concert, musician, note } from './scenes/life';
-import { carnival, nightMarket, rainyStreet } from './scenes/streets';
-import { canoe, river } from './scenes/views';
+import { capybara, dog, gulls } from './scenes/figures';
+import { concert, musician, note, scrapedKnee } from './scenes/life';
+import { carnival, churchSquare, foodStall, nightMarket, rainyStreet } from './scenes/streets';
+import { bicycle } from './scenes/things';
+import { canoe, lakeside, river, skyline } from './scenes/views';
 import { play, rawSound, type Tune } from './tunes';
 
 interface Film {
@@ -65,6 +66,33 @@ const films = {
   },
   carnival: { folder: 'flash', scene: () => carnival({ seed: 2 }), moves: falling(confetti, 120), tune: 'drums' },
   rain: { folder: 'clipes', scene: () => rainyStreet({ first: 5, umbrellas: 1 }), moves: falling(rainfall(), 700), tune: 'rain' },
+  dog: {
+    folder: 'flash',
+    scene: () => football({}),
+    moves: [sheet(120, 60, dog(40, 54)), '150+70*t', '310-abs(16*sin(5*t))'],
+    tune: 'pifano',
+  },
+  capybara: {
+    folder: 'flash',
+    scene: () => lakeside({ light: 'dusk' }),
+    moves: [sheet(130, 60, capybara(50, 54)), '190+34*t', '318+2*sin(4*t)'],
+    tune: 'lullaby',
+  },
+  square: { folder: 'flash', scene: () => churchSquare({ light: 'dusk', festive: true }), moves: falling(confetti, 70), tune: 'xote' },
+  stall: {
+    folder: 'flash',
+    scene: () => foodStall({ name: 'ACARAJÉ', color: '#e2483d', baiana: true }),
+    moves: [sheet(140, 240, note(20, 60, '#f7c531', 1.2), note(80, 150, '#fbf4e8')), '330+12*sin(2*t)', '240-50*t'],
+    tune: 'baiao',
+  },
+  bicycle: {
+    folder: 'flash',
+    scene: () => bicycle({}),
+    moves: [sheet(110, 50, gulls(4, 24)), '420-50*t', '60+10*sin(t)'],
+    tune: 'waltz',
+  },
+  knee: { folder: 'flash', scene: () => scrapedKnee({ board: '#e87a9a' }), tune: 'drums' },
+  night: { folder: 'flash', scene: () => skyline({ seed: 4, tall: true }), moves: falling(rainfall(), 600), tune: 'rain' },
   market: { folder: 'clipes', scene: () => nightMarket({ seed: 9, colors: ['#f7c531', '#e2483d', '#2f9e6b'] }), tune: 'xote' },
 } satisfies Record<string, Film>;
 

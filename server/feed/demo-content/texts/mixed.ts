@@ -12,6 +12,13 @@ export const mixed: Entry[] = [
     loved: 37,
     talk: ['bia: Eu ESTOU presa numa reunião. Obrigada.', 'davi: Assisti em loop por meia hora. Não me arrependo.'],
   },
+  {
+    by: 'rafael',
+    clip: 'bicycle',
+    body: 'Ela ainda está à venda, e ainda fica bonita de manhã. Freio novo, pneu novo, dono em aberto.',
+    loved: 24,
+    talk: ['bia: Se ela couber na minha sala, é minha.', '> rafael: Meça a sala.'],
+  },
   { by: 'emerson', shares: 'cuia', body: 'Só passando pra dizer que o canudo era confortável.', loved: 30 },
   {
     by: 'tita',
@@ -33,6 +40,13 @@ export const mixed: Entry[] = [
     loved: 31,
     talk: ['bruno: Era eu! Pode ficar com o troco.', '> edite: Fiquei.'],
   },
+  {
+    by: 'otavio',
+    clip: 'capybara',
+    body: 'Arlete atravessando o lago no horário dela. Ninguém buzinou.',
+    loved: 40,
+    talk: ['davi: Rainha.', 'gabi: Ela tem mais equilíbrio do que eu em terra firme.', '> otavio: E mais pontualidade.'],
+  },
   { by: 'kenji', shares: 'parafuso', body: 'Aprovado pela bancada paulista.', loved: 16 },
   {
     by: 'gabi',
@@ -42,6 +56,14 @@ export const mixed: Entry[] = [
     loved: 28,
     talk: ['luana: Lavou com água e sabão?', '> gabi: Lavei!', 'luana: Então pode se gabar.'],
   },
+  {
+    by: 'gabi',
+    clip: 'knee',
+    sensitive: ['sangue'],
+    body: 'Parte dois do joelho, agora com trilha sonora. Quem tem estômago fraco, passe pro próximo. #skate',
+    loved: 21,
+    talk: ['luana: De novo, Gabi?', '> gabi: É o MESMO joelho, luana. É um seriado.'],
+  },
   { by: 'bruno', clip: 'rafts', body: 'O mar de hoje passou sem legenda.', loved: 26 },
   {
     by: 'yumi',
@@ -49,6 +71,13 @@ export const mixed: Entry[] = [
     poll: ['Biscoito ou bolacha?', ['Biscoito', 48], ['Bolacha', 47], ['Tanto faz, passa o café', 5]],
     loved: 33,
     talk: ['igor: Biscoito. Próximo assunto.', 'bruna: Bolacha, e tenho jurisprudência.', 'walmir: Minha filha, isso já separou família.'],
+  },
+  {
+    by: 'dandara',
+    clip: 'stall',
+    body: 'Fila do acarajé às seis da tarde. O cheiro não vem no vídeo, e eu sinto muito por vocês. #Salvador',
+    loved: 35,
+    talk: ['naiara: Guarda um sem pimenta!', '> dandara: Sem pimenta é bolinho.'],
   },
   {
     by: 'raissa',
@@ -64,6 +93,13 @@ export const mixed: Entry[] = [
     body: 'Atendendo a pedidos (de ninguém), sete segundos de pífano. Vizinhos, eu avisei por escrito.',
     loved: 27,
     talk: ['tiago: Ouvi ao vivo, pela parede.', 'tita: Domingo, no cortejo. Traga.'],
+  },
+  {
+    by: 'thais',
+    clip: 'dog',
+    body: 'O vira-lata entrou aos 12 do segundo tempo e resolveu o jogo.',
+    loved: 38,
+    talk: ['igor: Camisa 10.', 'nina: Contratem.'],
   },
   {
     by: 'anelise',
@@ -92,6 +128,13 @@ export const mixed: Entry[] = [
       '> rosa: Ela pediu pra tocar de novo.',
     ],
   },
+  {
+    by: 'tita',
+    clip: 'square',
+    body: 'Ensaio aberto no Carmo. Entrou quem estava passando, inclusive o carteiro. #Olinda',
+    loved: 33,
+    talk: ['caio: O carteiro dança melhor que eu.', 'antonio: Eu vi da janela e bati palma.'],
+  },
   { by: 'caio', clip: 'carnival', body: 'Subida da ladeira, domingo, dez da manhã. Meu joelho mandou lembranças. #frevo', loved: 34 },
   {
     by: 'tiago',
@@ -115,6 +158,7 @@ export const mixed: Entry[] = [
     loved: 36,
     talk: ['luana: Precisava disso.', 'jaciara: Eu também.'],
   },
+  { by: 'emerson', clip: 'night', body: 'Última viagem do dia. A cidade apaga a luz e deixa a chuva ligada.', loved: 27 },
   { by: 'zeca', clip: 'rain', body: 'Som do meu escritório hoje. #ChuvaNoRecife', loved: 29 },
   {
     by: 'leandro',
