@@ -1,5 +1,7 @@
 import type { MarketCard, Post } from '../feed/records';
 
+export type * from './debates/records';
+
 /** A post of the feed, seen as a short video. Its `id` is the post's. */
 export interface FlashClip extends Omit<Post, 'views'> {
   post_id: number;

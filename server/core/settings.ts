@@ -50,6 +50,8 @@ export const settings = {
   pixKey: process.env.PIX_KEY || 'pagamentos@vorale.example',
   /** How long a charge waits until it counts as paid: payments only have a test mode. */
   testPaymentMs: number('TEST_PAYMENT_S', 8) * 1000,
+  /** How long a debater may be out of reach before somebody else can take the side. */
+  debateTimeoutMs: number('DEBATE_PATIENCE_S', 10) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',

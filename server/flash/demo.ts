@@ -4,10 +4,12 @@ import { db } from '../core/db';
 import { person } from '../demo/people';
 import { postFiles, posts } from '../feed/schema';
 import { listings } from '../market/schema';
+import { fillDebates } from './debates/demo';
 import { clips } from './schema';
 
 /** The clips themselves are among the town's posts: here they get what only short videos have. */
 export function fillDemo() {
+  fillDebates();
   const seller = person('rafael').id;
   const bicycle = db.select().from(listings).where(eq(listings.seller_sub, seller)).orderBy(listings.id).all().at(-1);
   const filmed = db

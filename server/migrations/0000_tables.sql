@@ -629,6 +629,83 @@ CREATE TABLE `weekly_activity` (
 CREATE INDEX `weekly_activity_total` ON `weekly_activity` (`total`);--> statement-breakpoint
 CREATE INDEX `weekly_activity_city` ON `weekly_activity` (`city`,`total`);--> statement-breakpoint
 CREATE INDEX `weekly_activity_recount` ON `weekly_activity` (`recount_at`);--> statement-breakpoint
+CREATE TABLE `debate_messages` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`debate_id` integer NOT NULL,
+	`author_sub` text NOT NULL,
+	`kind` text NOT NULL,
+	`text` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`debate_id`) REFERENCES `debates`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `debate_messages_debate` ON `debate_messages` (`debate_id`,`kind`);--> statement-breakpoint
+CREATE INDEX `debate_messages_author` ON `debate_messages` (`author_sub`);--> statement-breakpoint
+CREATE TABLE `debate_participants` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`debate_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`side` text,
+	`asked_at` integer,
+	FOREIGN KEY (`debate_id`) REFERENCES `debates`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `debate_participants_pair` ON `debate_participants` (`debate_id`,`account_sub`);--> statement-breakpoint
+CREATE UNIQUE INDEX `debate_participants_side` ON `debate_participants` (`debate_id`,`side`);--> statement-breakpoint
+CREATE INDEX `debate_participants_account` ON `debate_participants` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `debate_reports` (
+	`debate_id` integer NOT NULL,
+	`reporter_sub` text NOT NULL,
+	`reason` text NOT NULL,
+	`created_at` integer NOT NULL,
+	`resolved_at` integer,
+	PRIMARY KEY(`debate_id`, `reporter_sub`),
+	FOREIGN KEY (`debate_id`) REFERENCES `debates`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`reporter_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `debate_reports_account` ON `debate_reports` (`reporter_sub`);--> statement-breakpoint
+CREATE TABLE `debate_votes` (
+	`debate_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`side` text NOT NULL,
+	`for_a` integer GENERATED ALWAYS AS (case side when 'A' then debate_id end) VIRTUAL,
+	`for_b` integer GENERATED ALWAYS AS (case side when 'B' then debate_id end) VIRTUAL,
+	PRIMARY KEY(`debate_id`, `account_sub`),
+	FOREIGN KEY (`debate_id`) REFERENCES `debates`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `debate_votes_account` ON `debate_votes` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `debates` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`code` text NOT NULL,
+	`creator_sub` text NOT NULL,
+	`title` text NOT NULL,
+	`description` text,
+	`category` text,
+	`side_a` text NOT NULL,
+	`side_b` text NOT NULL,
+	`format` text DEFAULT 'split' NOT NULL,
+	`status` text DEFAULT 'live' NOT NULL,
+	`created_at` integer NOT NULL,
+	`speaker_sub` text,
+	`turn_started_at` integer DEFAULT 0 NOT NULL,
+	`turn_duration` integer DEFAULT 0 NOT NULL,
+	`turn_type` text DEFAULT 'speech' NOT NULL,
+	`side_a_count` integer DEFAULT 0 NOT NULL,
+	`side_b_count` integer DEFAULT 0 NOT NULL,
+	`participant_count` integer DEFAULT 0 NOT NULL,
+	FOREIGN KEY (`creator_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`speaker_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `debates_code_unique` ON `debates` (`code`);--> statement-breakpoint
+CREATE INDEX `debates_status` ON `debates` (`status`);--> statement-breakpoint
+CREATE INDEX `debates_creator` ON `debates` (`creator_sub`);--> statement-breakpoint
+CREATE INDEX `debates_speaker` ON `debates` (`speaker_sub`) WHERE speaker_sub is not null;--> statement-breakpoint
 CREATE TABLE `clips` (
 	`post_id` integer PRIMARY KEY NOT NULL,
 	`title` text DEFAULT '' NOT NULL,
@@ -1172,3 +1249,21 @@ CREATE TRIGGER "events_interested_insert" AFTER INSERT ON "event_interests" BEGI
 CREATE TRIGGER "events_interested_delete" AFTER DELETE ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; END;
 --> statement-breakpoint
 CREATE TRIGGER "events_interested_update" AFTER UPDATE OF "event_id" ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_participant_count_insert" AFTER INSERT ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" + 1 WHERE id = new."debate_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_participant_count_delete" AFTER DELETE ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" - 1 WHERE id = old."debate_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_participant_count_update" AFTER UPDATE OF "debate_id" ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" - 1 WHERE id = old."debate_id"; UPDATE "debates" SET "participant_count" = "participant_count" + 1 WHERE id = new."debate_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_side_a_count_insert" AFTER INSERT ON "debate_votes" BEGIN UPDATE "debates" SET "side_a_count" = "side_a_count" + 1 WHERE id = new."for_a"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_side_a_count_delete" AFTER DELETE ON "debate_votes" BEGIN UPDATE "debates" SET "side_a_count" = "side_a_count" - 1 WHERE id = old."for_a"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_side_a_count_update" AFTER UPDATE OF "for_a" ON "debate_votes" BEGIN UPDATE "debates" SET "side_a_count" = "side_a_count" - 1 WHERE id = old."for_a"; UPDATE "debates" SET "side_a_count" = "side_a_count" + 1 WHERE id = new."for_a"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_side_b_count_insert" AFTER INSERT ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" + 1 WHERE id = new."for_b"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_side_b_count_delete" AFTER DELETE ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; END;
+--> statement-breakpoint
+CREATE TRIGGER "debates_side_b_count_update" AFTER UPDATE OF "for_b" ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; UPDATE "debates" SET "side_b_count" = "side_b_count" + 1 WHERE id = new."for_b"; END;

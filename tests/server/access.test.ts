@@ -44,6 +44,13 @@ const PERSON_FIELDS = ['sub', 'toSub', 'alvo'];
 const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/auth/forgot': [{ login: 'marina' }],
   'POST /api/flash': [{ videoKey: 'flash/de-outra-pessoa.mp4', productId: 1 }],
+  'POST /api/flash-debates': [{ title: 'Debate de estranhos' }],
+  'POST /api/flash-debates/:code/join': [{ side: 'A' }],
+  'POST /api/flash-debates/:code/queue': [{ action: 'join' }],
+  'POST /api/flash-debates/:code/report': [{ reason: 'spam' }],
+  'POST /api/flash-debates/:code/signal': [{ type: 'offer', payload: {} }],
+  'POST /api/flash-debates/:code/turn': [{ action: 'end' }],
+  'POST /api/flash-debates/:code/vote': [{ side: 'A' }],
   'POST /api/groups': [{ name: 'Sala de estranhos' }],
   'POST /api/groups/:id/convidar': [{ ident: 'caio' }],
   'POST /api/groups/:id/events': [{ title: 'Encontro', place: 'Praça', startsAt: Date.now() + DAY_MS }],
@@ -139,6 +146,7 @@ test(
     const keys = [
       marina,
       ...before.values('SELECT id FROM calls LIMIT 2'),
+      ...before.values('SELECT code FROM debates'),
       ...before.values('SELECT poll_id FROM poll_options WHERE id = 1'),
       ...before.values('SELECT media_key FROM messages WHERE media_key IS NOT NULL LIMIT 2'),
     ];
@@ -153,7 +161,8 @@ test(
       for (const cookie of access === 'anybody' ? [stranger.cookie, ''] : [stranger.cookie]) {
         const attempt = async (value: string, fields: object) => {
           const named = Object.fromEntries([...ROW_FIELDS.map((name) => [name, value]), ...PERSON_FIELDS.map((name) => [name, marina])]);
-          const body = method === 'GET' ? undefined : JSON.stringify({ ...named, body: 'Oi', guestId: 'g-0123456789abcdef', ...fields });
+          const body =
+            method === 'GET' ? undefined : JSON.stringify({ ...named, body: 'Oi', text: 'Oi', guestId: 'g-0123456789abcdef', ...fields });
           const reply = await fetch(`${server.url}${pathWith(value, marina)}?${new URLSearchParams(named)}`, {
             method,
             headers: { cookie },

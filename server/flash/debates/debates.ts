@@ -1,0 +1,214 @@
+import { randomBytes } from 'node:crypto';
+import { and, desc, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
+import { anybody, currentUser, hasPermission, member, requireUser } from '../../accounts/access';
+import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { pageSize } from '../../core/paging';
+import { oneOf, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { markPresent } from './presence';
+import { asFlashDebate, debateOr404, isParticipant, listDebaters, participantOf, readRoom, speakerOf } from './room';
+import { type Debate, debateMessages, debateParticipants, debateReports, debates, debateVotes } from './schema';
+
+const side = oneOf(['A', 'B'], 'O lado');
+
+/** The debate, for somebody who does something in it. */
+function liveDebate(me: Account, code: string) {
+  const debate = debateOr404(me, code);
+  if (debate.status === 'ended') throw new Refusal(409, 'Este debate já terminou.');
+  return debate;
+}
+
+const updateDebate = (id: number, changes: Partial<Debate>) => db.update(debates).set(changes).where(eq(debates.id, id)).run();
+
+/** Begins a new stay: what was meant for an earlier page of the same person does not reach this one. */
+function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
+  const before = participantOf(debate.id, me.id);
+  if (joinedSide) clearSide(debate, me, joinedSide);
+  db.delete(debateParticipants).where(isParticipant(debate.id, me.id)).run();
+  const { id } = db
+    .insert(debateParticipants)
+    .values({ debate_id: debate.id, account_sub: me.id, side: joinedSide, asked_at: before?.asked_at })
+    .returning()
+    .get();
+  markPresent(debate.id, id);
+  return id;
+}
+
+/** Takes the side from somebody who has gone, and refuses while somebody else is there. */
+function clearSide(debate: Debate, me: Account, wanted: DebateSide) {
+  const others = listDebaters(debate.id).filter(({ account_sub }) => account_sub !== me.id);
+  if (others.some((one) => one.side === wanted))
+    throw new Refusal(409, `Já tem alguém em ${wanted === 'A' ? debate.side_a : debate.side_b}.`);
+  if (others.some(({ account_sub }) => isBlockedPair(me.id, account_sub))) throw new Refusal(409, 'Este lado não está livre agora.');
+  db.update(debateParticipants)
+    .set({ side: null })
+    .where(and(eq(debateParticipants.debate_id, debate.id), eq(debateParticipants.side, wanted)))
+    .run();
+}
+
+/** Whoever watches takes part by what they do. */
+const participate = (debate: Debate, me: Account) => participantOf(debate.id, me.id)?.id ?? join(debate, me, null);
+
+function addMessage(me: Account, code: string, kind: 'chat' | 'question', body: string) {
+  const { id: debate_id } = liveDebate(me, code);
+  db.insert(debateMessages).values({ debate_id, author_sub: me.id, kind, text: body }).run();
+  return { ok: true };
+}
+
+function startTurn(debate: Debate, me: Account, turn: Pick<Debate, 'turn_duration' | 'turn_type'>) {
+  if (!listDebaters(debate.id).some(({ account_sub }) => account_sub === me.id))
+    throw new Refusal(403, 'Para falar, entre em um dos lados do debate.');
+  const speaker = speakerOf(debate);
+  if (speaker) throw new Refusal(409, speaker.account_sub === me.id ? 'A palavra já é sua.' : 'Espere: a outra pessoa está com a palavra.');
+  updateDebate(debate.id, { ...turn, speaker_sub: me.id, turn_started_at: Date.now() });
+  db.update(debateParticipants).set({ asked_at: null }).where(isParticipant(debate.id, me.id)).run();
+}
+
+function endTurn(debate: Debate, me: Account) {
+  if (speakerOf(debate)?.account_sub !== me.id) throw new Refusal(403, 'Só quem está com a palavra encerra a fala.');
+  updateDebate(debate.id, { speaker_sub: null });
+}
+
+const TURN_SECONDS = { speech: 60, reply: 30, rejoinder: 20 };
+
+export const debateRoutes = new Hono()
+  /** Those that are live first, the newest before the others. */
+  .get('/api/flash-debates', anybody, (c) => {
+    const viewer = currentUser(c);
+    const rows = db
+      .select()
+      .from(debates)
+      .where(and(c.req.query('status') === 'live' ? eq(debates.status, 'live') : undefined, notBlocked(viewer?.id, debates.creator_sub)))
+      .orderBy(desc(debates.status), desc(debates.id))
+      .limit(pageSize(c, 30))
+      .all();
+    return c.json<{ debates: FlashDebate[] }>({ debates: rows.map(asFlashDebate) });
+  })
+
+  .post('/api/flash-debates', member, async (c) => {
+    const { side_a, side_b, description, category, ...fields } = await readBody(c, {
+      title: required(text(120, 'O título'), 'Título obrigatório.'),
+      description: text(500, 'A descrição'),
+      category: text(40, 'A categoria'),
+      side_a: text(40, 'O nome do lado'),
+      side_b: text(40, 'O nome do lado'),
+      format: oneOf(['split', 'spotlight', 'teams', 'director'], 'O formato').default('split'),
+    });
+    return write<{ debate: FlashDebate }>(c, () => {
+      const debate = db
+        .insert(debates)
+        .values({
+          ...fields,
+          code: randomBytes(6).toString('hex'),
+          creator_sub: requireUser(c).id,
+          description: description || null,
+          category: category || null,
+          side_a: side_a || 'Lado A',
+          side_b: side_b || 'Lado B',
+        })
+        .returning()
+        .get();
+      return { debate: asFlashDebate(debate) };
+    });
+  })
+
+  /** Watchers ask for it every few seconds, which is also how they are known to be there. */
+  .get('/api/flash-debates/:code', anybody, (c) => {
+    const viewer = currentUser(c);
+    const debate = debateOr404(viewer, c.req.param('code'));
+    const own = viewer && participantOf(debate.id, viewer.id);
+    if (own && !own.side) markPresent(debate.id, own.id);
+    return c.json<FlashDebateSala>(readRoom(viewer, debate));
+  })
+
+  /** `entrada` names this stay in the calls for signals. */
+  .post('/api/flash-debates/:code/join', member, async (c) => {
+    const sent = await readBody(c, { side, role: oneOf(['debater', 'spectator'], 'O papel').default('debater') });
+    return write(c, () => {
+      const me = requireUser(c);
+      return { ok: true, entrada: join(liveDebate(me, c.req.param('code')), me, sent.role === 'debater' ? sent.side : null) };
+    });
+  })
+
+  /** One vote for each person: a second one replaces the first. */
+  .post('/api/flash-debates/:code/vote', member, async (c) => {
+    const vote = await readBody(c, { side });
+    return write(c, () => {
+      const me = requireUser(c);
+      const { id } = liveDebate(me, c.req.param('code'));
+      // Deleted and not updated: the counters follow rows.
+      db.delete(debateVotes)
+        .where(and(eq(debateVotes.debate_id, id), eq(debateVotes.account_sub, me.id)))
+        .run();
+      db.insert(debateVotes)
+        .values({ debate_id: id, account_sub: me.id, ...vote })
+        .run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/flash-debates/:code/question', member, async (c) => {
+    const sent = await readBody(c, { text: required(text(300, 'A pergunta'), 'Escreva a sua pergunta.') });
+    return write(c, () => addMessage(requireUser(c), c.req.param('code'), 'question', sent.text));
+  })
+
+  .post('/api/flash-debates/:code/chat', member, async (c) => {
+    const sent = await readBody(c, { text: required(text(300, 'A mensagem'), 'Escreva alguma coisa.') });
+    return write(c, () => addMessage(requireUser(c), c.req.param('code'), 'chat', sent.text));
+  })
+
+  /** Asks for the floor. A second time changes nothing. */
+  .post('/api/flash-debates/:code/queue', member, async (c) => {
+    await readBody(c, { action: oneOf(['join'], 'A ação') });
+    return write(c, () => {
+      const me = requireUser(c);
+      const id = participate(liveDebate(me, c.req.param('code')), me);
+      const askedBefore = db.select().from(debateParticipants).where(eq(debateParticipants.id, id)).get()?.asked_at;
+      if (!askedBefore) db.update(debateParticipants).set({ asked_at: Date.now() }).where(eq(debateParticipants.id, id)).run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/flash-debates/:code/turn', member, async (c) => {
+    const { action, type, duration } = await readBody(c, {
+      action: oneOf(['start', 'end'], 'A ação'),
+      type: oneOf(['speech', 'reply', 'rejoinder'], 'O tipo de fala').default('speech'),
+      duration: whole(1, 60, 'O tempo'),
+    });
+    return write(c, () => {
+      const me = requireUser(c);
+      const debate = liveDebate(me, c.req.param('code'));
+      if (action === 'end') endTurn(debate, me);
+      else startTurn(debate, me, { turn_type: type, turn_duration: Math.min(duration ?? 60, TURN_SECONDS[type]) });
+      return { ok: true };
+    });
+  })
+
+  .post('/api/flash-debates/:code/end', member, (c) =>
+    write(c, () => {
+      const me = requireUser(c);
+      const debate = debateOr404(me, c.req.param('code'));
+      if (debate.creator_sub !== me.id && !hasPermission(me, 'remover')) throw new Refusal(403, 'Só quem criou o debate pode encerrar.');
+      updateDebate(debate.id, { status: 'ended', speaker_sub: null });
+      return { ok: true };
+    }),
+  )
+
+  /** Somebody's second report replaces the first. */
+  .post('/api/flash-debates/:code/report', member, async (c) => {
+    const { reason } = await readBody(c, { reason: required(text(500, 'O motivo'), 'Escreva o motivo da denúncia.') });
+    return write(c, () => {
+      const me = requireUser(c);
+      const { id: debate_id } = debateOr404(me, c.req.param('code'));
+      db.insert(debateReports)
+        .values({ debate_id, reporter_sub: me.id, reason })
+        .onConflictDoUpdate({ target: [debateReports.debate_id, debateReports.reporter_sub], set: { reason } })
+        .run();
+      return { ok: true };
+    });
+  });

@@ -1,0 +1,115 @@
+import { and, desc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
+import type { DebateMessage, DebateParticipant, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
+import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { isPresent, listPresent } from './presence';
+import { type Debate, debateMessages, debateParticipants, debates, debateVotes } from './schema';
+
+const MAX_CHAT_MESSAGES = 100;
+const MAX_QUESTIONS = 50;
+const MAX_QUEUE = 20;
+
+export type Participant = typeof debateParticipants.$inferSelect;
+
+export function debateOr404(viewer: Account | undefined, code: string) {
+  const debate = db
+    .select()
+    .from(debates)
+    .where(and(eq(debates.code, code), notBlocked(viewer?.id, debates.creator_sub)))
+    .get();
+  if (!debate) throw new Refusal(404, 'Este debate não existe mais.');
+  return debate;
+}
+
+export const isParticipant = (debateId: number, sub: string) =>
+  and(eq(debateParticipants.debate_id, debateId), eq(debateParticipants.account_sub, sub));
+
+export const participantOf = (debateId: number, sub: string) =>
+  db.select().from(debateParticipants).where(isParticipant(debateId, sub)).get();
+
+/** Those who hold a side and are still there. */
+export const listDebaters = (debateId: number) =>
+  db
+    .select()
+    .from(debateParticipants)
+    .where(and(eq(debateParticipants.debate_id, debateId), isNotNull(debateParticipants.side)))
+    .all()
+    .filter(({ id }) => isPresent(debateId, id));
+
+/** The debater who has the turn, until its time is up. */
+export function speakerOf({ id, speaker_sub, turn_started_at, turn_duration }: Debate) {
+  if (!speaker_sub || Date.now() >= turn_started_at + turn_duration * 1000) return undefined;
+  return listDebaters(id).find(({ account_sub }) => account_sub === speaker_sub);
+}
+
+const nameOf = (sub: string) => db.select({ name: accounts.name }).from(accounts).where(eq(accounts.id, sub)).get()?.name ?? '';
+
+/** A debate as everybody sees it. */
+export function asFlashDebate(debate: Debate): FlashDebate {
+  const { code, title, description, category, side_a, side_b, status, format, turn_started_at, turn_duration, turn_type } = debate;
+  const speaker = speakerOf(debate);
+  const queue = db
+    .select({ name: accounts.name })
+    .from(debateParticipants)
+    .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
+    .where(and(eq(debateParticipants.debate_id, debate.id), isNotNull(debateParticipants.asked_at)))
+    .orderBy(debateParticipants.asked_at)
+    .limit(MAX_QUEUE)
+    .all();
+  return {
+    ...{ code, title, description, category, side_a, side_b, status, format, turn_started_at, turn_duration, turn_type },
+    votes: { a: debate.side_a_count, b: debate.side_b_count },
+    participants: debate.participant_count,
+    current_speaker: speaker ? nameOf(speaker.account_sub) : '',
+    speaker_side: speaker?.side ?? null,
+    queue: queue.map(({ name }) => name),
+  };
+}
+
+function listParticipants(viewer: Account | undefined, debateId: number): DebateParticipant[] {
+  const ids = [...listPresent(debateId), ...listDebaters(debateId).map(({ id }) => id)];
+  return db
+    .select({
+      side: debateParticipants.side,
+      role: sql<DebateParticipant['role']>`iif(${debateParticipants.side} is null, 'spectator', 'debater')`,
+      user_sub: accounts.id,
+      user_name: accounts.name,
+      user_picture: accounts.picture,
+    })
+    .from(debateParticipants)
+    .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
+    .where(and(inArray(debateParticipants.id, ids), notBlocked(viewer?.id, accounts.id)))
+    .orderBy(debateParticipants.id)
+    .all();
+}
+
+/** The latest ones, the oldest first. */
+const listMessages = (viewer: Account | undefined, debateId: number, kind: 'chat' | 'question', max: number): DebateMessage[] =>
+  db
+    .select({ id: debateMessages.id, user_sub: accounts.id, user_name: accounts.name, text: debateMessages.text })
+    .from(debateMessages)
+    .innerJoin(accounts, eq(accounts.id, debateMessages.author_sub))
+    .where(and(eq(debateMessages.debate_id, debateId), eq(debateMessages.kind, kind), notBlocked(viewer?.id, accounts.id)))
+    .orderBy(desc(debateMessages.id))
+    .limit(max)
+    .all()
+    .reverse();
+
+export function readRoom(viewer: Account | undefined, debate: Debate): FlashDebateSala {
+  const isOwnVote = and(eq(debateVotes.debate_id, debate.id), eq(debateVotes.account_sub, viewer?.id ?? ''));
+  return {
+    debate: asFlashDebate(debate),
+    participants: listParticipants(viewer, debate.id),
+    questions: listMessages(viewer, debate.id, 'question', MAX_QUESTIONS),
+    chat: listMessages(viewer, debate.id, 'chat', MAX_CHAT_MESSAGES),
+    my_vote: db.select().from(debateVotes).where(isOwnVote).get()?.side ?? null,
+  };
+}
+
+/** Whoever debates on the other side, unless the two must not meet. */
+export function opponentOf({ id, debate_id, account_sub }: Participant) {
+  const opponent = listDebaters(debate_id).find((one) => one.id !== id);
+  return opponent && !isBlockedPair(account_sub, opponent.account_sub) ? opponent : undefined;
+}
