@@ -15,6 +15,13 @@ export const formatReais = (reais: number) => formatCents(reaisToCents(reais));
 /** The price of a listing: without one it is free. */
 export const fmtPrice = (cents: number | null | undefined) => (cents ? formatCents(cents) : 'Grátis');
 
-/** What a listing costs now. A promotion counts only where it is cheaper. */
-export const salePrice = ({ price_cents: price, promo_cents: promo }: { price_cents: number; promo_cents: number }) =>
-  promo > 0 && promo < price ? promo : price;
+interface Priced {
+  price_cents: number;
+  promo_cents: number;
+}
+
+/** Whether a listing's promotion counts. */
+export const hasPromotion = ({ price_cents, promo_cents }: Priced) => promo_cents > 0 && promo_cents < price_cents;
+
+/** What a listing costs today, in cents. */
+export const salePrice = (listing: Priced) => (hasPromotion(listing) ? listing.promo_cents : listing.price_cents);

@@ -83,9 +83,12 @@ export interface MarketCard {
   id: number;
   title: string;
   price_cents: number;
+  promo_cents: number;
   status: string;
+  /** On the air. */
   ativo: boolean;
   vencido: boolean;
+  esgotado: boolean;
   boosted: boolean;
   canal: { nome: string; username: string } | null;
 }

@@ -1,6 +1,6 @@
 import type { Badge } from '../shell/records';
 
-/** Something for sale, as the server sends it wherever listings are shown. */
+/** Something for sale, as the server sends it to one viewer wherever listings are shown. */
 export interface MarketItem {
   id: number;
   title: string;
@@ -9,17 +9,69 @@ export interface MarketItem {
   city: string;
   category: string;
   condition: 'Novo' | 'Usado' | 'Ótimo estado' | 'Precisa de reparo';
-  /** Nothing is free. */
+  /** The full price; 0 for what is given away. What a buyer pays is `salePrice` of the listing. */
   price_cents: number;
+  /** It counts while it is above 0 and below the full price. */
+  promo_cents: number;
+  /** Pieces left; null where the seller keeps no count. */
+  stock: number | null;
+  /** "pendente" waits for the staff to confirm its payment. */
   status: 'ativo' | 'pausado' | 'vendido' | 'pendente';
+  /** It is active and its time has not run out. */
+  no_ar: boolean;
+  /** None of the counted pieces is left. */
+  esgotado: boolean;
   /** Media key of the main photo. */
   image_r2_key: string | null;
+  /** Media keys of the further photos. */
+  extras: { fotos: string[] };
   created_at: number;
   views: number;
-  /** A paid boost is running. */
+  /** Somebody pays for its place at the top. */
   boosted: boolean;
+  favorito: boolean;
+  /** The viewer sells it. */
+  minha: boolean;
+  contact: string;
+  pickup_address: string;
   seller_sub: string;
   seller_name: string;
   seller_picture: string | null;
   seller_badge: Badge | null;
+  seller_has_selo: boolean;
+  /** Average of the reviews, 1 to 5; 0 without any. */
+  seller_rating: number;
+  seller_reviews: number;
+  /** Finished sales. */
+  seller_sales: number;
+  /** The viewer's own purchase of it; only on the listing's page. */
+  compra?: { status: 'pendente' | 'confirmado' | 'entregue' | 'cancelado' } | null;
+}
+
+/** What selling costs, and what the viewer may still publish. */
+export interface MarketRules {
+  /** Days that a free listing stays on the air, and days to wait after it for the next one. */
+  gratis_dias: number;
+  espera_dias: number;
+  pago_cents: number;
+  pago_dias: number;
+  selo_mensal_cents: number;
+  selo_mensal_dias: number;
+  selo_anual_cents: number;
+  /** How many listings somebody with a badge may have at once, and for how many days each. */
+  selo_limite: number;
+  selo_dias: number;
+  /** Whether the viewer has the badge, until when, and how many listings are in use. */
+  selo: boolean;
+  selo_ate: number | null;
+  ativos: number;
+  pode_gratis: boolean;
+  /** When the next free listing becomes possible; null when it is, or when no date is known. */
+  libera_em: number | null;
+}
+
+export interface MarketPage {
+  items: MarketItem[];
+  /** Null on the last page, and in the orders by price, which have one page. */
+  nextCursor: string | null;
 }

@@ -1,6 +1,15 @@
+import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { boostRoutes } from './boosts';
-import { marketRoutes } from './listings';
+import { browseRoutes } from './listings/browse';
+import { endBoosts, expireListings } from './listings/on-air';
 import { orderRoutes } from './seller/orders';
 
-export const marketFeature: Feature = { routes: [boostRoutes, marketRoutes, orderRoutes], demo: () => import('./demo') };
+export const marketFeature: Feature = {
+  routes: [boostRoutes, browseRoutes, orderRoutes],
+  jobs: [
+    { everyMs: MINUTE_MS, run: expireListings },
+    { everyMs: MINUTE_MS, run: endBoosts },
+  ],
+  demo: () => import('./demo'),
+};

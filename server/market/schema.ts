@@ -4,6 +4,7 @@ import type { Boost, MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
 import { accountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
+import { searchIndex } from '../core/search';
 import { media } from '../media/schema';
 
 /** Something for sale. */
@@ -40,10 +41,26 @@ export const listings = sqliteTable(
     created_at: createdAt(),
     /** When it leaves the market by itself. */
     ends_at: integer().notNull(),
+    /** Set by a job once `ends_at` has passed, which keeps old listings out of the indexes of the market. */
+    expired: bool(),
+    /** What it costs today. */
+    sale_cents: integer().generatedAlwaysAs(
+      sql`case when promo_cents > 0 and promo_cents < price_cents then promo_cents else price_cents end`,
+    ),
+    /** What was paid for comes first: a highlight, then the listings of sellers with a badge. */
+    priority: integer().generatedAlwaysAs(sql`case when boosted or plan = 'pago' then 2 when plan = 'selo' then 1 else 0 end`),
   },
+  // An index ends in the row's id. Each order has one for the country and one for a city, and the categories have their own.
   (t) => [
-    index('listings_status').on(t.status),
-    index('listings_status_city').on(t.status, t.city),
+    index('listings_live').on(t.priority).where(sql`status = 'ativo' and not expired`),
+    index('listings_live_city').on(t.city, t.priority).where(sql`status = 'ativo' and not expired`),
+    index('listings_live_category').on(t.category, t.priority).where(sql`status = 'ativo' and not expired`),
+    index('listings_live_category_city').on(t.category, t.city, t.priority).where(sql`status = 'ativo' and not expired`),
+    index('listings_live_price').on(t.sale_cents).where(sql`status = 'ativo' and not expired`),
+    index('listings_live_price_city').on(t.city, t.sale_cents).where(sql`status = 'ativo' and not expired`),
+    index('listings_ends').on(t.ends_at).where(sql`not expired`),
+    index('listings_boosted').on(t.boosted).where(sql`boosted`),
+    index('listings_pending').on(t.created_at).where(sql`status = 'pendente'`),
     index('listings_seller').on(t.seller_sub),
     index('listings_image').on(t.image_r2_key),
     check('listings_price', sql`price_cents >= 0`),
@@ -52,6 +69,8 @@ export const listings = sqliteTable(
 );
 
 export type Listing = typeof listings.$inferSelect;
+
+export const listingSearch = searchIndex('listing_search', [listings.title, listings.body, listings.category]);
 
 const listingRef = () =>
   integer()
@@ -134,5 +153,5 @@ export const boosts = sqliteTable(
     target_views: integer().notNull(),
     ends_at: integer().notNull(),
   },
-  (t) => [index('boosts_ends').on(t.ends_at), index('boosts_owner').on(t.owner_sub)],
+  (t) => [index('boosts_ends').on(t.ends_at), index('boosts_owner').on(t.owner_sub), index('boosts_thing').on(t.kind, t.ref_id)],
 );

@@ -783,6 +783,7 @@ CREATE TABLE `boosts` (
 --> statement-breakpoint
 CREATE INDEX `boosts_ends` ON `boosts` (`ends_at`);--> statement-breakpoint
 CREATE INDEX `boosts_owner` ON `boosts` (`owner_sub`);--> statement-breakpoint
+CREATE INDEX `boosts_thing` ON `boosts` (`kind`,`ref_id`);--> statement-breakpoint
 CREATE TABLE `favourite_listings` (
 	`account_sub` text NOT NULL,
 	`listing_id` integer NOT NULL,
@@ -815,14 +816,24 @@ CREATE TABLE `listings` (
 	`canal` text,
 	`created_at` integer NOT NULL,
 	`ends_at` integer NOT NULL,
+	`expired` integer DEFAULT false NOT NULL,
+	`sale_cents` integer GENERATED ALWAYS AS (case when promo_cents > 0 and promo_cents < price_cents then promo_cents else price_cents end) VIRTUAL,
+	`priority` integer GENERATED ALWAYS AS (case when boosted or plan = 'pago' then 2 when plan = 'selo' then 1 else 0 end) VIRTUAL,
 	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`image_r2_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null,
 	CONSTRAINT "listings_price" CHECK(price_cents >= 0),
 	CONSTRAINT "listings_stock" CHECK(stock >= 0)
 );
 --> statement-breakpoint
-CREATE INDEX `listings_status` ON `listings` (`status`);--> statement-breakpoint
-CREATE INDEX `listings_status_city` ON `listings` (`status`,`city`);--> statement-breakpoint
+CREATE INDEX `listings_live` ON `listings` (`priority`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_live_city` ON `listings` (`city`,`priority`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_live_category` ON `listings` (`category`,`priority`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_live_category_city` ON `listings` (`category`,`city`,`priority`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_live_price` ON `listings` (`sale_cents`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_live_price_city` ON `listings` (`city`,`sale_cents`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_ends` ON `listings` (`ends_at`) WHERE not expired;--> statement-breakpoint
+CREATE INDEX `listings_boosted` ON `listings` (`boosted`) WHERE boosted;--> statement-breakpoint
+CREATE INDEX `listings_pending` ON `listings` (`created_at`) WHERE status = 'pendente';--> statement-breakpoint
 CREATE INDEX `listings_seller` ON `listings` (`seller_sub`);--> statement-breakpoint
 CREATE INDEX `listings_image` ON `listings` (`image_r2_key`);--> statement-breakpoint
 CREATE TABLE `orders` (
@@ -1250,6 +1261,14 @@ CREATE TRIGGER "events_interested_delete" AFTER DELETE ON "event_interests" BEGI
 --> statement-breakpoint
 CREATE TRIGGER "events_interested_update" AFTER UPDATE OF "event_id" ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
 --> statement-breakpoint
+CREATE VIRTUAL TABLE "listing_search" USING fts5("title", "body", "category", content='listings', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
+--> statement-breakpoint
+CREATE TRIGGER "listing_search_insert" AFTER INSERT ON "listings" BEGIN INSERT INTO "listing_search" (rowid, "title", "body", "category") VALUES (new.rowid, new."title", new."body", new."category"); END;
+--> statement-breakpoint
+CREATE TRIGGER "listing_search_delete" AFTER DELETE ON "listings" BEGIN INSERT INTO "listing_search" ("listing_search", rowid, "title", "body", "category") VALUES ('delete', old.rowid, old."title", old."body", old."category"); END;
+--> statement-breakpoint
+CREATE TRIGGER "listing_search_update" AFTER UPDATE OF "title", "body", "category" ON "listings" BEGIN INSERT INTO "listing_search" ("listing_search", rowid, "title", "body", "category") VALUES ('delete', old.rowid, old."title", old."body", old."category"); INSERT INTO "listing_search" (rowid, "title", "body", "category") VALUES (new.rowid, new."title", new."body", new."category"); END;
+--> statement-breakpoint
 CREATE TRIGGER "debates_participant_count_insert" AFTER INSERT ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" + 1 WHERE id = new."debate_id"; END;
 --> statement-breakpoint
 CREATE TRIGGER "debates_participant_count_delete" AFTER DELETE ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" - 1 WHERE id = old."debate_id"; END;
@@ -1267,3 +1286,13 @@ CREATE TRIGGER "debates_side_b_count_insert" AFTER INSERT ON "debate_votes" BEGI
 CREATE TRIGGER "debates_side_b_count_delete" AFTER DELETE ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; END;
 --> statement-breakpoint
 CREATE TRIGGER "debates_side_b_count_update" AFTER UPDATE OF "for_b" ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; UPDATE "debates" SET "side_b_count" = "side_b_count" + 1 WHERE id = new."for_b"; END;
+--> statement-breakpoint
+CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
+    UPDATE "posts" SET subject = new.title, body = new.body, city = new.city WHERE listing_id = new.id; END;
+--> statement-breakpoint
+CREATE TRIGGER "listings_boosted_insert" AFTER INSERT ON "boosts" WHEN new.kind = 'market' BEGIN UPDATE "listings" SET boosted = EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
+  AND views < target_views AND ends_at > unixepoch('subsec') * 1000) WHERE id = new.ref_id; END;
+--> statement-breakpoint
+CREATE TRIGGER "listings_boosted_update" AFTER UPDATE ON "boosts"
+    WHEN new.kind = 'market' AND (new.views >= new.target_views OR new.ends_at <> old.ends_at) BEGIN UPDATE "listings" SET boosted = EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
+  AND views < target_views AND ends_at > unixepoch('subsec') * 1000) WHERE id = new.ref_id; END;

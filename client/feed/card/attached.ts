@@ -1,9 +1,9 @@
 import { formatDayAndClock } from '../../../common/dates';
-import { fmtPrice } from '../../../common/money';
 import { midiaUrl } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
+import { precoComPromo } from '../../shell/ui/price';
 import { cityName } from '../cities/name';
 import type { Post } from '../records';
 
@@ -41,18 +41,20 @@ const recordCard = ({ area, seal, title, price, details, actions, picture, unava
   </div>`;
 
 export function renderPostFeira(post: Post) {
-  const { id, title, price_cents, status, ativo, vencido, boosted, canal } = post.market as NonNullable<Post['market']>;
+  const market = post.market as NonNullable<Post['market']>;
+  const { id, title, price_cents, promo_cents, status, ativo, vencido, esgotado, boosted, canal } = market;
   return recordCard({
     area: 'market',
     seal: [icon('shopping-bag'), 'Viviz od Evoz'],
     picture: post.image_r2_key,
     unavailable: !ativo,
     title: title || post.body,
-    price: fmtPrice(price_cents),
+    price: precoComPromo(price_cents, promo_cents),
     details: [
       canal &&
         html`<a class="link" href="/loja/${encodeURIComponent(post.author_sub)}" title="Ver a loja deste canal">${icon('megaphone', 'small')}${canal.nome || `@${canal.username}`}</a>`,
       boosted && html`<span class="tag">Destaque</span>`,
+      ativo && esgotado && html`<span class="tag">Esgotado</span>`,
       post.body !== title && post.body,
     ],
     actions: ativo

@@ -1,4 +1,4 @@
-import { fmtPrice } from '../../../common/money';
+import { fmtPrice, salePrice } from '../../../common/money';
 import type { Profissional } from '../../local/records';
 import type { MarketItem } from '../../market/records';
 import { midiaUrl } from '../../shell/format';
@@ -27,11 +27,11 @@ const FALLBACK_TILES: Tile[] = [
   { href: '/eventos', picture: sign('🎟️'), title: 'Eventos & Ingressos', detail: 'Shows, festas e encontros locais' },
 ];
 
-const listingTile = ({ id, title, price_cents, image_r2_key, seller_picture }: MarketItem): Tile => ({
+const listingTile = ({ id, title, image_r2_key, seller_picture, ...price }: MarketItem): Tile => ({
   href: `/anuncio/${id}`,
   picture: avatar(title, image_r2_key ? midiaUrl(image_r2_key) : seller_picture),
   title,
-  detail: `Viviz od Evoz · ${fmtPrice(price_cents)}`,
+  detail: `Viviz od Evoz · ${fmtPrice(salePrice(price))}`,
 });
 
 const professionalTile = ({ name, title, avatarUrl }: Profissional): Tile => ({

@@ -25,7 +25,8 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
   });
 });
 
-function deletePost(post: PostRow, by: Account, reason: string) {
+/** Deletes a post with its files, and keeps a copy for the staff. */
+export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: string) {
   const files = filesOf([post]);
   db.insert(deletedPosts).values({ id: post.id, author_sub: post.author_sub, post, deleted_by: by.id, reason }).run();
   db.delete(posts).where(eq(posts.id, post.id)).run();

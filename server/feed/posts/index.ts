@@ -7,7 +7,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { eventCards } from '../../local/events';
 import { professionalCards } from '../../local/professionals';
-import { marketCards } from '../../market/listings';
+import { marketCards } from '../../market/listings/items';
 import { mediaAddress } from '../../media/media';
 import { media } from '../../media/schema';
 import { type PostRow, pollOptions, polls, pollVotes, postFiles, postLikes, posts } from '../schema';

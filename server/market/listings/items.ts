@@ -1,0 +1,120 @@
+import { and, count, eq, inArray, sql } from 'drizzle-orm';
+import type { MarketCard } from '../../../client/feed/records';
+import type { MarketItem } from '../../../client/market/records';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { favouriteListings, type Listing, listings, orders, sellerReviews } from '../schema';
+
+const isOnAir = ({ status, ends_at }: Listing) => status === 'ativo' && ends_at > Date.now();
+const isSoldOut = ({ stock }: Listing) => stock !== null && stock <= 0;
+const isPromoted = ({ boosted, plan }: Listing) => boosted || plan === 'pago';
+
+/** What the posts that announce these listings show of them. */
+export function marketCards(ids: number[]): MarketCard[] {
+  if (!ids.length) return [];
+  const found = db.select().from(listings).where(inArray(listings.id, ids)).all();
+  return found.map((listing) => ({
+    id: listing.id,
+    title: listing.title,
+    price_cents: listing.price_cents,
+    promo_cents: listing.promo_cents,
+    status: listing.status,
+    boosted: isPromoted(listing),
+    canal: listing.canal,
+    ativo: isOnAir(listing),
+    vencido: listing.status === 'ativo' && !isOnAir(listing),
+    esgotado: isSoldOut(listing),
+  }));
+}
+
+/** Listings as one viewer sees them. The number of queries does not grow with the number of listings. */
+export function marketItems(viewer: Account | undefined, rows: Listing[]): MarketItem[] {
+  if (!rows.length) return [];
+  const sellers = sellersOf([...new Set(rows.map(({ seller_sub }) => seller_sub))]);
+  const favourites = viewer ? favouritesOf(viewer, rows) : new Set<number>();
+  return rows.map((listing) => {
+    const { seller_sub } = listing;
+    const seller = sellers.get(seller_sub);
+    return {
+      id: listing.id,
+      title: listing.title,
+      body: listing.body,
+      city: listing.city,
+      category: listing.category,
+      condition: listing.condition,
+      price_cents: listing.price_cents,
+      promo_cents: listing.promo_cents,
+      stock: listing.stock,
+      status: listing.status,
+      no_ar: isOnAir(listing),
+      esgotado: isSoldOut(listing),
+      image_r2_key: listing.image_r2_key,
+      extras: { fotos: listing.photos },
+      created_at: listing.created_at,
+      views: listing.views,
+      boosted: isPromoted(listing),
+      favorito: favourites.has(listing.id),
+      minha: seller_sub === viewer?.id,
+      contact: listing.contact,
+      pickup_address: listing.pickup_address,
+      seller_sub,
+      seller_name: seller?.name ?? '',
+      seller_picture: seller?.picture ?? null,
+      seller_badge: seller?.badge ?? null,
+      seller_has_selo: seller?.badge === 'azul',
+      seller_rating: seller?.rating ?? 0,
+      seller_reviews: seller?.reviews ?? 0,
+      seller_sales: seller?.sales ?? 0,
+    };
+  });
+}
+
+function favouritesOf(viewer: Account, rows: Listing[]) {
+  const { account_sub, listing_id } = favouriteListings;
+  const ids = rows.map(({ id }) => id);
+  const found = db
+    .select({ listing_id })
+    .from(favouriteListings)
+    .where(and(eq(account_sub, viewer.id), inArray(listing_id, ids)))
+    .all();
+  return new Set(found.map((row) => row.listing_id));
+}
+
+function sellersOf(subs: string[]) {
+  const { id, name, picture, badge } = accounts;
+  const people = db.select({ id, name, picture, badge }).from(accounts).where(inArray(id, subs)).all();
+  const records = sellerRecords(subs);
+  return new Map(people.map((person) => [person.id, { ...person, ...records.get(person.id) }]));
+}
+
+interface SellerRecord {
+  /** Average of the reviews; 0 without any. */
+  rating: number;
+  reviews: number;
+  /** Finished sales. */
+  sales: number;
+}
+
+/** What is known of these people as sellers: the one source for cards, storefront and seller panel. */
+export function sellerRecords(subs: string[]): Map<string, SellerRecord> {
+  const { seller_sub, rating } = sellerReviews;
+  const reviewed = db
+    .select({ seller_sub, rating: sql<number>`avg(${rating})`, reviews: count() })
+    .from(sellerReviews)
+    .where(inArray(seller_sub, subs))
+    .groupBy(seller_sub)
+    .all();
+  const sold = db
+    .select({ seller_sub: orders.seller_sub, sales: count() })
+    .from(orders)
+    .where(and(inArray(orders.seller_sub, subs), sql`${orders.status} = 'entregue'`))
+    .groupBy(orders.seller_sub)
+    .all();
+  return new Map(
+    subs.map((sub) => {
+      const reviews = reviewed.find((row) => row.seller_sub === sub);
+      const sales = sold.find((row) => row.seller_sub === sub)?.sales ?? 0;
+      return [sub, { rating: reviews?.rating ?? 0, reviews: reviews?.reviews ?? 0, sales }];
+    }),
+  );
+}

@@ -1,0 +1,19 @@
+import { SchemaSql } from '../../core/triggers';
+
+/** The post that announces a listing says what the listing says, and is found by it. */
+export const announcementText = new SchemaSql([
+  `CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
+    UPDATE "posts" SET subject = new.title, body = new.body, city = new.city WHERE listing_id = new.id; END;`,
+]);
+
+const RUNNING_BOOST = `EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
+  AND views < target_views AND ends_at > unixepoch('subsec') * 1000)`;
+
+const refreshBoosted = `UPDATE "listings" SET boosted = ${RUNNING_BOOST} WHERE id = new.ref_id;`;
+
+/** A listing's `boosted` follows its boosts. `endBoosts` does the same for those whose time is over. */
+export const boostedListing = new SchemaSql([
+  `CREATE TRIGGER "listings_boosted_insert" AFTER INSERT ON "boosts" WHEN new.kind = 'market' BEGIN ${refreshBoosted} END;`,
+  `CREATE TRIGGER "listings_boosted_update" AFTER UPDATE ON "boosts"
+    WHEN new.kind = 'market' AND (new.views >= new.target_views OR new.ends_at <> old.ends_at) BEGIN ${refreshBoosted} END;`,
+]);
