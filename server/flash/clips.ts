@@ -12,7 +12,7 @@ import { paginate } from '../core/paging';
 import { idParam } from '../core/validate';
 import { filesOf, listPosts, postOr404, postsFor } from '../feed/posts';
 import { type PostRow, posts } from '../feed/schema';
-import { marketCards } from '../market/listings';
+import { marketCards } from '../market/listings/items';
 import { mediaAddress, mediaPath } from '../media/media';
 import { sendFile } from '../media/send';
 import { clips } from './schema';
