@@ -177,7 +177,7 @@ async function swipe(page: BarePage, what: string, pace: number, arrived: string
 
 await buildClient();
 const folder = 'test-results/bench';
-const server = await startServer({ DATA_DIR: folder });
+const server = await startServer({ DATA_DIR: folder, POSTS_PER_DAY: '1000' });
 const browser = await chromium.launch({ executablePath: ensureBrowser(), args: ['--disable-background-networking'] });
 try {
   // The town has 300 posts; the long read wants 400.

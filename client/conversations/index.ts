@@ -1,3 +1,4 @@
 /** What other features may call. */
 export { ligarVoz } from './calls/dial';
+export { showNoticeSettings } from './notices/settings';
 export { abrirPapoCom } from './open';

@@ -36,13 +36,6 @@ export const conversations: Feature = {
       mode: 'papo',
       open: async (route) => (await import('./messages')).showConversaView(route),
     },
-    {
-      name: 'config',
-      title: 'Configurações',
-      path: /^\/config(uracoes)?$/,
-      nav: '/configuracoes',
-      open: async () => (await import('./notices/settings')).showSettings(),
-    },
   ],
   taps: {
     // Any element of any feature opens a conversation by this attribute.

@@ -12,5 +12,12 @@ export const profile: Feature = {
       { name: 'transpor', title: 'Transposição de Conteúdos', path: /^\/(transposicao|transpor)$/, nav: '/transposicao' },
       'Publicar em outras redes daqui mesmo: em breve.',
     ),
+    {
+      name: 'config',
+      title: 'Configurações',
+      path: /^\/config(uracoes)?$/,
+      nav: '/configuracoes',
+      open: async () => (await import('./settings')).showSettings(),
+    },
   ],
 };

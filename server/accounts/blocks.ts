@@ -1,6 +1,6 @@
 import { type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { db } from '../core/db';
-import { blocks } from './schema';
+import { blocks, mutes } from './schema';
 
 /**
  * The condition of every list that shows people or what they made: neither the viewer nor the account in `column` has
@@ -15,3 +15,7 @@ export function notBlocked(viewerId: string | SQLWrapper | undefined, column: SQ
 
 /** The same rule for two accounts at hand: whether one of them blocked the other. */
 export const isBlockedPair = (one: string | undefined, other: string) => !!one && !db.get(sql`select 1 where ${notBlocked(one, other)}`);
+
+/** The condition of the feed, beside `notBlocked`: the viewer has not muted the account in `column`. */
+export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
+  viewerId ? sql`not exists (select 1 from ${mutes} as m where m.muter_sub = ${viewerId} and m.muted_sub = ${column})` : sql`1`;

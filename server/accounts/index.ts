@@ -6,14 +6,16 @@ import { anybody } from './access';
 import { audienceRoutes, deleteOldVisits } from './audience';
 import { authRoutes } from './auth';
 import { cities } from './cities';
+import { dailyLimitRoutes } from './daily-limits';
 import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
+import { privacyRoutes } from './privacy';
 import { deleteExpiredDevices } from './sessions';
 
 const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));
 
 export const accountsFeature: Feature = {
-  routes: [authRoutes, passwordResetRoutes, cityRoutes, audienceRoutes, peopleRoutes],
+  routes: [authRoutes, passwordResetRoutes, cityRoutes, audienceRoutes, peopleRoutes, privacyRoutes, dailyLimitRoutes],
   jobs: [
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteOldVisits },

@@ -1,17 +1,17 @@
-import { and, eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
 import { anybody, member, requireUser } from './access';
 import { getAccount } from './accounts';
 import { isBlockedPair, notBlocked } from './blocks';
-import { type Account, accounts, blocks, follows } from './schema';
+import { type Account, accounts, follows } from './schema';
 
-const followRow = (follower: string, followed: string) => and(eq(follows.follower_sub, follower), eq(follows.followed_sub, followed));
+export const followRow = (follower: string, followed: string) =>
+  and(eq(follows.follower_sub, follower), eq(follows.followed_sub, followed));
 
 /** Whether the viewer follows the account in `column`, as a condition or a selected value. */
 export const followedBy = (viewerId: string | undefined, column: SQLWrapper | string): SQL<boolean> =>
@@ -59,17 +59,6 @@ export function personOr404(viewer: Account | undefined, sub: string) {
   return account;
 }
 
-/** From now on neither of the two meets the other. */
-function block(viewer: Account, sub: string) {
-  const { id } = personOr404(undefined, sub);
-  if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
-  db.insert(blocks).values({ blocker_sub: viewer.id, blocked_sub: id }).onConflictDoNothing().run();
-  db.delete(follows)
-    .where(or(followRow(viewer.id, id), followRow(id, viewer.id)))
-    .run();
-  return { ok: true, blocked: true };
-}
-
 export const peopleRoutes = new Hono()
   /** Whom people write to when they want the network itself. */
   .get('/api/vorale', anybody, (c) =>
@@ -100,21 +89,5 @@ export const peopleRoutes = new Hono()
         notify(id, 'follow', viewer);
       } else db.delete(follows).where(followRow(viewer.id, id)).run();
       return { ok: true, following };
-    }),
-  )
-
-  .post('/api/users/:sub/block', member, (c) => write(c, () => block(requireUser(c), c.req.param('sub'))))
-
-  .post('/api/blocks', member, async (c) => {
-    const { sub } = await readBody(c, { sub: text(60) });
-    return write(c, () => block(requireUser(c), sub));
-  })
-
-  .delete('/api/blocks/:sub', member, (c) =>
-    write(c, () => {
-      db.delete(blocks)
-        .where(and(eq(blocks.blocker_sub, requireUser(c).id), eq(blocks.blocked_sub, c.req.param('sub'))))
-        .run();
-      return { ok: true, blocked: false };
     }),
   );

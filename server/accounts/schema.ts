@@ -113,6 +113,19 @@ export const mutes = sqliteTable('mutes', { muter_sub: accountRef(), muted_sub: 
   index('mutes_muted').on(t.muted_sub),
 ]);
 
+/** How often somebody has published something on the last day that they did, for the daily limits. */
+export const dailyUses = sqliteTable(
+  'daily_uses',
+  {
+    account_sub: accountRef(),
+    action: text({ enum: ['post', 'clip'] }).notNull(),
+    /** In Brazil: "2026-12-26". */
+    day: text().notNull(),
+    used: integer().notNull(),
+  },
+  (t) => [primaryKey({ columns: [t.account_sub, t.action] })],
+);
+
 /** How somebody found the app, and with what. */
 const arrivalColumns = () => ({
   created_at: createdAt(),

@@ -23,6 +23,9 @@ export const settings = {
   roomPresenceTtlMs: number('ROOM_PRESENCE_S', 60) * 1000,
   /** How long a story is there; twice as long with a badge. */
   storyTtlMs: number('STORY_HOURS', 24) * 3_600_000,
+  /** Posts and short videos that one account publishes in a day; five times as many with the paid badge. */
+  postsPerDay: number('POSTS_PER_DAY', 30),
+  clipsPerDay: number('CLIPS_PER_DAY', 12),
   /** Accounts that stay signed in side by side on one device. */
   accountsPerDevice: 3,
   /** The largest request on an upload route. */

@@ -2,6 +2,7 @@ import { and, desc, eq, inArray, isNull, ne, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { FeedPage, Post } from '../../client/feed/records';
 import { anybody, currentUser } from '../accounts/access';
+import { notMuted } from '../accounts/blocks';
 import { type Account, follows } from '../accounts/schema';
 import { busyGroups } from '../conversations/rooms/lists';
 import { db } from '../core/db';
@@ -37,7 +38,8 @@ export const feedRoutes = new Hono()
 
     const tab = TABS.has(kind) ? TABS.get(kind) : eq(posts.kind, kind);
     // The plus keeps SQLite to the posts of those followed: by the tab's index it would read the whole country's.
-    const filter = following && viewer ? and(inArray(posts.author_sub, followedSubs(viewer)), tab && sql`+(${tab})`) : tab;
+    const unmuted = notMuted(viewer?.id, posts.author_sub);
+    const filter = and(unmuted, following && viewer ? and(inArray(posts.author_sub, followedSubs(viewer)), tab && sql`+(${tab})`) : tab);
     const { page, nextCursor } = paginate(c, posts.id, (older, limit) =>
       listPosts(viewer, { city: following ? undefined : city, where: and(filter, older), limit }),
     );
@@ -50,7 +52,7 @@ export const feedRoutes = new Hono()
     };
     const coldStart = kind ? undefined : coldStartOf(viewer, city, page);
     // Nobody there has written yet: the most liked posts of the network follow those that are for the whole country.
-    const mostLiked = { where: following ? undefined : ne(posts.city, 'todas'), order: desc(posts.like_count) };
+    const mostLiked = { where: and(unmuted, following ? undefined : ne(posts.city, 'todas')), order: desc(posts.like_count) };
     const shown = coldStart ? [...page, ...listPosts(viewer, { ...mostLiked, limit: pageSize(c) - page.length })] : [];
     if (shown.length) return c.json<FeedPage>({ posts: postsFor(viewer, shown), nextCursor: null, coldStart, ...extras });
     return c.json<FeedPage>({ posts: postsFor(viewer, page), nextCursor, ...extras });

@@ -57,6 +57,15 @@ CREATE TABLE `blocks` (
 );
 --> statement-breakpoint
 CREATE INDEX `blocks_blocked` ON `blocks` (`blocked_sub`,`blocker_sub`);--> statement-breakpoint
+CREATE TABLE `daily_uses` (
+	`account_sub` text NOT NULL,
+	`action` text NOT NULL,
+	`day` text NOT NULL,
+	`used` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `action`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
 CREATE TABLE `devices` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`secret_digest` text NOT NULL,

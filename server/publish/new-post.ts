@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { member, requireUser } from '../accounts/access';
 import { requireCity } from '../accounts/cities';
+import { requireDailyLimit } from '../accounts/daily-limits';
 import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
 import { type Fields, list, oneOf, readBody, record, recordId, text } from '../core/validate';
@@ -50,6 +51,7 @@ export const newPostRoutes = new Hono().post('/api/posts', member, async (c) => 
     const attached = attachmentsOf(author, sent);
     const poll = pollOf(sent);
     if (!body && !attached && !poll && !original) throw new Refusal(400, 'Escreva alguma coisa antes de publicar.');
+    requireDailyLimit(author, 'post');
 
     const { id } = createPost({
       author_sub: author.id,

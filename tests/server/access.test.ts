@@ -57,6 +57,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/groups/:id/report': [{ reason: 'spam' }],
   'POST /api/groups/events/:id/rsvp': [{ answer: 'vou' }],
   'POST /api/market/pedidos/:id/avaliar': [{ rating: 1 }],
+  'POST /api/me/media-download': [{ allow: false }],
   'POST /api/me/profile': [{ nome: 'Ana', email: 'estranha@exemplo.com.br' }],
   'POST /api/polls/:id/vote': [{ optionId: 1 }],
   'POST /api/posts/:id/report': [{ reason: 'spam' }],

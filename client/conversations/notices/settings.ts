@@ -8,20 +8,9 @@ import { atualizarSilencioUI, limparSilencio, salvarSilencio } from './quiet';
 import markup from './settings.html';
 import './settings.css';
 
-const view = must('#view-config');
-put(view, markup);
-const quietForm = must('#cfg-silencio', view);
-
-onAvisos(showQuietForm);
-must('#cfg-push-btn', view).addEventListener('change', cfgAlternarPush);
-must('#cfg-silencio-limpar', view).addEventListener('click', limparSilencio);
-quietForm.addEventListener('submit', (event) => {
-  event.preventDefault();
-  void salvarSilencio();
-});
-
-/** Opens the settings, which so far hold the notice preferences. */
-export async function showSettings() {
+/** Fills the settings' card of notices: the person's preferences, and whether this device takes pushes. */
+export async function showNoticeSettings(card: HTMLElement) {
+  if (!card.childElementCount) fillCard(card);
   void cfgAtualizarPush();
   if (AVISOS.carregado) {
     renderAvisos();
@@ -29,11 +18,22 @@ export async function showSettings() {
   }
   await carregarAvisos(true);
   if (state.user && !AVISOS.carregado)
-    must('#cfg-avisos-lista', view).replaceChildren(retryBlock('Seus avisos não chegaram agora.', showSettings));
+    must('#cfg-avisos-lista').replaceChildren(retryBlock('Seus avisos não chegaram agora.', () => showNoticeSettings(card)));
+}
+
+function fillCard(card: HTMLElement) {
+  put(card, markup);
+  onAvisos(showQuietForm);
+  must('#cfg-push-btn', card).addEventListener('change', cfgAlternarPush);
+  must('#cfg-silencio-limpar', card).addEventListener('click', limparSilencio);
+  must('#cfg-silencio', card).addEventListener('submit', (event) => {
+    event.preventDefault();
+    void salvarSilencio();
+  });
 }
 
 /** Only once the preferences are known: saving the hours also sends the switched-off groups, and would reset them. */
 function showQuietForm() {
-  quietForm.hidden = false;
+  must('#cfg-silencio').hidden = false;
   atualizarSilencioUI();
 }

@@ -1,0 +1,87 @@
+import { and, desc, eq, or } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { ListedPerson } from '../../client/profile/records';
+import type { User } from '../../client/shell/records';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { flag, readBody, text } from '../core/validate';
+import { write } from '../core/write';
+import { member, requireUser } from './access';
+import { updateAccount } from './accounts';
+import { notBlocked } from './blocks';
+import { followRow, personOr404 } from './people';
+import { type Account, accounts, blocks, follows, mutes } from './schema';
+
+const listedColumns = { sub: accounts.id, name: accounts.name, picture: accounts.picture, username: accounts.username };
+
+/** From now on neither of the two meets the other. */
+function block(viewer: Account, sub: string) {
+  const { id } = personOr404(undefined, sub);
+  if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
+  db.insert(blocks).values({ blocker_sub: viewer.id, blocked_sub: id }).onConflictDoNothing().run();
+  db.delete(follows)
+    .where(or(followRow(viewer.id, id), followRow(id, viewer.id)))
+    .run();
+  return { ok: true, blocked: true };
+}
+
+/** Mutes somebody, or hears them again. */
+function toggleMute(viewer: Account, sub: string) {
+  const isMute = and(eq(mutes.muter_sub, viewer.id), eq(mutes.muted_sub, sub));
+  if (db.delete(mutes).where(isMute).run().changes) return { ok: true, muted: false };
+  const { id } = personOr404(viewer, sub);
+  if (id === viewer.id) throw new Refusal(400, 'Você não pode silenciar a si.');
+  db.insert(mutes).values({ muter_sub: viewer.id, muted_sub: id }).run();
+  return { ok: true, muted: true };
+}
+
+/** Who reaches an account, and what of it others may take along. */
+export const privacyRoutes = new Hono()
+  .get('/api/users/blocked', member, (c) => {
+    const blocked = db
+      .select(listedColumns)
+      .from(blocks)
+      .innerJoin(accounts, eq(accounts.id, blocks.blocked_sub))
+      .where(eq(blocks.blocker_sub, requireUser(c).id))
+      .orderBy(desc(blocks.created_at))
+      .all();
+    return c.json<{ blocked: ListedPerson[] }>({ blocked });
+  })
+
+  .get('/api/users/muted', member, (c) => {
+    const viewer = requireUser(c);
+    const muted = db
+      .select(listedColumns)
+      .from(mutes)
+      .innerJoin(accounts, eq(accounts.id, mutes.muted_sub))
+      .where(and(eq(mutes.muter_sub, viewer.id), notBlocked(viewer.id, accounts.id)))
+      .orderBy(desc(mutes.created_at))
+      .all();
+    return c.json<{ muted: ListedPerson[] }>({ muted });
+  })
+
+  .post('/api/users/:sub/mute', member, (c) => write(c, () => toggleMute(requireUser(c), c.req.param('sub'))))
+
+  .post('/api/users/:sub/block', member, (c) => write(c, () => block(requireUser(c), c.req.param('sub'))))
+
+  .post('/api/blocks', member, async (c) => {
+    const { sub } = await readBody(c, { sub: text(60) });
+    return write(c, () => block(requireUser(c), sub));
+  })
+
+  .delete('/api/blocks/:sub', member, (c) =>
+    write(c, () => {
+      db.delete(blocks)
+        .where(and(eq(blocks.blocker_sub, requireUser(c).id), eq(blocks.blocked_sub, c.req.param('sub'))))
+        .run();
+      return { ok: true, blocked: false };
+    }),
+  )
+
+  .post('/api/me/media-download', member, async (c) => {
+    const { allow } = await readBody(c, { allow: flag });
+    return write<Pick<User, 'allowMediaDownload'>>(c, () => {
+      const { allowMediaDownload } = updateAccount(requireUser(c).id, { allowMediaDownload: allow });
+      return { allowMediaDownload };
+    });
+  });
