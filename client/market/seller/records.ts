@@ -1,3 +1,5 @@
+import type { MarketItem } from '../records';
+
 /** What the server sends to the seller's panel. */
 
 /** Somebody's purchase, as its seller or its buyer sees it. */
@@ -17,4 +19,44 @@ export interface MarketOrder {
   /** The buyer's, 1 to 5. */
   rating: number | null;
   updated_at: number;
+}
+
+/** The shop that a seller may open. Selling works without one. */
+export interface MarketStore {
+  nome: string;
+  descricao: string;
+  /** A slug, or "todas". */
+  cidade: string;
+  contato: string;
+  aberta: boolean;
+}
+
+/** An outside channel that signs what somebody sells. */
+export interface StoreChannel {
+  id: number;
+  nome: string;
+  username: string;
+}
+
+/** All that the seller's panel shows. */
+export interface SellerPanel {
+  loja: MarketStore | null;
+  stats: {
+    /** Concluded today. */
+    vendas_hoje_cents: number;
+    vendas_hoje_qtd: number;
+    /** Sales that are not concluded yet. */
+    pedidos_abertos: number;
+    produtos: number;
+    /** Of all the listings together. */
+    views: number;
+    /** Average of the reviews; 0 without any. */
+    nota: number;
+  };
+  anuncios: MarketItem[];
+  vendas: MarketOrder[];
+  compras: MarketOrder[];
+  canal: StoreChannel | null;
+  /** Those that may be chosen. */
+  canais: StoreChannel[];
 }

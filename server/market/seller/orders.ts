@@ -12,7 +12,8 @@ import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
 import { listings, type Order, orders, sellerReviews } from '../schema';
 
-const OPEN: Order['status'][] = ['pendente', 'confirmado'];
+/** An order that is not concluded. */
+export const OPEN_STATUSES: Order['status'][] = ['pendente', 'confirmado'];
 const MAX_ORDERS_LISTED = 20;
 
 /** The viewer's latest purchase of a listing. */
@@ -63,7 +64,7 @@ function placeOrder(buyer: Account, listingId: number) {
   const { seller_sub, title, status, stock, ends_at } = listing;
   if (seller_sub === buyer.id) throw new Refusal(409, 'Este anúncio é seu.');
   const purchase = purchaseOf(buyer, listingId);
-  if (purchase && OPEN.includes(purchase.status)) throw new Refusal(409, 'Você já pediu este produto. Acompanhe em Minha Loja.');
+  if (purchase && OPEN_STATUSES.includes(purchase.status)) throw new Refusal(409, 'Você já pediu este produto. Acompanhe em Minha Loja.');
   if (status === 'vendido') throw new Refusal(409, 'Este produto já foi vendido.');
   if (status !== 'ativo' || ends_at <= Date.now()) throw new Refusal(409, 'Este anúncio está fora do ar.');
   if (stock === 0) throw new Refusal(409, 'Este produto esgotou.');
@@ -87,8 +88,8 @@ function placeOrder(buyer: Account, listingId: number) {
 /** What each side may do to an order, and what it becomes. */
 const ACTIONS = {
   entregar: { by: ['seller'], from: ['pendente'], to: 'confirmado', notice: 'A caminho' },
-  confirmar: { by: ['buyer'], from: OPEN, to: 'entregue', notice: 'Recebido' },
-  cancelar: { by: ['seller', 'buyer'], from: OPEN, to: 'cancelado', notice: 'Pedido cancelado' },
+  confirmar: { by: ['buyer'], from: OPEN_STATUSES, to: 'entregue', notice: 'Recebido' },
+  cancelar: { by: ['seller', 'buyer'], from: OPEN_STATUSES, to: 'cancelado', notice: 'Pedido cancelado' },
 } satisfies Record<string, { by: ('seller' | 'buyer')[]; from: Order['status'][]; to: Order['status']; notice: string }>;
 
 type Action = (typeof ACTIONS)[keyof typeof ACTIONS];

@@ -1,0 +1,142 @@
+import { and, eq, notInArray } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { HireStatus } from '../../../client/market/creators/records';
+import { member, requireUser } from '../../accounts/access';
+import { getAccount } from '../../accounts/accounts';
+import { cityNamed } from '../../accounts/cities';
+import { personOr404 } from '../../accounts/people';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, oneOf, readBody, recordId, required, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { publishClip } from '../../flash/publish';
+import { deleteMedia, ownFile } from '../../media/media';
+import { notify } from '../../notices/notices';
+import { ownOpportunity } from './opportunities';
+import { creatorOf } from './profiles';
+import { applications, creators, type Hire, hires } from './schema';
+import { service } from './services';
+
+type Side = 'creator' | 'client';
+
+/** The only ways through a hire: who may take it from where, and what the other side is told. */
+const MOVES: Partial<Record<HireStatus, { by: Side; from: HireStatus[]; notice: string }>> = {
+  aceita: { by: 'creator', from: ['aguardando'], notice: 'Pedido aceito' },
+  recusada: { by: 'creator', from: ['aguardando'], notice: 'Pedido recusado' },
+  entregue: { by: 'creator', from: ['aceita', 'ajuste'], notice: 'Vídeo entregue' },
+  ajuste: { by: 'client', from: ['entregue'], notice: 'Ajuste pedido' },
+  publicada: { by: 'client', from: ['entregue'], notice: 'Vídeo publicado' },
+  concluida: { by: 'client', from: ['aceita', 'publicada'], notice: 'Trabalho concluído' },
+};
+
+/** Checks that it is this person's turn, changes the hire and tells the other side. */
+function moveHire(me: Account, id: number, to: HireStatus, change?: (hire: Hire) => Partial<Hire>) {
+  const hire = db.select().from(hires).where(eq(hires.id, id)).get();
+  const side = hire?.creator_sub === me.id ? 'creator' : hire?.client_sub === me.id ? 'client' : null;
+  const move = MOVES[to];
+  if (!hire || !side || !move) throw new Refusal(404, 'Esta contratação não existe.');
+  if (side !== move.by) throw new Refusal(403, 'Só a outra parte pode fazer isso.');
+  if (!move.from.includes(hire.status)) throw new Refusal(409, 'Esta contratação já mudou. Atualize a página.');
+  const moved = db
+    .update(hires)
+    .set({ status: to, ...change?.(hire) })
+    .where(eq(hires.id, id))
+    .returning()
+    .get();
+  const other = side === 'creator' ? hire.client_sub : hire.creator_sub;
+  notify(other, 'hire', me, { entity: 'hire', entity_id: id, text: `${move.notice}: ${hire.negocio}` });
+  return moved;
+}
+
+/** Publishes the delivered video in its creator's name, marked as advertising. */
+function publishVideo({ creator_sub, delivery_key, negocio }: Hire) {
+  const [account, creator] = [getAccount(creator_sub), creatorOf(creator_sub)];
+  if (!account || !delivery_key) throw new Refusal(409, 'O vídeo não está mais aqui. Peça ao criador que envie de novo.');
+  return publishClip(account, {
+    videoKey: delivery_key,
+    title: negocio,
+    caption: `Parceria paga com ${negocio}`,
+    city: creator && cityNamed(creator.cidade, creator.uf.toLowerCase())?.slug,
+    kind: 'publicidade',
+  });
+}
+
+export const hireRoutes = new Hono()
+  .post('/api/vezoruvaveru/hires', member, async (c) => {
+    const { creatorId, servico, negocio, brief, opportunityId } = await readBody(c, {
+      creatorId: required(recordId('O criador'), 'Escolha um criador.'),
+      servico: service,
+      negocio: text(80, 'O nome do negócio'),
+      brief: text(800, 'O pedido'),
+      opportunityId: recordId('A vaga'),
+    });
+    return write<{ id: number; aviso: string }>(c, () => {
+      const me = requireUser(c);
+      const creator = db.select().from(creators).where(eq(creators.id, creatorId)).get();
+      if (!creator) throw new Refusal(404, 'Este criador não está mais aqui.');
+      if (creator.account_sub === me.id) throw new Refusal(409, 'Este perfil é seu.');
+      personOr404(me, creator.account_sub);
+      const opportunity = opportunityId ? ownOpportunity(me, opportunityId) : null;
+      if (opportunity) requireApplicant(opportunity.id, creator.account_sub);
+      else if (!negocio || !brief) throw new Refusal(400, 'Diga qual é o negócio e o que você quer divulgar.');
+      const { id } = db
+        .insert(hires)
+        .values({
+          creator_sub: creator.account_sub,
+          client_sub: me.id,
+          opportunity_id: opportunity?.id,
+          servico: opportunity?.servico ?? servico,
+          negocio: opportunity?.negocio ?? negocio,
+          brief,
+          valor: opportunity?.valor ?? (servico === 'producao' ? creator.preco_producao : creator.preco_campanha),
+        })
+        .returning()
+        .get();
+      const about = opportunity?.negocio ?? negocio;
+      notify(creator.account_sub, 'hire', me, { entity: 'hire', entity_id: id, text: `Novo pedido: ${about}` });
+      return { id, aviso: 'Combine o pagamento direto pelo Devu Vave.' };
+    });
+  })
+
+  .post('/api/vezoruvaveru/hires/:id/status', member, async (c) => {
+    const { status } = await readBody(c, { status: oneOf(['aceita', 'recusada', 'concluida'], 'A resposta') });
+    return write<Pick<Hire, 'status'>>(c, () => ({ status: moveHire(requireUser(c), idParam(c), status).status }));
+  })
+
+  .post('/api/vezoruvaveru/hires/:id/delivery', member, async (c) => {
+    const { videoKey } = await readBody(c, { videoKey: required(text(200, 'O vídeo'), 'Envie o vídeo antes de entregar.') });
+    return write<Pick<Hire, 'status'>>(c, () => {
+      const me = requireUser(c);
+      const { status } = moveHire(me, idParam(c), 'entregue', (hire) => {
+        const { key } = ownFile(me, videoKey, 'video');
+        if (hire.delivery_key && hire.delivery_key !== key) deleteMedia(hire.delivery_key);
+        return { delivery_key: key, ajuste: '' };
+      });
+      return { status };
+    });
+  })
+
+  .post('/api/vezoruvaveru/hires/:id/approve', member, (c) =>
+    write<{ flashCode: string }>(c, () => {
+      const { post_id } = moveHire(requireUser(c), idParam(c), 'publicada', (hire) => ({ post_id: publishVideo(hire).id }));
+      return { flashCode: `nº ${post_id}` };
+    }),
+  )
+
+  .post('/api/vezoruvaveru/hires/:id/adjust', member, async (c) => {
+    const { note } = await readBody(c, { note: required(text(400, 'O ajuste'), 'Diga o que precisa mudar.') });
+    return write<Pick<Hire, 'status'>>(c, () => ({ status: moveHire(requireUser(c), idParam(c), 'ajuste', () => ({ ajuste: note })).status }));
+  });
+
+/** An opportunity hires those who applied to it, and nobody twice unless they declined. */
+function requireApplicant(opportunityId: number, sub: string) {
+  const application = and(eq(applications.opportunity_id, opportunityId), eq(applications.account_sub, sub));
+  if (!db.select().from(applications).where(application).get()) throw new Refusal(404, 'Esta pessoa não se candidatou à vaga.');
+  const running = and(
+    eq(hires.opportunity_id, opportunityId),
+    eq(hires.creator_sub, sub),
+    notInArray(hires.status, ['recusada', 'cancelada']),
+  );
+  if (db.select().from(hires).where(running).get()) throw new Refusal(409, 'Você já contratou esta pessoa para esta vaga.');
+}

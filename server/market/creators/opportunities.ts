@@ -1,0 +1,74 @@
+import { eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { member, requireUser } from '../../accounts/access';
+import { isBlockedPair } from '../../accounts/blocks';
+import { cityNamed } from '../../accounts/cities';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { notify } from '../../notices/notices';
+import { CATEGORIES, MAX_PRICE } from './profiles';
+import { applications, opportunities } from './schema';
+import { service } from './services';
+
+const findOpportunity = (id: number) => db.select().from(opportunities).where(eq(opportunities.id, id)).get();
+
+/** An opportunity, for whoever published it alone. */
+export function ownOpportunity(me: Account, id: number) {
+  const opportunity = findOpportunity(id);
+  if (opportunity?.owner_sub !== me.id) throw new Refusal(404, 'Esta vaga não é sua, ou não existe mais.');
+  return opportunity;
+}
+
+export const opportunityRoutes = new Hono()
+  .post('/api/vezoruvaveru/opportunities', member, async (c) => {
+    const sent = await readBody(c, {
+      negocio: required(text(80, 'O nome do negócio'), 'Diga qual é o negócio.'),
+      titulo: required(text(120, 'O título'), 'Diga do que você precisa.'),
+      cidade: required(text(60, 'A cidade'), 'Diga a cidade da campanha.'),
+      uf: text(2, 'A UF'),
+      categoria: text(60, 'A categoria').refine((name) => CATEGORIES.includes(name), 'Escolha uma das categorias.'),
+      valor: required(whole(1, MAX_PRICE, 'O valor por vídeo'), 'Diga quanto paga por vídeo.'),
+      servico: service,
+      descricao: required(text(800, 'O texto dos detalhes'), 'Conte os detalhes do trabalho.'),
+    });
+    return write<{ id: number }>(c, () => {
+      const city = cityNamed(sent.cidade, sent.uf.toLowerCase());
+      const place = { cidade: city?.name ?? sent.cidade, uf: (sent.uf || city?.uf || '').toUpperCase() };
+      const { id } = db
+        .insert(opportunities)
+        .values({ owner_sub: requireUser(c).id, ...sent, ...place })
+        .returning()
+        .get();
+      return { id };
+    });
+  })
+
+  .post('/api/vezoruvaveru/opportunities/:id/close', member, (c) =>
+    write<{ status: string }>(c, () => {
+      const { id } = ownOpportunity(requireUser(c), idParam(c));
+      db.update(opportunities).set({ status: 'encerrada' }).where(eq(opportunities.id, id)).run();
+      return { status: 'encerrada' };
+    }),
+  )
+
+  .post('/api/vezoruvaveru/applications', member, async (c) => {
+    const { opportunityId, message } = await readBody(c, {
+      opportunityId: required(recordId('A vaga'), 'Escolha uma vaga.'),
+      message: required(text(500, 'A mensagem'), 'Conte como você faria esse vídeo.'),
+    });
+    return write<{ id: number }>(c, () => {
+      const me = requireUser(c);
+      const opportunity = findOpportunity(opportunityId);
+      if (!opportunity || isBlockedPair(me.id, opportunity.owner_sub)) throw new Refusal(404, 'Esta vaga não existe mais.');
+      if (opportunity.owner_sub === me.id) throw new Refusal(409, 'Esta vaga é sua.');
+      if (opportunity.status !== 'aberta') throw new Refusal(409, 'Esta vaga já foi encerrada.');
+      const application = { opportunity_id: opportunity.id, account_sub: me.id, message };
+      const added = db.insert(applications).values(application).onConflictDoNothing().returning().get();
+      if (!added) throw new Refusal(409, 'Você já se candidatou a esta vaga.');
+      notify(opportunity.owner_sub, 'hire', me, { entity: 'hire', entity_id: opportunity.id, text: `Candidatura: ${opportunity.titulo}` });
+      return { id: added.id };
+    });
+  });

@@ -1,0 +1,145 @@
+import { and, desc, eq, inArray, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { CreatorPanel, HireMade, HireReceived, OwnOpportunity } from '../../../client/market/creators/records';
+import { member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { readBody } from '../../core/validate';
+import { write } from '../../core/write';
+import { creatorFields, creatorOf, creatorRecords, saveCreator } from './profiles';
+import { applications, creators, type Hire, hires, opportunities } from './schema';
+import { SERVICE_LABELS } from './services';
+
+const MAX_LISTED = 50;
+
+export const panelRoutes = new Hono()
+  .get('/api/vezoruvaveru/me', member, (c) => {
+    const me = requireUser(c);
+    const creator = creatorOf(me.id);
+    const [record] = creator ? creatorRecords([creator]) : [];
+    return c.json<CreatorPanel>({
+      perfil: record && creator ? { ...record, uf: creator.uf } : null,
+      candidaturas: applicationsOf(me),
+      recebidas: hiresReceived(me),
+      contratacoes: hiresMade(me),
+      vagas: opportunitiesOf(me),
+    });
+  })
+
+  .post('/api/vezoruvaveru/creators', member, async (c) => {
+    const { mediaViews, precoProducao, precoCampanha, seguidores, ...sent } = await readBody(c, creatorFields);
+    return write<{ ok: true }>(c, () => {
+      saveCreator(requireUser(c), {
+        ...sent,
+        seguidores: seguidores ?? 0,
+        media_views: mediaViews ?? 0,
+        preco_producao: precoProducao ?? 0,
+        preco_campanha: precoCampanha ?? 0,
+      });
+      return { ok: true };
+    });
+  });
+
+/** How an application stands: what became of the hire, if there was one. */
+function applicationStatus(opportunity: 'aberta' | 'encerrada', hire: Hire['status'] | null) {
+  if (hire === 'recusada') return 'recusada';
+  if (hire) return 'contratada';
+  return opportunity === 'aberta' ? 'enviada' : 'não selecionada';
+}
+
+/** The status of the latest hire of whoever applied, for the opportunity that they applied to. */
+const hireOfApplicant = sql<Hire['status'] | null>`(select h.status from ${hires} as h
+  where h.opportunity_id = ${applications.opportunity_id} and h.creator_sub = ${applications.account_sub} order by h.id desc limit 1)`;
+
+function applicationsOf(me: Account): CreatorPanel['candidaturas'] {
+  const { negocio, titulo, valor, status } = opportunities;
+  return db
+    .select({ oportunidade: { negocio, titulo, valor }, status, hire: hireOfApplicant })
+    .from(applications)
+    .innerJoin(opportunities, eq(opportunities.id, applications.opportunity_id))
+    .where(eq(applications.account_sub, me.id))
+    .orderBy(desc(applications.id))
+    .limit(MAX_LISTED)
+    .all()
+    .map(({ oportunidade, status, hire }) => ({ oportunidade, status: applicationStatus(status, hire) }));
+}
+
+const hireRecord = ({ id, servico, valor, created_at, status, delivery_key }: Hire) => ({
+  id,
+  servicoLabel: SERVICE_LABELS[servico],
+  valor,
+  criada: created_at,
+  status,
+  deliveryKey: delivery_key,
+});
+
+function hiresReceived(me: Account): HireReceived[] {
+  const rows = db
+    .select({ hire: hires, cliente: accounts.name })
+    .from(hires)
+    .innerJoin(accounts, eq(accounts.id, hires.client_sub))
+    .where(eq(hires.creator_sub, me.id))
+    .orderBy(desc(hires.id))
+    .limit(MAX_LISTED)
+    .all();
+  return rows.map(({ hire, cliente }) => {
+    const { negocio, brief, ajuste, client_sub: clienteSub } = hire;
+    return { ...hireRecord(hire), negocio, cliente, clienteSub, brief, ajuste };
+  });
+}
+
+function hiresMade(me: Account): HireMade[] {
+  const rows = db
+    .select({ hire: hires, criador: { nome: creators.nome, sub: creators.account_sub } })
+    .from(hires)
+    .innerJoin(creators, eq(creators.account_sub, hires.creator_sub))
+    .where(eq(hires.client_sub, me.id))
+    .orderBy(desc(hires.id))
+    .limit(MAX_LISTED)
+    .all();
+  return rows.map(({ hire, criador }) => ({ ...hireRecord(hire), criador, publicadoId: hire.post_id }));
+}
+
+function opportunitiesOf(me: Account): OwnOpportunity[] {
+  const own = db
+    .select()
+    .from(opportunities)
+    .where(eq(opportunities.owner_sub, me.id))
+    .orderBy(desc(opportunities.id))
+    .limit(MAX_LISTED)
+    .all();
+  if (!own.length) return [];
+  const ids = own.map(({ id }) => id);
+  const applicants = db
+    .select({ application: applications, creator: creators, name: accounts.name, username: accounts.username, hire: hireOfApplicant })
+    .from(applications)
+    .innerJoin(accounts, eq(accounts.id, applications.account_sub))
+    .leftJoin(creators, eq(creators.account_sub, applications.account_sub))
+    .where(and(inArray(applications.opportunity_id, ids), notBlocked(me.id, applications.account_sub)))
+    .orderBy(applications.id)
+    .all();
+  const records = creatorRecords(applicants.flatMap(({ creator }) => creator ?? []));
+  return own.map(({ id, titulo, negocio, valor, status, servico }) => ({
+    id,
+    titulo,
+    negocio,
+    valor,
+    status,
+    servico,
+    candidatos: applicants
+      .filter(({ application }) => application.opportunity_id === id)
+      .map(({ application, name, username, hire }) => {
+        const creator = records.find(({ sub }) => sub === application.account_sub);
+        return {
+          nome: creator?.nome ?? name,
+          handle: creator?.handle || username,
+          nota: creator?.nota ?? 0,
+          avaliacoes: creator?.avaliacoes ?? 0,
+          mensagem: application.message,
+          criadorId: creator?.id ?? null,
+          status: applicationStatus(status, hire),
+        };
+      }),
+  }));
+}

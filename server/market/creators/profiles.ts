@@ -1,0 +1,116 @@
+import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
+import type { CreatorCard } from '../../../client/feed/records';
+import type { Criador } from '../../../client/market/creators/records';
+import { cityNamed } from '../../accounts/cities';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { list, required, text, whole } from '../../core/validate';
+import { createPost } from '../../feed/posts/create';
+import { posts } from '../../feed/schema';
+import { sellerRecords } from '../listings/items';
+import { type Creator, creators, hires } from './schema';
+
+/** What creators make videos about. */
+export const CATEGORIES = [
+  'Gastronomia',
+  'Moda',
+  'Beleza',
+  'Automóveis',
+  'Casa e Decoração',
+  'Esportes',
+  'Eventos',
+  'Humor',
+  'Música',
+  'Pets',
+  'Tecnologia',
+  'Turismo',
+];
+
+/** Behind a published video's title, which is white. */
+const PORTFOLIO_COLOURS = ['#0f766e', '#7b2ff7', '#c2410c', '#be185d', '#1d4ed8', '#4d7c0f'];
+
+const MAX_FOLLOWERS = 1_000_000_000;
+/** In whole reais. */
+export const MAX_PRICE = 1_000_000;
+
+export const creatorFields = {
+  nome: required(text(60, 'O nome de criador'), 'Diga seu nome de criador.'),
+  handle: text(31, 'O @usuário').transform((handle) => handle.replace(/^@/, '')),
+  cidade: required(text(60, 'A cidade'), 'Diga em que cidade você grava.'),
+  uf: required(text(2, 'A UF'), 'Diga o estado com duas letras.'),
+  categorias: list(text(60, 'A categoria'), CATEGORIES.length, 'A lista de categorias'),
+  seguidores: whole(0, MAX_FOLLOWERS, 'O número de seguidores'),
+  mediaViews: whole(0, MAX_FOLLOWERS, 'O número de views'),
+  precoProducao: whole(0, MAX_PRICE, 'O preço da produção'),
+  precoCampanha: whole(0, MAX_PRICE, 'O preço com o Rivir'),
+  bio: text(400, 'A apresentação'),
+};
+
+export const creatorOf = (sub: string): Creator | undefined => db.select().from(creators).where(eq(creators.account_sub, sub)).get();
+
+/** Creators as people see them. The number of queries does not grow with the number of creators. */
+export function creatorRecords(rows: Creator[]): Criador[] {
+  if (!rows.length) return [];
+  const subs = rows.map(({ account_sub }) => account_sub);
+  const reviews = sellerRecords(subs);
+  const videos = publishedVideos(subs);
+  const verified = db
+    .select({ id: accounts.id })
+    .from(accounts)
+    .where(and(inArray(accounts.id, subs), eq(accounts.badge, 'azul')))
+    .all();
+  return rows.map(({ id, account_sub: sub, nome, handle, cidade, categorias, seguidores, bio, ...creator }) => ({
+    id,
+    sub,
+    nome,
+    handle,
+    cidade,
+    categorias,
+    seguidores,
+    mediaViews: creator.media_views,
+    nota: Math.round((reviews.get(sub)?.rating ?? 0) * 10) / 10,
+    avaliacoes: reviews.get(sub)?.reviews ?? 0,
+    precoProducao: creator.preco_producao,
+    precoCampanha: creator.preco_campanha,
+    selo: verified.some((account) => account.id === sub) ? 'Rove Divi' : '',
+    bio,
+    portfolio: videos
+      .filter(({ creator_sub }) => creator_sub === sub)
+      .slice(0, PORTFOLIO_COLOURS.length)
+      .map(({ titulo, views }, i) => ({ cor: PORTFOLIO_COLOURS[i] as string, titulo, views })),
+  }));
+}
+
+/** What these creators have made for businesses, the newest first. */
+const publishedVideos = (subs: string[]) =>
+  db
+    .select({ creator_sub: hires.creator_sub, titulo: hires.negocio, views: posts.views })
+    .from(hires)
+    .innerJoin(posts, eq(posts.id, hires.post_id))
+    .where(and(inArray(hires.creator_sub, subs), isNotNull(hires.post_id)))
+    .orderBy(sql`${hires.id} desc`)
+    .all();
+
+type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
+
+/** Keeps somebody's profile as a creator. The first time a post announces it, and that post follows each change. */
+export function saveCreator({ id: account_sub }: Account, values: CreatorValues) {
+  const city = cityNamed(values.cidade, values.uf.toLowerCase());
+  const profile = { ...values, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
+  const isNew = !creatorOf(account_sub);
+  db.insert(creators)
+    .values({ account_sub, ...profile })
+    .onConflictDoUpdate({ target: creators.account_sub, set: profile })
+    .run();
+
+  const { nome: name, handle, categorias, cidade, uf, bio } = profile;
+  const blg_creator: CreatorCard = { name, handle, categories: categorias.join(', '), city: cidade, uf };
+  const announcement = { body: bio, subject: [name, ...categorias].join(' '), blg_creator };
+  if (isNew) createPost({ author_sub: account_sub, city: city?.slug ?? 'todas', ...announcement });
+  else {
+    db.update(posts)
+      .set(announcement)
+      .where(and(eq(posts.author_sub, account_sub), isNotNull(posts.blg_creator)))
+      .run();
+  }
+}

@@ -1,0 +1,84 @@
+import { eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import * as z from 'zod';
+import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
+import { reaisToCents } from '../../../common/money';
+import { member, requireUser } from '../../accounts/access';
+import { requireCity } from '../../accounts/cities';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, idParam, number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { type Listing, listings } from '../schema';
+
+const MAX_REAIS = 999_999.99;
+
+/** A listing, for its seller alone. */
+export function ownListing(me: Account, id: number) {
+  const listing = db.select().from(listings).where(eq(listings.id, id)).get();
+  if (!listing) throw new Refusal(404, 'Este anúncio não está mais na Feira.');
+  if (listing.seller_sub !== me.id) throw new Refusal(403, 'Só quem anunciou pode fazer isso.');
+  return listing;
+}
+
+const updateListing = (id: number, changes: Partial<Listing>) => db.update(listings).set(changes).where(eq(listings.id, id)).run();
+
+const productFields = {
+  title: text(80, 'O título').refine((title) => title.length >= 3, 'Dê um título ao anúncio (mín. 3 letras).'),
+  price: number(0, MAX_REAIS, 'O preço'),
+  promo: number(0, MAX_REAIS, 'O preço promocional'),
+  /** Missing: as it is. Empty: the seller keeps no count. */
+  stock: z.union([z.undefined(), whole(0, 9999, 'O estoque')]),
+  condition: oneOf(CONDITIONS, 'A condição').default('Usado'),
+  category: text(60, 'A categoria'),
+  city: text(60, 'A cidade'),
+  contact: text(80, 'O contato'),
+  pickupAddress: text(140, 'O endereço de retirada'),
+  body: text(2000, 'A descrição'),
+};
+
+export const productRoutes = new Hono()
+  .put('/api/market/:id{\\d+}', member, async (c) => {
+    const { title, price, promo, stock, condition, category, city, contact, pickupAddress, body } = await readBody(c, productFields);
+    return write<{ ok: true }>(c, () => {
+      const listing = ownListing(requireUser(c), idParam(c));
+      const [price_cents, promo_cents] = [reaisToCents(price ?? 0), reaisToCents(promo ?? 0)];
+      if (promo_cents && promo_cents >= price_cents) throw new Refusal(400, 'O preço promocional precisa ser menor que o preço.');
+      const isOffered = !category || category === listing.category || (MARKET_CATEGORIES as readonly string[]).includes(category);
+      if (!isOffered) throw new Refusal(400, 'Escolha uma das categorias da Feira.');
+      updateListing(listing.id, {
+        title,
+        price_cents,
+        promo_cents,
+        ...(stock !== undefined && { stock }),
+        condition,
+        category: category || listing.category,
+        city: city ? requireCity(city) : listing.city,
+        contact,
+        pickup_address: pickupAddress,
+        body,
+      });
+      return { ok: true };
+    });
+  })
+
+  /** Takes a listing out of sight for a while, and brings it back. */
+  .post('/api/market/:id{\\d+}/estado', member, async (c) => {
+    const { ativo } = await readBody(c, { ativo: required(flag, 'Diga se o produto fica à venda.') });
+    return write<Pick<Listing, 'status'>>(c, () => {
+      const { id, status, ends_at } = ownListing(requireUser(c), idParam(c));
+      if (status !== 'ativo' && status !== 'pausado') throw new Refusal(409, 'Este anúncio não está à venda.');
+      if (ativo && ends_at <= Date.now()) throw new Refusal(409, 'O prazo deste anúncio terminou. Publique um novo.');
+      updateListing(id, { status: ativo ? 'ativo' : 'pausado' });
+      return { status: ativo ? 'ativo' : 'pausado' };
+    });
+  })
+
+  .post('/api/market/:id{\\d+}/vendido', member, (c) =>
+    write<Pick<Listing, 'status'>>(c, () => {
+      const { id } = ownListing(requireUser(c), idParam(c));
+      updateListing(id, { status: 'vendido' });
+      return { status: 'vendido' };
+    }),
+  );

@@ -1,0 +1,101 @@
+import { and, count, desc, eq, gte, inArray, sum } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { MarketStore, SellerPanel, StoreChannel } from '../../../client/market/seller/records';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { member, requireUser } from '../../accounts/access';
+import { requireCity } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { activeDestinationsOf } from '../../profile/crossposting/destinations';
+import { marketItems, sellerRecords } from '../listings/items';
+import { listings, orders, stores } from '../schema';
+import { OPEN_STATUSES, ordersOf } from './orders';
+import { storeChannels } from './schema';
+
+/** Brazil's capital time, which has had no summer time since 2019. */
+const BRAZIL_OFFSET_MS = -3 * HOUR_MS;
+
+const startOfBrazilianDay = (time: number) => Math.floor((time + BRAZIL_OFFSET_MS) / DAY_MS) * DAY_MS - BRAZIL_OFFSET_MS;
+
+/** Somebody's shop, unless they sell without one. */
+export function storeOf(sub: string): MarketStore | null {
+  const { nome, descricao, cidade, contato, aberta } = stores;
+  return db.select({ nome, descricao, cidade, contato, aberta }).from(stores).where(eq(stores.owner_sub, sub)).get() ?? null;
+}
+
+/** The channel that signs what somebody sells; null once it is disconnected. */
+export function storeChannelOf(sub: string): StoreChannel | null {
+  const chosen = db.select().from(storeChannels).where(eq(storeChannels.owner_sub, sub)).get();
+  return (chosen && activeDestinationsOf(sub).find(({ id }) => id === chosen.channel_id)) ?? null;
+}
+
+function statsOf(sub: string): SellerPanel['stats'] {
+  const sales = (where: ReturnType<typeof and>) =>
+    db
+      .select({ total: count(), cents: sum(orders.price_cents).mapWith(Number) })
+      .from(orders)
+      .where(and(eq(orders.seller_sub, sub), where))
+      .get();
+  const today = sales(and(eq(orders.status, 'entregue'), gte(orders.updated_at, startOfBrazilianDay(Date.now()))));
+  const own = db
+    .select({ total: count(), views: sum(listings.views).mapWith(Number) })
+    .from(listings)
+    .where(eq(listings.seller_sub, sub))
+    .get();
+  return {
+    vendas_hoje_cents: today?.cents ?? 0,
+    vendas_hoje_qtd: today?.total ?? 0,
+    pedidos_abertos: sales(inArray(orders.status, OPEN_STATUSES))?.total ?? 0,
+    produtos: own?.total ?? 0,
+    views: own?.views ?? 0,
+    nota: sellerRecords([sub]).get(sub)?.rating ?? 0,
+  };
+}
+
+export const storeRoutes = new Hono()
+  .get('/api/market/minha-loja', member, (c) => {
+    const me = requireUser(c);
+    const own = db.select().from(listings).where(eq(listings.seller_sub, me.id)).orderBy(desc(listings.id)).all();
+    return c.json<SellerPanel>({
+      loja: storeOf(me.id),
+      stats: statsOf(me.id),
+      anuncios: marketItems(me, own),
+      vendas: ordersOf(me, 'venda'),
+      compras: ordersOf(me, 'compra'),
+      canal: storeChannelOf(me.id),
+      canais: activeDestinationsOf(me.id),
+    });
+  })
+
+  .put('/api/market/minha-loja', member, async (c) => {
+    const sent = await readBody(c, {
+      nome: required(text(60, 'O nome da loja'), 'Dê um nome à loja.'),
+      descricao: text(600, 'A descrição'),
+      cidade: text(60, 'A cidade'),
+      contato: text(80, 'O contato'),
+      aberta: flag,
+    });
+    return write<{ loja: MarketStore }>(c, () => {
+      const loja = { ...sent, cidade: requireCity(sent.cidade) };
+      db.insert(stores)
+        .values({ owner_sub: requireUser(c).id, ...loja })
+        .onConflictDoUpdate({ target: stores.owner_sub, set: loja })
+        .run();
+      return { loja };
+    });
+  })
+
+  .put('/api/market/canal-da-loja', member, async (c) => {
+    const { canalId } = await readBody(c, { canalId: whole(0, Number.MAX_SAFE_INTEGER, 'O canal') });
+    return write<{ canal: StoreChannel | null }>(c, () => {
+      const { id: owner_sub } = requireUser(c);
+      db.delete(storeChannels).where(eq(storeChannels.owner_sub, owner_sub)).run();
+      if (!canalId) return { canal: null };
+      const canal = activeDestinationsOf(owner_sub).find(({ id }) => id === canalId);
+      if (!canal) throw new Refusal(404, 'Este canal não está mais conectado.');
+      db.insert(storeChannels).values({ owner_sub, channel_id: canal.id }).run();
+      return { canal };
+    });
+  });
