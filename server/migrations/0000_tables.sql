@@ -778,6 +778,80 @@ CREATE TABLE `professionals` (
 --> statement-breakpoint
 CREATE INDEX `professionals_city` ON `professionals` (`city`);--> statement-breakpoint
 CREATE INDEX `professionals_account` ON `professionals` (`sub`);--> statement-breakpoint
+CREATE TABLE `applications` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`opportunity_id` integer NOT NULL,
+	`account_sub` text NOT NULL,
+	`message` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`opportunity_id`) REFERENCES `opportunities`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `applications_once` ON `applications` (`opportunity_id`,`account_sub`);--> statement-breakpoint
+CREATE INDEX `applications_account` ON `applications` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `creators` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text NOT NULL,
+	`nome` text NOT NULL,
+	`handle` text DEFAULT '' NOT NULL,
+	`cidade` text NOT NULL,
+	`uf` text NOT NULL,
+	`categorias` text NOT NULL,
+	`seguidores` integer NOT NULL,
+	`media_views` integer NOT NULL,
+	`preco_producao` integer NOT NULL,
+	`preco_campanha` integer NOT NULL,
+	`bio` text NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `creators_account` ON `creators` (`account_sub`);--> statement-breakpoint
+CREATE INDEX `creators_city` ON `creators` (`cidade`);--> statement-breakpoint
+CREATE TABLE `hires` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`creator_sub` text NOT NULL,
+	`client_sub` text NOT NULL,
+	`opportunity_id` integer,
+	`servico` text NOT NULL,
+	`negocio` text NOT NULL,
+	`brief` text DEFAULT '' NOT NULL,
+	`valor` integer NOT NULL,
+	`status` text DEFAULT 'aguardando' NOT NULL,
+	`delivery_key` text,
+	`ajuste` text DEFAULT '' NOT NULL,
+	`post_id` integer,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`creator_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`client_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`opportunity_id`) REFERENCES `opportunities`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`delivery_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `hires_creator` ON `hires` (`creator_sub`);--> statement-breakpoint
+CREATE INDEX `hires_client` ON `hires` (`client_sub`);--> statement-breakpoint
+CREATE INDEX `hires_opportunity` ON `hires` (`opportunity_id`);--> statement-breakpoint
+CREATE INDEX `hires_delivery` ON `hires` (`delivery_key`);--> statement-breakpoint
+CREATE INDEX `hires_post` ON `hires` (`post_id`);--> statement-breakpoint
+CREATE TABLE `opportunities` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`owner_sub` text NOT NULL,
+	`negocio` text NOT NULL,
+	`titulo` text NOT NULL,
+	`descricao` text NOT NULL,
+	`cidade` text NOT NULL,
+	`uf` text NOT NULL,
+	`categoria` text NOT NULL,
+	`valor` integer NOT NULL,
+	`servico` text NOT NULL,
+	`status` text DEFAULT 'aberta' NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `opportunities_owner` ON `opportunities` (`owner_sub`);--> statement-breakpoint
+CREATE INDEX `opportunities_status` ON `opportunities` (`status`,`cidade`);--> statement-breakpoint
 CREATE TABLE `boosts` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`owner_sub` text NOT NULL,
@@ -887,6 +961,14 @@ CREATE TABLE `stores` (
 	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
+CREATE TABLE `store_channels` (
+	`owner_sub` text PRIMARY KEY NOT NULL,
+	`channel_id` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`channel_id`) REFERENCES `outside_channels`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `store_channels_channel` ON `store_channels` (`channel_id`);--> statement-breakpoint
 CREATE TABLE `media` (
 	`key` text PRIMARY KEY NOT NULL,
 	`owner_sub` text,
@@ -1295,6 +1377,22 @@ CREATE TRIGGER "debates_side_b_count_insert" AFTER INSERT ON "debate_votes" BEGI
 CREATE TRIGGER "debates_side_b_count_delete" AFTER DELETE ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; END;
 --> statement-breakpoint
 CREATE TRIGGER "debates_side_b_count_update" AFTER UPDATE OF "for_b" ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; UPDATE "debates" SET "side_b_count" = "side_b_count" + 1 WHERE id = new."for_b"; END;
+--> statement-breakpoint
+CREATE VIRTUAL TABLE "creator_search" USING fts5("nome", "handle", "cidade", "categorias", content='creators', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
+--> statement-breakpoint
+CREATE TRIGGER "creator_search_insert" AFTER INSERT ON "creators" BEGIN INSERT INTO "creator_search" (rowid, "nome", "handle", "cidade", "categorias") VALUES (new.rowid, new."nome", new."handle", new."cidade", new."categorias"); END;
+--> statement-breakpoint
+CREATE TRIGGER "creator_search_delete" AFTER DELETE ON "creators" BEGIN INSERT INTO "creator_search" ("creator_search", rowid, "nome", "handle", "cidade", "categorias") VALUES ('delete', old.rowid, old."nome", old."handle", old."cidade", old."categorias"); END;
+--> statement-breakpoint
+CREATE TRIGGER "creator_search_update" AFTER UPDATE OF "nome", "handle", "cidade", "categorias" ON "creators" BEGIN INSERT INTO "creator_search" ("creator_search", rowid, "nome", "handle", "cidade", "categorias") VALUES ('delete', old.rowid, old."nome", old."handle", old."cidade", old."categorias"); INSERT INTO "creator_search" (rowid, "nome", "handle", "cidade", "categorias") VALUES (new.rowid, new."nome", new."handle", new."cidade", new."categorias"); END;
+--> statement-breakpoint
+CREATE VIRTUAL TABLE "opportunity_search" USING fts5("negocio", "titulo", "descricao", "cidade", "categoria", content='opportunities', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
+--> statement-breakpoint
+CREATE TRIGGER "opportunity_search_insert" AFTER INSERT ON "opportunities" BEGIN INSERT INTO "opportunity_search" (rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES (new.rowid, new."negocio", new."titulo", new."descricao", new."cidade", new."categoria"); END;
+--> statement-breakpoint
+CREATE TRIGGER "opportunity_search_delete" AFTER DELETE ON "opportunities" BEGIN INSERT INTO "opportunity_search" ("opportunity_search", rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES ('delete', old.rowid, old."negocio", old."titulo", old."descricao", old."cidade", old."categoria"); END;
+--> statement-breakpoint
+CREATE TRIGGER "opportunity_search_update" AFTER UPDATE OF "negocio", "titulo", "descricao", "cidade", "categoria" ON "opportunities" BEGIN INSERT INTO "opportunity_search" ("opportunity_search", rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES ('delete', old.rowid, old."negocio", old."titulo", old."descricao", old."cidade", old."categoria"); INSERT INTO "opportunity_search" (rowid, "negocio", "titulo", "descricao", "cidade", "categoria") VALUES (new.rowid, new."negocio", new."titulo", new."descricao", new."cidade", new."categoria"); END;
 --> statement-breakpoint
 CREATE TRIGGER "listings_announcement" AFTER UPDATE OF title, body, city ON "listings" BEGIN
     UPDATE "posts" SET subject = new.title, body = new.body, city = new.city WHERE listing_id = new.id; END;

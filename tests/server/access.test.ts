@@ -58,16 +58,28 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/groups/events/:id/rsvp': [{ answer: 'vou' }],
   'POST /api/market/pedidos/:id/avaliar': [{ rating: 1 }],
   'POST /api/me/media-download': [{ allow: false }],
+  'POST /api/market/:id{\\d+}/estado': [{ ativo: true }, { ativo: false }],
   'POST /api/me/profile': [{ nome: 'Ana', email: 'estranha@exemplo.com.br' }],
   'POST /api/polls/:id/vote': [{ optionId: 1 }],
   'POST /api/posts/:id/report': [{ reason: 'spam' }],
   'POST /api/posts/:id/resolve': [{ resolved: true }, { resolved: false }],
   'POST /api/stories/:id/react': [{ emoji: HEART }, { emoji: ARROW }],
   'POST /api/vovovo/like': [{ kind: 'curtida' }, { kind: 'flechada' }],
+  'POST /api/vezoruvaveru/applications': IDS.slice(0, 8).map((opportunityId) => ({ opportunityId, message: 'Oi' })),
+  'POST /api/vezoruvaveru/creators': [{ nome: 'Ana', cidade: 'Recife', uf: 'PE' }],
+  'POST /api/vezoruvaveru/hires': [{ creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' }],
+  'POST /api/vezoruvaveru/hires/:id/adjust': [{ note: 'Mais curto' }],
+  'POST /api/vezoruvaveru/hires/:id/delivery': [{ videoKey: 'vezoruvaveru/a.mp4' }],
+  'POST /api/vezoruvaveru/hires/:id/status': ['aceita', 'recusada', 'concluida'].map((status) => ({ status })),
+  'POST /api/vezoruvaveru/opportunities': [
+    { negocio: 'Padaria', titulo: 'Vídeo', cidade: 'Recife', uf: 'PE', categoria: 'Moda', valor: 1, servico: 'producao', descricao: 'Pão' },
+  ],
   'POST /api/voz/sinal': [
     ...['aceitar', 'recusar', 'encerrar'].map((acao) => ({ tipo: 'ligacao', acao })),
     ...['entrar', 'liberar', 'papel', 'limite'].map((acao) => ({ tipo: 'sala', acao, papel: 'moderador', valor: 1 })),
   ],
+  'PUT /api/market/:id{\\d+}': [{ title: 'Bicicleta' }],
+  'PUT /api/market/minha-loja': [{ nome: 'Loja' }],
   'PUT /api/dm/prefs': [{ contact_filter: 'seguindo' }],
 };
 

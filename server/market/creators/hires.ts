@@ -126,7 +126,9 @@ export const hireRoutes = new Hono()
 
   .post('/api/vezoruvaveru/hires/:id/adjust', member, async (c) => {
     const { note } = await readBody(c, { note: required(text(400, 'O ajuste'), 'Diga o que precisa mudar.') });
-    return write<Pick<Hire, 'status'>>(c, () => ({ status: moveHire(requireUser(c), idParam(c), 'ajuste', () => ({ ajuste: note })).status }));
+    return write<Pick<Hire, 'status'>>(c, () => ({
+      status: moveHire(requireUser(c), idParam(c), 'ajuste', () => ({ ajuste: note })).status,
+    }));
   });
 
 /** An opportunity hires those who applied to it, and nobody twice unless they declined. */

@@ -5,8 +5,8 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { favouriteListings, type Listing, listings, orders, sellerReviews } from '../schema';
 
-const isOnAir = ({ status, ends_at }: Listing) => status === 'ativo' && ends_at > Date.now();
-const isSoldOut = ({ stock }: Listing) => stock !== null && stock <= 0;
+export const isOnAir = ({ status, ends_at }: Listing) => status === 'ativo' && ends_at > Date.now();
+export const isSoldOut = ({ stock }: Listing) => stock !== null && stock <= 0;
 const isPromoted = ({ boosted, plan }: Listing) => boosted || plan === 'pago';
 
 /** What the posts that announce these listings show of them. */

@@ -1,4 +1,4 @@
-import { and, count, desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { salePrice } from '../../../common/money';
@@ -10,6 +10,7 @@ import { Refusal } from '../../core/errors';
 import { idParam, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
+import { isOnAir, isSoldOut } from '../listings/items';
 import { listings, type Order, orders, sellerReviews } from '../schema';
 
 /** An order that is not concluded. */
@@ -26,14 +27,6 @@ export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick
       .orderBy(desc(orders.id))
       .get()) ??
   null;
-
-/** How many things somebody has sold. */
-export const salesOf = (sub: string) =>
-  db
-    .select({ total: count() })
-    .from(orders)
-    .where(and(eq(orders.seller_sub, sub), eq(orders.status, 'entregue')))
-    .get()?.total ?? 0;
 
 /** Somebody's latest sales or purchases, as they see them. */
 export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] {
@@ -61,13 +54,13 @@ function placeOrder(buyer: Account, listingId: number) {
     .where(and(eq(listings.id, listingId), notBlocked(buyer.id, listings.seller_sub)))
     .get();
   if (!listing) throw new Refusal(404, 'Este anúncio não está mais na Feira.');
-  const { seller_sub, title, status, stock, ends_at } = listing;
+  const { seller_sub, title, status, stock } = listing;
   if (seller_sub === buyer.id) throw new Refusal(409, 'Este anúncio é seu.');
   const purchase = purchaseOf(buyer, listingId);
   if (purchase && OPEN_STATUSES.includes(purchase.status)) throw new Refusal(409, 'Você já pediu este produto. Acompanhe em Minha Loja.');
   if (status === 'vendido') throw new Refusal(409, 'Este produto já foi vendido.');
-  if (status !== 'ativo' || ends_at <= Date.now()) throw new Refusal(409, 'Este anúncio está fora do ar.');
-  if (stock === 0) throw new Refusal(409, 'Este produto esgotou.');
+  if (!isOnAir(listing)) throw new Refusal(409, 'Este anúncio está fora do ar.');
+  if (isSoldOut(listing)) throw new Refusal(409, 'Este produto esgotou.');
 
   const isCounted = stock !== null;
   if (isCounted) {
