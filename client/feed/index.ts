@@ -7,6 +7,9 @@ export { registrarVisualizacao } from './card/views';
 export { loadFeed, showFeed } from './list';
 export { MARCAS_SENSIVEIS } from './media/sensitive';
 
+export const openShareSheet = async (shared: Parameters<typeof import('./share/sheet').openShareSheet>[0]) =>
+  (await import('./share/sheet')).openShareSheet(shared);
+
 /** Shows in a section of the market or of the professionals what the city is looking for. */
 export const addRequestsBox = async (section: HTMLElement, box: 'feira-pedidos' | 'pros-pedidos') =>
   (await import('./requests')).addRequestsBox(section, box);

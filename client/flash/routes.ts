@@ -11,9 +11,13 @@ export const flash: Feature = {
       { name: 'duelo', title: 'Duelo', path: /^\/(duelos?|debates)$/, nav: '/flash', mode: 'flash-aberto' },
       'Os duelos de vídeos chegam em breve.',
     ),
-    soon(
-      { name: 'debate', title: 'Debate', path: /^\/(debate|flash-debate)$/, nav: '/flash', mode: 'flash-aberto' },
-      'Os debates ao vivo chegam em breve.',
-    ),
+    {
+      name: 'debate',
+      title: 'Rivir Debate',
+      path: /^\/(debate|flash-debate)$/,
+      nav: '/flash',
+      mode: 'flash-aberto',
+      open: async (route) => (await import('./debates')).showDebateView(route),
+    },
   ],
 };

@@ -1,0 +1,31 @@
+import { must } from '../../shell/dom/query';
+import { get } from '../../shell/request';
+import { goBack, navigateTo, type Route } from '../../shell/router';
+import { sessionKnown } from '../../shell/session';
+import type { FlashDebateSala } from '../records';
+import { restoreChatDraft } from './actions';
+import { debateUrl, loadDebates } from './list';
+import { openRoom } from './room';
+import { view } from './view';
+
+must('#debate-voltar', view).addEventListener('click', goBack);
+
+/** Shows the list of debates, or the room that the address names. A room lasts until the next navigation. */
+export async function showDebateView({ query, signal }: Route) {
+  const code = query.get('d') || query.get('code');
+  showParts(!!code);
+  if (!code) return void loadDebates(signal);
+  const [room] = await Promise.all([get<FlashDebateSala>(`/api/flash-debates/${encodeURIComponent(code)}`, { signal }), sessionKnown]);
+  if (signal.aborted) return;
+  openRoom(room, signal);
+  restoreChatDraft();
+}
+
+function showParts(inRoom: boolean) {
+  view.toggleAttribute('data-room', inRoom);
+  for (const part of view.querySelectorAll<HTMLElement>('.in-list')) part.hidden = inRoom;
+  for (const part of view.querySelectorAll<HTMLElement>('.in-room')) part.hidden = !inRoom;
+}
+
+/** Opens a debate's room from anywhere. */
+export const abrirDebate = (code: string) => navigateTo(debateUrl(code));

@@ -1,0 +1,67 @@
+import { must } from '../../shell/dom/query';
+import { html, type Markup } from '../../shell/html';
+import { get, post } from '../../shell/request';
+import { navigateTo } from '../../shell/router';
+import { showSheet } from '../../shell/sheet';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { showList } from '../../shell/ui/list';
+import type { FlashDebate } from '../records';
+import { inviteGuest, showDebateFailure } from './failure';
+import { view } from './view';
+
+export const debateUrl = (code: string) => `/debate?d=${encodeURIComponent(code)}`;
+
+/** Draws the list of debates; those that are live come first. */
+export const loadDebates = (signal: AbortSignal) =>
+  showList(must('#debate-lista', view), {
+    load: async (ended) => (await get<{ debates: FlashDebate[] }>('/api/flash-debates?limit=30', { signal: ended })).debates,
+    row: card,
+    loading: html`<p class="loading">Carregando debates…</p>`,
+    empty: 'Nenhum debate ainda. Crie o primeiro!',
+    failure: 'Erro ao carregar debates.',
+    signal,
+  });
+
+const STATUS_LABELS: Record<string, string> = { live: '🔴 AO VIVO', ended: 'Encerrado' };
+
+function card({ code, title, category, side_a, side_b, status, votes, participants }: FlashDebate): Markup {
+  const isLive = status === 'live';
+  const sides = [category, `${side_a} vs ${side_b}`, STATUS_LABELS[status] ?? 'Agendado'].filter(Boolean).join(' · ');
+  return html`
+    <article class="card debate-card ${isLive && 'live'}">
+      <h2><bdi>${title}</bdi></h2>
+      <p class="meta">${sides}</p>
+      <p class="meta">Votos: ${votes?.a ?? 0} × ${votes?.b ?? 0} · ${participants ?? 0} participantes</p>
+      <a class="btn small ${!isLive && 'quiet'}" href="${debateUrl(code)}" aria-label="Abrir: ${title}">Abrir</a>
+    </article>`;
+}
+
+/* ---- Creating ---- */
+
+const modal = must<HTMLDialogElement>('#debate-modal', view);
+const form = must<HTMLFormElement>('form', modal);
+
+must('#debate-novo', view).addEventListener('click', () => inviteGuest() || showSheet(modal));
+must('#debate-cancelar', modal).addEventListener('click', () => modal.close());
+
+async function criarDebate() {
+  const { title, description, category, side_a, side_b, format } = formValues(form);
+  if (!title) return alert('Título obrigatório.');
+  const { debate } = await post<{ debate: FlashDebate }>('/api/flash-debates', {
+    title,
+    description: description || null,
+    category: category || null,
+    side_a: side_a || 'Lado A',
+    side_b: side_b || 'Lado B',
+    format,
+  });
+  await navigateTo(debateUrl(debate.code)); // which closes the form; it keeps what was typed
+}
+
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void withBusyButton(must<HTMLButtonElement>('#debate-criar', form), criarDebate, (error) =>
+    showDebateFailure(error, 'Erro ao criar debate.'),
+  );
+});

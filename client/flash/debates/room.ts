@@ -1,0 +1,149 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { add, html, type Markup } from '../../shell/html';
+import { poll } from '../../shell/net/poll';
+import { get } from '../../shell/request';
+import { avatar } from '../../shell/ui/avatar';
+import { tabs } from '../../shell/ui/tabs';
+import type { DebateMessage, DebateParticipant, DebateSide, FlashDebate, FlashDebateSala } from '../records';
+import { followOpponent, halfOf } from './link';
+import { roomPath, sala } from './state';
+import { view } from './view';
+
+const ROOM_POLL_MS = 4000;
+const SPECTATOR_POLL_MS = 2000;
+
+const TURN_LABELS = { speech: 'Fala', reply: 'Réplica', rejoinder: 'Tréplica' };
+
+const chat = must('#debate-chat-list', view);
+const turnLine = must('#debate-turno', view);
+const [joinGroup, turnGroup] = [must('#debate-participar', view), must('#debate-palavra', view)];
+
+const selectTab = tabs<'chat' | 'perguntas'>(must('.tabs', view));
+selectTab('chat');
+
+let refresh = () => Promise.resolve();
+let stopPolling = new AbortController();
+
+/** Reads the room again and draws it, as after everything that the person does in it. */
+export const refreshRoom = () => refresh();
+
+/** Draws a room from its first reply, and keeps it up to date until it is left. */
+export function openRoom(first: FlashDebateSala, signal: AbortSignal) {
+  sala.signal = signal;
+  chat.replaceChildren();
+  selectTab('chat');
+  signal.addEventListener('abort', closeRoom);
+  renderSalaDebate(first);
+  iniciarPollDebate();
+}
+
+function closeRoom() {
+  pararPollDebate();
+  window.clearInterval(turnTimer);
+  sala.debateAtual = undefined;
+}
+
+/** Reads the room again and again, sooner for a spectator. */
+export function iniciarPollDebate(everyMs = ROOM_POLL_MS) {
+  pararPollDebate();
+  stopPolling = new AbortController();
+  const signal = AbortSignal.any([stopPolling.signal, sala.signal]);
+  const path = roomPath();
+  refresh = poll(async () => renderSalaDebate(await get<FlashDebateSala>(path, { signal })), { everyMs, signal, immediate: false });
+}
+
+export const followAsSpectator = () => iniciarPollDebate(SPECTATOR_POLL_MS);
+
+const pararPollDebate = () => stopPolling.abort();
+
+/* ---- Drawing ---- */
+
+function renderSalaDebate({ debate, participants, questions, chat: messages, my_vote }: FlashDebateSala) {
+  sala.debateAtual = debate;
+  const { title, side_a, side_b, format, votes, status } = debate;
+  const isOver = status === 'ended';
+  view.dataset.format = format || 'split';
+  must('#debate-tema', view).textContent = `${title} — ${side_a} vs ${side_b}`;
+  document.title = `${title} · Voralê`;
+  for (const side of ['A', 'B'] as const) drawHalf(side, debate, participants, my_vote);
+
+  const spectators = participants.filter(({ role }) => role === 'spectator').length;
+  must('#debate-votos', view).textContent = `Votos: ${votes.a} (${side_a}) × ${votes.b} (${side_b}) · ${spectators} espectadores`;
+  must('.score .bar', view).style.setProperty('--share', String(votes.a + votes.b ? votes.a / (votes.a + votes.b) : 0.5));
+
+  redraw(
+    must('#debate-perguntas', view),
+    html`${questions.length ? questions.map(line) : html`<p class="meta">Nenhuma pergunta ainda.</p>`}`,
+  );
+  drawChat(messages);
+  iniciarTimerTurno(debate);
+  drawControls(debate);
+  const other = sala.debateMySide === 'A' ? 'B' : 'A';
+  followOpponent(participants.some(({ side }) => side === other));
+  if (isOver) pararPollDebate();
+}
+
+function drawHalf(side: DebateSide, debate: FlashDebate, participants: DebateParticipant[], myVote: DebateSide | null) {
+  const half = halfOf(side);
+  const people = participants.filter((one) => one.side === side);
+  half.ariaLabel = side === 'A' ? debate.side_a : debate.side_b;
+  half.classList.toggle('speaking', debate.speaker_side === side);
+  redraw(
+    must('.people', half),
+    html`<span class="side-name">${half.ariaLabel}</span>${people.length ? people.map(person) : html`<p class="waiting">Aguardando participante ${side}</p>`}`,
+  );
+  const letter = side.toLowerCase();
+  must(`#debate-votar-${letter}`, half).ariaPressed = String(myVote === side);
+  must(`#debate-entrar-${letter}`, half).hidden = people.length > 0 || debate.status === 'ended';
+}
+
+const person = ({ user_name, user_picture }: DebateParticipant) =>
+  html`<p class="debater">${avatar(user_name, user_picture, { size: 'large' })}<bdi class="name">${user_name}</bdi></p>`;
+
+const line = ({ id, user_name, user_sub, text }: DebateMessage): Markup =>
+  html`<p data-id="${id}"><b><bdi>${user_name || user_sub}</bdi></b>: <bdi>${text}</bdi></p>`;
+
+/** Adds what is new; who has scrolled up to read stays there. */
+function drawChat(messages: DebateMessage[]) {
+  const last = Number((chat.lastElementChild as HTMLElement | null)?.dataset.id ?? 0);
+  const fresh = messages.filter(({ id }) => id > last);
+  if (!fresh.length) return;
+  const wasAtEnd = chat.scrollTop + chat.clientHeight >= chat.scrollHeight - 40;
+  add(chat, html`${fresh.map(line)}`);
+  if (wasAtEnd || !last) chat.scrollTop = chat.scrollHeight;
+}
+
+/** Under the picture stands what the person can do now; everything else is one tap away. */
+function drawControls({ current_speaker, speaker_side, status }: FlashDebate) {
+  const { debateMySide } = sala;
+  const [near, far] = debateMySide ? [turnGroup, joinGroup] : [joinGroup, turnGroup];
+  if (near.parentElement !== must('.quick', view)) {
+    must('#debate-mais .other', view).replaceChildren(far);
+    must('.quick', view).replaceChildren(near);
+  }
+  view.toggleAttribute('data-own-turn', !!current_speaker && speaker_side === debateMySide);
+  view.toggleAttribute('data-over', status === 'ended');
+}
+
+/* ---- The turn ---- */
+
+let turnTimer = 0;
+
+/** Counts down the turn of whoever speaks. */
+function iniciarTimerTurno({ current_speaker, turn_started_at, turn_duration, turn_type, queue, status }: FlashDebate) {
+  window.clearInterval(turnTimer);
+  if (!current_speaker) {
+    turnLine.textContent = status === 'ended' ? 'Debate encerrado.' : 'Sem orador no momento.';
+    return;
+  }
+  const endsAt = turn_started_at + turn_duration * 1000;
+  const waiting = queue.length > 0 ? ` · Fila: ${queue.join(', ')}` : '';
+  const draw = () => {
+    const seconds = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+    turnLine.textContent = `${TURN_LABELS[turn_type] ?? TURN_LABELS.speech}: ${current_speaker} — ${seconds}s restantes${waiting}`;
+    if (!seconds) window.clearInterval(turnTimer);
+  };
+  turnTimer = window.setInterval(draw, 1000);
+  draw();
+}
