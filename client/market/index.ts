@@ -1,2 +1,7 @@
+import type { BoostKind } from './boost';
+
 /** What other features may call. */
-export {};
+
+/** Offers to show something of one's own to more people: a listing, a storefront, a clip or an event. */
+export const impulsionarItem = async (kind: BoostKind, refId: string | number, title: string) =>
+  (await import('./boost')).impulsionarItem(kind, refId, title);

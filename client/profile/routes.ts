@@ -4,10 +4,13 @@ import { soon } from '../shell/ui/soon';
 export const profile: Feature = {
   views: [
     soon({ name: 'perfil', title: 'Perfil', path: /^\/perfil$/, nav: '/perfil' }, 'Os perfis chegam em breve.'),
-    soon(
-      { name: 'selo', title: 'Rove Divi Pro', path: /^\/(selo|verificado|selo-azul)$/, nav: '/selo' },
-      'O selo de verificação chega em breve.',
-    ),
+    {
+      name: 'selo',
+      title: 'Rove Divi Pro',
+      path: /^\/(selo|verificado|selo-azul)$/,
+      nav: '/selo',
+      open: async (route) => (await import('./badge')).showSeloView(route),
+    },
     soon(
       { name: 'transpor', title: 'Transposição de Conteúdos', path: /^\/(transposicao|transpor)$/, nav: '/transposicao' },
       'Publicar em outras redes daqui mesmo: em breve.',
@@ -20,4 +23,11 @@ export const profile: Feature = {
       open: async () => (await import('./settings')).showSettings(),
     },
   ],
+  taps: {
+    // Any element of any feature offers the badge over its own screen by this attribute.
+    '[data-action="abrir-selo-rapido"]': async () => {
+      const { abrirModalSeloRapido } = await import('./badge/quick');
+      return ({ dataset }) => abrirModalSeloRapido(dataset.plano === 'mensal' ? 'mensal' : 'anual');
+    },
+  },
 };

@@ -1,16 +1,26 @@
 import { and, eq, gt, lt } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Boost } from '../../client/feed/records';
-import { anybody, currentUser } from '../accounts/access';
+import type { PixCharge } from '../../client/shell/records';
+import { DAY_MS } from '../../common/time';
+import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { getAccount } from '../accounts/accounts';
 import { notBlocked } from '../accounts/blocks';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { idParam } from '../core/validate';
+import { idParam, oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
+import { posts } from '../feed/schema';
 import { admitShowing } from '../feed/showings';
-import { boosts } from './schema';
+import { events } from '../local/schema';
+import { createCharge, onPaid, prepareCharge, taxId } from '../payments/charges';
+import type { Payment } from '../payments/schema';
+import { boosts, listings } from './schema';
 
 const MAX_BOOSTS_LISTED = 10;
+const PRICE_CENTS = 3000;
+const BOOST_DAYS = 15;
+const TARGET_VIEWS = 5000;
 
 const RULES = [
   'Seu anúncio, perfil profissional, vídeo ou evento aparece com destaque para a cidade.',
@@ -19,12 +29,64 @@ const RULES = [
   'O conteúdo segue as mesmas regras de qualquer publicação.',
 ];
 
+type Kind = Boost['kind'];
+type Thing = Pick<Boost, 'kind' | 'ref_id'>;
+
 const isRunning = () => and(gt(boosts.ends_at, Date.now()), lt(boosts.views, boosts.target_views));
+
+/** Whose a thing is; undefined once people can no longer open it. */
+const OWNERS: Record<Kind, (ref: string) => string | undefined> = {
+  market: (ref) =>
+    db
+      .select()
+      .from(listings)
+      .where(and(eq(listings.id, Number(ref)), eq(listings.status, 'ativo')))
+      .get()?.seller_sub,
+  video: (ref) =>
+    db
+      .select()
+      .from(posts)
+      .where(and(eq(posts.id, Number(ref)), eq(posts.media_type, 'video')))
+      .get()?.author_sub,
+  event: (ref) =>
+    db
+      .select()
+      .from(events)
+      .where(and(eq(events.id, Number(ref)), gt(events.starts_at, Date.now() - DAY_MS)))
+      .get()?.author_sub,
+  professional: (ref) => getAccount(ref)?.id,
+};
+
+const ownerOf = ({ kind, ref_id }: Thing) => OWNERS[kind](ref_id);
+
+const runningBoostOf = ({ kind, ref_id }: Thing) =>
+  db
+    .select()
+    .from(boosts)
+    .where(and(eq(boosts.kind, kind), eq(boosts.ref_id, ref_id), isRunning()))
+    .get();
+
+onPaid('boost', ({ payer_sub, details }: Payment) => {
+  const thing = { kind: details.kind as Kind, ref_id: String(details.ref_id) };
+  if (ownerOf(thing) !== payer_sub) return; // deleted while the payment was under way
+  const ends_at = Date.now() + BOOST_DAYS * DAY_MS;
+  db.insert(boosts)
+    .values({ owner_sub: payer_sub, ...thing, title: String(details.title), target_views: TARGET_VIEWS, ends_at })
+    .run();
+});
+
+/** A job: removes the boosts that have run out, and those of things that are gone. */
+export function endBoosts() {
+  for (const boost of db.select().from(boosts).all()) {
+    const isOver = boost.ends_at <= Date.now() || boost.views >= boost.target_views;
+    if (isOver || !ownerOf(boost)) db.delete(boosts).where(eq(boosts.id, boost.id)).run();
+  }
+}
 
 export const boostRoutes = new Hono()
   /** Those that end first come first, so that each gets its turn. */
   .get('/api/boosts/active', anybody, (c) => {
-    const asked = c.req.query('kind') as Boost['kind'] | undefined;
+    const asked = c.req.query('kind') as Kind | undefined;
     const { id, kind, ref_id, title, views, target_views } = boosts;
     const running = db
       .select({ id, kind, ref_id, title, views, target_views })
@@ -51,4 +113,22 @@ export const boostRoutes = new Hono()
       db.update(boosts).set({ views }).where(eq(boosts.id, boost.id)).run();
       return { views };
     }),
-  );
+  )
+
+  .post('/api/boost/criar-pix', member, async (c) => {
+    const { kind, refId, title, cpfCnpj } = await readBody(c, {
+      kind: oneOf(['market', 'professional', 'video', 'event'], 'O que você quer destacar'),
+      refId: text(60, 'O que você quer destacar'),
+      title: text(200, 'O título'),
+      cpfCnpj: taxId,
+    });
+    const thing = { kind, ref_id: refId };
+    const order = { kind: 'boost', amount_cents: PRICE_CENTS, note: 'Destaque na Vorale', details: { ...thing, title } } as const;
+    const charge = await prepareCharge(order, cpfCnpj);
+    return write<PixCharge>(c, () => {
+      const me = requireUser(c);
+      if (ownerOf(thing) !== me.id) throw new Refusal(403, 'Você só pode destacar o que é seu e está no ar.');
+      if (runningBoostOf(thing)) throw new Refusal(409, 'Este destaque já está no ar. Quando ele terminar, você pode renovar.');
+      return createCharge(me, charge);
+    });
+  });

@@ -1,9 +1,9 @@
 import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
-import { boostRoutes } from './boosts';
+import { boostRoutes, endBoosts } from './boosts';
 import { creatorsRoutes } from './creators';
 import { browseRoutes } from './listings/browse';
-import { endBoosts, expireListings } from './listings/on-air';
+import { expireListings } from './listings/on-air';
 import { orderRoutes } from './seller/orders';
 import { productRoutes } from './seller/products';
 import { storeRoutes } from './seller/store';

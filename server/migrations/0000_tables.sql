@@ -1403,3 +1403,6 @@ CREATE TRIGGER "listings_boosted_insert" AFTER INSERT ON "boosts" WHEN new.kind 
 CREATE TRIGGER "listings_boosted_update" AFTER UPDATE ON "boosts"
     WHEN new.kind = 'market' AND (new.views >= new.target_views OR new.ends_at <> old.ends_at) BEGIN UPDATE "listings" SET boosted = EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
   AND views < target_views AND ends_at > unixepoch('subsec') * 1000) WHERE id = new.ref_id; END;
+--> statement-breakpoint
+CREATE TRIGGER "listings_boosted_delete" AFTER DELETE ON "boosts" WHEN old.kind = 'market' BEGIN UPDATE "listings" SET boosted = EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND ref_id = "listings".id
+  AND views < target_views AND ends_at > unixepoch('subsec') * 1000) WHERE id = old.ref_id; END;

@@ -31,9 +31,9 @@ export async function prepareCharge(order: Order, taxId: string): Promise<Prepar
 
 /** Takes the place of an unpaid charge for the same thing, so that nobody pays for it twice. */
 export function createCharge(payer: Account, { qr, ...charge }: PreparedCharge): PixCharge {
-  const sameThing = sql`${payments.details} ->> 'ref_id' is ${charge.details.ref_id ?? null}`;
+  const same = (detail: string) => sql`${payments.details} ->> ${detail} is ${charge.details[detail] ?? null}`;
   db.delete(payments)
-    .where(and(eq(payments.payer_sub, payer.id), eq(payments.kind, charge.kind), isNull(payments.paid_at), sameThing))
+    .where(and(eq(payments.payer_sub, payer.id), eq(payments.kind, charge.kind), isNull(payments.paid_at), same('kind'), same('ref_id')))
     .run();
   db.insert(payments)
     .values({ payer_sub: payer.id, ...charge })

@@ -43,6 +43,10 @@ const PERSON_FIELDS = ['sub', 'toSub', 'alvo'];
  */
 const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/auth/forgot': [{ login: 'marina' }],
+  'POST /api/boost/criar-pix': [
+    { kind: 'market', refId: '1', cpfCnpj: '12345678909' },
+    { kind: 'event', refId: '1', cpfCnpj: '12345678909' },
+  ],
   'POST /api/flash': [{ videoKey: 'flash/de-outra-pessoa.mp4', productId: 1 }],
   'POST /api/flash-debates': [{ title: 'Debate de estranhos' }],
   'POST /api/flash-debates/:code/join': [{ side: 'A' }],
@@ -63,6 +67,8 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/polls/:id/vote': [{ optionId: 1 }],
   'POST /api/posts/:id/report': [{ reason: 'spam' }],
   'POST /api/posts/:id/resolve': [{ resolved: true }, { resolved: false }],
+  'POST /api/selo/criar-pix': [{ plano: 'mensal', cpfCnpj: '12345678909' }],
+  'POST /api/selo/simular-pagamento': [{ paymentId: '1' }],
   'POST /api/stories/:id/react': [{ emoji: HEART }, { emoji: ARROW }],
   'POST /api/vovovo/like': [{ kind: 'curtida' }, { kind: 'flechada' }],
   'POST /api/vezoruvaveru/applications': IDS.slice(0, 8).map((opportunityId) => ({ opportunityId, message: 'Oi' })),

@@ -28,6 +28,7 @@ const BOOST_URLS: Record<string, (ref: string) => string> = {
   professional: (ref) => `/loja/${ref}`,
   market: (ref) => `/anuncio/${ref}`,
   event: () => '/eventos',
+  video: (ref) => `/flash?v=${ref}`,
 };
 
 async function addBoosts(list: HTMLElement, signal: AbortSignal) {

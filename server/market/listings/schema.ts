@@ -11,9 +11,10 @@ const RUNNING_BOOST = `EXISTS (SELECT 1 FROM "boosts" WHERE kind = 'market' AND 
 
 const refreshBoosted = `UPDATE "listings" SET boosted = ${RUNNING_BOOST} WHERE id = new.ref_id;`;
 
-/** A listing's `boosted` follows its boosts. `endBoosts` does the same for those whose time is over. */
+/** A listing's `boosted` follows its boosts. */
 export const boostedListing = new SchemaSql([
   `CREATE TRIGGER "listings_boosted_insert" AFTER INSERT ON "boosts" WHEN new.kind = 'market' BEGIN ${refreshBoosted} END;`,
   `CREATE TRIGGER "listings_boosted_update" AFTER UPDATE ON "boosts"
     WHEN new.kind = 'market' AND (new.views >= new.target_views OR new.ends_at <> old.ends_at) BEGIN ${refreshBoosted} END;`,
+  `CREATE TRIGGER "listings_boosted_delete" AFTER DELETE ON "boosts" WHEN old.kind = 'market' BEGIN ${refreshBoosted.replace('new.', 'old.')} END;`,
 ]);

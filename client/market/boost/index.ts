@@ -1,0 +1,64 @@
+import { taxIdDigits } from '../../../common/pix';
+import { showSignInHint } from '../../shell/account/guest';
+import { must } from '../../shell/dom/query';
+import { html } from '../../shell/html';
+import type { PixCharge } from '../../shell/records';
+import { failureText, get, post } from '../../shell/request';
+import { openSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { pixPanel } from '../../shell/ui/pix';
+import './boost.css';
+
+export type BoostKind = 'market' | 'professional' | 'video' | 'event';
+
+const FIXED_RULES = ['R$ 30,00 por 15 dias ou até 5.000 visualizações.'];
+const MAX_RULES = 4;
+
+const readRules = () =>
+  get<{ rules: string[] }>('/api/boosts/rules').then(
+    ({ rules }) => rules,
+    () => FIXED_RULES,
+  );
+
+/** Offers to show something of one's own to more people: a listing, a storefront, a clip or an event. */
+export async function impulsionarItem(kind: BoostKind, refId: string | number, title: string) {
+  if (!state.user) return showSignInHint('impulsionar');
+  const rules = await readRules();
+  const sheet = openSheet(
+    '🚀 Impulsionar na Voralê',
+    html`
+      <form class="boost" novalidate>
+        <p>Destaque <b>${title || 'seu conteúdo'}</b> por <b>R$ 30,00</b> (15 dias ou até 5.000 visualizações).</p>
+        <ul class="meta">${rules.slice(0, MAX_RULES).map((rule) => html`<li>${rule}</li>`)}</ul>
+        <div class="field"><label for="boost-cpf">CPF ou CNPJ</label><input id="boost-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
+        <p class="notice danger" role="alert" hidden></p>
+        <button class="btn wide">⚡ Gerar Pix Instantâneo</button>
+      </form>`,
+  );
+  const form = must<HTMLFormElement>('form.boost', sheet);
+  const button = must<HTMLButtonElement>('.btn', form);
+  const errorLine = must('[role="alert"]', form);
+  const showFailure = (text: string) => {
+    errorLine.textContent = text;
+    errorLine.hidden = !text;
+  };
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    const cpfCnpj = taxIdDigits(must<HTMLInputElement>('input', form).value);
+    if (!cpfCnpj) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
+    showFailure('');
+    const label = button.textContent;
+    button.textContent = '⏳ Gerando Pix…';
+    const charge = await withBusyButton(
+      button,
+      () => post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), title, cpfCnpj }),
+      (error) => showFailure(failureText(error)),
+    );
+    button.textContent = label;
+    if (!charge) return;
+    const panel = pixPanel(charge, { copied: '✓ Código Pix copiado!', failed: 'Copie o código Pix manualmente.' });
+    panel.insertAdjacentText('beforeend', 'Após o pagamento do Pix, seu impulsionamento é ativado automaticamente.');
+    form.replaceWith(panel);
+  });
+}

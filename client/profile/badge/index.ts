@@ -1,0 +1,131 @@
+import { taxIdDigits } from '../../../common/pix';
+import { showSignInHint } from '../../shell/account/guest';
+import { must } from '../../shell/dom/query';
+import { put } from '../../shell/html';
+import { failureText, get, post, RequestFailure } from '../../shell/request';
+import type { Route } from '../../shell/router';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { pixPanel } from '../../shell/ui/pix';
+import markup from './badge.html';
+import { createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
+import { aplicarPrecosSelo, plainReais, showFounderPrices } from './prices';
+import type { PagamentoSelo, Plano, SeloCharge, SeloStatus } from './records';
+import './badge.css';
+
+const CHECK_EVERY_MS = 3000;
+/** Whoever takes longer finds the badge at the next visit. */
+const CHECK_FOR_MS = 15 * 60_000;
+
+const view = must('#view-selo');
+put(view, markup);
+const form = must<HTMLFormElement>('#selo-form', view);
+const generateButton = must<HTMLButtonElement>('#btn-gerar-pix-selo', view);
+const result = must('#selo-pix-result', view);
+
+/** The visit to the page; ends the check of a payment. */
+let visit = AbortSignal.abort();
+/** The charge on screen and whose it is, until it is paid. */
+let shown: { charge: SeloCharge; sub: string | undefined } | undefined;
+
+form.addEventListener('change', ({ target }) => {
+  const { name, value } = target as HTMLInputElement;
+  if (name === 'plano') seloState.plano = value as Plano;
+});
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void generateCharge();
+});
+must('#btn-simular-pix-pago', view).addEventListener('click', ({ currentTarget }) => simulatePayment(currentTarget as HTMLButtonElement));
+
+export async function showSeloView({ signal }: Route) {
+  visit = signal;
+  must<HTMLInputElement>(`[value="${seloState.plano}"]`, form).checked = true;
+  if (shown && shown.sub === state.user?.sub) iniciarSeloPolling(shown.charge.paymentId);
+  else hideCharge();
+  // Prices that don't arrive leave their dashes: the page says enough without them, and a charge states its price.
+  await Promise.allSettled([aplicarPrecosSelo(view, signal), showStatus(signal)]);
+}
+
+async function showStatus(signal: AbortSignal) {
+  const { seloAtivo, diasRestantes, pilotoFundador } = state.user
+    ? await get<SeloStatus>('/api/selo/status', { signal })
+    : ({} as Partial<SeloStatus>);
+  const left = diasRestantes ? `${diasRestantes} ${diasRestantes === 1 ? 'dia restante' : 'dias restantes'}` : 'Vitalício';
+  const lines = [
+    seloAtivo && `✓ Seu Rove Divi está ATIVO (${left})`,
+    pilotoFundador && '★ Zidove Rodazoza ativo — 40% de desconto aplicado automaticamente no Pix.',
+  ].filter(Boolean);
+  const box = must('#selo-status-box', view);
+  box.textContent = lines.join('\n');
+  box.hidden = !lines.length;
+  showFounderPrices(view, pilotoFundador);
+}
+
+async function generateCharge() {
+  if (!state.user) return showSignInHint('selo');
+  const field = must<HTMLInputElement>('#selo-cpf-cnpj', view);
+  if (!taxIdDigits(field.value)) {
+    field.focus();
+    return avisoRapido('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido para gerar o Pix.');
+  }
+  generateButton.textContent = '⏳ Gerando Pix no Asaas...';
+  const charge = await withBusyButton(
+    generateButton,
+    () => createBadgeCharge(field.value),
+    (error) => {
+      if (error instanceof RequestFailure && error.status === 401) return showSignInHint('selo');
+      avisoRapido(`Erro ao gerar Pix: ${failureText(error)}`);
+    },
+  );
+  generateButton.textContent = '⚡ Gerar Pix Instantâneo';
+  if (charge) renderPixResult(charge);
+}
+
+function renderPixResult(charge: SeloCharge) {
+  shown = { charge, sub: state.user?.sub };
+  const { valor, plano, isMock, paymentId } = charge;
+  const plan = plano === 'anual' ? 'Plano Anual' : 'Plano Mensal';
+  must('#selo-pix-titulo', view).textContent = `Pague via Pix: R$ ${plainReais(valor * 100)} (${plan})`;
+  const panel = pixPanel(charge, {
+    alt: 'QR Code Pix Asaas',
+    copied: '✓ Código Pix copiado para a área de transferência!',
+    failed: 'Selecione e copie o código Pix acima.',
+  });
+  must('#selo-pix-panel', view).replaceChildren(panel);
+  must('#selo-mock-notice', view).hidden = !isMock;
+  result.hidden = false;
+  result.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  iniciarSeloPolling(paymentId);
+}
+
+function hideCharge() {
+  shown = undefined;
+  result.hidden = true;
+  must('#selo-pix-panel', view).replaceChildren();
+}
+
+/** Stops with the visit. Coming back to a charge that is still on screen starts it again, or nobody would notice its payment. */
+function iniciarSeloPolling(paymentId: string) {
+  const signal = AbortSignal.any([visit, AbortSignal.timeout(CHECK_FOR_MS)]);
+  watchPayment(paymentId, CHECK_EVERY_MS, signal, () => shown?.charge.paymentId === paymentId && finish());
+}
+
+function finish() {
+  hideCharge();
+  mostrarSucessoSelo();
+  void showStatus(visit).catch(() => {}); // the notice over the page says the same
+}
+
+async function simulatePayment(button: HTMLButtonElement) {
+  const label = button.textContent;
+  button.textContent = 'Processando aprovação...';
+  const reply = await withBusyButton(
+    button,
+    () => post<PagamentoSelo>('/api/selo/simular-pagamento', { paymentId: seloState.paymentId }),
+    (error) => avisoRapido(`Erro: ${failureText(error)}`),
+  );
+  button.textContent = label;
+  if (reply?.status === 'pago') finish();
+}

@@ -1,0 +1,83 @@
+import { taxIdDigits } from '../../../common/pix';
+import { showSignInHint } from '../../shell/account/guest';
+import { must } from '../../shell/dom/query';
+import { html } from '../../shell/html';
+import { failureText, refusalText } from '../../shell/request';
+import { openSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { pixPanel } from '../../shell/ui/pix';
+import { createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
+import { msrAtualizarLabels, msrCarregarPrecos } from './prices';
+import type { Plano, SeloCharge } from './records';
+import './badge.css';
+
+const CHECK_EVERY_MS = 3500;
+
+const planButton = (plano: Plano, name: string) => html`
+  <label class="choice"><input type="radio" name="plano" value="${plano}" ${plano === seloState.plano && html`checked`}>
+    <span class="grow"><span class="name">${name}</span><span class="meta" id="msr-label-${plano}">carregando…</span></span></label>`;
+
+/** Sells the badge over the screen that is open. */
+export function abrirModalSeloRapido(plano: Plano = 'anual') {
+  if (!state.user) return showSignInHint();
+  seloState.plano = plano;
+  const sheet = openSheet(
+    '🛡️ Ativar Rove Divi Pro',
+    html`
+      <form class="quick-badge" id="msr-form" novalidate>
+        <p class="meta">Seus anúncios ficam no topo da cidade e ganham o distintivo de verificado.</p>
+        <div class="plans">${planButton('mensal', 'Mensal')}${planButton('anual', 'Anual')}</div>
+        <div class="field"><label for="msr-cpf">CPF ou CNPJ</label><input id="msr-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
+        <p class="notice danger" id="msr-erro" role="alert" hidden></p>
+        <button class="btn wide" id="msr-btn-gerar">⚡ Gerar Pix Instantâneo</button>
+      </form>`,
+  );
+  sheet.id = 'modal-selo-rapido';
+  const closed = new AbortController();
+  sheet.addEventListener('close', () => closed.abort());
+  // Without prices the labels go on saying that they load, and a charge still works.
+  msrCarregarPrecos(closed.signal).then(
+    (prices) => msrAtualizarLabels(sheet, prices),
+    () => {},
+  );
+
+  const form = must<HTMLFormElement>('form.quick-badge', sheet);
+  const errorLine = must('#msr-erro', sheet);
+  const showFailure = (text: string) => {
+    errorLine.textContent = text;
+    errorLine.hidden = !text;
+  };
+  form.addEventListener('change', ({ target }) => {
+    const { name, value } = target as HTMLInputElement;
+    if (name === 'plano') seloState.plano = value as Plano;
+  });
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    const typed = must<HTMLInputElement>('#msr-cpf', sheet).value;
+    if (!taxIdDigits(typed)) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
+    showFailure('');
+    const button = must<HTMLButtonElement>('#msr-btn-gerar', sheet);
+    const label = button.textContent;
+    button.textContent = 'Gerando…';
+    const charge = await withBusyButton(
+      button,
+      () => createBadgeCharge(typed),
+      (error) => showFailure(refusalText(error, failureText(error))),
+    );
+    button.textContent = label;
+    if (charge && !closed.signal.aborted) showCharge(sheet, charge, closed.signal);
+  });
+}
+
+/** In place of what asked for the tax id. */
+function showCharge(sheet: HTMLDialogElement, charge: SeloCharge, signal: AbortSignal) {
+  const panel = pixPanel(charge, { copied: '✓ Copiado!', failed: 'Copie o código Pix manualmente.' });
+  panel.id = 'msr-pix-result';
+  panel.insertAdjacentText('beforeend', '⏳ Aguardando confirmação do pagamento…');
+  must('form.quick-badge', sheet).replaceWith(panel);
+  watchPayment(charge.paymentId, CHECK_EVERY_MS, signal, () => {
+    sheet.close();
+    mostrarSucessoSelo();
+  });
+}
