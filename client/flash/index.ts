@@ -1,2 +1,14 @@
+import type { ClipOptions } from './recorder/sheet';
+
 /** What other features may call. */
-export {};
+
+/** Opens the recorder with its camera. */
+export const flashCamera = { abrir: async () => (await import('./recorder')).abrirCamera() };
+
+/**
+ * Opens the recorder's sheet with a ready video, for its author to publish. It closes with the view: go where the person
+ * shall be afterwards first.
+ */
+export const flashBridge = {
+  abrir: async (video: Blob, options?: ClipOptions) => (await import('./recorder')).abrirVideo(video, options),
+};

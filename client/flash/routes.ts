@@ -2,6 +2,9 @@ import type { Feature } from '../shell/feature';
 import { soon } from '../shell/ui/soon';
 
 export const flash: Feature = {
+  taps: {
+    '#btn-gravar-flash-top': async () => (await import('./recorder')).startRecorder,
+  },
   views: [
     soon(
       { name: 'flash', title: 'Rivir', path: /^\/(flash|reels)$/, nav: '/flash', mode: 'flash-aberto' },

@@ -1,38 +1,29 @@
-import { type Capture, canCapture, capture } from '../../../shell/device/capture';
+import { canCapture } from '../../../shell/device/capture';
 import { canRecord, type Recording, record } from '../../../shell/device/record';
 import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
-import { latest } from '../../../shell/net/latest';
 import { showError } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { icon } from '../../../shell/ui/icon';
-import type { VoraleLiveEffects } from '../../effects';
+import { createLiveCamera } from '../../camera';
 import view from './camera.html';
-import '../full-screen.css';
-import './camera.css';
 
 const VIDEO_SECONDS = 3;
 
 const modal = element<HTMLDialogElement>(view);
 const video = must<HTMLVideoElement>('video', modal);
 const shutter = must<HTMLButtonElement>('[name=shutter]', modal);
+const camera = createLiveCamera(modal, () => modal.close());
 
-/** Each stream has a signal, which flipping and closing abort. That releases the camera, also during its permission prompt. */
-const nextStream = latest();
-
-const camera = {
-  stream: null as MediaStream | null,
-  effects: null as ReturnType<typeof VoraleLiveEffects.criar> | null,
-  recording: null as Recording | null,
-  front: true,
-  onCapture: (_: File): unknown => undefined,
-};
+let recording: Recording | null = null;
+let deliver = (_: File): unknown => undefined;
 
 /** Opens the camera over the page. The photo or the short video goes to `onCapture`. */
 export function abrirVovovoCameraModal(onCapture: (file: File) => unknown) {
   if (!canCapture()) return avisoRapido('Câmera não suportada neste navegador. Escolha da galeria.');
-  Object.assign(camera, { onCapture, front: true });
+  deliver = onCapture;
+  camera.front = true;
   document.body.append(modal);
   showSheet(modal);
   setMode('photo');
@@ -40,49 +31,14 @@ export function abrirVovovoCameraModal(onCapture: (file: File) => unknown) {
 }
 
 async function startStream() {
-  const signal = nextStream();
-  clearStage();
-  modal.dataset.mirrored = String(camera.front);
-  const effectsLoaded = import('../../effects').catch(() => null); // without them it is a plain camera
+  shutter.disabled = true;
   try {
-    const { stream } = await captureCamera(signal);
-    camera.stream = video.srcObject = stream;
-    await effectsLoaded;
-    if (signal.aborted) return;
-    startEffects();
-    shutter.disabled = false;
+    if (await camera.start()) shutter.disabled = false;
   } catch {
-    if (signal.aborted || !modal.open) return;
+    if (!modal.open) return;
     modal.close();
     avisoRapido('Não foi possível acessar a câmera. Libere a permissão no navegador.');
   }
-}
-
-async function captureCamera(signal: AbortSignal): Promise<Capture> {
-  const picture = { facingMode: camera.front ? 'user' : 'environment', width: { ideal: 720 }, height: { ideal: 1280 } };
-  const options = { signal, onTaken: () => modal.close() };
-  try {
-    return await capture({ video: picture, audio: true }, options);
-  } catch (error) {
-    if ((error as Error).name !== 'NotFoundError') throw error;
-    return capture({ video: picture }, options); // many desktops have a camera and no microphone
-  }
-}
-
-function startEffects() {
-  camera.effects = window.VoraleLiveEffects?.criar(video, must('.gallery', modal)) ?? null;
-  camera.effects?.engine.setMirror(camera.front);
-  if (camera.effects) video.after(camera.effects.engine.canvas);
-}
-
-function clearStage() {
-  const { effects } = camera;
-  effects?.engine.destroy();
-  effects?.ui?.destroy();
-  effects?.engine.canvas.remove();
-  Object.assign(camera, { stream: null, effects: null });
-  video.srcObject = null;
-  shutter.disabled = true;
 }
 
 function setMode(mode: 'photo' | 'video') {
@@ -100,7 +56,7 @@ async function takePhoto() {
   const photo = await (effects ? effects.engine.capturarFoto(0.92) : copyFrame());
   if (camera.stream !== stream) return setMode('photo'); // closed or flipped meanwhile
   modal.close();
-  if (photo) camera.onCapture(new File([photo], `vovovo-${Date.now()}.jpg`, { type: 'image/jpeg' }));
+  if (photo) deliver(new File([photo], `vovovo-${Date.now()}.jpg`, { type: 'image/jpeg' }));
   else avisoRapido('Erro ao capturar foto.');
 }
 
@@ -113,23 +69,20 @@ function copyFrame() {
 }
 
 async function recordVideo() {
-  const { stream, effects } = camera;
-  if (!stream || !canRecord()) return avisoRapido('Este navegador não grava vídeo. Escolha da galeria.');
+  const stage = camera.captureStage();
+  if (!stage || !canRecord()) return avisoRapido('Este navegador não grava vídeo. Escolha da galeria.');
   const showCountdown = (elapsed: number) => {
     shutter.textContent = `${Math.max(1, VIDEO_SECONDS - elapsed)}s`;
   };
-  camera.recording = record(effects?.engine.obterStreamProcessado(stream) ?? stream, {
-    maxSeconds: VIDEO_SECONDS,
-    onSecond: showCountdown,
-  });
+  recording = record(stage, { maxSeconds: VIDEO_SECONDS, onSecond: showCountdown });
   modal.dataset.recording = 'true';
   showCountdown(0);
-  const { blob } = await camera.recording.finished.finally(() => {
-    camera.recording = null;
+  const { blob } = await recording.finished.finally(() => {
+    recording = null;
     delete modal.dataset.recording;
     modal.close();
   });
-  if (blob.size) camera.onCapture(new File([blob], `vovovo-video-${Date.now()}.webm`, { type: 'video/webm' }));
+  if (blob.size) deliver(new File([blob], `vovovo-video-${Date.now()}.webm`, { type: 'video/webm' }));
 }
 
 const taps: Record<string, () => unknown> = {
@@ -144,17 +97,11 @@ const taps: Record<string, () => unknown> = {
 
 modal.addEventListener('click', ({ target }) => {
   const { name = '' } = (target as Element).closest('button') ?? {};
-  if (name === 'close' || !camera.recording) taps[name]?.();
-});
-
-video.addEventListener('resize', () => {
-  const { videoWidth, videoHeight } = video;
-  if (videoWidth) must('.stage', modal).style.setProperty('--ratio', `${videoWidth} / ${videoHeight}`);
+  if (name === 'close' || !recording) taps[name]?.();
 });
 
 modal.addEventListener('close', () => {
-  void camera.recording?.stop().catch(() => {}); // `recordVideo` keeps what was recorded, or reports the failure
-  nextStream();
-  clearStage();
+  void recording?.stop().catch(() => {}); // `recordVideo` keeps what was recorded, or reports the failure
+  camera.stop();
   modal.remove();
 });

@@ -1,0 +1,116 @@
+import { createLiveCamera } from '../../publish';
+import { canCapture } from '../../shell/device/capture';
+import { canRecord, type Recording, record } from '../../shell/device/record';
+import { avisoRapido } from '../../shell/toast';
+import { chooseLength, flashDuracao, offerLengths } from './lengths';
+import { button, el, openPanel, panel } from './panel';
+import { openClip } from './sheet';
+
+let camera: Awaited<ReturnType<typeof createLiveCamera>> | undefined;
+let recording: Recording | undefined;
+/** Whether another feature took the microphone from the recording: its preview must not sound into that. */
+let wasTaken = false;
+
+const PROBLEMS: Record<string, string> = {
+  NotAllowedError: 'A câmera/microfone está bloqueada para este site. Libere a permissão no navegador.',
+  NotFoundError: 'Nenhuma câmera foi encontrada neste aparelho.',
+  NotReadableError: 'A câmera está em uso por outro aplicativo.',
+};
+
+const showClock = (seconds: number) => {
+  el('.clock').textContent = [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+};
+
+/** Opens the recorder with its camera running; true when there is a picture to record. */
+export async function openCamera(): Promise<boolean> {
+  openPanel('camera');
+  offerLengths();
+  showClock(0);
+  if (!canCapture() || !canRecord()) {
+    avisoRapido('Gravação pela câmera não é suportada neste navegador. Use a Galeria para escolher um vídeo.', 6000);
+    return false;
+  }
+  camera ??= await createLiveCamera(panel, onTaken);
+  if (!panel.open) return false;
+  if (camera.stream) return true;
+  try {
+    if (!(await camera.start())) return false;
+  } catch (error) {
+    const reason = PROBLEMS[(error as Error).name] ?? 'Não foi possível acessar a câmera/microfone.';
+    avisoRapido(`${reason} Você ainda pode escolher um vídeo na Galeria.`, 6000);
+    return false;
+  }
+  void offerFlip();
+  return true;
+}
+
+/** A call has begun, say: what was recorded until now is kept. */
+function onTaken() {
+  if (!recording) return panel.close();
+  wasTaken = true;
+  void recording.stop();
+}
+
+/** Turning the camera around takes two of them. */
+async function offerFlip() {
+  const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
+  button('flip').hidden = devices.filter(({ kind }) => kind === 'videoinput').length < 2;
+}
+
+export async function flipCamera() {
+  if (!camera?.stream || recording) return;
+  const flip = button('flip');
+  flip.disabled = true;
+  camera.front = !camera.front;
+  await camera.start().catch(async () => {
+    avisoRapido('Não foi possível virar a câmera neste aparelho.');
+    if (!camera) return;
+    camera.front = !camera.front;
+    await camera.start().catch(() => {});
+  });
+  flip.disabled = false;
+}
+
+/** Records what the stage shows, until it is stopped or the chosen length is reached. */
+export async function startRecording() {
+  if (recording || !(await openCamera()) || recording) return;
+  const stage = camera?.captureStage();
+  if (!stage) return;
+  const current = record(stage, { maxSeconds: flashDuracao, onSecond: showClock });
+  recording = current;
+  wasTaken = false;
+  showRecording(true);
+  try {
+    const { blob, seconds } = await current.finished;
+    if (recording !== current) return; // the recorder was closed
+    if (!blob.size) return avisoRapido('Não deu para gravar. Tente de novo.');
+    camera?.stop();
+    openClip(blob, {
+      aviso: 'Gravação pronta. Escreva a legenda e publique.',
+      duracao: seconds || flashDuracao,
+      silent: wasTaken,
+    });
+  } finally {
+    if (recording === current) recording = undefined;
+    showRecording(!!recording);
+  }
+}
+
+export const stopRecording = () => recording?.stop();
+
+export const pickLength = (seconds: number) => chooseLength(seconds, !!recording);
+
+function showRecording(isRecording: boolean) {
+  panel.dataset.recording = String(isRecording);
+  button('shutter').hidden = isRecording;
+  button('stop').hidden = !isRecording;
+  if (!isRecording) showClock(0);
+}
+
+/** Turns the camera off. A recording that runs is dropped. */
+export function closeCamera() {
+  const dropped = recording;
+  recording = undefined;
+  void dropped?.stop().catch(() => {});
+  camera?.stop();
+}

@@ -1,0 +1,145 @@
+import { blockReload } from '../../shell/boot/reload-guard';
+import { fillCitySelect } from '../../shell/city';
+import { medirVideo } from '../../shell/device/video';
+import { fmtDuracao } from '../../shell/format';
+import { put } from '../../shell/html';
+import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
+import { flashDuracao } from './lengths';
+import { button, el, openPanel, panel, showStatus } from './panel';
+
+/** What another screen, or the recorder itself, says about a clip that is ready. */
+export interface ClipOptions {
+  /** What the sheet says first. */
+  aviso?: string;
+  caption?: string;
+  /** A slug, or "todas". */
+  city?: string;
+  /** The listing that the clip shows. */
+  productId?: number;
+  duracao?: number;
+  largura?: number;
+  altura?: number;
+  /** Whether the preview waits for a tap. */
+  silent?: boolean;
+}
+
+interface PendingClip {
+  file: File;
+  /** Seconds. */
+  duracao: number;
+  largura: number;
+  altura: number;
+  pendenteProduto?: number;
+  /** Once it is uploaded: another try only has to publish it. */
+  videoKey?: string;
+}
+
+/** The clip in the sheet, until it is published or dropped. */
+export let pendente: PendingClip | null = null;
+
+const preview = el<HTMLVideoElement>('.preview video');
+const caption = el<HTMLTextAreaElement>('textarea');
+const city = el<HTMLSelectElement>('#flash-city');
+let flashSensivel: string[] = [];
+let unblockReload: (() => void) | undefined;
+
+const fileEnding = (type: string) => (type.includes('mp4') ? 'mp4' : type.includes('quicktime') ? 'mov' : 'webm');
+
+/** Shows a clip in the sheet, ready to be published. */
+export function openClip(video: Blob, options: ClipOptions = {}) {
+  const { aviso = 'Slideshow pronto. Confira e publique.', productId, duracao = 0, largura = 0, altura = 0, silent } = options;
+  limparPendente();
+  const clip: PendingClip = {
+    file: new File([video], `flash-${Date.now()}.${fileEnding(video.type)}`, { type: video.type }),
+    duracao: Math.round(duracao),
+    largura,
+    altura,
+    pendenteProduto: productId,
+  };
+  pendente = clip;
+  unblockReload = blockReload('writing');
+  openPanel('sheet');
+  void measure(clip);
+
+  preview.src = URL.createObjectURL(clip.file);
+  if (!silent) preview.play().catch(() => {}); // the browser may want a tap first
+  fillCitySelect(city);
+  city.value = options.city || state.city;
+  if (!city.value) city.value = 'todas';
+  caption.value = [...(options.caption ?? '')].slice(0, caption.maxLength).join('');
+  button('publish').disabled = false;
+  button('publish').title = 'Tudo pronto! Aperte aqui para postar';
+  showStatus(aviso, { pct: 100 });
+}
+
+/** Fills in what the source of the clip did not know. */
+async function measure(clip: PendingClip) {
+  const { duration, width, height } = await medirVideo(clip.file);
+  clip.largura = width || clip.largura;
+  clip.altura = height || clip.altura;
+  clip.duracao ||= duration ? Math.max(1, Math.round(duration)) : flashDuracao;
+  if (clip === pendente) showTime();
+}
+
+/** Drops the clip and all that was written about it. */
+export function limparPendente() {
+  unblockReload?.();
+  pendente = null;
+  URL.revokeObjectURL(preview.src);
+  preview.removeAttribute('src');
+  preview.load();
+  el('.preview').removeAttribute('data-unplayable');
+  caption.value = '';
+  flashSensivel = [];
+  drawMarks();
+  openMarks(false);
+  el('.time').hidden = true;
+  button('publish').disabled = true;
+  button('publish').title = '';
+}
+
+/** The body that publishes the clip, as the sheet now reads. */
+export const readClip = () => ({
+  title: 'Rivir',
+  caption: caption.value.trim(),
+  city: city.value || 'todas',
+  productId: pendente?.pendenteProduto,
+  duracao: pendente?.duracao || flashDuracao,
+  largura: pendente?.largura || null,
+  altura: pendente?.altura || null,
+  sensitive: flashSensivel.join() || null,
+});
+
+function openMarks(open: boolean) {
+  el('#flash-marks').hidden = !open;
+  button('flag').ariaExpanded = String(open);
+}
+
+export const toggleMarks = () => openMarks(!!el('#flash-marks').hidden);
+
+export function toggleMark(mark: string) {
+  const others = flashSensivel.filter((one) => one !== mark);
+  flashSensivel = others.length < flashSensivel.length ? others : [...flashSensivel, mark];
+  drawMarks();
+}
+
+function drawMarks() {
+  for (const chip of panel.querySelectorAll<HTMLButtonElement>('[name=mark]'))
+    chip.ariaPressed = String(flashSensivel.includes(chip.value));
+  button('flag').ariaPressed = String(flashSensivel.length > 0);
+}
+
+export const togglePreview = () => (preview.paused ? preview.play() : preview.pause());
+
+function showTime() {
+  el('.time').hidden = !pendente;
+  button('play').ariaLabel = preview.paused ? 'Tocar' : 'Pausar';
+  put(button('play'), icon(preview.paused ? 'play' : 'pause'));
+  const position = preview.currentTime ? fmtDuracao(preview.currentTime) : '0:00';
+  el('.time span').textContent = `${position} / ${fmtDuracao(pendente?.duracao ?? 0)}`;
+}
+for (const type of ['timeupdate', 'play', 'pause']) preview.addEventListener(type, showTime);
+
+// A phone's video that this browser cannot play is converted by the server.
+preview.addEventListener('error', () => el('.preview').toggleAttribute('data-unplayable', !!pendente));
