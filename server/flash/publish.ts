@@ -2,6 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member, requireUser } from '../accounts/access';
 import { requireCity } from '../accounts/cities';
+import { requireDailyLimit } from '../accounts/daily-limits';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -68,6 +69,7 @@ export const publishClipRoutes = new Hono().post('/api/flash', member, async (c)
     const author = requireUser(c);
     if (sent.productId) requireOwnListing(author, sent.productId);
     requireClipLength(ownFile(author, sent.videoKey, 'video').duration, author);
+    requireDailyLimit(author, 'clip');
     return { ok: true, id: publishClip(author, sent).id };
   });
 });

@@ -10,6 +10,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import type { DebateSide, TurnType } from '../records';
 import { inviteGuest, showDebateFailure } from './failure';
 import { iniciarMidiaDebate } from './link';
+import { gravarCorteDebate, gravarSalaDebate } from './recordings';
 import { followAsSpectator, refreshRoom } from './room';
 import { roomPath, sala } from './state';
 import { view } from './view';
@@ -93,6 +94,8 @@ const memberActions: Record<string, Action> = {
   'debate-replica': [() => falarDebate(30, 'reply')],
   'debate-treplica': [() => falarDebate(20, 'rejoinder')],
   'debate-encerrar-fala': [() => sendStep('turn', { action: 'end' }), 'Erro ao encerrar fala.'],
+  'debate-gravar-corte': [gravarCorteDebate],
+  'debate-gravar-sala': [gravarSalaDebate],
   'debate-compartilhar': [compartilharDebate, 'Erro ao compartilhar.'],
   'debate-compartilhar-grupo': [compartilharDebateEmGrupo, 'Erro ao compartilhar.'],
   'debate-denunciar': [denunciarDebate, 'Erro ao denunciar.'],
