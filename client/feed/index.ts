@@ -5,7 +5,13 @@ export { tipoDoPost } from './card/kinds';
 export { bindPolls } from './card/poll';
 export { registrarVisualizacao } from './card/views';
 export { loadFeed, showFeed } from './list';
-export { MARCAS_SENSIVEIS } from './media/sensitive';
+export { posterDoVideo } from './media/clip';
+export { MARCAS_SENSIVEIS, marcasDoPost, sensivelEscondido } from './media/sensitive';
+
+export const likePost: typeof import('./actions').likePost = async (...tap) => (await import('./actions')).likePost(...tap);
+
+/** What a list of comments is made of, for one that is not under a post's card. */
+export const commentParts = () => import('./thread/parts');
 
 export const openShareSheet = async (shared: Parameters<typeof import('./share/sheet').openShareSheet>[0]) =>
   (await import('./share/sheet')).openShareSheet(shared);

@@ -24,6 +24,13 @@ interface Film {
   tune: Tune;
 }
 
+/** A scene on more ground: the lower quarter of a short video lies under its text. */
+const raised = ({ width, height, art }: Drawing, ground: string): Drawing => ({
+  width,
+  height: height * 1.3,
+  art: `<rect y="${height - 2}" width="${width}" height="${height}" fill="${ground}"/>${art}`,
+});
+
 const sheet = (width: number, height: number, ...art: string[]): Drawing => ({ width, height, art: art.join('') });
 
 /** Falls from above the picture to below it, again and again: it is two pictures high and the same in both halves. */
@@ -68,26 +75,31 @@ const films = {
   rain: { folder: 'clipes', scene: () => rainyStreet({ first: 5, umbrellas: 1 }), moves: falling(rainfall(), 700), tune: 'rain' },
   dog: {
     folder: 'flash',
-    scene: () => football({}),
+    scene: () => raised(football({}), '#e9b280'),
     moves: [sheet(120, 60, dog(40, 54)), '150+70*t', '310-abs(16*sin(5*t))'],
     tune: 'pifano',
   },
   capybara: {
     folder: 'flash',
-    scene: () => lakeside({ light: 'dusk' }),
+    scene: () => raised(lakeside({ light: 'dusk' }), '#8b9451'),
     moves: [sheet(130, 60, capybara(50, 54)), '190+34*t', '318+2*sin(4*t)'],
     tune: 'lullaby',
   },
-  square: { folder: 'flash', scene: () => churchSquare({ light: 'dusk', festive: true }), moves: falling(confetti, 70), tune: 'xote' },
+  square: {
+    folder: 'flash',
+    scene: () => raised(churchSquare({ light: 'dusk', festive: true }), '#d5a37d'),
+    moves: falling(confetti, 70),
+    tune: 'xote',
+  },
   stall: {
     folder: 'flash',
-    scene: () => foodStall({ name: 'ACARAJÉ', color: '#e2483d', baiana: true }),
+    scene: () => raised(foodStall({ name: 'ACARAJÉ', color: '#e2483d', baiana: true }), '#dcab84'),
     moves: [sheet(140, 240, note(20, 60, '#f7c531', 1.2), note(80, 150, '#fbf4e8')), '330+12*sin(2*t)', '240-50*t'],
     tune: 'baiao',
   },
   bicycle: {
     folder: 'flash',
-    scene: () => bicycle({}),
+    scene: () => raised(bicycle({}), '#bda88d'),
     moves: [sheet(110, 50, gulls(4, 24)), '420-50*t', '60+10*sin(t)'],
     tune: 'waltz',
   },

@@ -8,12 +8,12 @@ import { cardsOf, showCount } from '../card/counts';
 import { ajeitarContagemSalvos, drawSaveButton } from '../card/saved';
 import type { Post } from '../records';
 import { CONVITE_PAPO, excerpt, linkDoPost } from '../share/links';
-import { toggleLike } from './like';
+import { type Likes, toggleLike } from './like';
 
 type Action = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;
 
 const actions = new Map<string, Action>([
-  ['like', like],
+  ['like', (post, button) => likePost(post, button)],
   ['save', save],
   ['share', async (_, __, card) => (state.user ? (await import('../share/sheet')).abrirCompartilhar(card) : showSignInHint('postar'))],
   ['link', copyLink],
@@ -32,7 +32,12 @@ function inviteIfSignedOut(error: unknown) {
   if (isUnauthorized(error)) void showSignInHint();
 }
 
-function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
+/** Likes a post, or undoes that, on all its cards; `draw` does the same where it is shown in another way. */
+export function likePost(
+  { id, my_reaction, likes }: Pick<Post, 'id' | 'my_reaction' | 'likes'>,
+  button: HTMLElement,
+  draw?: (likes: Likes) => void,
+) {
   return toggleLike({
     button,
     path: '/api/reactions',
@@ -42,6 +47,7 @@ function like({ id, my_reaction, likes }: Post, button: HTMLElement) {
       Object.assign(state.postsById.get(id) ?? {}, { my_reaction: liked ? 'like' : null, likes: count });
       for (const card of cardsOf(id)) must('[data-do="like"]', card).ariaPressed = String(liked);
       showCount(id, 'like', count);
+      draw?.({ liked, count });
     },
   }).catch(inviteIfSignedOut);
 }

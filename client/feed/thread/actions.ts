@@ -10,7 +10,7 @@ import type { Comment, Post } from '../records';
 
 interface Tap {
   comment: Comment;
-  post: Post;
+  post: Pick<Post, 'id' | 'best_comment_id'>;
   button: HTMLButtonElement;
   /** Draws the comments with what has changed. */
   redraw(): void;

@@ -6,6 +6,7 @@ import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
 import type { Comment } from '../records';
+import './comment.css';
 
 interface BestAnswer {
   /** The answer that the author of the request chose. */

@@ -1,0 +1,3 @@
+export { commentActions } from './actions';
+export { commentContent } from './comment';
+export { registrarVisualizacoesComentarios } from './views';

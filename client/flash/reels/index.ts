@@ -1,0 +1,116 @@
+import { $, must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { goBack, type Route } from '../../shell/router';
+import { state } from '../../shell/state';
+import { icon } from '../../shell/ui/icon';
+import { listenForReelTaps } from '../card/actions';
+import { fecharLateralFlash } from '../panel';
+import { ligarGestosReel } from '../panel/gestures';
+import { listenForKeys } from './keys';
+import { hasSlides, loadReels } from './pages';
+import { observeReels, stopPlayers } from './players';
+import { listenForProgress } from './progress';
+import { currentSlide, irParaReel, neighbour, slideOf } from './slides';
+import { reels } from './state';
+import './feed.css';
+
+/** The two views that show the clips. They differ in their frame alone. */
+const VIEWS = {
+  flash: { title: 'Rivir', subtitle: 'Vídeos da comunidade' },
+  duelo: { title: 'Zidar', subtitle: 'Arena de ideias em vídeo vertical' },
+};
+type Name = keyof typeof VIEWS;
+
+export const showFlashView = (route: Route) => openFeedView('flash', route);
+export const showDueloView = (route: Route) => openFeedView('duelo', route);
+
+/** Where each feed was left, and by whom it was seen. */
+const left = new WeakMap<HTMLElement, { id?: string; viewer?: string; city: string }>();
+
+async function openFeedView(name: Name, { query, signal, returning }: Route) {
+  const section = must(`#view-${name}`);
+  const feed = $('.reels', section) ?? drawFrame(section, name);
+  listenForKeys(feed, signal);
+  signal.addEventListener('abort', () => {
+    left.set(feed, { id: currentSlide(feed)?.dataset.id, viewer: state.user?.sub, city: state.city });
+    fecharLateralFlash();
+    stopPlayers();
+  });
+  const place = left.get(feed);
+  if (returning && hasSlides(feed) && place?.viewer === state.user?.sub && place?.city === state.city) {
+    irParaReel(slideOf(feed, place.id ?? '') ?? undefined, 'auto');
+    return observeReels();
+  }
+  reels.foco = name === 'flash' ? Number(query.get('v') ?? query.get('post')) || 0 : 0;
+  reels.fromPraca = name === 'flash' && (query.get('from') === 'praca' || document.referrer.startsWith(`${location.origin}/`));
+  put(feed, html`<div class="notice-slide"><p class="loading" role="status">Carregando vídeos do ${VIEWS[name].title}…</p></div>`);
+  atualizarModoFlash(must(`#${name}-mode`));
+  await loadReels(feed, signal);
+}
+
+const frame = (name: Name) => html`
+  <header>
+    <button class="icon-btn" id="${name}-voltar" aria-label="Voltar">${icon('arrow-left')}</button>
+    <div class="grow"><h1>${VIEWS[name].title}</h1><p class="meta cut">${VIEWS[name].subtitle}</p></div>
+    ${
+      name === 'flash' &&
+      html`
+      <button class="icon-btn" id="btn-gravar-flash-top" aria-label="Gravar Rivir" title="Gravar Rivir">${icon('camera')}</button>
+      <button class="icon-btn" id="flash-menu-btn" popovertarget="flash-menu" aria-label="Mais opções" title="Mais opções" aria-expanded="false">${icon('ellipsis')}</button>`
+    }
+  </header>
+  <div class="reels" id="${name}-feed"></div>
+  <p class="hint" id="${name}-mode" data-theme="dark">↑↓ trocar · ← clipes · segure para ações</p>
+  <div class="steps only-desk">
+    <button class="icon-btn" data-step="-1" aria-label="Clipe anterior">${icon('chevron-up')}</button>
+    <button class="icon-btn" data-step="1" aria-label="Próximo clipe">${icon('chevron-down')}</button>
+  </div>
+  ${
+    name === 'flash' &&
+    html`
+    <aside id="flash-lateral" data-theme="dark" aria-label="Clipes deste perfil" hidden><h2 class="cut"></h2><div id="flash-lateral-lista"></div></aside>
+    <div class="sheet" id="flash-menu" popover aria-label="Opções do Rivir">
+      <a class="row" href="/duelo">${icon('users')}<span class="grow name">Zidar</span></a>
+      <a class="row" href="/debate">${icon('mic')}<span class="grow name">Rivir Debate</span></a>
+      <a class="row" href="/configuracoes">${icon('settings')}<span class="grow name">Configurações</span></a>
+    </div>`
+  }`;
+
+function drawFrame(section: HTMLElement, name: Name) {
+  put(section, frame(name));
+  const feed = must(`#${name}-feed`, section);
+  must(`#${name}-voltar`, section).addEventListener('click', sairDoFlash);
+  must('.steps', section).addEventListener('click', ({ target }) => {
+    const step = Number((target as Element).closest<HTMLElement>('[data-step]')?.dataset.step);
+    if (step) irParaReel(neighbour(feed, step));
+  });
+  ligarGestosReel(feed, sairDoFlash);
+  listenForReelTaps(feed);
+  listenForProgress(feed);
+  if (name === 'flash') initFlashTopbar(section);
+  return feed;
+}
+
+function initFlashTopbar(section: HTMLElement) {
+  const menuButton = must('#flash-menu-btn', section);
+  must('#flash-menu', section).addEventListener('toggle', ({ newState }) => {
+    menuButton.ariaExpanded = String(newState === 'open');
+  });
+}
+
+/** Leaves for where the person came from; whoever came from outside gets to the feed. */
+export function sairDoFlash() {
+  if (reels.fromPraca && history.length > 1) history.back();
+  else goBack();
+}
+
+const HINT_MS = 6000;
+
+/** Shows for some seconds how to get around. */
+function atualizarModoFlash(hint: HTMLElement) {
+  for (const animation of hint.getAnimations()) animation.cancel();
+  hint.animate(
+    { opacity: [1, 1, 0], visibility: ['visible', 'visible', 'hidden'], offset: [0, 0.95, 1] },
+    { duration: HINT_MS, fill: 'forwards' },
+  );
+}

@@ -1,0 +1,13 @@
+/** What both feeds of short videos share, as long as the page lives. */
+export const reels = {
+  /** The `page` to ask for next; null for the first one. */
+  cursor: null as string | null,
+  /** Whether clips play without their sound. */
+  muted: true,
+  /** The clip that the first page begins at; 0 for none. */
+  foco: 0,
+  /** Whether the view was opened from another page of ours, so that going back leads there. */
+  fromPraca: false,
+  /** Starts, pauses and counts the clips as they come into view. */
+  io: undefined as IntersectionObserver | undefined,
+};
