@@ -59,6 +59,19 @@ export const settings = {
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',
   turnSecret: process.env.TURN_SECRET || '',
+  /** The town's own Telegram bot: it reads partner channels, and publishes for members who brought no bot. */
+  telegramToken: process.env.TELEGRAM_TOKEN || '',
+  telegramApi: process.env.TELEGRAM_API || 'https://api.telegram.org',
+  /** The Mastodon server on which members can publish, and the app registered there for its own login. */
+  mastodonServer: process.env.MASTODON_URL || 'https://mastodon.social',
+  mastodonClientId: process.env.MASTODON_CLIENT_ID || '',
+  mastodonClientSecret: process.env.MASTODON_CLIENT_SECRET || '',
+  /** Enciphers what members authorise on outside networks. Empty: a key made in the data folder. */
+  credentialsKey: process.env.CREDENTIALS_KEY || '',
+  /** How often members' RSS and Atom feeds are read. */
+  feedIntervalMs: number('FEED_MINUTES', 15) * 60_000,
+  /** Feeds are read only from public addresses; a test has one on this machine. */
+  localFeeds: process.env.FEED_LOCAL === '1',
   /** The demo town is built into an empty database unless this is "0". */
   demo: process.env.DEMO !== '0',
 };

@@ -44,11 +44,11 @@ export const keepMedia = (file: StagedFile, owner: string | null): Media =>
     .returning()
     .get();
 
-/** Processes and keeps a file that the server itself brings. */
-export async function storeMedia(content: Uint8Array, folder: string): Promise<Media> {
+/** Processes and keeps a file that the server itself brings, for itself or for a member. */
+export async function storeMedia(content: Uint8Array, folder: string, owner: string | null = null): Promise<Media> {
   const processed = await processUpload(content);
   const staged = await writeFiles(newKey(processed, folder), processed);
-  return transaction(() => keepMedia(staged, null));
+  return transaction(() => keepMedia(staged, owner));
 }
 
 /** Deletes the row, and after the commit the file with the pictures made from it. */

@@ -1,10 +1,12 @@
 import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { badgeRoutes, endBadges } from './badge';
+import { partnerChannelsFeature } from './channels';
+import { crossposting } from './crossposting';
 import { profileRoutes } from './profile';
 
 export const profileFeature: Feature = {
-  routes: [profileRoutes, badgeRoutes],
-  jobs: [{ everyMs: MINUTE_MS, run: endBadges }],
+  routes: [profileRoutes, badgeRoutes, ...partnerChannelsFeature.routes, ...crossposting.routes],
+  jobs: [{ everyMs: MINUTE_MS, run: endBadges }, ...(partnerChannelsFeature.jobs ?? []), ...(crossposting.jobs ?? [])],
   demo: () => import('./demo'),
 };

@@ -86,11 +86,17 @@ const VALID_FIELDS: Record<string, object[]> = {
   ],
   'PUT /api/market/:id{\\d+}': [{ title: 'Bicicleta' }],
   'PUT /api/market/minha-loja': [{ nome: 'Loja' }],
+  'PATCH /api/distribuidor/sources/:id/settings': [{ modo: 'auto' }],
+  'POST /api/distribuidor/sources/connect': [{ canal: '@agenda' }],
+  'POST /api/transposicao/destinos/telegram': [{ canal: '@agenda' }],
+  'POST /api/transposicao/fontes': [{ url: 'http://127.0.0.1/feed' }],
+  'POST /api/transposicao/fontes/descobrir': [{ url: 'http://127.0.0.1/feed' }],
+  'POST /api/transposicao/publicar': [{ texto: 'Oi', destinos: [{ tipo: 'praca' }] }],
   'PUT /api/dm/prefs': [{ contact_filter: 'seguindo' }],
 };
 
 /** They take a password, a file or a browser's keys, and name no row of anybody else. */
-const NAMES_NO_ROW = /^POST \/api\/(auth\/(login|register|reset)|upload|stories|push\/subscribe)$/;
+const NAMES_NO_ROW = /^POST \/api\/(auth\/(login|register|reset)|upload|stories|push\/subscribe|transposicao\/credenciais)$/;
 
 type Row = Record<string, unknown>;
 

@@ -35,7 +35,7 @@ export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: strin
 }
 
 /** A file that was uploaded for something else, such as a profile picture, belongs to that. */
-const POST_FOLDERS = /^(fotos|clipes|flash|vitrine|radio)\//;
+const POST_FOLDERS = /^(fotos|clipes|flash|vitrine|radio|transpor)\//;
 
 const isUsedElsewhere = (key: string) =>
   !POST_FOLDERS.test(key) ||

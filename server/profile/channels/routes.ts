@@ -1,0 +1,162 @@
+import { randomBytes } from 'node:crypto';
+import { and, count, desc, eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { DistFonte, DistPost } from '../../../client/profile/records';
+import { anybody, member, requireUser } from '../../accounts/access';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { flag, idParam, oneOf, readBody, required, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { channelHandle, getServerBot } from '../telegram';
+import { publishPartnerPost } from './posts';
+import { type PartnerChannel, partnerChannels, partnerPosts } from './schema';
+
+const MAX_CHANNELS = 10;
+const MAX_WAITING = 50;
+
+/** The end of an invitation to a private channel, which has no handle. */
+const INVITATION = /^(?:https?:\/\/)?(?:t|telegram)\.me\/(?:\+|joinchat\/)[\w-]+$/i;
+
+function ownChannel(c: Context): PartnerChannel {
+  const channel = db
+    .select()
+    .from(partnerChannels)
+    .where(and(eq(partnerChannels.id, idParam(c)), eq(partnerChannels.account_sub, requireUser(c).id)))
+    .get();
+  if (!channel) throw new Refusal(404, 'Esse canal não está na sua conta.');
+  return channel;
+}
+
+function waitingPost(c: Context) {
+  const found = db
+    .select({ post: partnerPosts, channel: partnerChannels })
+    .from(partnerPosts)
+    .innerJoin(partnerChannels, eq(partnerChannels.id, partnerPosts.channel_id))
+    .where(
+      and(eq(partnerPosts.id, idParam(c)), eq(partnerPosts.status, 'pending_review'), eq(partnerChannels.account_sub, requireUser(c).id)),
+    )
+    .get();
+  if (!found) throw new Refusal(404, 'Esta publicação não espera mais por revisão.');
+  return found;
+}
+
+/** Changes the state of one's own channel, from the states that allow it. */
+const changeStatus = (c: Context, from: PartnerChannel['status'][], to: PartnerChannel['status']) =>
+  write(c, () => {
+    const channel = ownChannel(c);
+    if (!from.includes(channel.status)) throw new Refusal(409, 'O canal mudou enquanto isso. Atualize a página.');
+    const taken =
+      to === 'active' &&
+      db
+        .select()
+        .from(partnerChannels)
+        .where(and(eq(partnerChannels.chat_id, channel.chat_id ?? 0), eq(partnerChannels.status, 'active')))
+        .get();
+    if (taken) throw new Refusal(409, 'Outra pessoa conectou este canal. Conecte de novo para ele voltar a ser seu.');
+    db.update(partnerChannels).set({ status: to, code: null }).where(eq(partnerChannels.id, channel.id)).run();
+    return { status: to };
+  });
+
+export const partnerChannelRoutes = new Hono()
+  .get('/api/distribuidor/config', anybody, async (c) =>
+    c.json({ ativo: !!settings.telegramToken, bot: (await getServerBot())?.username ?? '' }),
+  )
+
+  .get('/api/distribuidor/sources', member, (c) => {
+    const mine = eq(partnerChannels.account_sub, requireUser(c).id);
+    const channels = db.select().from(partnerChannels).where(mine).orderBy(partnerChannels.id).all();
+    const counts = db
+      .select({ channel_id: partnerPosts.channel_id, status: partnerPosts.status, posts: count() })
+      .from(partnerPosts)
+      .innerJoin(partnerChannels, eq(partnerChannels.id, partnerPosts.channel_id))
+      .where(mine)
+      .groupBy(partnerPosts.channel_id, partnerPosts.status)
+      .all();
+    const countOf = (id: number, wanted: string) =>
+      counts.find(({ channel_id, status }) => channel_id === id && status === wanted)?.posts ?? 0;
+    const fontes = channels.map(({ id, name, username, status, code, texts, photos, videos, links, review }) => ({
+      id,
+      nome: name,
+      usuario: username || undefined,
+      status,
+      verificacao: code ?? undefined,
+      publicados: countOf(id, 'published'),
+      em_revisao: countOf(id, 'pending_review'),
+      config: { textos: texts, fotos: photos, videos, links, modo: review ? ('review' as const) : ('auto' as const) },
+    }));
+    return c.json<{ fontes: DistFonte[] }>({ fontes });
+  })
+
+  .get('/api/distribuidor/posts', member, (c) => {
+    const posts = db
+      .select({
+        id: partnerPosts.id,
+        fonte: partnerChannels.name,
+        external_date: partnerPosts.external_date,
+        imported_at: partnerPosts.imported_at,
+        text_content: partnerPosts.body,
+      })
+      .from(partnerPosts)
+      .innerJoin(partnerChannels, eq(partnerChannels.id, partnerPosts.channel_id))
+      .where(and(eq(partnerChannels.account_sub, requireUser(c).id), eq(partnerPosts.status, 'pending_review')))
+      .orderBy(desc(partnerPosts.id))
+      .limit(MAX_WAITING)
+      .all();
+    return c.json<{ posts: DistPost[] }>({ posts });
+  })
+
+  .post('/api/distribuidor/sources/connect', member, async (c) => {
+    const { canal } = await readBody(c, { canal: required(text(80, 'O canal'), 'Informe o @username ou o link do canal.') });
+    const username = channelHandle(canal) ?? '';
+    if (!username && !INVITATION.test(canal))
+      throw new Refusal(400, 'Não entendemos esse canal. Use o @ dele ou o link, como t.me/meucanal.');
+    if (!settings.telegramToken) throw new Refusal(409, 'A integração com o Telegram ainda não está configurada neste servidor.');
+    const bot = (await getServerBot())?.username ?? '';
+    return write<{ bot: string; codigo: string }>(c, () => {
+      const me = requireUser(c);
+      const mine = db.select().from(partnerChannels).where(eq(partnerChannels.account_sub, me.id)).all();
+      const known = username ? mine.find((channel) => channel.username === username) : undefined;
+      if (known?.status === 'pending' && known.code) return { bot, codigo: known.code };
+      if (known && known.status !== 'disconnected') throw new Refusal(409, 'Esse canal já está conectado.');
+      if (mine.filter(({ status }) => status !== 'disconnected').length >= MAX_CHANNELS)
+        throw new Refusal(409, `Dá para conectar até ${MAX_CHANNELS} canais. Desconecte um antes.`);
+      const codigo = `VORALE-${randomBytes(4).toString('hex').toUpperCase()}`;
+      if (known) db.update(partnerChannels).set({ status: 'pending', code: codigo }).where(eq(partnerChannels.id, known.id)).run();
+      else
+        db.insert(partnerChannels)
+          .values({ account_sub: me.id, username, name: username ? `@${username}` : 'Canal privado', code: codigo })
+          .run();
+      return { bot, codigo };
+    });
+  })
+
+  .post('/api/distribuidor/sources/:id/pause', member, (c) => changeStatus(c, ['active'], 'paused'))
+  .post('/api/distribuidor/sources/:id/resume', member, (c) => changeStatus(c, ['paused'], 'active'))
+  .delete('/api/distribuidor/sources/:id/disconnect', member, (c) => changeStatus(c, ['pending', 'active', 'paused'], 'disconnected'))
+
+  .patch('/api/distribuidor/sources/:id/settings', member, async (c) => {
+    const sent = await readBody(c, { textos: flag, fotos: flag, videos: flag, links: flag, modo: oneOf(['auto', 'review'], 'O modo') });
+    return write(c, () => {
+      db.update(partnerChannels)
+        .set({ texts: sent.textos, photos: sent.fotos, videos: sent.videos, links: sent.links, review: sent.modo === 'review' })
+        .where(eq(partnerChannels.id, ownChannel(c).id))
+        .run();
+      return { config: sent };
+    });
+  })
+
+  .post('/api/distribuidor/posts/:id/approve', member, async (c) => {
+    const { post, channel } = waitingPost(c);
+    return publishPartnerPost(post, channel, (work) => write(c, work));
+  })
+
+  .post('/api/distribuidor/posts/:id/reject', member, (c) =>
+    write(c, () => {
+      db.update(partnerPosts)
+        .set({ status: 'rejected' })
+        .where(eq(partnerPosts.id, waitingPost(c).post.id))
+        .run();
+      return { recusado: true };
+    }),
+  );

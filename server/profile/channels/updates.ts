@@ -1,0 +1,109 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import type { Message, Update } from 'grammy/types';
+import { db } from '../../core/db';
+import { settings } from '../../core/settings';
+import { afterCommit, transaction } from '../../core/write';
+import { botApi, getServerBot } from '../telegram';
+import { botReadings, type PartnerChannel, partnerChannels, partnerPosts, type TelegramFile } from './schema';
+
+/** Telegram answers as soon as there is something, or after this long with nothing. */
+const LONGEST_WAIT_S = 25;
+const PAUSE_AFTER_FAILURE_MS = 15_000;
+
+let reading = false;
+let pausedUntil = 0;
+
+/** Job: keeps one request open in which Telegram hands over what partner channels publish. */
+export function keepReading() {
+  if (!settings.telegramToken || reading || Date.now() < pausedUntil) return;
+  reading = true;
+  afterCommit(async () => {
+    try {
+      await readUpdates();
+    } catch (error) {
+      pausedUntil = Date.now() + PAUSE_AFTER_FAILURE_MS;
+      console.warn('Os canais parceiros não puderam ser lidos:', (error as Error).message);
+    } finally {
+      reading = false;
+    }
+  });
+}
+
+async function readUpdates() {
+  const bot = await getServerBot();
+  if (!bot) throw new Error('o Telegram não respondeu ao bot');
+  const offset = db.select().from(botReadings).where(eq(botReadings.bot_id, bot.id)).get()?.next_update_id;
+  const api = await botApi(settings.telegramToken, LONGEST_WAIT_S + 10);
+  const updates = await api.getUpdates({ offset, timeout: LONGEST_WAIT_S, allowed_updates: ['channel_post'] });
+  for (const update of updates) {
+    // What an update changes is kept together with the mark that it was read, so it counts once.
+    transaction(() => {
+      if (update.channel_post) receivePost(update.channel_post);
+      const next_update_id = update.update_id + 1;
+      db.insert(botReadings)
+        .values({ bot_id: bot.id, next_update_id })
+        .onConflictDoUpdate({ target: botReadings.bot_id, set: { next_update_id } })
+        .run();
+    });
+  }
+}
+
+function receivePost(message: Message & Update.Channel) {
+  const { chat, message_id, date, media_group_id: album = null } = message;
+  const body = message.text ?? message.caption ?? '';
+  if (confirmChannel(chat, body)) return;
+  const channel = db
+    .select()
+    .from(partnerChannels)
+    .where(and(eq(partnerChannels.chat_id, chat.id), eq(partnerChannels.status, 'active')))
+    .get();
+  if (!channel) return;
+  const files = filesOf(message);
+  const started =
+    album &&
+    db
+      .select()
+      .from(partnerPosts)
+      .where(and(eq(partnerPosts.channel_id, channel.id), eq(partnerPosts.album_id, album)))
+      .get();
+  if (started) {
+    db.update(partnerPosts)
+      .set({ files: [...started.files, ...files], body: started.body || body })
+      .where(eq(partnerPosts.id, started.id))
+      .run();
+  } else {
+    db.insert(partnerPosts)
+      .values({ channel_id: channel.id, message_id, album_id: album, body, files, external_date: date * 1000 })
+      .onConflictDoNothing()
+      .run();
+  }
+}
+
+function filesOf({ photo, video }: Message): TelegramFile[] {
+  const largest = photo?.at(-1); // the sizes come in ascending order
+  if (largest) return [{ kind: 'photo', file_id: largest.file_id }];
+  return video ? [{ kind: 'video', file_id: video.file_id }] : [];
+}
+
+/** A code in a channel shows that who was given it publishes there. Of several members, the last one speaks for the channel. */
+function confirmChannel(chat: { id: number; title?: string; username?: string }, body: string) {
+  const codes = body.match(/VORALE-[0-9A-F]{8}/g);
+  const pending: PartnerChannel | undefined = codes
+    ? db
+        .select()
+        .from(partnerChannels)
+        .where(and(inArray(partnerChannels.code, codes), eq(partnerChannels.status, 'pending')))
+        .get()
+    : undefined;
+  const username = chat.username?.toLowerCase() ?? '';
+  if (!pending || (pending.username && pending.username !== username)) return false;
+  db.update(partnerChannels)
+    .set({ status: 'disconnected' })
+    .where(and(eq(partnerChannels.chat_id, chat.id), inArray(partnerChannels.status, ['active', 'paused'])))
+    .run();
+  db.update(partnerChannels)
+    .set({ status: 'active', code: null, chat_id: chat.id, name: chat.title ?? pending.name, username })
+    .where(eq(partnerChannels.id, pending.id))
+    .run();
+  return true;
+}

@@ -1,0 +1,93 @@
+import http from 'node:http';
+import https from 'node:https';
+import { promisify } from 'node:util';
+import { brotliDecompress, gunzip, inflate } from 'node:zlib';
+import { Refusal } from '../../../core/errors';
+import { settings } from '../../../core/settings';
+
+const MAX_REDIRECTS = 5;
+const TIMEOUT_MS = 15_000;
+
+/** A reply from an address that a member typed. */
+export interface Fetched {
+  /** Where the redirects led. */
+  url: string;
+  status: number;
+  headers: http.IncomingHttpHeaders;
+  body: Buffer;
+}
+
+const decoders: Record<string, (body: Buffer, options: { maxOutputLength: number }) => Promise<Buffer>> = {
+  gzip: promisify(gunzip),
+  deflate: promisify(inflate),
+  br: promisify(brotliDecompress),
+};
+
+/**
+ * Reads an address of the public web, within limits of size and time. Nothing inside this machine's own network can be
+ * reached, neither by its name nor by a redirect. Throws a `Refusal` that says what is wrong.
+ */
+export async function fetchPublic(address: string, headers: Record<string, string> = {}, maxBytes = 5_000_000): Promise<Fetched> {
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
+  let url = parseAddress(address);
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const reply = await request(url, headers, maxBytes, signal).catch((error: Error) => {
+      if (error instanceof Refusal) throw error;
+      throw new Refusal(
+        422,
+        signal.aborted ? 'Esse endereço demorou demais para responder.' : 'Não conseguimos abrir esse endereço. Confira e tente de novo.',
+      );
+    });
+    if (reply.status < 300 || reply.status > 399 || !reply.headers.location) return { url: url.href, ...reply };
+    url = parseAddress(reply.headers.location, url);
+  }
+  throw new Refusal(422, 'Esse endereço leva de um lugar a outro sem chegar.');
+}
+
+/** With or without "https://". */
+function parseAddress(address: string, base?: URL) {
+  const whole = base || /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `https://${address}`;
+  const url = URL.canParse(whole, base?.href) ? new URL(whole, base) : undefined;
+  if (!url || !/^https?:$/.test(url.protocol)) throw new Refusal(400, 'Informe um endereço da web, como https://portal.com.br/feed.');
+  return url;
+}
+
+async function request(url: URL, headers: Record<string, string>, maxBytes: number, signal: AbortSignal) {
+  const { useAgent } = await import('request-filtering-agent');
+  const agent = useAgent(url.href, { allowIPAddressList: settings.localFeeds ? ['127.0.0.1', '::1'] : [] });
+  const sent = { 'user-agent': 'Vorale/1.0 (+leitor de feeds)', 'accept-encoding': 'gzip, deflate, br', ...headers };
+  const reply = await new Promise<http.IncomingMessage>((resolve, reject) => {
+    (url.protocol === 'http:' ? http : https).get(url, { agent, headers: sent, signal }, resolve).on('error', reject);
+  });
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of reply) {
+    size += chunk.length;
+    if (size > maxBytes) throw tooLarge();
+    chunks.push(chunk);
+  }
+  const decode = decoders[reply.headers['content-encoding'] ?? ''];
+  const body = Buffer.concat(chunks);
+  return {
+    status: reply.statusCode ?? 0,
+    headers: reply.headers,
+    body: decode && size ? await decode(body, { maxOutputLength: maxBytes }) : body,
+  };
+}
+
+const tooLarge = () => new Refusal(413, 'O que está nesse endereço é grande demais.');
+
+/** A document as text, in the encoding that its reply, its first bytes or its own first line name. */
+export function decodeText({ headers, body }: Pick<Fetched, 'headers' | 'body'>) {
+  const start = body.subarray(0, 1024).toString('latin1');
+  const named =
+    (/^\xef\xbb\xbf/.test(start) && 'utf-8') ||
+    /charset=["']?([\w-]+)/i.exec(headers['content-type'] ?? '')?.[1] ||
+    /^\s*<\?xml[^>]*encoding=["']([\w-]+)/i.exec(start)?.[1] ||
+    /<meta[^>]*charset=["']?([\w-]+)/i.exec(start)?.[1];
+  try {
+    return new TextDecoder(named || 'utf-8').decode(body);
+  } catch {
+    return new TextDecoder().decode(body); // an encoding that nobody knows
+  }
+}

@@ -1,0 +1,154 @@
+import { and, eq, inArray, lte } from 'drizzle-orm';
+import { getAccount } from '../../../accounts/accounts';
+import { accounts } from '../../../accounts/schema';
+import { db } from '../../../core/db';
+import { Refusal } from '../../../core/errors';
+import { settings } from '../../../core/settings';
+import { afterCommit, transaction } from '../../../core/write';
+import { createPost } from '../../../feed/posts/create';
+import { posts } from '../../../feed/schema';
+import { storeMedia } from '../../../media/media';
+import { type FeedSource, feedItems, feedSources } from '../schema';
+import { type Fetched, fetchPublic } from './fetch';
+import { digest, type Feed, type FeedItem, parseDocument } from './parse';
+
+/** So many items of a feed's past come in; all of them would fill the city's feed at once. */
+const MAX_PAST_ITEMS = 10;
+const SUMMARY_LENGTH = 280;
+const MAX_PICTURE_BYTES = 10_000_000;
+
+export interface Reading {
+  naoModificado?: boolean;
+  importados: number;
+  atualizados: number;
+}
+
+/** What an item says in the city's feed, with whom it is from and the way there. */
+function postBody({ title, summary, link }: FeedItem, name: string) {
+  const rest = summary.startsWith(title) ? summary.slice(title.length).trim() : summary;
+  const excerpt =
+    rest.length > SUMMARY_LENGTH ? `${rest.slice(0, Math.max(rest.lastIndexOf(' ', SUMMARY_LENGTH), 200)).toWellFormed()}…` : rest;
+  return [title.slice(0, 300), excerpt, [`Fonte: ${name}`, link].filter(Boolean).join('\n')].filter(Boolean).join('\n\n');
+}
+
+const seenItems = (source: FeedSource, items: FeedItem[]) => {
+  const keys = items.map(({ key }) => key);
+  const rows = db
+    .select()
+    .from(feedItems)
+    .where(and(eq(feedItems.source_id, source.id), inArray(feedItems.key, keys)))
+    .all();
+  return new Map(rows.map((row) => [row.key, row]));
+};
+
+/** Asks a feed for news and brings them in. The outcome stands in the source's row; a failure is thrown as well. */
+export async function readSource(source: FeedSource): Promise<Reading> {
+  try {
+    const conditions = {
+      ...(source.etag && { 'if-none-match': source.etag }),
+      ...(source.last_modified && { 'if-modified-since': source.last_modified }),
+    };
+    const reply = await fetchPublic(source.url, conditions);
+    if (reply.status === 304) {
+      transaction(() => updateSource(source, { error: '', last_read_at: Date.now() }));
+      return { naoModificado: true, importados: 0, atualizados: 0 };
+    }
+    const feed = reply.status === 200 && (await parseDocument(reply));
+    if (!feed)
+      throw new Refusal(422, reply.status === 200 ? 'Esse endereço não tem mais um feed.' : `O site respondeu com o erro ${reply.status}.`);
+    return await importFeed(source, feed, reply);
+  } catch (error) {
+    const message = error instanceof Refusal ? error.message : 'Algo deu errado do nosso lado.';
+    transaction(() => updateSource(source, { error: message, last_read_at: Date.now() }));
+    throw error;
+  }
+}
+
+const updateSource = ({ id }: FeedSource, changes: Partial<FeedSource>) =>
+  db.update(feedSources).set(changes).where(eq(feedSources.id, id)).run();
+
+/** Brings in what a feed has that was not seen before, the oldest first, and corrects the posts of items that have changed. */
+export async function importFeed(source: FeedSource, { name, items }: Feed, { headers }: Fetched): Promise<Reading> {
+  const isFirst = !db.select({ key: feedItems.key }).from(feedItems).where(eq(feedItems.source_id, source.id)).limit(1).get();
+  const before = seenItems(source, items);
+  const unseen = items.filter(({ key }) => !before.has(key));
+  const pictures = await fetchPictures(isFirst ? unseen.slice(0, MAX_PAST_ITEMS) : unseen, source.account_sub);
+
+  return transaction(() => {
+    const reading: Reading = { importados: 0, atualizados: 0 };
+    const author = getAccount(source.account_sub);
+    if (!author) return reading;
+    const seen = seenItems(source, items); // another reading may have been faster
+    const error = '';
+    for (const [age, item] of [...items.entries()].reverse()) {
+      const body = postBody(item, name || new URL(source.url).host);
+      const content = digest(body);
+      const known = seen.get(item.key);
+      if (known) {
+        if (known.content === content || !known.post_id) continue;
+        db.update(posts).set({ body }).where(eq(posts.id, known.post_id)).run();
+        db.update(feedItems)
+          .set({ content })
+          .where(and(eq(feedItems.source_id, source.id), eq(feedItems.key, item.key)))
+          .run();
+        reading.atualizados++;
+        continue;
+      }
+      const row = { source_id: source.id, key: item.key, content };
+      if (isFirst && age >= MAX_PAST_ITEMS) {
+        db.insert(feedItems).values(row).onConflictDoNothing().run();
+        continue;
+      }
+      const picture = pictures.get(item.key);
+      const post = createPost({
+        author_sub: author.id,
+        city: author.city,
+        body,
+        ...(picture && { media_type: 'image', files: [picture] }),
+      });
+      db.insert(feedItems)
+        .values({ ...row, post_id: post.id })
+        .run();
+      seen.set(item.key, { ...row, post_id: post.id }); // a feed may hold the same item twice
+      reading.importados++;
+    }
+    updateSource(source, {
+      name,
+      error,
+      last_read_at: Date.now(),
+      imported_count: source.imported_count + reading.importados,
+      // What is left for tomorrow has to be in the next reply, too.
+      etag: error ? '' : (headers.etag ?? ''),
+      last_modified: error ? '' : (headers['last-modified'] ?? ''),
+    });
+    return reading;
+  });
+}
+
+/** The items' pictures, as media keys. An item whose picture does not arrive comes without one. */
+async function fetchPictures(items: FeedItem[], owner: string) {
+  const pictures = new Map<string, string>();
+  for (const { key, image } of items) {
+    if (!image) continue;
+    const stored = await fetchPublic(image, {}, MAX_PICTURE_BYTES)
+      .then(({ body }) => storeMedia(body, 'transpor', owner))
+      .catch(() => undefined);
+    if (stored?.mime.startsWith('image/')) pictures.set(key, stored.key);
+  }
+  return pictures;
+}
+
+/** Job: reads the feeds whose turn it is. */
+export function readDueFeeds() {
+  const due = db
+    .select({ source: feedSources })
+    .from(feedSources)
+    .innerJoin(accounts, eq(accounts.id, feedSources.account_sub))
+    .where(and(eq(feedSources.active, true), lte(feedSources.next_read_at, Date.now()), eq(accounts.blocked, false)))
+    .limit(20)
+    .all();
+  for (const { source } of due) {
+    updateSource(source, { next_read_at: Date.now() + settings.feedIntervalMs });
+    afterCommit(() => readSource(source).catch((error) => error instanceof Refusal || console.error(error))); // the source's row says what went wrong
+  }
+}

@@ -1,0 +1,36 @@
+/** The accent in an entity's name, as the sign that combines with the letter before it: "&ccedil;" is c and a cedilla. */
+const ACCENTS: Record<string, string> = {
+  grave: '\u0300',
+  acute: '\u0301',
+  circ: '\u0302',
+  tilde: '\u0303',
+  uml: '\u0308',
+  ring: '\u030a',
+  cedil: '\u0327',
+};
+
+// biome-ignore format: a table
+const SIGNS: Record<string, string> = {
+  amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ', ndash: '–', mdash: '—', hellip: '…', bull: '•', middot: '·',
+  ldquo: '“', rdquo: '”', lsquo: '‘', rsquo: '’', laquo: '«', raquo: '»', ordf: 'ª', ordm: 'º', deg: '°', euro: '€', copy: '©', reg: '®',
+};
+
+function decodeEntity(entity: string, name: string) {
+  if (name.startsWith('#')) {
+    const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1));
+    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '';
+  }
+  const [, letter = '', accent = ''] = /^([a-z])([a-z]+)$/i.exec(name) ?? [];
+  return SIGNS[name] ?? (ACCENTS[accent] ? (letter + ACCENTS[accent]).normalize() : entity);
+}
+
+/** What a reader sees of a piece of HTML: its words, with a line for each paragraph. */
+export const plainText = (markup: string) =>
+  markup
+    .replace(/<(script|style)\b[\s\S]*?<\/\1>|<!--[\s\S]*?-->/gi, '')
+    .replace(/\s+/g, ' ')
+    .replace(/<(br|\/p|\/div|\/li|\/h\d)\b[^>]*>/gi, '\n')
+    .replace(/<\/?[a-z][^>]*>/gi, '')
+    .replace(/&(#x?[\da-f]+|\w+);/gi, decodeEntity)
+    .replace(/ *\n\s*/g, '\n')
+    .trim();

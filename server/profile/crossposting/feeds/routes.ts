@@ -1,0 +1,76 @@
+import { and, eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import { member, requireUser } from '../../../accounts/access';
+import { db } from '../../../core/db';
+import { Refusal } from '../../../core/errors';
+import { settings } from '../../../core/settings';
+import { idParam, readBody, required, text } from '../../../core/validate';
+import { write } from '../../../core/write';
+import { type FeedSource, feedSources } from '../schema';
+import { findFeeds, openFeed } from './discover';
+import { importFeed, type Reading, readSource } from './import';
+
+const MAX_FEEDS = 20;
+
+const addressField = { url: required(text(1000, 'O endereço'), 'Informe o endereço do feed.') };
+
+function ownSource(c: Context): FeedSource {
+  const source = db
+    .select()
+    .from(feedSources)
+    .where(and(eq(feedSources.id, idParam(c)), eq(feedSources.account_sub, requireUser(c).id), eq(feedSources.active, true)))
+    .get();
+  if (!source) throw new Refusal(404, 'Esse feed não está mais conectado.');
+  return source;
+}
+
+export const feedSourceRoutes = new Hono()
+  .post('/api/transposicao/fontes/descobrir', member, async (c) => {
+    const { url } = await readBody(c, addressField);
+    return c.json({ feeds: await findFeeds(url) });
+  })
+
+  .post('/api/transposicao/fontes', member, async (c) => {
+    const { url: typed } = await readBody(c, addressField);
+    const { feed, reply, discovered } = await openFeed(typed);
+    const { url } = reply;
+    let connected: FeedSource | undefined;
+    const answer = write(c, () => {
+      const me = requireUser(c);
+      const mine = db.select().from(feedSources).where(eq(feedSources.account_sub, me.id)).all();
+      const known = mine.find((source) => source.url === url);
+      if (known?.active) return { jaExistia: true, url, nome: known.name };
+      if (mine.filter(({ active }) => active).length >= MAX_FEEDS)
+        throw new Refusal(409, `Dá para conectar até ${MAX_FEEDS} feeds. Remova um antes.`);
+      const row = { name: feed.name, active: true, error: '', next_read_at: Date.now() + settings.feedIntervalMs };
+      connected = db
+        .insert(feedSources)
+        .values({ account_sub: me.id, url, ...row })
+        .onConflictDoUpdate({ target: [feedSources.account_sub, feedSources.url], set: row })
+        .returning()
+        .get();
+      return { descoberto: discovered, url, nome: feed.name };
+    });
+    if (connected) await importFeed(connected, feed, reply);
+    return answer;
+  })
+
+  .post('/api/transposicao/fontes/:id/sincronizar', member, async (c) => {
+    const source = ownSource(c);
+    try {
+      return c.json<Reading & { ok: true }>({ ok: true, ...(await readSource(source)) });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return c.json({ ok: false, importados: 0, erro: error.message });
+    }
+  })
+
+  .delete('/api/transposicao/fontes/:id', member, (c) =>
+    write(c, () => {
+      db.update(feedSources)
+        .set({ active: false })
+        .where(eq(feedSources.id, ownSource(c).id))
+        .run();
+      return { removido: true };
+    }),
+  );

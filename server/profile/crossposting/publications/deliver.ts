@@ -1,0 +1,122 @@
+import { and, eq, inArray, lte } from 'drizzle-orm';
+import type { Account } from '../../../accounts/schema';
+import { accounts } from '../../../accounts/schema';
+import { db } from '../../../core/db';
+import { Refusal } from '../../../core/errors';
+import { afterCommit, transaction } from '../../../core/write';
+import { createPost } from '../../../feed/posts/create';
+import { getMedia } from '../../../media/media';
+import { notifyMentioned } from '../../../notices/mentions';
+import { NetworkFailure, networks } from '../networks';
+import { type Crosspost, type CrosspostTarget, crossposts, crosspostTargets, outsideChannels } from '../schema';
+import { tokenFor } from '../tokens';
+import { fitText } from './fit';
+import { fileProblem } from './plan';
+
+/** Targets that this process is sending now. One that is marked so and not in here was cut off by the end of the last process. */
+const sending = new Set<number>();
+
+const updateTarget = (id: number, changes: Partial<CrosspostTarget>) =>
+  db.update(crosspostTargets).set(changes).where(eq(crosspostTargets.id, id)).run();
+
+/** Puts a cross-post into the city's feed, as if its author had written it there. Inside a transaction. */
+export function publishInFeed(author: Account, { body, media_type, media_key }: Crosspost, target: CrosspostTarget) {
+  if (media_type && !media_key) throw new Refusal(410, 'O arquivo já foi apagado. Publique de novo.');
+  const post = createPost({ author_sub: author.id, city: author.city, body, media_type, files: media_key ? [media_key] : [] });
+  notifyMentioned(author, body, { entity: 'post', entity_id: post.id });
+  updateTarget(target.id, { status: 'publicado', error: '', post_id: post.id });
+}
+
+/** Sends what waits for outside networks. Resolves when each of them has answered; what another call sends already is left to it. */
+export const deliver = (targets: Pick<CrosspostTarget, 'id'>[]) => Promise.all(targets.map(({ id }) => sendTarget(id)));
+
+async function sendTarget(id: number) {
+  const claimed = transaction(() => claim(id));
+  if (!claimed) return;
+  try {
+    await sendParts(claimed);
+    transaction(() => updateTarget(id, { status: 'publicado', error: '' }));
+  } catch (error) {
+    const { message, kind } = error instanceof NetworkFailure ? error : new NetworkFailure('Algo deu errado do nosso lado.', 'uncertain');
+    if (!(error instanceof NetworkFailure)) console.error(error);
+    transaction(() => {
+      updateTarget(id, { status: kind === 'uncertain' ? 'incerto' : 'falha', error: message });
+      if (kind === 'revoked' && claimed.channel)
+        db.update(outsideChannels).set({ active: false, error: message }).where(eq(outsideChannels.id, claimed.channel.id)).run();
+    });
+  } finally {
+    sending.delete(id);
+  }
+}
+
+/** Marks a target as being sent before anything leaves, so that a crash can never lead to a second post. */
+function claim(id: number) {
+  const target = db
+    .update(crosspostTargets)
+    .set({ status: 'publicando' })
+    .where(and(eq(crosspostTargets.id, id), eq(crosspostTargets.status, 'pendente')))
+    .returning()
+    .get();
+  if (!target) return undefined;
+  sending.add(id);
+  const crosspost = db.select().from(crossposts).where(eq(crossposts.id, target.crosspost_id)).get() as Crosspost;
+  const channel = db
+    .select()
+    .from(outsideChannels)
+    .where(eq(outsideChannels.id, target.channel_id ?? 0))
+    .get();
+  return { target, crosspost, channel };
+}
+
+async function sendParts({ target, crosspost, channel }: NonNullable<ReturnType<typeof claim>>) {
+  if (!channel) throw new NetworkFailure('O canal foi desconectado.');
+  const token = tokenFor(channel);
+  if (!token) throw new NetworkFailure('Falta a autorização desta rede. Conecte de novo.', 'revoked');
+  const file = crosspost.media_key ? getMedia(crosspost.media_key) : undefined;
+  if (crosspost.media_type && !file) throw new NetworkFailure('O arquivo já foi apagado. Publique de novo.');
+  const problem = fileProblem(channel, file);
+  if (problem) throw new NetworkFailure(problem);
+
+  const network = networks[channel.platform];
+  const parts = fitText(crosspost.body, crosspost.strategy, network.limits(channel, !!file), network.measure);
+  let replyTo = target.last_external_id;
+  for (const [index, text] of parts.entries()) {
+    if (index < target.parts_sent) continue; // out since an earlier attempt
+    const post = { text, file: index ? undefined : file, replyTo, key: `vorale-${target.id}-${index}` };
+    replyTo = await network.publish(channel, token, post);
+    transaction(() => updateTarget(target.id, { parts_sent: index + 1, last_external_id: replyTo }));
+  }
+}
+
+/** Job: what was being sent when the last process ended becomes uncertain, and what is due goes out. */
+export function sendDue() {
+  const open = db
+    .select({ target: crosspostTargets, crosspost: crossposts, author: accounts })
+    .from(crosspostTargets)
+    .innerJoin(crossposts, eq(crossposts.id, crosspostTargets.crosspost_id))
+    .innerJoin(accounts, eq(accounts.id, crossposts.account_sub))
+    .where(
+      and(inArray(crosspostTargets.status, ['pendente', 'publicando']), lte(crossposts.send_at, Date.now()), eq(accounts.blocked, false)),
+    )
+    .all();
+  for (const { target, crosspost, author } of open) {
+    if (target.status === 'publicando') {
+      if (!sending.has(target.id))
+        updateTarget(target.id, { status: 'incerto', error: 'O envio foi interrompido e a rede não confirmou.' });
+    } else if (target.platform === 'praca') {
+      publishOrExplain(author, crosspost, target);
+    } else {
+      afterCommit(() => deliver([target]));
+    }
+  }
+}
+
+/** Nobody waits for the answer here, so a refusal becomes the target's error. */
+export function publishOrExplain(author: Account, crosspost: Crosspost, target: CrosspostTarget) {
+  try {
+    transaction(() => publishInFeed(author, crosspost, target));
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    updateTarget(target.id, { status: 'falha', error: error.message });
+  }
+}

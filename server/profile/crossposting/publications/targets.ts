@@ -1,0 +1,32 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import type { Account } from '../../../accounts/schema';
+import { db } from '../../../core/db';
+import { Refusal } from '../../../core/errors';
+import { list, oneOf, record, recordId } from '../../../core/validate';
+import { type OutsideChannel, outsideChannels } from '../schema';
+
+/** What a text may hold in the city's feed. */
+export const FEED_LIMIT = 4000;
+export const FEED_NAME = 'Zazur';
+
+/** As the page names the destinations: {tipo: "praca"} for the city's feed, else the network and the channel's number. */
+export const chosenTargets = list(
+  record({ tipo: oneOf(['praca', 'telegram', 'mastodon'], 'O destino'), id: recordId() }),
+  50,
+  'A lista de destinos',
+);
+
+/** The city's feed (null) and the member's channels among what was chosen, each once. */
+export function targetsOf(me: Account, chosen: ({ tipo: string; id: number | null } | null)[]): (OutsideChannel | null)[] {
+  const ids = chosen.flatMap((one) => (one && one.tipo !== 'praca' ? [one.id ?? 0] : []));
+  const channels = ids.length
+    ? db
+        .select()
+        .from(outsideChannels)
+        .where(and(eq(outsideChannels.account_sub, me.id), inArray(outsideChannels.id, ids)))
+        .all()
+    : [];
+  if (channels.length < new Set(ids).size)
+    throw new Refusal(404, 'Um dos canais não está mais conectado. Atualize a página e escolha de novo.');
+  return [...(chosen.some((one) => one?.tipo === 'praca') ? [null] : []), ...channels];
+}
