@@ -7,6 +7,8 @@ import { audienceRoutes, deleteOldVisits } from './audience';
 import { authRoutes } from './auth';
 import { cities } from './cities';
 import { dailyLimitRoutes } from './daily-limits';
+import { deletionRoutes } from './deletion';
+import { exportRoutes } from './export';
 import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
 import { privacyRoutes } from './privacy';
@@ -15,7 +17,17 @@ import { deleteExpiredDevices } from './sessions';
 const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));
 
 export const accountsFeature: Feature = {
-  routes: [authRoutes, passwordResetRoutes, cityRoutes, audienceRoutes, peopleRoutes, privacyRoutes, dailyLimitRoutes],
+  routes: [
+    authRoutes,
+    passwordResetRoutes,
+    cityRoutes,
+    audienceRoutes,
+    peopleRoutes,
+    privacyRoutes,
+    dailyLimitRoutes,
+    exportRoutes,
+    deletionRoutes,
+  ],
   jobs: [
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteOldVisits },

@@ -28,7 +28,7 @@ function sendResetLink(account: Account) {
     .values({ token_digest: digest(token), account_sub: account.id, expires_at: Date.now() + settings.resetLinkTtlMs })
     .run();
   sendMail(
-    account.email || account.phone,
+    account,
     'Crie uma senha nova na Voralê',
     `Oi, ${account.name}.
 

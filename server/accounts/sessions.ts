@@ -78,11 +78,12 @@ export function switchSession({ id, device_id }: Session) {
     .run();
 }
 
-/** Ends one session. If it was in use, the device's oldest one takes over. */
+/** Ends one session. If it was in use, the device's oldest one takes over; the last one takes the device along. */
 export function closeSession({ id, device_id, current }: Session) {
   db.delete(sessions).where(eq(sessions.id, id)).run();
-  const next = current && db.select().from(sessions).where(eq(sessions.device_id, device_id)).orderBy(sessions.id).get();
-  if (next) switchSession(next);
+  const next = db.select().from(sessions).where(eq(sessions.device_id, device_id)).orderBy(sessions.id).get();
+  if (!next) db.delete(devices).where(eq(devices.id, device_id)).run();
+  else if (current) switchSession(next);
 }
 
 /** Ends an account's sessions on every device, as after a new password. */

@@ -212,6 +212,7 @@ export const comments = sqliteTable(
     index('comments_post').on(t.post_id),
     index('comments_parent').on(t.parent_id).where(sql`parent_id is not null`),
     index('comments_author').on(t.author_sub, t.created_at),
+    index('comments_sticker').on(t.sticker_key).where(sql`sticker_key is not null`),
   ],
 );
 

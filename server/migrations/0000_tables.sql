@@ -426,6 +426,7 @@ CREATE TABLE `comments` (
 CREATE INDEX `comments_post` ON `comments` (`post_id`);--> statement-breakpoint
 CREATE INDEX `comments_parent` ON `comments` (`parent_id`) WHERE parent_id is not null;--> statement-breakpoint
 CREATE INDEX `comments_author` ON `comments` (`author_sub`,`created_at`);--> statement-breakpoint
+CREATE INDEX `comments_sticker` ON `comments` (`sticker_key`) WHERE sticker_key is not null;--> statement-breakpoint
 CREATE TABLE `deleted_posts` (
 	`id` integer PRIMARY KEY NOT NULL,
 	`author_sub` text NOT NULL,

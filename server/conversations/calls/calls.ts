@@ -3,6 +3,7 @@ import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-
 import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client/conversations/records';
 import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { isFollowing, personOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -71,6 +72,10 @@ const isBusy = (sub: string) =>
 function hangUpOwnCalls(sub: string) {
   for (const call of openCallsOf(sub)) if (!isIncoming(call, sub)) hangUp(call, sub);
 }
+
+onAccountDeletion(({ id }) => {
+  for (const call of openCallsOf(id)) hangUp(call, id);
+});
 
 export function placeCall(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para ligar.');

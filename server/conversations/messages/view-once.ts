@@ -1,16 +1,17 @@
 import type { HttpBindings } from '@hono/node-server';
-import { and, between, eq, lt, notExists } from 'drizzle-orm';
+import { and, between, eq, isNotNull, lt, notExists } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MessageKind } from '../../../client/conversations/records';
 import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam } from '../../core/validate';
 import { transaction } from '../../core/write';
 import { deleteMedia, readMedia } from '../../media/media';
 import { media } from '../../media/schema';
-import { messages } from '../schema';
+import { messages, participants } from '../schema';
 import { participantOr404 } from './conversations';
 
 /** What the file of a message may be, and the text that stands for it in notices. */
@@ -61,6 +62,17 @@ function destroyFile(messageId: number, key: string) {
     deleteMedia(key);
   });
 }
+
+// The conversations go with the account, and with them the files that others sent and nobody opened.
+onAccountDeletion(({ id }) => {
+  const unopened = db
+    .select({ key: messages.media_key })
+    .from(participants)
+    .innerJoin(messages, eq(messages.conversation_id, participants.conversation_id))
+    .where(and(eq(participants.account_sub, id), isNotNull(messages.media_key)))
+    .all();
+  for (const { key } of unopened) if (key) deleteMedia(key);
+});
 
 export const viewOnceRoutes = new Hono()
   /** A message's file, once and for the recipient alone. It is destroyed when all of it has been sent. */

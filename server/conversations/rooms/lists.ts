@@ -8,6 +8,7 @@ import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { groupMembers, groupMessages, groupSearch, groups } from '../schema';
@@ -132,6 +133,8 @@ export function recountWeekMessages() {
     .where(eq(groups.id, recent.group_id))
     .run();
 }
+
+onAccountDeletion(() => recountWeekMessages);
 
 export const groupListRoutes = new Hono()
   /** Open rooms for everybody, private groups for their members. */

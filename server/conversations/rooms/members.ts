@@ -4,6 +4,7 @@ import type { Convite } from '../../../client/conversations/records';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -56,6 +57,11 @@ function removeMember(groupId: number, sub: string) {
   if (heir) db.update(groupMembers).set({ role: 'dono' }).where(eq(groupMembers.id, heir.id)).run();
   else db.delete(groups).where(eq(groups.id, groupId)).run();
 }
+
+onAccountDeletion(({ id }) => {
+  const memberships = db.select({ group: groupMembers.group_id }).from(groupMembers).where(eq(groupMembers.account_sub, id)).all();
+  for (const { group } of memberships) removeMember(group, id);
+});
 
 const isInvitationOf = ({ id }: Account) =>
   and(eq(groupApplicants.account_sub, id), isNotNull(groupApplicants.inviter_sub), notBlocked(id, groupApplicants.inviter_sub));

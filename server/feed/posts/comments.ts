@@ -1,13 +1,15 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Comment } from '../../../client/feed/records';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam, readBody, recordId, text } from '../../core/validate';
 import { write } from '../../core/write';
+import { media } from '../../media/schema';
 import { notifyMentioned } from '../../notices/mentions';
 import { notify } from '../../notices/notices';
 import { isSticker } from '../../publish/stickers';
@@ -21,6 +23,21 @@ export function createComment(values: typeof comments.$inferInsert) {
   countWeeklyActivity(comment.author_sub);
   return comment;
 }
+
+// Others may have answered with stickers that somebody made. A comment that was nothing else goes with its picture.
+onAccountDeletion(({ id }) => {
+  const ownFiles = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, id));
+  const showsOne = inArray(comments.sticker_key, ownFiles);
+  const emptied = db
+    .delete(comments)
+    .where(and(showsOne, eq(comments.body, '')))
+    .returning()
+    .all();
+  db.update(comments).set({ sticker_key: null }).where(showsOne).run();
+  return () => {
+    for (const { author_sub } of emptied) if (author_sub !== id) countWeeklyActivity(author_sub);
+  };
+});
 
 export function commentOr404(viewer: Account | undefined, id: number) {
   const comment = db

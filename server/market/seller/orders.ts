@@ -1,9 +1,10 @@
-import { and, desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { salePrice } from '../../../common/money';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -118,6 +119,12 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
   notify(other, 'market', me, { entity: 'order', entity_id: id, text: [notice, listing?.title].filter(Boolean).join(': ') });
   return { status: to };
 }
+
+// The other side learns of it, and a reserved piece goes back to the seller.
+onAccountDeletion((leaving) => {
+  const isOpen = and(or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id)), inArray(orders.status, OPEN));
+  for (const { id } of db.select({ id: orders.id }).from(orders).where(isOpen).all()) advanceOrder(leaving, id, ACTIONS.cancelar);
+});
 
 /** Rates the deal, and with it the seller: a review that the buyer wrote keeps its words. */
 function rateOrder(me: Account, id: number, rating: number) {
