@@ -50,8 +50,9 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   const { id: own } = await send(beto, '/api/posts', { body: 'Bom dia' });
   await send(beto, `/api/posts/${own}/comments`, { sticker });
   await send(beto, `/api/posts/${own}/comments`, { body: 'Com texto', sticker });
+  const unopened = await upload(beto, 'dm');
   const { convId } = await send(beto, '/api/conversations', { sub });
-  await send(beto, `/api/conversations/${convId}/messages`, { kind: 'image', mediaKey: await upload(beto, 'dm') });
+  await send(beto, `/api/conversations/${convId}/messages`, { kind: 'image', mediaKey: unopened });
   const { id: group } = await send(marina, '/api/groups', { name: 'Sala da Marina' });
   await send(beto, `/api/groups/${group}/join`);
   await send(marina, '/api/auth/forgot', { login: 'marina' });
@@ -75,7 +76,7 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   const known = new Set(all('select key from media').map(({ key }) => key));
   const files = filesIn(`${town.folder}/media`).filter((name) => name.includes('.'));
   expect(files.filter((name) => !known.has(name.replace(/\.(poster|w\d+)$/, '')))).toEqual([]);
-  expect(known).not.toContain(photo);
+  for (const key of [photo, sticker, unopened]) expect(known.has(key), key).toBe(false);
   expect(filesIn(`${town.folder}/mail`)).toEqual([]);
 
   expect(

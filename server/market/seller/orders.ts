@@ -122,7 +122,7 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
 
 // The other side learns of it, and a reserved piece goes back to the seller.
 onAccountDeletion((leaving) => {
-  const isOpen = and(or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id)), inArray(orders.status, OPEN));
+  const isOpen = and(or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id)), inArray(orders.status, OPEN_STATUSES));
   for (const { id } of db.select({ id: orders.id }).from(orders).where(isOpen).all()) advanceOrder(leaving, id, ACTIONS.cancelar);
 });
 
