@@ -13,6 +13,8 @@ function formatter(options: Intl.DateTimeFormatOptions) {
 export const formatClock = formatter({ hour: '2-digit', minute: '2-digit' });
 /** "18/07" */
 export const formatDayMonth = formatter({ day: '2-digit', month: '2-digit' });
+/** "18/07/2025" */
+export const formatDate = formatter({ day: '2-digit', month: '2-digit', year: 'numeric' });
 /** "18 de jul." */
 export const formatDay = formatter({ day: '2-digit', month: 'short' });
 /** "18 de jul. de 2025" */

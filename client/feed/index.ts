@@ -19,3 +19,7 @@ export const openShareSheet = async (shared: Parameters<typeof import('./share/s
 /** Shows in a section of the market or of the professionals what the city is looking for. */
 export const addRequestsBox = async (section: HTMLElement, box: 'feira-pedidos' | 'pros-pedidos') =>
   (await import('./requests')).addRequestsBox(section, box);
+
+/** Shares a link together with the invitation to talk about it. */
+export const compartilharLink = async (link: { titulo?: string; texto: string; url: string }) =>
+  (await import('./share')).compartilharLink(link);

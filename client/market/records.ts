@@ -75,3 +75,27 @@ export interface MarketPage {
   /** Null on the last page, and in the orders by price, which have one page. */
   nextCursor: string | null;
 }
+
+/** What publishing a listing came to. */
+export interface NewListingReply {
+  id: number;
+  /** Days on the air. */
+  dias?: number;
+  /** It waits for its payment; `aviso` says how that goes. */
+  pendente?: boolean;
+  aviso?: string;
+}
+
+/** What somebody sells, and who they are as a seller. */
+export interface MarketStorefront {
+  seller: { sub: string; name: string; picture: string | null };
+  /** On the air. */
+  items: MarketItem[];
+  /** Average of the reviews; 0 without any. */
+  rating: number;
+  reviewCount: number;
+  verified: boolean;
+  loja: { nome: string; descricao: string; aberta: boolean } | null;
+  /** The outside channel that signs what they sell. */
+  canal: { nome: string; username: string } | null;
+}

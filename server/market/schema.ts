@@ -58,6 +58,8 @@ export const listings = sqliteTable(
     index('listings_live_category_city').on(t.category, t.city, t.priority).where(sql`status = 'ativo' and not expired`),
     index('listings_live_price').on(t.sale_cents).where(sql`status = 'ativo' and not expired`),
     index('listings_live_price_city').on(t.city, t.sale_cents).where(sql`status = 'ativo' and not expired`),
+    index('listings_top').on(t.priority, t.views).where(sql`status = 'ativo' and not expired`),
+    index('listings_top_city').on(t.city, t.priority, t.views).where(sql`status = 'ativo' and not expired`),
     index('listings_ends').on(t.ends_at).where(sql`not expired`),
     index('listings_boosted').on(t.boosted).where(sql`boosted`),
     index('listings_pending').on(t.created_at).where(sql`status = 'pendente'`),

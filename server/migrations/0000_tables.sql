@@ -853,6 +853,12 @@ CREATE TABLE `opportunities` (
 --> statement-breakpoint
 CREATE INDEX `opportunities_owner` ON `opportunities` (`owner_sub`);--> statement-breakpoint
 CREATE INDEX `opportunities_status` ON `opportunities` (`status`,`cidade`);--> statement-breakpoint
+CREATE TABLE `free_listings` (
+	`seller_sub` text PRIMARY KEY NOT NULL,
+	`ends_at` integer NOT NULL,
+	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
 CREATE TABLE `boosts` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`owner_sub` text NOT NULL,
@@ -915,6 +921,8 @@ CREATE INDEX `listings_live_category` ON `listings` (`category`,`priority`) WHER
 CREATE INDEX `listings_live_category_city` ON `listings` (`category`,`city`,`priority`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
 CREATE INDEX `listings_live_price` ON `listings` (`sale_cents`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
 CREATE INDEX `listings_live_price_city` ON `listings` (`city`,`sale_cents`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_top` ON `listings` (`priority`,`views`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
+CREATE INDEX `listings_top_city` ON `listings` (`city`,`priority`,`views`) WHERE status = 'ativo' and not expired;--> statement-breakpoint
 CREATE INDEX `listings_ends` ON `listings` (`ends_at`) WHERE not expired;--> statement-breakpoint
 CREATE INDEX `listings_boosted` ON `listings` (`boosted`) WHERE boosted;--> statement-breakpoint
 CREATE INDEX `listings_pending` ON `listings` (`created_at`) WHERE status = 'pendente';--> statement-breakpoint

@@ -21,6 +21,8 @@ interface ListOptions<Item, Cursor> {
   failure?: string;
   /** Shown until the first answer, in place of "Carregando…". */
   loading?: Markup;
+  /** What the button for the next page says. With a label of its own it waits for a tap, so that people reach what follows the list. */
+  more?: string;
   /** The view's signal: it ends the requests and the paging. */
   signal?: AbortSignal;
 }
@@ -37,7 +39,7 @@ const calls = new WeakMap<Element, AbortController>();
  * first answer is drawn, with `refresh`: it loads again all the pages that are shown, and keeps the rows meanwhile and on a failure.
  */
 export async function showList<Item, Cursor = string>(box: HTMLElement, options: ListOptions<Item, Cursor>) {
-  const { load, row, empty, failure, loading = html`<p class="loading">Carregando…</p>` } = options;
+  const { load, row, empty, failure, more, loading = html`<p class="loading">Carregando…</p>` } = options;
   const call = new AbortController();
   calls.get(box)?.abort();
   calls.set(box, call);
@@ -88,7 +90,7 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
   function offerMore(cursor: Cursor | null | undefined) {
     const signal = nextPaging(ended);
     if (cursor == null) return;
-    const button = element<HTMLButtonElement>(html`<button type="button" class="btn quiet load-more">Ver mais</button>`);
+    const button = element<HTMLButtonElement>(html`<button type="button" class="btn quiet load-more">${more ?? 'Ver mais'}</button>`);
     const nearEnd = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && button.click(), {
       rootMargin: PREFETCH_MARGIN,
     });
@@ -106,7 +108,7 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
       });
     });
     box.append(button);
-    nearEnd.observe(button);
+    if (!more) nearEnd.observe(button);
     signal.addEventListener('abort', () => nearEnd.disconnect());
   }
 

@@ -2,7 +2,7 @@ import { and, asc, desc, eq, gte, lte, type SQL, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import { Hono } from 'hono';
 import * as z from 'zod';
-import type { MarketPage } from '../../../client/market/records';
+import type { MarketPage, MarketRules } from '../../../client/market/records';
 import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
 import { reaisToCents } from '../../../common/money';
 import { anybody, currentUser } from '../../accounts/access';
@@ -14,6 +14,7 @@ import { pageSize } from '../../core/paging';
 import { number, oneOf, parseFields, text } from '../../core/validate';
 import { type Listing, listingSearch, listings } from '../schema';
 import { marketItems } from './items';
+import { marketRules } from './rules';
 
 /** The orders by price have one page. */
 const MAX_BY_PRICE = 100;
@@ -29,7 +30,7 @@ const queryFields = {
   city: text(60, 'A cidade'),
   q: text(60, 'A busca'),
   category: text(60, 'A categoria'),
-  sort: oneOf(['recent', 'price_asc', 'price_desc'], 'A ordem').default('recent'),
+  sort: oneOf(['recent', 'destaques', 'price_asc', 'price_desc'], 'A ordem').default('recent'),
   cursor: text(40),
   condition: z.union([z.literal(''), oneOf(CONDITIONS, 'A condição')]).default(''),
   priceMin: number(0, MAX_REAIS, 'O preço mínimo'),
@@ -41,6 +42,7 @@ type Query = z.output<z.ZodObject<typeof queryFields>>;
 
 const ORDERS = {
   recent: sql`${listings.priority} desc, ${listings.id} desc`,
+  destaques: sql`${listings.priority} desc, ${listings.views} desc`,
   price_asc: asc(listings.sale_cents),
   price_desc: desc(listings.sale_cents),
 };
@@ -50,13 +52,15 @@ export const browseRoutes = new Hono()
     const viewer = currentUser(c);
     const query = parseFields(c.req.query(), queryFields);
     const where = and(isLive(), filtersOf(query), notBlocked(viewer?.id, listings.seller_sub));
-    const { page, nextCursor } = query.sort === 'recent' ? newestFirst(c, query, where) : byPrice(query, where);
+    const { page, nextCursor } = query.sort === 'recent' ? newestFirst(c, query, where) : onePage(c, query, where);
     return c.json<MarketPage>({ items: marketItems(viewer, page), nextCursor });
   })
 
   .get('/api/market/categories', anybody, (c) =>
     c.json<{ categories: { name: string }[] }>({ categories: MARKET_CATEGORIES.map((name) => ({ name })) }),
-  );
+  )
+
+  .get('/api/market/rules', anybody, (c) => c.json<MarketRules>(marketRules(currentUser(c))));
 
 const filtersOf = ({ category, condition, priceMin, priceMax, selo }: Query) =>
   and(
@@ -85,12 +89,13 @@ function newestFirst(c: Context, { city, q, cursor }: Query, where: SQL | undefi
   return { page, nextCursor: last && rows.length > limit ? `${last.priority}-${last.id}` : null };
 }
 
-function byPrice({ city, q, sort }: Query, where: SQL | undefined): Page {
-  if (!q) return { page: listListings(city, where, ORDERS[sort], MAX_BY_PRICE), nextCursor: null };
+function onePage(c: Context, { city, q, sort }: Query, where: SQL | undefined): Page {
+  const limit = sort === 'destaques' ? pageSize(c) : MAX_BY_PRICE;
+  if (!q) return { page: listListings(city, where, ORDERS[sort], limit), nextCursor: null };
   const direction = sort === 'price_asc' ? 1 : -1;
   const found = searchListings(q, city, where, MAX_SEARCHED);
   found.sort((one, other) => direction * ((one.sale_cents ?? 0) - (other.sale_cents ?? 0)));
-  return { page: found.slice(0, MAX_BY_PRICE), nextCursor: null };
+  return { page: found.slice(0, limit), nextCursor: null };
 }
 
 const listListings = (city: string, where: SQL | undefined, order: SQL, limit: number) =>

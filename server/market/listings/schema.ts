@@ -1,4 +1,13 @@
+import { integer, sqliteTable } from 'drizzle-orm/sqlite-core';
+import { accountRef } from '../../accounts/schema';
 import { SchemaSql } from '../../core/triggers';
+
+/** Somebody's last free listing: who deletes it waits as long for the next one as who keeps it. */
+export const freeListings = sqliteTable('free_listings', {
+  seller_sub: accountRef().primaryKey(),
+  /** When its time on the air is over. */
+  ends_at: integer().notNull(),
+});
 
 /** The post that announces a listing says what the listing says, and is found by it. */
 export const announcementText = new SchemaSql([

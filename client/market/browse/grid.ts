@@ -1,0 +1,76 @@
+import { showSignInHint } from '../../shell/account/guest';
+import { must } from '../../shell/dom/query';
+import { html } from '../../shell/html';
+import { get } from '../../shell/request';
+import { state } from '../../shell/state';
+import { showList } from '../../shell/ui/list';
+import { renderMarketCard } from '../card';
+import { feiraCityName } from '../city-name';
+import type { MarketItem, MarketPage } from '../records';
+import { feira } from '../state';
+import { view } from './view';
+
+const PAGE_SIZE = 20;
+
+const grid = must('#feira-grade', view);
+const title = must('#feira-titulo', view);
+const total = must('#feira-total', view);
+
+/** Loads again what the grid shows, and keeps it meanwhile. */
+let refresh: (() => Promise<void>) | undefined;
+
+/** The listings that the filters let through, from the first page on. */
+export async function loadMarket() {
+  title.textContent = feira.category || (feira.q ? `Resultados para “${feira.q}”` : 'Anúncios perto de você');
+  must('#feira-selo', view).hidden = state.user?.badge === 'azul';
+  refresh = undefined;
+  const list = await showList<MarketItem>(grid, {
+    load: loadPage,
+    row: renderMarketCard,
+    loading: html`<p class="loading">Carregando a Feira…</p>`,
+    empty: emptyText(),
+    failure: 'Não foi possível carregar a Feira agora.',
+    more: 'Carregar mais',
+  });
+  refresh = list.refresh;
+}
+
+/** For somebody who comes back from a listing: the same cards at the same place, as they are now. */
+export const refreshMarket = () => (refresh ?? loadMarket)();
+
+async function loadPage(signal: AbortSignal, cursor?: string) {
+  const { items, nextCursor } = await get<MarketPage>(`/api/market?${marketQuery(cursor)}`, { signal });
+  if (!cursor) total.textContent = items.length ? `${items.length}${nextCursor ? '+' : ''} anúncio(s)` : '';
+  return { items, next: nextCursor };
+}
+
+function marketQuery(cursor?: string) {
+  const { category, q, sort, condition, priceMin, priceMax, selo } = feira;
+  const query = new URLSearchParams({ city: state.city, limit: String(PAGE_SIZE) });
+  const filters = { category, q, sort: sort === 'recent' ? '' : sort, cursor, condition, priceMin, priceMax, selo: selo && '1' };
+  for (const [name, value] of Object.entries(filters)) if (value) query.set(name, String(value));
+  return query;
+}
+
+function emptyText() {
+  const place = state.city === 'todas' ? 'na Feira' : `em ${feiraCityName(state.city)}`;
+  const category = feira.category && ` na categoria “${feira.category}”`;
+  const search = feira.q && ` para “${feira.q}”`;
+  return `Nenhum anúncio ${place}${category}${search} ainda. ${feira.q ? 'Tente outra busca.' : 'Seja o primeiro a anunciar! 🛒'}`;
+}
+
+export async function showFavourites() {
+  if (!state.user) return showSignInHint();
+  title.textContent = 'Seus favoritos';
+  total.textContent = '';
+  refresh = undefined;
+  title.scrollIntoView({ block: 'center' });
+  const list = await showList<MarketItem>(grid, {
+    load: async (signal) => (await get<{ items: MarketItem[] }>('/api/market/favoritos', { signal })).items,
+    row: renderMarketCard,
+    loading: html`<p class="loading">Carregando favoritos…</p>`,
+    empty: 'Você ainda não favoritou nenhum anúncio. Toque no ❤️ de um produto.',
+    failure: 'Não foi possível carregar seus favoritos.',
+  });
+  refresh = list.refresh;
+}

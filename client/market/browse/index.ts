@@ -1,0 +1,59 @@
+import { addRequestsBox } from '../../feed';
+import { cidadeLabel, onCity } from '../../shell/city';
+import { must } from '../../shell/dom/query';
+import type { Route } from '../../shell/router';
+import { sessionKnown } from '../../shell/session';
+import { state } from '../../shell/state';
+import { initComposer, openListingForm } from '../composer';
+import { toggleFavorito } from '../favourite';
+import { drawFilters, initFilters, loadMarketCategories } from './filters';
+import { loadMarket, refreshMarket, showFavourites } from './grid';
+import { loadDestaquesFeira } from './highlights';
+import { loadMarketRules } from './rules';
+import { view } from './view';
+
+initFilters();
+initComposer(() => {
+  void loadMarket();
+  loadSurroundings();
+});
+must('#feira-favoritos', view).addEventListener('click', showFavourites);
+must('#feira-anunciar', view).addEventListener('click', openListingForm);
+view.addEventListener('click', ({ target }) => {
+  const heart = (target as Element).closest<HTMLButtonElement>('[data-favorito]');
+  if (heart) void toggleFavorito(heart, heart.dataset.favorito ?? '');
+});
+showCityName();
+onCity(() => {
+  showCityName();
+  if (state.view !== 'feira' || listedCity === state.city) return;
+  listedCity = state.city;
+  void loadMarket();
+  void loadDestaquesFeira();
+});
+
+/** The list of cities arrives a moment later, and is reported like another choice. */
+let listedCity = '';
+
+function showCityName() {
+  must('#feira-cidade', view).textContent = cidadeLabel(state.city);
+}
+
+function loadSurroundings() {
+  void loadDestaquesFeira();
+  void loadMarketCategories();
+  void loadMarketRules();
+}
+
+/** Opens the market; "?anunciar" opens the form for a new listing over it. */
+export async function showFeiraView({ returning, query }: Route) {
+  await sessionKnown;
+  const isSameCity = listedCity === state.city;
+  listedCity = state.city;
+  drawFilters();
+  void addRequestsBox(must('#feira-pedidos-lugar', view), 'feira-pedidos');
+  loadSurroundings();
+  if (query.has('anunciar')) openListingForm();
+  // Who comes back from a listing finds the cards at their place.
+  await (returning && isSameCity ? refreshMarket() : loadMarket());
+}

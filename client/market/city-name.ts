@@ -1,0 +1,14 @@
+import { state } from '../shell/state';
+
+/** A city's name. One that is not in the list is made readable: "vila-nova-ba" gives "Vila Nova - Ba". */
+export function feiraCityName(slug: string | null | undefined) {
+  if (!slug || slug === 'todas') return 'Todas as cidades';
+  const known = state.cities.find((city) => city.slug === slug);
+  if (known) return known.name;
+  const spaced = slug.replace(/-([a-z]{2})$/, ' - $1').replace(/(?<! )-(?! )/g, ' ');
+  return spaced.replace(/(^|\s)\p{L}/gu, (letter) => letter.toUpperCase());
+}
+
+/** Where something is for sale. */
+export const listingCity = (slug: string | null | undefined, wholeCountry = 'Brasil inteiro') =>
+  !slug || slug === 'todas' ? wholeCountry : feiraCityName(slug);

@@ -1,0 +1,112 @@
+import { fmtPrice, salePrice } from '../../../common/money';
+import { compartilharLink } from '../../feed';
+import { showSignInHint } from '../../shell/account/guest';
+import { must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { del, failureText, get, isAbort, post, RequestFailure } from '../../shell/request';
+import { goBack, navigateTo, type Route } from '../../shell/router';
+import { sessionKnown } from '../../shell/session';
+import { confirmarAcao } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { impulsionarItem } from '../boost';
+import { abrirConversaCom } from '../contact';
+import { toggleFavorito } from '../favourite';
+import type { MarketItem } from '../records';
+import { listingPage, listingUrl } from './markup';
+import './listing.css';
+
+const view = must('#view-anuncio');
+put(view, html`<div class="paper" id="an-body"></div>`);
+const body = must('#an-body', view);
+
+let shown: MarketItem | undefined;
+let signal = AbortSignal.abort();
+
+export async function showAnuncioView(route: Route) {
+  signal = route.signal;
+  const id = Number(route.params.id);
+  if (shown?.id !== id) put(body, html`<p class="loading">Carregando anúncio…</p>`);
+  await sessionKnown;
+  await draw(id);
+  if (shown?.id === id) void post(`/api/market/${id}/view`, undefined, { key: crypto.randomUUID(), signal }).catch(() => {}); // only a counter
+}
+
+/** Draws the listing as the server has it now. */
+async function draw(id: number) {
+  try {
+    const { item } = await get<{ item: MarketItem }>(`/api/market/${id}`, { signal });
+    shown = item;
+    put(body, listingPage(item));
+  } catch (error) {
+    if (isAbort(error)) return;
+    shown = undefined;
+    const again =
+      !(error instanceof RequestFailure) && html`<button class="btn quiet" data-do="retry" value="${id}">Tentar de novo</button>`;
+    put(
+      body,
+      html`<div class="empty"><p role="status">${failureText(error)}</p>${again}<a class="btn" href="/feira">Voltar para a Feira</a></div>`,
+    );
+  }
+}
+
+type Tap = (item: MarketItem, button: HTMLButtonElement) => unknown;
+
+const taps: Record<string, Tap> = {
+  share(item) {
+    const place = item.city && item.city !== 'todas' ? ` em ${item.city}` : '';
+    return compartilharLink({ titulo: item.title, texto: `${item.title} — ${fmtPrice(salePrice(item))}${place}`, url: listingUrl(item) });
+  },
+
+  talk: (item) => abrirConversaCom(item.seller_sub, item.seller_name, { id: item.id, title: item.title, price: fmtPrice(salePrice(item)) }),
+
+  contact: ({ contact }) => avisoRapido(contact ? `Contato: ${contact}` : 'Esse vendedor prefere combinar pelo Devu Vave.', 4000),
+
+  boost: ({ id, title }) => impulsionarItem('market', id, title),
+
+  async buy({ id, title, ...price }, button) {
+    if (!state.user) return showSignInHint();
+    const label = `Comprar “${title}” por ${fmtPrice(salePrice(price))}`;
+    const desc = 'O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.';
+    if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
+    await withBusyButton(button, async () => {
+      await post(`/api/market/${id}/comprar`);
+      avisoRapido('Pedido enviado ao vendedor!');
+      await draw(id);
+    });
+  },
+
+  async sold({ id, title }, button) {
+    const desc = 'O anúncio será marcado como vendido e sairá da busca ativa.';
+    const options = { desc, cancelar: 'Cancelar', perigo: false };
+    if (!(await confirmarAcao('Marcar como vendido?', `Encerrar anúncio “${title}”?`, options))) return;
+    await withBusyButton(button, async () => {
+      await post(`/api/market/${id}/vendido`);
+      avisoRapido('Anúncio marcado como vendido!');
+      await draw(id);
+    });
+  },
+
+  async remove({ id, title }, button) {
+    const desc = 'Essa ação apagará o anúncio e a foto do sistema.';
+    if (!(await confirmarAcao('Excluir anúncio?', `Apagar “${title}” definitivamente?`, { desc, cancelar: 'Voltar', perigo: true })))
+      return;
+    await withBusyButton(button, async () => {
+      await del(`/api/market/${id}`);
+      avisoRapido('Anúncio excluído com sucesso.');
+      await navigateTo('/feira');
+    });
+  },
+};
+
+view.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button');
+  const action = button?.dataset.do ?? '';
+  if (action === 'back') goBack('/feira');
+  else if (action === 'retry') void draw(Number(button?.value));
+  else if (button && shown) {
+    if (button.dataset.favorito) void toggleFavorito(button, shown.id);
+    else taps[action]?.(shown, button);
+  }
+});

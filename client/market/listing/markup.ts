@@ -1,0 +1,137 @@
+import { fmtTime } from '../../../common/dates';
+import { MAX_LISTING_PHOTOS } from '../../../common/market';
+import { midiaUrl, textoRico } from '../../shell/format';
+import { html, type Value } from '../../shell/html';
+import { avatar } from '../../shell/ui/avatar';
+import { ICO_BOOST } from '../../shell/ui/boost';
+import { badgeIco, icon } from '../../shell/ui/icon';
+import { precoComPromo } from '../../shell/ui/price';
+import { heartButton, photoPlaceholder, ratingText, unavailableLabel } from '../card';
+import { listingCity } from '../city-name';
+import { linkTelefone, linkWhatsApp } from '../contact';
+import type { MarketItem } from '../records';
+
+const SAFETY_TIPS = [
+  'Desconfie de preços muito abaixo do valor comum de mercado.',
+  'Nunca faça transferências antecipadas (sinal/frete) antes de ver o item.',
+  'Prefira encontrar o vendedor em locais públicos e movimentados da cidade.',
+  'Confira e teste o funcionamento do produto antes de efetuar o pagamento.',
+];
+
+export const listingUrl = ({ id }: MarketItem) => `${location.origin}/anuncio/${id}`;
+
+const storefrontUrl = ({ seller_sub }: MarketItem) => `/loja/${encodeURIComponent(seller_sub)}`;
+
+/** The page of one listing: its photos first, and what can be done about it in a bar at the thumb. */
+export const listingPage = (item: MarketItem) => html`
+  <div class="top">
+    <button class="icon-btn floating" data-do="back" aria-label="Voltar">${icon('arrow-left')}</button>
+    <button class="icon-btn floating" data-do="share" aria-label="Compartilhar">${icon('share-2')}</button>
+    ${heartButton(item)}
+  </div>
+  ${photos(item)}
+  ${unavailableNotice(item)}
+  <div class="about">
+    <p class="price">${precoComPromo(item.price_cents, item.promo_cents)}</p>
+    <h1><bdi>${item.title}</bdi></h1>
+    <p class="meta place">${icon('map-pin', 'small')}${listingCity(item.city)} · ${fmtTime(item.created_at)}</p>
+    <p class="tags">${tags(item).map((tag) => tag && html`<span class="tag">${tag}</span>`)}</p>
+    ${item.pickup_address && html`<p class="meta place">${icon('map-pin', 'small')}Retirada: ${item.pickup_address}</p>`}
+  </div>
+  ${item.compra && item.compra.status !== 'cancelado' && purchaseBox(item.compra.status)}
+  ${item.minha && ownerBox(item)}
+  ${item.body && html`<section><h2>Descrição</h2><p class="text">${textoRico(item.body)}</p></section>`}
+  ${seller(item)}
+  <details class="card tips">
+    <summary>${icon('shield-check')}<h2>Dicas de segurança Voralê</h2></summary>
+    <ul>${SAFETY_TIPS.map((tip) => html`<li>${tip}</li>`)}</ul>
+  </details>
+  <div class="deal">${deal(item)}</div>`;
+
+function photos({ image_r2_key, extras, title, category }: MarketItem) {
+  const addresses = [image_r2_key, ...extras.fotos].flatMap((key) => (key ? midiaUrl(key) : [])).slice(0, MAX_LISTING_PHOTOS);
+  const count = addresses.length;
+  const label = (i: number) => (count > 1 ? `Abrir foto ${i + 1} de ${count}` : 'Abrir foto');
+  return html`
+    <div class="pictures">
+      ${
+        count
+          ? html`<div class="photos" data-fotos="${addresses.join('|')}">${addresses.map(
+              (address, i) =>
+                html`<button data-galeria data-indice="${i}" aria-label="${label(i)}"><img src="${address}" alt="${count > 1 ? `Foto ${i + 1} de ${count}` : title}" width="840" height="630" sizes="auto, 100vw" ${i > 0 && html`loading="lazy"`} decoding="async"></button>`,
+            )}</div>`
+          : photoPlaceholder
+      }
+      <span class="mark">${category || 'Outros'}</span>
+    </div>`;
+}
+
+function unavailableNotice(item: MarketItem) {
+  const [title, text] =
+    item.status === 'vendido'
+      ? ['⚠️ Este produto já foi vendido', 'O anunciante encerrou as negociações deste anúncio.']
+      : item.status === 'pendente'
+        ? ['Aguardando pagamento', 'O anúncio entra no ar quando a equipe confirmar o pagamento do Destaque.']
+        : !item.no_ar
+          ? ['Este anúncio está fora do ar', item.status === 'pausado' ? 'Ele foi pausado por quem anunciou.' : 'O prazo dele terminou.']
+          : [];
+  return title && html`<div class="notice warning"><p class="grow"><b>${title}</b><br>${text}</p></div>`;
+}
+
+const tags = ({ condition, stock, esgotado, minha, seller_badge }: MarketItem): Value[] => [
+  condition || 'Usado',
+  stock !== null && (esgotado ? 'Esgotado' : `${stock} disponível(is)`),
+  minha ? 'Seu anúncio' : 'Anunciante particular',
+  seller_badge === 'azul' && 'Rove divi',
+];
+
+const PURCHASE = { entregue: 'recebido', confirmado: 'a caminho', pendente: 'aguardando o vendedor' };
+
+const purchaseBox = (status: keyof typeof PURCHASE) => html`
+  <div class="notice success"><p class="grow"><b>Seu pedido: ${PURCHASE[status]}</b><br>${
+    status === 'entregue' ? 'Negócio concluído. Obrigado!' : 'Combine a entrega pelo Devu Vave com o vendedor.'
+  }</p></div>`;
+
+const ownerBox = ({ id, status, image_r2_key }: MarketItem) => html`
+  <section class="card owner">
+    <p class="name">Esse anúncio é seu.</p>
+    <div class="actions">
+      ${status === 'vendido' ? html`<span class="btn quiet small" aria-disabled="true">✓ Vendido</span>` : html`<button class="btn quiet small" data-do="sold">✓ Marcar Vendido</button>`}
+      ${image_r2_key && html`<button class="btn quiet small" data-flash-anuncio="${id}">Gerar Rivir</button>`}
+      <button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button>
+      <a class="btn quiet small" href="/minha-loja">Ir para Minha Loja</a>
+      <button class="btn danger quiet small" data-do="remove">🗑️ Excluir</button>
+    </div>
+  </section>`;
+
+function seller(item: MarketItem) {
+  const { seller_name, seller_picture, seller_badge, seller_sales, seller_rating, seller_reviews, views } = item;
+  const rating = ratingText(seller_rating, seller_reviews);
+  const sales = seller_sales ? `${seller_sales} venda(s) concluída(s)` : 'Vendedor da Viviz od Evoz';
+  return html`
+    <div class="row seller">
+      ${avatar(seller_name, seller_picture)}
+      <span class="grow">
+        <span><a class="name" href="${storefrontUrl(item)}"><bdi>${seller_name}</bdi></a>${badgeIco(seller_badge)}</span>
+        <span class="meta">${sales}${rating && ` · ${rating}`} · ${views} visualizações</span>
+      </span>
+      <a class="btn quiet small" href="${storefrontUrl(item)}">Vitrine</a>
+    </div>`;
+}
+
+/** What a buyer can do, the purchase last and largest. */
+function deal(item: MarketItem) {
+  const { title, contact, pickup_address, city, minha, compra, status } = item;
+  if (status === 'vendido') return html`<button class="btn" disabled>Item Vendido</button>`;
+  const whatsApp = linkWhatsApp(contact, `Olá! Vi seu anúncio "${title}" na Voralê e tenho interesse: ${listingUrl(item)}`);
+  const phone = linkTelefone(contact);
+  const ride = new URLSearchParams({ destino: pickup_address, cidade: city === 'todas' ? '' : city, rotulo: title });
+  const unavailable = unavailableLabel(item);
+  const isBought = compra && compra.status !== 'cancelado';
+  return html`
+    ${!minha && html`<button class="way" data-do="talk">${icon('message-circle')}Conversar</button>`}
+    ${whatsApp && html`<a class="way" href="${whatsApp}" target="_blank" rel="noopener noreferrer">${icon('send')}WhatsApp</a>`}
+    ${phone ? html`<a class="way" href="${phone}">${icon('phone')}Ligar</a>` : html`<button class="way" data-do="contact">${icon('phone')}Contato</button>`}
+    ${pickup_address && html`<a class="way" href="/corrida?${ride.toString()}" title="Ir de Trazi até este anúncio">${icon('car')}Ir de Trazi</a>`}
+    ${!minha && !isBought && (unavailable ? html`<button class="btn" disabled>${unavailable}</button>` : html`<button class="btn" data-do="buy">Comprar</button>`)}`;
+}

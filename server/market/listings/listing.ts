@@ -1,0 +1,90 @@
+import { and, desc, eq, ne, or, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { MarketItem } from '../../../client/market/records';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam } from '../../core/validate';
+import { write } from '../../core/write';
+import { admitShowing } from '../../feed/showings';
+import { favouriteListings, type Listing, listings } from '../schema';
+import { purchaseOf } from '../seller/orders';
+import { marketItems } from './items';
+import { removeListing } from './remove';
+
+const MAX_FAVOURITES = 100;
+
+/** One that waits for its payment is nobody's business but its seller's. */
+const visibleTo = (viewer: Account | undefined) =>
+  and(or(ne(listings.status, 'pendente'), eq(listings.seller_sub, viewer?.id ?? '')), notBlocked(viewer?.id, listings.seller_sub));
+
+export function listingOr404(viewer: Account | undefined, id: number): Listing {
+  const listing = db
+    .select()
+    .from(listings)
+    .where(and(eq(listings.id, id), visibleTo(viewer)))
+    .get();
+  if (!listing) throw new Refusal(404, 'Este anúncio não está mais na Feira.');
+  return listing;
+}
+
+export const listingRoutes = new Hono()
+  .get('/api/market/favoritos', member, (c) => {
+    const me = requireUser(c);
+    const rows = db
+      .select({ listing: listings })
+      .from(favouriteListings)
+      .innerJoin(listings, eq(listings.id, favouriteListings.listing_id))
+      .where(and(eq(favouriteListings.account_sub, me.id), visibleTo(me)))
+      .orderBy(desc(favouriteListings.created_at))
+      .limit(MAX_FAVOURITES)
+      .all();
+    const items = marketItems(
+      me,
+      rows.map(({ listing }) => listing),
+    );
+    return c.json<{ items: MarketItem[] }>({ items });
+  })
+
+  .get('/api/market/:id{\\d+}', anybody, (c) => {
+    const viewer = currentUser(c);
+    const listing = listingOr404(viewer, idParam(c));
+    const [item] = marketItems(viewer, [listing]) as [MarketItem];
+    return c.json<{ item: MarketItem }>({ item: { ...item, compra: purchaseOf(viewer, listing.id) } });
+  })
+
+  .post('/api/market/:id{\\d+}/view', anybody, (c) =>
+    write<Pick<MarketItem, 'views'>>(c, () => {
+      const viewer = currentUser(c);
+      const { id, seller_sub, views } = listingOr404(viewer, idParam(c));
+      if (seller_sub === viewer?.id || !admitShowing(c, `listing ${id}`)) return { views };
+      db.update(listings)
+        .set({ views: sql`${listings.views} + 1` })
+        .where(eq(listings.id, id))
+        .run();
+      return { views: views + 1 };
+    }),
+  )
+
+  .post('/api/market/:id{\\d+}/favorito', member, (c) =>
+    write<Pick<MarketItem, 'favorito'>>(c, () => {
+      const me = requireUser(c);
+      const { id } = listingOr404(me, idParam(c));
+      const mine = and(eq(favouriteListings.account_sub, me.id), eq(favouriteListings.listing_id, id));
+      if (db.delete(favouriteListings).where(mine).run().changes) return { favorito: false };
+      db.insert(favouriteListings).values({ account_sub: me.id, listing_id: id }).run();
+      return { favorito: true };
+    }),
+  )
+
+  .delete('/api/market/:id{\\d+}', member, (c) =>
+    write<{ ok: true }>(c, () => {
+      const me = requireUser(c);
+      const listing = listingOr404(me, idParam(c));
+      if (listing.seller_sub !== me.id) throw new Refusal(403, 'Só quem anunciou pode fazer isso.');
+      removeListing(listing);
+      return { ok: true };
+    }),
+  );

@@ -1,0 +1,58 @@
+import { and, desc, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { MarketStorefront } from '../../../client/market/records';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { personOr404 } from '../../accounts/people';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { listings, sellerReviews } from '../schema';
+import { storeChannelOf, storeOf } from '../seller/store';
+import { isLive } from './browse';
+import { marketItems, sellerRecords } from './items';
+
+const MAX_LISTINGS = 100;
+
+export const storefrontRoutes = new Hono()
+  .get('/api/market/loja/:sub', anybody, (c) => {
+    const viewer = currentUser(c);
+    const { id: sub, name, picture, badge } = personOr404(viewer, c.req.param('sub'));
+    const onSale = db
+      .select()
+      .from(listings)
+      .where(and(eq(listings.seller_sub, sub), isLive()))
+      .orderBy(desc(listings.id))
+      .limit(MAX_LISTINGS)
+      .all();
+    const record = sellerRecords([sub]).get(sub);
+    return c.json<MarketStorefront>({
+      seller: { sub, name, picture },
+      items: marketItems(viewer, onSale),
+      rating: record?.rating ?? 0,
+      reviewCount: record?.reviews ?? 0,
+      verified: badge === 'azul',
+      loja: storeOf(sub),
+      canal: storeChannelOf(sub),
+    });
+  })
+
+  /** A member's second review of somebody takes the place of the first. */
+  .post('/api/reviews', member, async (c) => {
+    const { target, rating, comment } = await readBody(c, {
+      target: text(60, 'O vendedor'),
+      rating: required(whole(1, 5, 'A nota'), 'Escolha de 1 a 5 estrelas.'),
+      comment: text(500, 'O comentário'),
+    });
+    return write<{ ok: true }>(c, () => {
+      const author = requireUser(c);
+      const { id: seller_sub } = personOr404(author, target);
+      if (seller_sub === author.id) throw new Refusal(409, 'Quem avalia você são os outros.');
+      const review = { rating, comment, created_at: Date.now() };
+      db.insert(sellerReviews)
+        .values({ author_sub: author.id, seller_sub, ...review })
+        .onConflictDoUpdate({ target: [sellerReviews.author_sub, sellerReviews.seller_sub], set: review })
+        .run();
+      return { ok: true };
+    });
+  });
