@@ -143,10 +143,10 @@ function showFailure(view: View, error: unknown) {
   show({ ...view, section: FAILURE_SECTION, mode: undefined, leave: undefined });
 }
 
-/** Goes back to where the person came from; whoever came from outside gets to `otherwise`. */
-export function goBack(otherwise = '/') {
+/** Goes back to where the person came from; whoever came from outside gets to the feed. */
+export function goBack() {
   if (entry > 0) history.back();
-  else runIsolated(() => navigateTo(otherwise));
+  else runIsolated(() => navigateTo('/'));
 }
 
 function show(view: View) {
