@@ -23,6 +23,9 @@ export const marketFeature: Feature = {
     productRoutes,
     ...creatorsRoutes,
   ],
-  jobs: [{ everyMs: MINUTE_MS, run: expireListings }],
+  jobs: [
+    { everyMs: MINUTE_MS, run: expireListings },
+    { everyMs: MINUTE_MS, run: endBoosts },
+  ],
   demo: () => import('./demo'),
 };

@@ -23,6 +23,7 @@ const OPEN_TO_GUESTS = [
   'POST /api/groups/:id/presence',
   'POST /api/groups/:id/report',
   'POST /api/hit',
+  'POST /api/market/:id{\\d+}/view',
   'POST /api/posts/:id/view',
   'POST /sair',
 ];
@@ -35,7 +36,7 @@ const IDS = Array.from({ length: 20 }, (_, index) => String(index + 1));
 
 /** The names under which an id travels, in a query or a body. */
 const ROW_FIELDS = ['id', 'chamada', 'conv', 'grupo', 'key', 'postId', 'commentId', 'messageId'];
-const PERSON_FIELDS = ['sub', 'toSub', 'alvo'];
+const PERSON_FIELDS = ['sub', 'toSub', 'alvo', 'target'];
 
 /**
  * What a changing route needs beyond the ids that every attempt carries, so that the stranger gets past its validation
@@ -60,6 +61,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/groups/:id/events': [{ title: 'Encontro', place: 'Praça', startsAt: Date.now() + DAY_MS }],
   'POST /api/groups/:id/report': [{ reason: 'spam' }],
   'POST /api/groups/events/:id/rsvp': [{ answer: 'vou' }],
+  'POST /api/market': [{ title: 'Bicicleta', category: 'Outros' }],
   'POST /api/market/pedidos/:id/avaliar': [{ rating: 1 }],
   'POST /api/me/media-download': [{ allow: false }],
   'POST /api/market/:id{\\d+}/estado': [{ ativo: true }, { ativo: false }],
@@ -84,6 +86,7 @@ const VALID_FIELDS: Record<string, object[]> = {
     ...['aceitar', 'recusar', 'encerrar'].map((acao) => ({ tipo: 'ligacao', acao })),
     ...['entrar', 'liberar', 'papel', 'limite'].map((acao) => ({ tipo: 'sala', acao, papel: 'moderador', valor: 1 })),
   ],
+  'POST /api/reviews': [{ rating: 1 }],
   'PUT /api/market/:id{\\d+}': [{ title: 'Bicicleta' }],
   'PUT /api/market/minha-loja': [{ nome: 'Loja' }],
   'PATCH /api/distribuidor/sources/:id/settings': [{ modo: 'auto' }],

@@ -13,6 +13,7 @@ import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
 import { number, oneOf, parseFields, text } from '../../core/validate';
 import { type Listing, listingSearch, listings } from '../schema';
+import { MAX_REAIS } from './fields';
 import { marketItems } from './items';
 import { marketRules } from './rules';
 
@@ -20,8 +21,6 @@ import { marketRules } from './rules';
 const MAX_BY_PRICE = 100;
 /** A price order of search results considers the newest so many. */
 const MAX_SEARCHED = 1000;
-
-const MAX_REAIS = 1_000_000;
 
 /** Written as the partial indexes have it, or SQLite would not use them. */
 export const isLive = () => sql`${listings.status} = 'ativo' and not ${listings.expired} and ${listings.ends_at} > ${Date.now()}`;

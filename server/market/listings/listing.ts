@@ -11,6 +11,7 @@ import { write } from '../../core/write';
 import { admitShowing } from '../../feed/showings';
 import { favouriteListings, type Listing, listings } from '../schema';
 import { purchaseOf } from '../seller/orders';
+import { ownListing } from '../seller/products';
 import { marketItems } from './items';
 import { removeListing } from './remove';
 
@@ -81,10 +82,7 @@ export const listingRoutes = new Hono()
 
   .delete('/api/market/:id{\\d+}', member, (c) =>
     write<{ ok: true }>(c, () => {
-      const me = requireUser(c);
-      const listing = listingOr404(me, idParam(c));
-      if (listing.seller_sub !== me.id) throw new Refusal(403, 'Só quem anunciou pode fazer isso.');
-      removeListing(listing);
+      removeListing(ownListing(requireUser(c), idParam(c)));
       return { ok: true };
     }),
   );

@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewListingReply } from '../../../client/market/records';
 import { formatDay } from '../../../common/dates';
-import { CONDITIONS, MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
+import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents, reaisToCents } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
 import { member, requireUser, staff } from '../../accounts/access';
@@ -11,7 +11,7 @@ import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { idParam, list, number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { idParam, list, oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
 import { ownFile } from '../../media/media';
@@ -19,29 +19,17 @@ import { notify } from '../../notices/notices';
 import { payments } from '../../payments/schema';
 import { type Listing, listings } from '../schema';
 import { storeChannelOf } from '../seller/store';
+import { listingFields, MAX_REAIS } from './fields';
 import { marketRules } from './rules';
 import { freeListings } from './schema';
 
-const MAX_REAIS = 999_999.99;
-
 const photoKey = text(200, 'A foto');
-
-/** What people fill in, also when they change a listing. */
-export const listingFields = {
-  title: text(80, 'O título').refine((title) => title.length >= 3, 'Dê um título ao anúncio (mín. 3 letras).'),
-  price: number(0, MAX_REAIS, 'O preço'),
-  condition: oneOf(CONDITIONS, 'A condição').default('Usado'),
-  contact: text(80, 'O contato'),
-  pickupAddress: text(140, 'O endereço de retirada'),
-  body: text(2000, 'A descrição'),
-};
 
 export const publishRoutes = new Hono()
   .post('/api/market', member, async (c) => {
     const { imageKey, imageKeys, plan, title, price, category, city, ...sent } = await readBody(c, {
       ...listingFields,
       category: oneOf(MARKET_CATEGORIES, 'A categoria'),
-      city: text(60, 'A cidade'),
       imageKey: photoKey,
       imageKeys: list(photoKey, MAX_LISTING_PHOTOS, 'A lista de fotos'),
       plan: oneOf(['free', 'pago'], 'O plano').default('free'),

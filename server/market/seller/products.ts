@@ -1,18 +1,17 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
-import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
+import { MARKET_CATEGORIES } from '../../../common/market';
 import { reaisToCents } from '../../../common/money';
 import { member, requireUser } from '../../accounts/access';
 import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { flag, idParam, number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { flag, idParam, number, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { listingFields, MAX_REAIS } from '../listings/fields';
 import { type Listing, listings } from '../schema';
-
-const MAX_REAIS = 999_999.99;
 
 /** A listing, for its seller alone. */
 export function ownListing(me: Account, id: number) {
@@ -25,17 +24,11 @@ export function ownListing(me: Account, id: number) {
 const updateListing = (id: number, changes: Partial<Listing>) => db.update(listings).set(changes).where(eq(listings.id, id)).run();
 
 const productFields = {
-  title: text(80, 'O título').refine((title) => title.length >= 3, 'Dê um título ao anúncio (mín. 3 letras).'),
-  price: number(0, MAX_REAIS, 'O preço'),
+  ...listingFields,
   promo: number(0, MAX_REAIS, 'O preço promocional'),
   /** Missing: as it is. Empty: the seller keeps no count. */
   stock: z.union([z.undefined(), whole(0, 9999, 'O estoque')]),
-  condition: oneOf(CONDITIONS, 'A condição').default('Usado'),
   category: text(60, 'A categoria'),
-  city: text(60, 'A cidade'),
-  contact: text(80, 'O contato'),
-  pickupAddress: text(140, 'O endereço de retirada'),
-  body: text(2000, 'A descrição'),
 };
 
 export const productRoutes = new Hono()
