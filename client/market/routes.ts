@@ -1,5 +1,5 @@
+import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/ui/soon';
 
 export const market: Feature = {
   views: [
@@ -25,13 +25,23 @@ export const market: Feature = {
       nav: '/feira',
       open: async (route) => (await import('./storefront')).showLojaPublicaView(route),
     },
-    soon(
-      { name: 'minhaloja', title: 'Minha Loja', path: /^\/minha-loja$/, nav: '/feira', section: 'view-minha-loja' },
-      'O painel de quem vende chega em breve.',
-    ),
-    soon(
-      { name: 'vezoruvaveru', title: 'Vezoruvaveru', path: /^\/vezoruvaveru$/, nav: '/vezoruvaveru' },
-      'Criadores e quem procura por eles se encontram aqui em breve.',
-    ),
+    {
+      name: 'minhaloja',
+      title: 'Minha Loja',
+      path: /^\/minha-loja$/,
+      section: 'view-minha-loja',
+      nav: '/feira',
+      open: async (route) => (await import('./seller')).openPanel(route),
+    },
+    {
+      name: 'vezoruvaveru',
+      title: 'Vezoruvaveru',
+      path: /^\/vezoruvaveru$/,
+      nav: '/vezoruvaveru',
+      async open() {
+        if (!(await garantirScript('vezoruvaveru'))) throw new TypeError('The script of the creators did not load.');
+        await window.vezoruvaveruInit?.();
+      },
+    },
   ],
 };

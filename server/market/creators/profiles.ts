@@ -29,6 +29,7 @@ export const CATEGORIES = [
 /** Behind a published video's title, which is white. */
 const PORTFOLIO_COLOURS = ['#0f766e', '#7b2ff7', '#c2410c', '#be185d', '#1d4ed8', '#4d7c0f'];
 
+const MAX_PORTFOLIO = 6;
 const MAX_FOLLOWERS = 1_000_000_000;
 /** In whole reais. */
 export const MAX_PRICE = 1_000_000;
@@ -76,15 +77,15 @@ export function creatorRecords(rows: Creator[]): Criador[] {
     bio,
     portfolio: videos
       .filter(({ creator_sub }) => creator_sub === sub)
-      .slice(0, PORTFOLIO_COLOURS.length)
-      .map(({ titulo, views }, i) => ({ cor: PORTFOLIO_COLOURS[i] as string, titulo, views })),
+      .slice(0, MAX_PORTFOLIO)
+      .map(({ id, titulo, views }) => ({ cor: PORTFOLIO_COLOURS[id % PORTFOLIO_COLOURS.length] as string, titulo, views })),
   }));
 }
 
 /** What these creators have made for businesses, the newest first. */
 const publishedVideos = (subs: string[]) =>
   db
-    .select({ creator_sub: hires.creator_sub, titulo: hires.negocio, views: posts.views })
+    .select({ id: hires.id, creator_sub: hires.creator_sub, titulo: hires.negocio, views: posts.views })
     .from(hires)
     .innerJoin(posts, eq(posts.id, hires.post_id))
     .where(and(inArray(hires.creator_sub, subs), isNotNull(hires.post_id)))

@@ -1,0 +1,63 @@
+import { html, type Markup } from '../../shell/html';
+import { icon } from '../../shell/ui/icon';
+import { compacto, dinheiro, iniciais, nota } from './format';
+import type { Criador, Oportunidade } from './records';
+import { estado } from './state';
+
+/** Of a creator who has published nothing yet. */
+const USUAL_COLOUR = '#7b2ff7';
+
+const EMOJIS: Record<string, string> = { Gastronomia: '🍔', Moda: '👗', Automóveis: '🚗' };
+
+/** The initials in the colour of the first published video. */
+export const cover = ({ nome, portfolio }: Criador) =>
+  html`<span class="cover" data-cor="${portfolio[0]?.cor ?? USUAL_COLOUR}" aria-hidden="true">${iniciais(nome)}</span>`;
+
+export const nameLine = ({ nome, handle, selo }: Criador): Markup => html`
+  <p class="name"><bdi>${nome}</bdi>${handle && html` <span class="meta"><bdi>@${handle}</bdi></span>`}${selo && html` <span class="tag">${icon('badge-check', 'small')}${selo}</span>`}</p>`;
+
+export const placeLine = ({ cidade, categorias }: Criador) => [cidade, categorias.join(', ')].filter(Boolean).join(' · ');
+
+/** Nobody talks to themselves. */
+export const canTalkTo = ({ sub }: Criador) => !!sub && sub !== estado.dados?.eu?.sub;
+
+export const cartaoCriador = (criador: Criador) => html`
+  <article class="creator">
+    ${cover(criador)}
+    <div class="grow">
+      ${nameLine(criador)}
+      <p class="meta">${placeLine(criador)}</p>
+      <p class="meta">${compacto(criador.seguidores)} seguidores · ${compacto(criador.mediaViews)} views · ${nota(criador)}</p>
+      <p class="price inline">${dinheiro(criador.precoProducao)}<small>/vídeo</small></p>
+    </div>
+    <div class="buttons">
+      ${canTalkTo(criador) && html`<button class="btn quiet small" data-papo-sub="${criador.sub}">💬 Devu Vave</button>`}
+      <button class="btn quiet small" data-blg-perfil="${criador.id}">Ver perfil</button>
+    </div>
+  </article>`;
+
+export const cartaoOportunidade = ({
+  id,
+  negocio,
+  cidade,
+  uf,
+  categoria,
+  valor,
+  titulo,
+  descricao,
+  servicoLabel,
+  minha,
+}: Oportunidade) => html`
+  <article class="card opportunity">
+    <header>
+      <span class="sign" aria-hidden="true">${EMOJIS[categoria] ?? '📣'}</span>
+      <div class="grow"><p class="name"><bdi>${negocio}</bdi></p><p class="meta">${cidade} ${uf} · ${categoria}</p></div>
+      <p class="price">${dinheiro(valor)}</p>
+    </header>
+    <h3><bdi>${titulo}</bdi></h3>
+    <p>${descricao}</p>
+    <footer data-area="videos">
+      <span class="tag">${icon('clapperboard', 'small')}${servicoLabel}</span>
+      <button class="btn small ${minha && 'quiet'}" data-blg-candidatar="${id}" ${minha && html`disabled`}>${minha ? 'Candidatura enviada' : 'Quero este trabalho'}</button>
+    </footer>
+  </article>`;

@@ -1,0 +1,33 @@
+import { formatReais } from '../../../common/money';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
+
+/** Amounts here are whole reais: "R$ 1.200". */
+export const dinheiro = (reais: number | undefined) => formatReais(reais ?? 0).replace(/,\d\d$/, '');
+
+const oneDecimal = (value: number, limit: number) => value.toFixed(value < limit ? 1 : 0).replace('.', ',');
+
+/** "1,5 mil", "15 mil", "2,5 mi" */
+export function compacto(count: number) {
+  if (count >= 1_000_000) return `${oneDecimal(count / 1_000_000, 10)} mi`;
+  return count >= 1000 ? `${oneDecimal(count / 1000, 10)} mil` : String(count);
+}
+
+/** The first letters of the first two words. They stand in for a picture. */
+export const iniciais = (name: string) =>
+  name
+    .trim()
+    .split(/\s+/)
+    .slice(0, 2)
+    .map((word) => [...word.toWellFormed()][0] ?? '')
+    .join('')
+    .toUpperCase() || '?';
+
+export const nota = ({ nota, avaliacoes }: { nota: number; avaliacoes: number }) =>
+  avaliacoes ? `${String(nota).replace('.', ',')} ★ (${avaliacoes})` : 'sem avaliações';
+
+/** How long ago, in whole hours and days. */
+export function quando(time: number) {
+  const age = Date.now() - time;
+  if (age < HOUR_MS) return 'agora';
+  return age < DAY_MS ? `há ${Math.floor(age / HOUR_MS)} h` : `há ${Math.floor(age / DAY_MS)} d`;
+}

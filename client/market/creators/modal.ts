@@ -1,0 +1,62 @@
+import { must } from '../../shell/dom/query';
+import { html, type Markup, put } from '../../shell/html';
+import { failureText, isUnauthorized } from '../../shell/request';
+import { showSheet } from '../../shell/sheet';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { paintColours } from './colours';
+import { view } from './view';
+
+const TOAST_MS = 3200;
+
+export const toast = (text: string) => avisoRapido(text, TOAST_MS);
+
+/** What a failure says: a guest reads what an account would be for. */
+export const failure = (signIn: string) => (error: unknown) => toast(isUnauthorized(error) ? signIn : failureText(error));
+
+const modal = must<HTMLDialogElement>('#blg-modal', view);
+const content = must('#blg-modal-corpo', modal);
+
+/** Opens the one modal, in place of what it showed. */
+export function abrirModal(title: string, body: Markup) {
+  must('#blg-modal-titulo', modal).textContent = title;
+  put(content, body);
+  paintColours(content);
+  if (!modal.open) showSheet(modal);
+  modal.scrollTo(0, 0);
+}
+
+export const fecharModal = () => modal.close();
+
+interface ModalForm {
+  title: string;
+  /** Above the fields. */
+  intro?: Markup;
+  fields: Markup;
+  submit: string;
+  /** Below the button. */
+  hint?: string;
+  /** What a guest reads. */
+  signIn: string;
+  send: (values: Record<string, string>) => Promise<unknown>;
+}
+
+/** Opens a form in the modal. It closes once `send` has succeeded; otherwise what was typed stays. */
+export function openForm({ title, intro, fields, submit, hint, signIn, send }: ModalForm) {
+  abrirModal(
+    title,
+    html`${intro}<form class="fields">${fields}<button class="btn wide">${submit}</button>${hint && html`<p class="meta">${hint}</p>`}</form>`,
+  );
+  const form = must<HTMLFormElement>('form', content);
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const sendAndClose = async () => {
+      await send(formValues(form));
+      fecharModal();
+    };
+    void withBusyButton(must<HTMLButtonElement>('.btn', form), sendAndClose, failure(signIn));
+  });
+}
+
+export const field = (label: string, control: Markup) => html`<label class="field"><span class="label">${label}</span>${control}</label>`;

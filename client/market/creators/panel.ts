@@ -1,0 +1,192 @@
+import { must } from '../../shell/dom/query';
+import { midiaUrl } from '../../shell/format';
+import { html, type Markup, put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { failureText, get, isUnauthorized, post } from '../../shell/request';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { retryBlock } from '../../shell/ui/retry';
+import { dinheiro, quando } from './format';
+import { carregar } from './home';
+import { failure, field, toast } from './modal';
+import type { CreatorPanel, HireMade, HireReceived, OwnOpportunity } from './records';
+import { estado } from './state';
+import { view } from './view';
+
+const ROTULO_STATUS: Record<string, string> = {
+  aguardando: 'aguardando',
+  aceita: 'aceita',
+  recusada: 'recusada',
+  entregue: 'vídeo entregue',
+  ajuste: 'ajuste pedido',
+  publicada: 'publicada no Rivir',
+  concluida: 'concluída',
+  cancelada: 'cancelada',
+};
+
+const box = must('#blg-perfil', view);
+const nextLoad = latest();
+/** The profile's form, once somebody has begun to change it: it survives each redrawing until it is saved. */
+let begunForm: HTMLFormElement | undefined;
+
+/** Somebody's desk: the work that they do for others, and the work that others do for them. */
+export async function desenharPerfil() {
+  const signal = nextLoad();
+  try {
+    const panel = await get<CreatorPanel>('/api/vezoruvaveru/me', { signal });
+    put(box, panelMarkup(panel));
+    if (begunForm) must('#blg-perfil-form', box).replaceWith(begunForm);
+  } catch (error) {
+    if (signal.aborted) return;
+    if (isUnauthorized(error)) put(box, SIGN_IN);
+    else box.replaceChildren(retryBlock(failureText(error), desenharPerfil));
+  }
+}
+
+const SIGN_IN = html`
+  <div class="empty"><p>Entre na Voralê para montar seu perfil de criador, acompanhar candidaturas e contratações.</p><a class="btn" href="/entrar">Entrar</a></div>`;
+
+/** After anything that changes the lists and the desk. */
+export const refresh = () => Promise.all([carregar(), estado.aba === 'perfil' && desenharPerfil()]);
+
+function panelMarkup(panel: CreatorPanel) {
+  const { perfil, candidaturas, recebidas, contratacoes, vagas } = panel;
+  const form = profileForm(perfil);
+  // What waits for an answer comes first; the profile, once it is there, is one line.
+  return html`
+    ${!perfil && form}
+    ${recebidas.length > 0 && section('Pedidos recebidos', html`${recebidas.map(hireReceived)}`)}
+    ${section('Contratações que fiz', contratacoes.length ? html`${contratacoes.map(hireMade)}` : html`<p class="meta">Você ainda não contratou ninguém.</p>`)}
+    ${vagas.length > 0 && section('Minhas vagas', html`${vagas.map(ownOpportunity)}`)}
+    ${section(
+      'Minhas candidaturas',
+      candidaturas.length
+        ? html`${candidaturas.map(({ oportunidade: { negocio, titulo, valor }, status }) => work(negocio, html`${titulo} · ${dinheiro(valor)}`, status))}`
+        : html`<p class="meta">Nenhuma candidatura ainda. Veja as oportunidades abertas.</p>`,
+    )}
+    ${perfil && form}`;
+}
+
+const section = (title: string, content: Markup) => html`<section class="desk"><h2>${title}</h2>${content}</section>`;
+
+const work = (title: string, line: Markup, status: string, controls?: Markup | false) => html`
+  <article class="work">
+    <p class="title"><span class="name"><bdi>${title}</bdi></span><span class="state">${status}</span></p>
+    <p class="meta">${line}</p>
+    ${controls && html`<div class="buttons">${controls}</div>`}
+  </article>`;
+
+const chat = (sub: string) => html`<button class="btn quiet small" data-papo-sub="${sub}">💬 Devu Vave</button>`;
+
+const video = (key: string, label: string) =>
+  html`<a class="btn quiet small" href="${midiaUrl(key)}" target="_blank" rel="noopener">${label}</a>`;
+
+const answer = (id: number, status: string, label: string, look = '') =>
+  html`<button class="btn small ${look}" data-blg-hire="${id}" data-blg-novo="${status}">${label}</button>`;
+
+const hireLine = ({ servicoLabel, valor, criada }: HireReceived | HireMade) => `${servicoLabel} · ${dinheiro(valor)} · ${quando(criada)}`;
+
+function hireReceived(hire: HireReceived) {
+  const { id, negocio, cliente, clienteSub, brief, status, deliveryKey, ajuste } = hire;
+  return work(
+    negocio || cliente,
+    html`${hireLine(hire)}${brief && html` · ${brief}`}${ajuste && html`<span class="notice warning">Ajuste pedido: ${ajuste}</span>`}`,
+    ROTULO_STATUS[status] ?? status,
+    html`
+      ${status === 'aguardando' && html`${answer(id, 'aceita', 'Aceitar')}${answer(id, 'recusada', 'Recusar', 'quiet')}`}
+      ${(status === 'aceita' || status === 'ajuste') && html`<button class="btn small" data-blg-enviar-video="${id}">🎥 Enviar vídeo</button>`}
+      ${deliveryKey && video(deliveryKey, 'Ver vídeo enviado')}
+      ${clienteSub && chat(clienteSub)}`,
+  );
+}
+
+function hireMade(hire: HireMade) {
+  const { id, criador, status, deliveryKey, publicadoId } = hire;
+  return work(
+    criador.nome,
+    html`${hireLine(hire)}`,
+    ROTULO_STATUS[status] ?? status,
+    html`
+      ${
+        status === 'entregue' &&
+        html`
+        ${deliveryKey && video(deliveryKey, 'Ver vídeo')}
+        <button class="btn small" data-blg-aprovar="${id}">Aprovar e publicar</button>
+        <button class="btn quiet small" data-blg-ajuste="${id}">Pedir ajuste</button>`
+      }
+      ${status === 'publicada' && html`<a class="btn quiet small" href="/?post=${publicadoId ?? 0}">Ver no feed</a>`}
+      ${(status === 'aceita' || status === 'publicada') && answer(id, 'concluida', 'Recebi o vídeo')}
+      ${criador.sub && chat(criador.sub)}`,
+  );
+}
+
+function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidatos }: OwnOpportunity) {
+  const isOpen = status === 'aberta';
+  const applicant = (one: OwnOpportunity['candidatos'][0]) => html`
+    <li>
+      <p><b><bdi>${one.nome}</bdi></b> <span class="meta">${one.handle && html`<bdi>@${one.handle}</bdi> · `}${one.avaliacoes ? `★ ${one.nota.toFixed(1)} (${one.avaliacoes})` : 'sem avaliações'}${one.mensagem && html` · ${one.mensagem}`}</span></p>
+      ${
+        one.criadorId && isOpen
+          ? html`<button class="btn small" data-blg-contratar-cand="${one.criadorId}" data-blg-vaga-id="${id}" data-blg-servico="${servico}" data-blg-negocio="${negocio}">Contratar</button>`
+          : html`<span class="state">${one.status}</span>`
+      }
+    </li>`;
+  return html`
+    ${work(
+      titulo,
+      html`${negocio} · ${dinheiro(valor)} · ${status} · ${candidatos.length} ${candidatos.length === 1 ? 'candidato' : 'candidatos'}`,
+      isOpen ? '' : status,
+      isOpen && html`<button class="btn quiet small" data-blg-vaga="${id}">Encerrar</button>`,
+    )}
+    ${candidatos.length > 0 && html`<ul class="applicants">${candidatos.map(applicant)}</ul>`}`;
+}
+
+function profileForm(perfil: CreatorPanel['perfil']) {
+  const count = (name: string, value: number | string | undefined, placeholder = '') =>
+    html`<input name="${name}" type="number" min="0" step="1" inputmode="numeric" value="${value}" placeholder="${placeholder}">`;
+  const categories = estado.dados?.categorias ?? perfil?.categorias ?? [];
+  const form = html`
+    <form class="fields" id="blg-perfil-form">
+      <div class="pair">
+        ${field('Nome de criador', html`<input name="nome" maxlength="60" required value="${perfil?.nome}" autocomplete="nickname">`)}
+        ${field('@usuário', html`<input name="handle" maxlength="30" placeholder="seunome" value="${perfil?.handle}" autocomplete="off" autocapitalize="none">`)}
+      </div>
+      <div class="pair">
+        ${field('Cidade', html`<input name="cidade" maxlength="60" required placeholder="Sua cidade" value="${perfil?.cidade}" autocomplete="address-level2">`)}
+        ${field('UF', html`<input name="uf" maxlength="2" required placeholder="UF" value="${perfil?.uf}" autocomplete="address-level1">`)}
+      </div>
+      <fieldset><legend class="label">Categorias de conteúdo</legend><div class="choices">
+        ${categories.map((name) => html`<label class="chip"><input type="checkbox" name="categoria" value="${name}" ${perfil?.categorias.includes(name) && html`checked`}>${name}</label>`)}
+      </div></fieldset>
+      <div class="pair">
+        ${field('Seguidores', count('seguidores', perfil?.seguidores ?? 0))}
+        ${field('Views médias por vídeo', count('mediaViews', perfil?.mediaViews ?? 0))}
+      </div>
+      <div class="pair">
+        ${field('Preço só produção (R$)', count('precoProducao', perfil?.precoProducao, 'seu preço'))}
+        ${field('Produção + Rivir (R$)', count('precoCampanha', perfil?.precoCampanha, 'seu preço'))}
+      </div>
+      ${field('Apresentação', html`<textarea name="bio" rows="3" maxlength="400" placeholder="O que você grava, como trabalha, prazo de entrega…">${perfil?.bio}</textarea>`)}
+      <button class="btn wide">${perfil ? 'Salvar alterações' : 'Criar meu perfil'}</button>
+      <p class="meta">Perfil sem milhares de seguidores é bem-vindo: o que conta é o portfólio e as avaliações dos clientes.</p>
+    </form>`;
+  if (!perfil) return section('Quero ser criador', form);
+  return html`<details class="desk"><summary><h2>Seu perfil de criador</h2></summary>${form}</details>`;
+}
+
+box.addEventListener('input', ({ target }) => {
+  begunForm = (target as Element).closest<HTMLFormElement>('#blg-perfil-form') ?? begunForm;
+});
+
+box.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const form = event.target as HTMLFormElement;
+  const save = async () => {
+    const { categoria, ...values } = formValues(form);
+    await post('/api/vezoruvaveru/creators', { ...values, categorias: new FormData(form).getAll('categoria') });
+    begunForm = undefined;
+    toast('Perfil de criador salvo.');
+    await refresh();
+  };
+  void withBusyButton(must<HTMLButtonElement>('.btn', form), save, failure('Entre na Voralê para salvar seu perfil.'));
+});

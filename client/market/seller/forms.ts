@@ -1,0 +1,45 @@
+import { citiesByState } from '../../shell/city';
+import { $ } from '../../shell/dom/query';
+import { midiaUrl } from '../../shell/format';
+import { html } from '../../shell/html';
+import { body } from './view';
+
+/** Forms that somebody has begun to fill in, by their id: a redrawing and another tab leave them as they are. */
+const begun = new Map<string, HTMLFormElement>();
+
+body.addEventListener('input', ({ target }) => {
+  const form = (target as Element).closest('form');
+  if (form) begun.set(form.id, form);
+});
+
+/** Puts the begun forms in place of those that were just drawn. */
+export function restoreForms() {
+  for (const [id, form] of begun) $(`#${id}`, body)?.replaceWith(form);
+}
+
+/** Once it is saved, or given up. */
+export const forgetForm = (id: string) => begun.delete(id);
+
+/** The choices of a list; a pair has a text beside its value. */
+export const opcoesDe = (choices: readonly (string | [value: string, text: string])[], current: string) =>
+  html`${choices.map((choice) => {
+    const [value, text] = typeof choice === 'string' ? [choice, choice] : choice;
+    return html`<option value="${value}" ${value === current && html`selected`}>${text}</option>`;
+  })}`;
+
+/** The whole country and the network's cities, under their states. */
+export const cityChoices = (current: string) => html`
+  ${opcoesDe([['todas', 'Brasil inteiro']], current)}
+  ${citiesByState().map(
+    ([uf, cities]) =>
+      html`<optgroup label="${uf}">${opcoesDe(
+        cities.map(({ slug, name }) => [slug, name]),
+        current,
+      )}</optgroup>`,
+  )}`;
+
+/** The photo of a listing, or a bag in its place. */
+export const thumbnail = (key: string | null | undefined) =>
+  key
+    ? html`<img class="photo" src="${midiaUrl(key)}" alt="" width="56" height="56" loading="lazy" decoding="async">`
+    : html`<span class="photo" aria-hidden="true">🛍️</span>`;

@@ -1,0 +1,121 @@
+import { citiesLoaded } from '../../shell/city';
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { element, html, type Markup, put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { failureText, get, isUnauthorized } from '../../shell/request';
+import { navigateTo, type Route } from '../../shell/router';
+import { sessionKnown } from '../../shell/session';
+import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { retryBlock } from '../../shell/ui/retry';
+import { tabs } from '../../shell/ui/tabs';
+import { restoreForms } from './forms';
+import { orderActions, ordersTab } from './orders';
+import { overviewTab } from './overview';
+import { productActions, productsTab, saveProduct, toggleEditor } from './products';
+import type { SellerPanel } from './records';
+import { LOJA_ABAS, painelLoja } from './state';
+import { saveChannel, saveStore, storeTab } from './store';
+import { body } from './view';
+
+const TABS: Record<string, (panel: SellerPanel) => Markup> = {
+  visao: overviewTab,
+  produtos: productsTab,
+  pedidos: ordersTab,
+  loja: storeTab,
+};
+
+const frame = element(html`
+  <div>
+    <header class="panel-head">
+      <div class="grow"><p class="meta">Painel do vendedor</p><h1 id="loja-titulo"></h1></div>
+      <a class="btn quiet small" href="/feira">← Feira</a>
+    </header>
+    <div class="tabs" aria-label="Seções do painel">
+      ${Object.entries(LOJA_ABAS).map(([id, label]) => html`<button data-tab="${id}" aria-controls="loja-aba">${label}</button>`)}
+    </div>
+    <div id="loja-aba"></div>
+  </div>`);
+const markTab = tabs(must('.tabs', frame), openTab);
+
+const nextLoad = latest();
+let visit: AbortSignal | undefined;
+let panel: SellerPanel | undefined;
+
+/** Opens the view. `?aba=` names a tab, as the notice about an order does. */
+export function openPanel({ signal, query }: Route) {
+  visit = signal;
+  panel = undefined;
+  return showMinhaLojaView(query.get('aba') ?? '');
+}
+
+/** Draws the panel from a fresh answer of the server; what is on screen stays until it arrives. Without a tab the last one stays open. */
+export async function showMinhaLojaView(aba = '') {
+  if (Object.hasOwn(LOJA_ABAS, aba)) painelLoja.aba = aba;
+  if (panel) draw(panel);
+  else put(body, html`<p class="loading">Carregando sua loja…</p>`);
+  const signal = nextLoad(visit);
+  await Promise.all([sessionKnown, citiesLoaded()]);
+  if (signal.aborted) return;
+  if (!state.user) return put(body, signIn('Entre na sua conta para ver suas vendas, pedidos e anúncios.'));
+  try {
+    panel = await get<SellerPanel>('/api/market/minha-loja', { signal });
+    draw(panel);
+  } catch (error) {
+    if (signal.aborted) return;
+    panel = undefined;
+    if (isUnauthorized(error)) put(body, signIn('Entre na sua conta para ver suas vendas.'));
+    else body.replaceChildren(retryBlock(failureText(error), () => showMinhaLojaView()));
+  }
+}
+
+const signIn = (text: string) => html`
+  <div class="empty"><h1 class="warm">Minha Loja</h1><p>${text}</p><a class="btn" href="/entrar">Entrar</a></div>`;
+
+function draw(shown: SellerPanel) {
+  const { aba } = painelLoja;
+  must('#loja-titulo', frame).textContent = shown.loja?.nome || 'Minha Loja';
+  if (!frame.isConnected) body.replaceChildren(frame);
+  markTab(aba);
+  redraw(must('#loja-aba', frame), (TABS[aba] as (typeof TABS)[string])(shown));
+  restoreForms();
+}
+
+function openTab(aba: string) {
+  painelLoja.editando = 0;
+  void showMinhaLojaView(aba);
+}
+
+const openComposer = () => navigateTo('/feira');
+
+body.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button');
+  const { loja, produto, pedido } = button?.dataset ?? {};
+  if (!button) return;
+  if (loja === 'anunciar') void withBusyButton(button, openComposer);
+  else if (loja) openTab(loja);
+  else if (produto === 'editar') {
+    toggleEditor(Number(button.value));
+    if (panel) draw(panel);
+  } else if (produto) act(button, productActions[produto]);
+  else if (pedido) act(button, orderActions[pedido]);
+});
+
+/** Runs an action of a listing or an order, and shows what has become of it. */
+function act(button: HTMLButtonElement, action?: (id: number) => Promise<unknown>) {
+  void withBusyButton(button, async () => {
+    if ((await action?.(Number(button.value))) !== false) await showMinhaLojaView();
+  });
+}
+
+const SAVES: Record<string, (form: HTMLFormElement) => Promise<unknown>> = { produto: saveProduct, loja: saveStore, canal: saveChannel };
+
+body.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const form = event.target as HTMLFormElement;
+  void withBusyButton(must<HTMLButtonElement>('.btn', form), async () => {
+    await SAVES[form.dataset.form ?? '']?.(form);
+    await showMinhaLojaView();
+  });
+});

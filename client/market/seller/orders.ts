@@ -1,0 +1,100 @@
+import { fmtPrice } from '../../../common/money';
+import { html } from '../../shell/html';
+import { post, showError } from '../../shell/request';
+import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
+import { avisoRapido, whenToastHidden } from '../../shell/toast';
+import { thumbnail } from './forms';
+import type { MarketOrder, SellerPanel } from './records';
+
+const MAX_SHOWN = 20;
+
+const STATUS_LABELS: Record<string, string> = {
+  pendente: 'Aguardando',
+  confirmado: 'A caminho',
+  entregue: 'Concluído',
+  cancelado: 'Cancelado',
+};
+
+export function ordersTab({ vendas, compras }: SellerPanel) {
+  const orders = [...vendas, ...compras].sort((one, other) => other.updated_at - one.updated_at).slice(0, MAX_SHOWN);
+  return html`
+    <header class="card-head"><div><h2>Pedidos</h2><p class="meta">vendas e compras suas</p></div></header>
+    ${
+      orders.length
+        ? html`<ul>${orders.map(pedidoCard)}</ul>`
+        : html`<div class="empty"><p>Quando alguém comprar seu anúncio, o pedido aparece aqui.</p></div>`
+    }`;
+}
+
+function pedidoCard({ id, lado, market_id, title, image_r2_key, price_cents, buyer_name, seller_name, status, rating }: MarketOrder) {
+  const isSale = lado === 'venda';
+  const isOpen = status === 'pendente' || status === 'confirmado';
+  const action = (name: string, text: string, look = 'btn small') =>
+    html`<button class="${look}" data-pedido="${name}" value="${id}">${text}</button>`;
+  return html`
+    <li class="deal">
+      ${thumbnail(image_r2_key)}
+      <div class="grow">
+        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title || 'Anúncio removido'}</bdi></a>${orderState(status, rating)}</p>
+        <p><b>${fmtPrice(price_cents)}</b> <span class="meta">${isSale ? 'para' : 'de'} <bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi></span></p>
+      </div>
+      ${
+        isOpen &&
+        html`<div class="controls">
+          ${isSale && status === 'pendente' && action('entregar', 'Marcar entregue')}
+          ${!isSale && action('confirmar', 'Confirmar recebimento')}
+          ${action('cancelar', 'Cancelar', 'link')}
+        </div>`
+      }
+    </li>`;
+}
+
+const orderState = (status: MarketOrder['status'], rating: number | null) => html`
+  <span class="state ${status}">${STATUS_LABELS[status] ?? status}${rating && html` · <span role="img" aria-label="Nota ${rating} de 5">${'★'.repeat(rating)}</span>`}</span>`;
+
+const send = (id: number, action: string) => post(`/api/market/pedidos/${id}/${action}`, {});
+
+/** What the buttons of an order do. False when the person thought better of it. */
+export const orderActions: Record<string, (id: number) => Promise<unknown>> = {
+  async entregar(id) {
+    await send(id, 'entregar');
+    avisoRapido('Pedido marcado como entregue.');
+  },
+  async confirmar(id) {
+    await send(id, 'confirmar');
+    const failure = await rateDeal(id);
+    avisoRapido('Recebimento confirmado!');
+    if (failure) void rateAgain(id, failure);
+  },
+  async cancelar(id) {
+    const options = { desc: 'O vendedor é avisado e a compra não segue.', cancelar: 'Manter pedido' };
+    if (!(await confirmarAcao('Cancelar pedido?', 'Cancelar o pedido', options))) return false;
+    await send(id, 'cancelar');
+    avisoRapido('Pedido cancelado.');
+  },
+};
+
+/** From the best to the worst. */
+const GRADES = ['Excelente', 'Muito bom', 'Ok', 'Ruim', 'Muito ruim'];
+
+/** Asks the buyer for a rating and sends it; gives the failure, if there was one. */
+async function rateDeal(id: number): Promise<{ error: unknown } | null> {
+  const answer = await abrirSheetAcoes('Como foi o negócio?', [
+    ...GRADES.map((desc, i) => ({ id: String(5 - i), rotulo: '⭐'.repeat(5 - i), desc })),
+    { id: '0', rotulo: 'Agora não', desc: 'Sem avaliar' },
+  ]);
+  const rating = Number(answer);
+  if (!rating) return null;
+  return post(`/api/market/pedidos/${id}/avaliar`, { rating }).then(
+    () => null,
+    (error) => ({ error }),
+  );
+}
+
+/** A concluded order offers nothing any more, so a rating that did not arrive is asked for again at once. */
+async function rateAgain(id: number, failure: Awaited<ReturnType<typeof rateDeal>>) {
+  for (let failed = failure; failed; failed = await rateDeal(id)) {
+    await whenToastHidden();
+    showError(failed.error);
+  }
+}
