@@ -87,7 +87,10 @@ function openTab(aba: string) {
   void showMinhaLojaView(aba);
 }
 
-const openComposer = () => navigateTo('/feira');
+async function openComposer() {
+  await navigateTo('/feira');
+  (await import('../composer')).openListingForm();
+}
 
 body.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLButtonElement>('button');
