@@ -13,6 +13,7 @@ export const withWebRtc = {
 /** What `watchMedia` keeps on a page. Times are `Date.now()`, so those of two pages can be compared. */
 interface MediaLog {
   microphones: { track: MediaStreamTrack; openedAt: number; closedAt?: number }[];
+  cameras: MediaStreamTrack[];
   connections: RTCPeerConnection[];
   lastTapAt: number;
   /** Every `getUserMedia` waits for it. */
@@ -30,13 +31,14 @@ declare global {
 export const watchMedia = ({ context }: Visitor) =>
   context.addInitScript(() => {
     if (!navigator.mediaDevices) return; // about:blank
-    const log: MediaLog = { microphones: [], connections: [], lastTapAt: 0 };
+    const log: MediaLog = { microphones: [], cameras: [], connections: [], lastTapAt: 0 };
     window.mediaLog = log;
     addEventListener('click', () => (log.lastTapAt = Date.now()), true);
     const getUserMedia = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
     navigator.mediaDevices.getUserMedia = async (constraints) => {
       await log.permission;
       const stream = await getUserMedia(constraints);
+      log.cameras.push(...stream.getVideoTracks());
       for (const track of stream.getAudioTracks()) {
         const entry: MediaLog['microphones'][number] = { track, openedAt: Date.now() };
         log.microphones.push(entry);
@@ -69,6 +71,9 @@ export const microphones = (page: Page) => page.evaluate(() => window.mediaLog.m
 export const openMicrophones = (page: Page) =>
   page.evaluate(() => window.mediaLog.microphones.filter(({ track }) => track.readyState === 'live').length);
 
+export const openCameras = (page: Page) =>
+  page.evaluate(() => window.mediaLog.cameras.filter(({ readyState }) => readyState === 'live').length);
+
 export const lastTapAt = (page: Page) => page.evaluate(() => window.mediaLog.lastTapAt);
 
 /**
@@ -78,7 +83,8 @@ export const lastTapAt = (page: Page) => page.evaluate(() => window.mediaLog.las
 export const voices = (page: Page) =>
   page.evaluate(async () => {
     const isAudible = async (connection: RTCPeerConnection) => {
-      const read = async () => [...(await connection.getStats()).values()].find(({ type }) => type === 'inbound-rtp');
+      const read = async () =>
+        [...(await connection.getStats()).values()].find(({ type, kind }) => type === 'inbound-rtp' && kind === 'audio');
       const start = await read();
       while (start && connection.connectionState === 'connected') {
         await new Promise((resolve) => setTimeout(resolve, 100));

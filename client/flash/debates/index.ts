@@ -23,6 +23,7 @@ export async function showDebateView({ query, signal }: Route) {
 
 function showParts(inRoom: boolean) {
   view.toggleAttribute('data-room', inRoom);
+  view.dataset.theme = inRoom ? 'dark' : ''; // as around any film
   for (const part of view.querySelectorAll<HTMLElement>('.in-list')) part.hidden = inRoom;
   for (const part of view.querySelectorAll<HTMLElement>('.in-room')) part.hidden = !inRoom;
 }

@@ -37,7 +37,7 @@ interface Stay {
 
 let stay: Stay | undefined;
 
-const SIGNAL_PAUSE_MS = 200;
+const SIGNAL_PAUSE_MS = 50;
 const RETRY_MS = 1000;
 /** How long two debaters may be there without a connection before one of them tries again. */
 const CONNECT_TIMEOUT_MS = 6000;

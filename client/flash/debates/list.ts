@@ -8,6 +8,7 @@ import { formValues } from '../../shell/ui/form';
 import { showList } from '../../shell/ui/list';
 import type { FlashDebate } from '../records';
 import { inviteGuest, showDebateFailure } from './failure';
+import { shareOf } from './room';
 import { view } from './view';
 
 export const debateUrl = (code: string) => `/debate?d=${encodeURIComponent(code)}`;
@@ -27,11 +28,13 @@ const STATUS_LABELS: Record<string, string> = { live: '🔴 AO VIVO', ended: 'En
 
 function card({ code, title, category, side_a, side_b, status, votes, participants }: FlashDebate): Markup {
   const isLive = status === 'live';
+  const { value, max } = shareOf({ a: votes?.a ?? 0, b: votes?.b ?? 0 });
   const sides = [category, `${side_a} vs ${side_b}`, STATUS_LABELS[status] ?? 'Agendado'].filter(Boolean).join(' · ');
   return html`
     <article class="card debate-card ${isLive && 'live'}">
       <h2><bdi>${title}</bdi></h2>
       <p class="meta">${sides}</p>
+      <progress value="${value}" max="${max}" aria-label="Votos de ${side_a}"></progress>
       <p class="meta">Votos: ${votes?.a ?? 0} × ${votes?.b ?? 0} · ${participants ?? 0} participantes</p>
       <a class="btn small ${!isLive && 'quiet'}" href="${debateUrl(code)}" aria-label="Abrir: ${title}">Abrir</a>
     </article>`;

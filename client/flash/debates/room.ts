@@ -3,6 +3,7 @@ import { redraw } from '../../shell/dom/redraw';
 import { add, html, type Markup } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
 import { get } from '../../shell/request';
+import { state } from '../../shell/state';
 import { avatar } from '../../shell/ui/avatar';
 import { tabs } from '../../shell/ui/tabs';
 import type { DebateMessage, DebateParticipant, DebateSide, FlashDebate, FlashDebateSala } from '../records';
@@ -70,7 +71,7 @@ function renderSalaDebate({ debate, participants, questions, chat: messages, my_
 
   const spectators = participants.filter(({ role }) => role === 'spectator').length;
   must('#debate-votos', view).textContent = `Votos: ${votes.a} (${side_a}) × ${votes.b} (${side_b}) · ${spectators} espectadores`;
-  must('.score .bar', view).style.setProperty('--share', String(votes.a + votes.b ? votes.a / (votes.a + votes.b) : 0.5));
+  Object.assign(must('.score progress', view), shareOf(votes));
 
   redraw(
     must('#debate-perguntas', view),
@@ -84,9 +85,14 @@ function renderSalaDebate({ debate, participants, questions, chat: messages, my_
   if (isOver) pararPollDebate();
 }
 
+/** Side A's part of the votes, as a bar shows it: half of it while nobody has voted. */
+export const shareOf = ({ a, b }: FlashDebate['votes']) => (a + b ? { value: a, max: a + b } : { value: 1, max: 2 });
+
 function drawHalf(side: DebateSide, debate: FlashDebate, participants: DebateParticipant[], myVote: DebateSide | null) {
   const half = halfOf(side);
-  const people = participants.filter((one) => one.side === side);
+  // A page of one's own that was just closed may still count as there: this one takes its place.
+  const isFormerSelf = ({ user_sub }: DebateParticipant) => user_sub === state.user?.sub && sala.debateMySide !== side;
+  const people = participants.filter((one) => one.side === side && !isFormerSelf(one));
   half.ariaLabel = side === 'A' ? debate.side_a : debate.side_b;
   half.classList.toggle('speaking', debate.speaker_side === side);
   redraw(
