@@ -1,10 +1,12 @@
 /** What other features may call: the feed, its cards, and what they are made of. */
-export { guardarPostNaMemoria, renderPost } from './card';
+export { guardarPostNaMemoria, quotedPost, renderPost } from './card';
 export { highlight } from './card/highlight';
 export { tipoDoPost } from './card/kinds';
 export { bindPolls } from './card/poll';
 export { registrarVisualizacao } from './card/views';
+export { cityName } from './cities/name';
 export { loadFeed, showFeed } from './list';
+export { keepPlace } from './list/place';
 export { posterDoVideo } from './media/clip';
 export { MARCAS_SENSIVEIS, marcasDoPost, sensivelEscondido } from './media/sensitive';
 

@@ -1,10 +1,15 @@
 /** What other features may call. */
 export { renderPersonRow } from './person-row';
 
+/** Shows over the page who follows somebody, whom they follow, or who visited one's own profile. */
+export const openPeople = async (kind: 'followers' | 'following' | 'visitors', sub: string) =>
+  (await import('./people')).abrirModalPessoas(kind, sub);
+
 declare global {
   interface Window {
-    /** The profile on screen, and what draws its posts, once that feature has run. */
-    perfil?: { sub: string; data: { pinnedPost: import('../feed/records').Post | null } | null };
+    /** The profile on screen; its record is missing until it has loaded. */
+    perfil?: { sub: string; data: import('./records').Profile | null };
+    /** Draws the list of one's own profile again, if that is on screen: a post was pinned or shared. */
     loadProfilePosts?(reset: boolean): unknown;
   }
 }

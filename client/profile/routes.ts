@@ -3,7 +3,13 @@ import { soon } from '../shell/ui/soon';
 
 export const profile: Feature = {
   views: [
-    soon({ name: 'perfil', title: 'Perfil', path: /^\/perfil$/, nav: '/perfil' }, 'Os perfis chegam em breve.'),
+    {
+      name: 'perfil',
+      title: 'Perfil',
+      path: /^\/perfil$/,
+      nav: '/perfil',
+      open: async (route) => (await import('./screen')).showPerfilView(route),
+    },
     {
       name: 'selo',
       title: 'Rove Divi Pro',
@@ -24,6 +30,8 @@ export const profile: Feature = {
     },
   ],
   taps: {
+    '#btn-edit-profile': async () => (await import('./editor')).toggleEditor,
+    '[data-follow]': async () => (await import('./follow')).toggleFollow,
     // Any element of any feature offers the badge over its own screen by this attribute.
     '[data-action="abrir-selo-rapido"]': async () => {
       const { abrirModalSeloRapido } = await import('./badge/quick');

@@ -1,11 +1,12 @@
-import { and, eq, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { and, desc, eq, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { paginate } from '../core/paging';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
-import { anybody, member, requireUser } from './access';
+import { anybody, currentUser, member, requireUser } from './access';
 import { getAccount } from './accounts';
 import { isBlockedPair, notBlocked } from './blocks';
 import { type Account, accounts, follows } from './schema';
@@ -52,11 +53,41 @@ export const personColumns = (viewerId: string | undefined) => ({
   viewerFollows: followedBy(viewerId, accounts.id),
 });
 
+/** By id, or by "@handle" as a mention has it: in any case, and with the full stop that may follow it. */
+const findPerson = (sub: string) =>
+  sub.startsWith('@')
+    ? db
+        .select()
+        .from(accounts)
+        .where(eq(accounts.username, sub.slice(1).toLowerCase().replace(/\.+$/, '')))
+        .get()
+    : getAccount(sub);
+
 /** The account that an address names, unless it is suspended or the viewer may not meet it. */
 export function personOr404(viewer: Account | undefined, sub: string) {
-  const account = getAccount(sub);
-  if (!account || account.blocked || isBlockedPair(viewer?.id, sub)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
+  const account = findPerson(sub);
+  if (!account || account.blocked || isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
   return account;
+}
+
+/** Who follows a person, or whom they follow, the latest first: in pages where a `limit` is given, else all of them. */
+function listFollows(c: Context, side: 'followers' | 'following'): { people: Person[]; nextCursor: string | null } {
+  const viewer = currentUser(c);
+  const { id } = personOr404(viewer, c.req.param('sub') ?? '');
+  const [own, other] = side === 'followers' ? [follows.followed_sub, follows.follower_sub] : [follows.follower_sub, follows.followed_sub];
+  const rowId = sql<number>`${follows}.rowid`;
+  const list = (older: SQL | undefined, limit: number) =>
+    db
+      .select({ id: rowId, person: personColumns(viewer?.id) })
+      .from(follows)
+      .innerJoin(accounts, eq(accounts.id, other))
+      .where(and(eq(own, id), older, notBlocked(viewer?.id, accounts.id)))
+      .orderBy(desc(rowId))
+      .limit(limit)
+      .all();
+  if (!c.req.query('limit')) return { people: list(undefined, -1).map(({ person }) => person), nextCursor: null };
+  const { page, nextCursor } = paginate(c, rowId, list);
+  return { people: page.map(({ person }) => person), nextCursor };
 }
 
 export const peopleRoutes = new Hono()
@@ -65,18 +96,9 @@ export const peopleRoutes = new Hono()
     c.json({ oficial: db.select({ sub: accounts.id }).from(accounts).where(eq(accounts.official, true)).get() ?? null }),
   )
 
-  .get('/api/users/:sub/following', member, (c) => {
-    const viewer = requireUser(c);
-    const { id } = personOr404(viewer, c.req.param('sub'));
-    const people = db
-      .select(personColumns(viewer.id))
-      .from(follows)
-      .innerJoin(accounts, eq(accounts.id, follows.followed_sub))
-      .where(and(eq(follows.follower_sub, id), notBlocked(viewer.id, accounts.id)))
-      .orderBy(sql`${follows}.rowid`)
-      .all();
-    return c.json<{ people: Person[] }>({ people });
-  })
+  .get('/api/users/:sub/followers', anybody, (c) => c.json(listFollows(c, 'followers')))
+
+  .get('/api/users/:sub/following', anybody, (c) => c.json(listFollows(c, 'following')))
 
   .post('/api/users/:sub/follow', member, (c) =>
     write(c, () => {

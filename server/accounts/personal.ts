@@ -50,17 +50,21 @@ function isPastDay(day: string) {
   return /^(19|20)\d\d-\d\d-\d\d$/.test(day) && time < Date.now() && new Date(time).toISOString().startsWith(day);
 }
 
-/** The handle that somebody chose, or one made from the name. */
-export function newHandle(chosen: string, name: string) {
+/** A handle that somebody chose, without its "@" and in lower case. Refuses one that belongs to another account than `sub`. */
+export function chosenHandle(chosen: string, maxLength: number, sub?: string) {
+  const campo = 'username';
   const handle = chosen.toLowerCase().replace(/^@/, '');
-  if (handle) {
-    const campo = 'username';
-    if (!/^[a-z0-9_]{3,25}$/.test(handle)) {
-      throw new Refusal(400, 'O nome de usuário leva letras sem acento, números e _ (de 3 a 25).', { campo });
-    }
-    if (findAccount(`@${handle}`)) throw new Refusal(409, `@${handle} já tem dono. Escolha outro nome de usuário.`, { campo });
-    return handle;
+  if (!/^[a-z0-9_]{3,}$/.test(handle) || handle.length > maxLength) {
+    throw new Refusal(400, `O nome de usuário leva letras sem acento, números e _ (de 3 a ${maxLength}).`, { campo });
   }
+  const owner = findAccount(`@${handle}`);
+  if (owner && owner.id !== sub) throw new Refusal(409, `@${handle} já tem dono. Escolha outro nome de usuário.`, { campo });
+  return handle;
+}
+
+/** The handle that a newcomer chose, or one made from the name. */
+export function newHandle(chosen: string, name: string) {
+  if (chosen.replace(/^@/, '')) return chosenHandle(chosen, 25);
   const plain = name
     .normalize('NFD')
     .replace(/[^a-z0-9]/gi, '')

@@ -98,7 +98,9 @@ export const resetLinks = sqliteTable(
 
 export const follows = sqliteTable('follows', { follower_sub: accountRef(), followed_sub: accountRef(), created_at: createdAt() }, (t) => [
   primaryKey({ columns: [t.follower_sub, t.followed_sub] }),
-  index('follows_followed').on(t.followed_sub, t.created_at),
+  // Each ends in the row's id, so it lists the follows by age.
+  index('follows_follower').on(t.follower_sub),
+  index('follows_followed').on(t.followed_sub),
   check('follows_other', sql`follower_sub <> followed_sub`),
 ]);
 

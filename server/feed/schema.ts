@@ -55,6 +55,7 @@ export const posts = sqliteTable(
   (t) => [
     index('posts_city').on(t.city),
     index('posts_author').on(t.author_sub),
+    index('posts_shares').on(t.author_sub).where(sql`repost_of is not null`),
     index('posts_kind').on(t.kind),
     index('posts_kind_city').on(t.kind, t.city),
     index('posts_media').on(t.media_type).where(sql`media_type is not null`),
@@ -121,6 +122,7 @@ export const postViews = sqliteTable(
 
 export const savedPosts = sqliteTable('saved_posts', { account_sub: accountRef(), post_id: postRef(), created_at: createdAt() }, (t) => [
   primaryKey({ columns: [t.account_sub, t.post_id] }),
+  index('saved_posts_account').on(t.account_sub),
   index('saved_posts_post').on(t.post_id),
 ]);
 

@@ -84,7 +84,8 @@ CREATE TABLE `follows` (
 	CONSTRAINT "follows_other" CHECK(follower_sub <> followed_sub)
 );
 --> statement-breakpoint
-CREATE INDEX `follows_followed` ON `follows` (`followed_sub`,`created_at`);--> statement-breakpoint
+CREATE INDEX `follows_follower` ON `follows` (`follower_sub`);--> statement-breakpoint
+CREATE INDEX `follows_followed` ON `follows` (`followed_sub`);--> statement-breakpoint
 CREATE TABLE `mutes` (
 	`muter_sub` text NOT NULL,
 	`muted_sub` text NOT NULL,
@@ -567,6 +568,7 @@ CREATE TABLE `posts` (
 --> statement-breakpoint
 CREATE INDEX `posts_city` ON `posts` (`city`);--> statement-breakpoint
 CREATE INDEX `posts_author` ON `posts` (`author_sub`);--> statement-breakpoint
+CREATE INDEX `posts_shares` ON `posts` (`author_sub`) WHERE repost_of is not null;--> statement-breakpoint
 CREATE INDEX `posts_kind` ON `posts` (`kind`);--> statement-breakpoint
 CREATE INDEX `posts_kind_city` ON `posts` (`kind`,`city`);--> statement-breakpoint
 CREATE INDEX `posts_media` ON `posts` (`media_type`) WHERE media_type is not null;--> statement-breakpoint
@@ -603,6 +605,7 @@ CREATE TABLE `saved_posts` (
 	FOREIGN KEY (`post_id`) REFERENCES `posts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
+CREATE INDEX `saved_posts_account` ON `saved_posts` (`account_sub`);--> statement-breakpoint
 CREATE INDEX `saved_posts_post` ON `saved_posts` (`post_id`);--> statement-breakpoint
 CREATE TABLE `showings` (
 	`day` integer NOT NULL,
@@ -1193,6 +1196,17 @@ CREATE TABLE `outside_channels` (
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `outside_channels_external` ON `outside_channels` (`account_sub`,`platform`,`external_id`);--> statement-breakpoint
+CREATE TABLE `profile_visits` (
+	`owner_sub` text NOT NULL,
+	`visitor_sub` text NOT NULL,
+	`viewed_at` integer NOT NULL,
+	PRIMARY KEY(`owner_sub`, `visitor_sub`),
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`visitor_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `profile_visits_viewed` ON `profile_visits` (`owner_sub`,`viewed_at`);--> statement-breakpoint
+CREATE INDEX `profile_visits_visitor` ON `profile_visits` (`visitor_sub`);--> statement-breakpoint
 CREATE TABLE `stickers` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`owner_sub` text,

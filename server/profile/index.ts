@@ -4,9 +4,11 @@ import { badgeRoutes, endBadges } from './badge';
 import { partnerChannelsFeature } from './channels';
 import { crossposting } from './crossposting';
 import { profileRoutes } from './profile';
+import { tabRoutes } from './tabs';
+import { visitRoutes } from './visits';
 
 export const profileFeature: Feature = {
-  routes: [profileRoutes, badgeRoutes, ...partnerChannelsFeature.routes, ...crossposting.routes],
+  routes: [profileRoutes, tabRoutes, visitRoutes, badgeRoutes, ...partnerChannelsFeature.routes, ...crossposting.routes],
   jobs: [{ everyMs: MINUTE_MS, run: endBadges }, ...(partnerChannelsFeature.jobs ?? []), ...(crossposting.jobs ?? [])],
   demo: () => import('./demo'),
 };

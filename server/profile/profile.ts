@@ -1,44 +1,102 @@
-import { count, eq } from 'drizzle-orm';
-import { Hono } from 'hono';
-import type { Person, Post } from '../../client/feed/records';
+import { and, eq, isNotNull, ne } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { Profile } from '../../client/profile/records';
 import type { User } from '../../client/shell/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { updateAccount, userOf } from '../accounts/accounts';
 import { cityNamed } from '../accounts/cities';
 import { personFor, personOr404 } from '../accounts/people';
-import { personalData, personalFields } from '../accounts/personal';
-import { follows } from '../accounts/schema';
+import { chosenHandle, personalData, personalFields } from '../accounts/personal';
+import { type Account, accounts, follows } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { readBody, text } from '../core/validate';
+import { change, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { countWeeklyActivity } from '../feed/highlights';
 import { pinnedPostFor } from '../feed/posts/pinned';
+import { comments, posts } from '../feed/schema';
+import { deleteMedia, getMedia, mediaAddress, ownFile } from '../media/media';
 
-interface OwnProfile {
-  profile: Pick<User, 'name' | 'username' | 'picture' | 'badge'>;
-  counts: { following: number; followers: number };
-  pinnedPost: Post | null;
+/** Whose profile a request is about: `sub` in its query, or else the viewer's own. */
+export function personInQuery(c: Context) {
+  const sub = c.req.query('sub');
+  return sub ? personOr404(currentUser(c), sub) : requireUser(c);
 }
 
-const countFollows = (side: 'follower_sub' | 'followed_sub', sub: string) =>
-  db.select({ count: count() }).from(follows).where(eq(follows[side], sub)).get()?.count ?? 0;
+function countsOf(sub: string): Profile['counts'] {
+  const shares = and(eq(posts.author_sub, sub), isNotNull(posts.repost_of));
+  const found = db
+    .select({
+      all: db.$count(posts, eq(posts.author_sub, sub)),
+      reposts: db.$count(posts, shares),
+      withWords: db.$count(posts, and(shares, ne(posts.body, ''))),
+      comments: db.$count(comments, eq(comments.author_sub, sub)),
+      followers: db.$count(follows, eq(follows.followed_sub, sub)),
+      following: db.$count(follows, eq(follows.follower_sub, sub)),
+    })
+    .from(accounts)
+    .where(eq(accounts.id, sub))
+    .get();
+  const { all = 0, reposts = 0, withWords = 0, comments: written = 0, followers = 0, following = 0 } = found ?? {};
+  return { posts: all - reposts, reposts, comments: written + withWords, followers, following };
+}
+
+/** An upload of the member's own for this place, or what stands there already. */
+function chosenPicture(me: Account, place: 'avatar' | 'cover', address: string | null) {
+  if (!address || address === currentPicture(me, place)) return address || null;
+  const key = keyOf(address);
+  if (!key.startsWith(`${place}/`)) throw new Refusal(400, 'Escolha a imagem de novo: esta não foi enviada para o seu perfil.');
+  return mediaAddress(ownFile(me, key, 'image').key);
+}
+
+const currentPicture = ({ picture, cover }: Account, place: 'avatar' | 'cover') => (place === 'avatar' ? picture : cover);
+
+const keyOf = (address: string) => address.replace(/^\/media\//, '').replace('%2F', '/');
+
+/** What somebody took off their profile is gone, also from its address. */
+function deletePicture(me: Account, address: string | null) {
+  const key = keyOf(address ?? '');
+  if (/^(avatar|cover)\//.test(key) && getMedia(key)?.owner_sub === me.id) deleteMedia(key);
+}
 
 export const profileRoutes = new Hono()
-  /** One's own profile; with `sub`, what a conversation shows of the other person. */
   .get('/api/profile', anybody, (c) => {
-    const sub = c.req.query('sub');
-    if (sub) {
-      const viewer = currentUser(c);
-      const account = personOr404(viewer, sub);
-      return c.json<{ profile: Person; oficial: boolean }>({ profile: personFor(viewer, account), oficial: account.official });
-    }
-    const me = requireUser(c);
-    const { id, name, username, picture, badge } = me;
-    return c.json<OwnProfile>({
-      profile: { name, username, picture, badge },
-      counts: { following: countFollows('follower_sub', id), followers: countFollows('followed_sub', id) },
-      pinnedPost: pinnedPostFor(me, id),
+    const viewer = currentUser(c);
+    const person = personInQuery(c);
+    const { viewerFollows = false, ...shown } = personFor(viewer, person);
+    return c.json<Profile>({
+      profile: { ...shown, cover: person.cover, about: person.bio, created_at: person.created_at },
+      counts: countsOf(person.id),
+      isMe: person.id === viewer?.id,
+      viewerFollows,
+      pinnedPost: pinnedPostFor(viewer, person.id),
+      oficial: person.official,
+    });
+  })
+
+  .post('/api/profile', member, async (c) => {
+    const sent = await readBody(c, {
+      name: change(text(60, 'O nome')),
+      username: change(text(31, 'O nome de usuário')),
+      about: change(text(160, 'A frase de perfil')),
+      picture: change(text(200, 'A foto')),
+      cover: change(text(200, 'A capa')),
+    });
+    const name = sent.name?.replace(/\s+/g, ' ');
+    if (sent.name !== undefined && (name ?? '').length < 2) throw new Refusal(400, 'O nome precisa de pelo menos 2 letras.');
+    return write<{ profile: Pick<Profile['profile'], 'name' | 'username' | 'picture' | 'cover' | 'about'> }>(c, () => {
+      const me = requireUser(c);
+      const account = updateAccount(me.id, {
+        name: name ?? me.name,
+        username: sent.username ? chosenHandle(sent.username, 30, me.id) : me.username,
+        bio: sent.about === undefined ? me.bio : (sent.about ?? ''),
+        picture: sent.picture === undefined ? me.picture : chosenPicture(me, 'avatar', sent.picture),
+        cover: sent.cover === undefined ? me.cover : chosenPicture(me, 'cover', sent.cover),
+      });
+      if (account.picture !== me.picture) deletePicture(me, me.picture);
+      if (account.cover !== me.cover) deletePicture(me, me.cover);
+      const { username, picture, cover, bio } = account;
+      return { profile: { name: account.name, username, picture, cover, about: bio } };
     });
   })
 

@@ -63,12 +63,12 @@ async function toggleResolved({ id, resolved_at }: Post) {
   avisoRapido(reply.resolved_at ? 'Marcado como resolvido ✓' : 'Pedido reaberto.');
 }
 
-async function togglePinned({ id, author_sub }: Post) {
+async function togglePinned({ id }: Post) {
   const { pinned } = await post<{ pinned: boolean }>(`/api/posts/${id}/pin`, undefined, { key: crypto.randomUUID() });
-  const { perfil } = window;
-  if (perfil?.data) perfil.data.pinnedPost = (pinned && state.postsById.get(id)) || null;
+  const own = window.perfil?.data;
+  if (own?.isMe) own.pinnedPost = (pinned && state.postsById.get(id)) || null;
   avisoRapido(pinned ? 'Post fixado no seu perfil. 📌' : 'Post desfixado.');
-  if (perfil?.sub === author_sub) window.loadProfilePosts?.(true);
+  if (state.view === 'perfil') window.loadProfilePosts?.(true);
 }
 
 async function deleteOwn({ id }: Post) {

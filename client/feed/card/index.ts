@@ -72,20 +72,30 @@ export function muralSelo({ kind, neighborhood, resolved_at }: Post) {
 }
 
 /** The post that this one shares. */
-export function renderQuoted({ repost_of, original }: Post) {
-  if (!repost_of) return null;
-  if (!original) return html`<p class="card meta">Publicação indisponível — o autor pode ter apagado.</p>`;
-  const { id, author_name, author_username, author_picture, city, created_at, body } = original;
-  const media = quotedMedia(original);
+export const renderQuoted = ({ repost_of, original }: Post) => repost_of && quotedPost(original);
+
+interface QuoteOptions {
+  /** What its link says. */
+  label?: string;
+  /** Where the link leads; the post's own page unless given. */
+  href?: string;
+  withText?: boolean;
+}
+
+/** A publication inside another card; a tap opens it. None for one that is gone. */
+export function quotedPost(post: SharedPost | null, { label = 'Ver original ↗', href, withText = true }: QuoteOptions = {}) {
+  if (!post) return html`<p class="card meta">Publicação indisponível — o autor pode ter apagado.</p>`;
+  const { id, author_name, author_username, author_picture, city, created_at, body } = post;
+  const media = quotedMedia(post);
   return html`
     <div class="card quoted" data-abrir-post="${id}">
       <p class="meta">
         <span class="avatar">${face(author_name, author_picture, 26)}</span>
         <span class="cut"><b class="name"><bdi>${author_name}</bdi></b> ${author_username && `@${author_username}`} ${cityName(city)} · ${fmtTime(created_at)}</span>
-        <a class="link" href="/post/${id}" aria-label="Ver original ↗: abrir a publicação original de ${author_name}">Ver original ↗</a>
+        <a class="link" href="${href ?? `/post/${id}`}" aria-label="${label}: abrir a publicação de ${author_name}">${label}</a>
       </p>
-      ${body && html`<p class="post-text">${body}</p>`}
-      ${media && sensivelEscondido(original) ? cover(original, media) : media}
+      ${withText && body && html`<p class="post-text">${body}</p>`}
+      ${media && sensivelEscondido(post) ? cover(post, media) : media}
     </div>`;
 }
 

@@ -12,27 +12,27 @@ interface Place {
 
 /** By history entry. */
 const places = new Map<number, Place>();
-const list = must('#feed');
+const feed = must('#feed');
 
-/** Notes the reader's place when the view is left, and goes back there when they return to it. */
-export function keepPlace({ signal, returning }: Route) {
+/** Notes the reader's place in a list of posts when the view is left, and goes back there when they return to it. */
+export function keepPlace({ signal, returning }: Route, list = feed) {
   const entry: number = history.state?.entry ?? 0;
   const place = returning && places.get(entry);
-  if (place) restore(place);
+  if (place) restore(place, list);
   signal.addEventListener('abort', () => {
-    const card = scrollY > 0 && firstCardOnScreen();
+    const card = scrollY > 0 && firstCardOnScreen(list);
     if (card) places.set(entry, { card, top: card.getBoundingClientRect().top, focused: document.activeElement });
     else places.delete(entry);
   });
 }
 
 /** Goes by groups first: measuring a card inside a far one would lay the whole group out. */
-function firstCardOnScreen(parent: Element = list): HTMLElement | undefined {
+function firstCardOnScreen(parent: Element): HTMLElement | undefined {
   const found = [...parent.children].find((child) => child.matches('.card-post, .card-group') && child.getBoundingClientRect().bottom > 0);
   return found?.matches('.card-group') ? firstCardOnScreen(found) : (found as HTMLElement | undefined);
 }
 
-function restore({ card, top, focused }: Place) {
+function restore({ card, top, focused }: Place, list: HTMLElement) {
   if (!card.isConnected) return;
   scrollBy({ top: card.getBoundingClientRect().top - top, behavior: 'instant' });
   if (!document.activeElement?.matches('body, main')) return; // something else has asked for the focus

@@ -1,10 +1,11 @@
 import { onCity } from '../../shell/city';
+import { acceptDrops } from '../../shell/dom/drops';
 import { must } from '../../shell/dom/query';
 import { onTap } from '../../shell/dom/taps';
 import { poll } from '../../shell/net/poll';
 import { onNavigation } from '../../shell/router';
 import { state } from '../../shell/state';
-import { acceptDrops, showLetterOnError } from './pictures';
+import { showLetterOnError } from './pictures';
 import { loadStories } from './strip';
 
 const REFRESH_MS = 45_000;

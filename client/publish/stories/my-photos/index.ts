@@ -1,9 +1,10 @@
+import { acceptDrops } from '../../../shell/dom/drops';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { sessionKnown } from '../../../shell/session';
 import { openSheet } from '../../../shell/sheet';
 import { onStoryFile, startStoryCreate } from '../create';
-import { acceptDrops, showLetterOnError } from '../pictures';
+import { showLetterOnError } from '../pictures';
 import { stories } from '../state';
 import { loadStories } from '../strip';
 import { atualizarMinhaFotoVovovo } from './card';

@@ -86,6 +86,7 @@ export const today: Entry[] = [
     loved: 37,
     talk: ['renata: Isso é extensão universitária.', 'joao: E o professor?', '> davi: Pediu repetição. De matéria e de feijão.'],
   },
+  { by: 'marina', shares: 'tartaruga', body: '', loved: 14 },
   { by: 'lucas', shares: 'tartaruga', body: 'Assunto do almoço inteiro aqui na firma. Ninguém trabalhou depois.', loved: 20 },
   {
     by: 'yumi',
@@ -207,6 +208,7 @@ export const today: Entry[] = [
     loved: 26,
     talk: ['martim: Aqui a gente chama isso de verão.', 'bruno: Fez 27 em Itapuã e eu botei meia.'],
   },
+  { by: 'caio', shares: 'semaforo', body: 'Frevo no sinal fechado: quarenta segundos, contados.', loved: 19 },
   { by: 'nina', shares: 'semaforo', body: 'Alguém dá um curta pro @emerson. Eu seguro a câmera.', loved: 11 },
   {
     by: 'caio',

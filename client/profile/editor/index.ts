@@ -1,0 +1,177 @@
+import { blockReload } from '../../shell/boot/reload-guard';
+import { acceptDrops } from '../../shell/dom/drops';
+import { must } from '../../shell/dom/query';
+import { midiaUrl } from '../../shell/format';
+import { put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import type { UploadResult } from '../../shell/records';
+import { isUnauthorized, post, refusalText, showError, upload } from '../../shell/request';
+import { reopenView } from '../../shell/router';
+import { loadSession } from '../../shell/session';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import type { ProfileChanges } from '../records';
+import { aplicarCapa, drawFace, drawHeader } from '../screen/header';
+import { perfil } from '../screen/state';
+import { view } from '../screen/view';
+import markup from './editor.html';
+import './editor.css';
+
+put(must('#profile-editor', view), markup);
+const part = <E extends HTMLElement = HTMLElement>(id: string) => must<E>(`#${id}`, view);
+const form = part<HTMLFormElement>('profile-form-card');
+const nameField = part<HTMLInputElement>('profile-name-input');
+const handleField = part<HTMLInputElement>('profile-username-input');
+const aboutField = part<HTMLTextAreaElement>('profile-about-input');
+const openButton = part('btn-edit-profile');
+const saveButton = part<HTMLButtonElement>('profile-save');
+
+const MAX_ABOUT = 160;
+
+/** One of the two pictures, and what is said about it. */
+interface Place {
+  target: 'avatar' | 'cover';
+  pending: 'pendingPicture' | 'pendingCover';
+  button: HTMLElement;
+  maxMegabytes: number;
+  label: string;
+  done: string;
+  failure: string;
+  preview(address: string | null): void;
+}
+
+const photo: Place = {
+  target: 'avatar',
+  pending: 'pendingPicture',
+  button: part('profile-photo'),
+  maxMegabytes: 5,
+  label: '🖼️ Trocar foto',
+  done: '✅ Foto anexada',
+  failure: 'Falha no upload.',
+  preview: (address) => drawFace(nameField.value.trim() || '?', address),
+};
+const cover: Place = {
+  target: 'cover',
+  pending: 'pendingCover',
+  button: part('profile-cover-btn'),
+  maxMegabytes: 8,
+  label: '🌄 Trocar capa',
+  done: '✅ Capa anexada',
+  failure: 'Falha no upload da capa.',
+  preview: aplicarCapa,
+};
+
+/** The uploads under way; each resolves with whether it worked. */
+const uploads = new Set<Promise<boolean>>();
+/** Aborted when the form closes: what is still being sent is no longer wanted. */
+const nextSession = latest();
+let session = nextSession();
+let allowReload = () => {};
+
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void withBusyButton(saveButton, saveProfile);
+});
+part('profile-cancel').addEventListener('click', closeEditor);
+connectPicture(photo, part('profile-photo-file'), part('profile-photo-remove'));
+connectPicture(cover, part('profile-cover-file'), part('profile-cover-remove'));
+form.addEventListener('paste', ({ clipboardData }) => {
+  const [file] = clipboardData?.files ?? [];
+  if (file) choosePicture(photo, file);
+});
+acceptDrops(part('profile-avatar'), (file) => form.hidden || choosePicture(photo, file));
+acceptDrops(part('profile-cover'), (file) => form.hidden || choosePicture(cover, file));
+
+/** Opens the form on one's own profile, or closes it. */
+export function toggleEditor() {
+  if (!form.hidden) return closeEditor();
+  const { name = '', username = '', about = '' } = perfil.data?.profile ?? {};
+  nameField.value = name;
+  handleField.value = username;
+  aboutField.value = about;
+  dropPictures();
+  form.hidden = false;
+  openButton.ariaExpanded = 'true';
+  nameField.focus();
+}
+
+/** What was not saved is dropped, also from the header. */
+function closeEditor() {
+  form.hidden = true;
+  openButton.ariaExpanded = 'false';
+  dropPictures();
+  if (perfil.data) drawHeader(perfil.data);
+}
+
+function dropPictures() {
+  session = nextSession();
+  allowReload();
+  for (const place of [photo, cover]) {
+    perfil[place.pending] = undefined;
+    place.button.textContent = place.label;
+  }
+}
+
+function connectPicture(place: Place, picker: HTMLInputElement, removeButton: HTMLElement) {
+  place.button.addEventListener('click', () => picker.click());
+  picker.addEventListener('change', () => {
+    choosePicture(place, picker.files?.[0]);
+    picker.value = ''; // the same file can be chosen again
+  });
+  removeButton.addEventListener('click', () => setPicture(place, null));
+}
+
+function setPicture(place: Place, address: string | null) {
+  allowReload();
+  allowReload = blockReload('writing');
+  perfil[place.pending] = address;
+  place.preview(address);
+}
+
+function choosePicture(place: Place, file: File | undefined) {
+  if (!file) return;
+  const { maxMegabytes } = place;
+  if (file.size > maxMegabytes * 1024 * 1024) return avisoRapido(`Imagem muito grande (máx. ${maxMegabytes} MB).`);
+  const sending = sendPicture(place, file, session).finally(() => uploads.delete(sending));
+  uploads.add(sending);
+}
+
+async function sendPicture(place: Place, file: File, signal: AbortSignal) {
+  const { target, pending, button, label, done, failure } = place;
+  const body = new FormData();
+  body.set('image', file);
+  body.set('target', target);
+  button.textContent = '⏳ Enviando…';
+  try {
+    const { key, url } = await upload<UploadResult>('/api/upload', body, { signal });
+    setPicture(place, midiaUrl(key, url));
+    return true;
+  } catch (error) {
+    if (signal.aborted) return false;
+    if (isUnauthorized(error)) showError(error);
+    else avisoRapido(refusalText(error, failure));
+    return false;
+  } finally {
+    if (!signal.aborted) button.textContent = perfil[pending] ? done : label;
+  }
+}
+
+async function saveProfile() {
+  const name = nameField.value.trim();
+  if (name.length < 2) return avisoRapido('O nome precisa de pelo menos 2 letras.');
+  const username = handleField.value.trim().replace(/^@/, '').toLowerCase();
+  if (username && !/^[a-z0-9_]{3,30}$/.test(username)) {
+    return avisoRapido('O nome de usuário deve conter de 3 a 30 caracteres (apenas letras, números e _).', 4000);
+  }
+  const about = aboutField.value.trim().slice(0, MAX_ABOUT);
+  if ((await Promise.all(uploads)).includes(false)) return; // its toast said so
+  const { pendingPicture: picture, pendingCover: cover } = perfil;
+  const changes: ProfileChanges = { name, about, ...(username && { username }), picture, cover }; // JSON leaves out what is undefined
+  const { profile } = await post<{ profile: object }>('/api/profile', changes);
+  Object.assign(perfil.data?.profile ?? {}, profile);
+  closeEditor();
+  // An address with the former handle would lead to nobody.
+  if (perfil.sub.startsWith('@')) history.replaceState(history.state, '', '/perfil');
+  await loadSession();
+  await reopenView();
+}

@@ -1,0 +1,55 @@
+import { showSignInHint } from '../shell/account/guest';
+import { $ } from '../shell/dom/query';
+import { fmtCount } from '../shell/format';
+import { html } from '../shell/html';
+import { sendToggle } from '../shell/net/toggle';
+import { state } from '../shell/state';
+
+interface Followable {
+  sub: string;
+  name: string;
+  viewerFollows?: boolean;
+}
+
+const label = (following: boolean) => (following ? 'Seguindo ✓' : 'Seguir');
+
+/** A button that follows somebody, or stops following them. It works wherever it is drawn. */
+export const followButton = ({ sub, name, viewerFollows = false }: Followable) => html`
+  <button class="btn quiet small" data-follow="${sub}" data-name="${name}" aria-pressed="${viewerFollows}" aria-label="${label(viewerFollows)}: ${name}">${label(viewerFollows)}</button>`;
+
+/** Makes a button of the page follow somebody else from now on. */
+export function bindFollowButton(button: HTMLElement, { sub, name, viewerFollows = false }: Followable) {
+  Object.assign(button.dataset, { follow: sub, name });
+  drawFollowButton(button, viewerFollows);
+}
+
+function drawFollowButton(button: HTMLElement, following: boolean) {
+  button.textContent = label(following);
+  button.ariaLabel = `${label(following)}: ${button.dataset.name}`;
+  button.ariaPressed = String(following);
+}
+
+/** Follows or unfollows at once; a failure takes it back and is thrown. */
+export async function toggleFollow(button: HTMLElement) {
+  if (!state.user) return showSignInHint();
+  const sub = button.dataset.follow ?? '';
+  const from = button.ariaPressed === 'true';
+  await sendToggle({
+    path: `/api/users/${encodeURIComponent(sub)}/follow`,
+    from,
+    to: !from,
+    draw: (following) => drawFollow(sub, following),
+    confirmed: (reply: { following: boolean }) => reply.following,
+  });
+}
+
+/** The same person may stand in several lists, and on the profile that is open: its count of followers changes, too. */
+function drawFollow(sub: string, following: boolean) {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-follow]'))
+    if (button.dataset.follow === sub) drawFollowButton(button, following);
+  const shown = window.perfil?.data;
+  if (shown?.profile.sub !== sub || shown.viewerFollows === following) return;
+  shown.viewerFollows = following;
+  shown.counts.followers = Math.max(0, shown.counts.followers + (following ? 1 : -1));
+  $('#pc-followers')?.replaceChildren(fmtCount(shown.counts.followers));
+}

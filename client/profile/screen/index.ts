@@ -1,0 +1,103 @@
+import { keepPlace } from '../../feed';
+import { $ } from '../../shell/dom/query';
+import { html } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { get, post, RequestFailure, refusalText } from '../../shell/request';
+import { type Route, reopenView } from '../../shell/router';
+import { sessionKnown } from '../../shell/session';
+import { state } from '../../shell/state';
+import { abrirModalPessoas, type PeopleList } from '../people';
+import type { Profile } from '../records';
+import { clearHeader, drawHeader, onTabChosen } from './header';
+import { carregarAbaPerfil, keepList, list, startList } from './list';
+import { perfil } from './state';
+import { view } from './view';
+
+/** What was on screen at a history entry, so that going back finds the same cards at the same height. */
+interface Visit {
+  viewer: string | undefined;
+  sub: string;
+  data: Profile;
+  restoreList: ReturnType<typeof keepList>;
+}
+
+const MAX_VISITS = 8;
+const visits = new Map<number, Visit>();
+
+onTabChosen((tab) => {
+  perfil.tab = tab;
+  return carregarAbaPerfil(true);
+});
+view.addEventListener('click', ({ target }) => {
+  if ((target as Element).closest('[data-retry]')) void reopenView();
+  const kind = (target as Element).closest<HTMLElement>('[data-people]')?.dataset.people;
+  if (kind) void abrirModalPessoas(kind as PeopleList, perfil.sub);
+});
+
+/** Whose profile an address names: an id or "@" and a handle; one's own where it names none. */
+const perfilSub = (query: URLSearchParams) => query.get('u') || query.get('sub') || state.user?.sub;
+
+export async function showPerfilView(route: Route) {
+  await sessionKnown;
+  const { query, signal, returning } = route;
+  if (signal.aborted) return;
+  const entry: number = history.state?.entry ?? 0;
+  const sub = perfilSub(query);
+  const visit = returning ? visits.get(entry) : undefined;
+  visits.delete(entry);
+  if (!sub) return showNobody();
+  if (visit?.sub === sub && visit.viewer === state.user?.sub) {
+    Object.assign(perfil, { sub, data: visit.data });
+    visit.restoreList(signal);
+    drawHeader(visit.data);
+  } else if (!(await openProfile(sub, signal))) return;
+  keepPlace(route, list);
+  signal.addEventListener('abort', () => keepVisit(entry));
+}
+
+function showNobody() {
+  Object.assign(perfil, { sub: '', data: null });
+  clearHeader('Meu Perfil', 'Entre com sua conta para ver e editar o seu perfil.');
+  startList(html`<p class="loading"><a class="btn" href="/entrar">Entrar na Voralê</a></p>`);
+}
+
+/** Resolves with whether the profile is on screen. */
+async function openProfile(sub: string, signal: AbortSignal) {
+  if (sub !== perfil.sub || !perfil.data) clearHeader('…');
+  startList(html`<p class="loading">Carregando…</p>`, signal);
+  const data = await loadProfile(sub, signal);
+  if (!data) return false;
+  if (state.user && !data.isMe) void post(`/api/users/${encodeURIComponent(data.profile.sub)}/visit`).catch(() => {}); // nobody waits for it
+  if (data.trazi) startList(html``);
+  else await carregarAbaPerfil(true);
+  return !signal.aborted;
+}
+
+const nextLoad = latest();
+
+/** Loads a profile and draws its header. After a failure nobody is shown, so that no button acts on somebody else. */
+export async function loadProfile(sub: string, parent?: AbortSignal) {
+  const signal = nextLoad(parent);
+  perfil.sub = sub;
+  try {
+    const data = await get<Profile>(`/api/profile?sub=${encodeURIComponent(sub)}`, { signal });
+    perfil.data = data;
+    drawHeader(data);
+    return data;
+  } catch (error) {
+    if (signal.aborted) return null;
+    perfil.data = null;
+    clearHeader('Perfil', refusalText(error, 'Não foi possível carregar este perfil.'));
+    const isGone = error instanceof RequestFailure && error.status === 404;
+    startList(html`${!isGone && html`<p class="loading"><button class="btn quiet" data-retry>Tentar de novo</button></p>`}`);
+    return null;
+  }
+}
+
+function keepVisit(entry: number) {
+  const { sub, data } = perfil;
+  if (!data || $('.loading', list)) return;
+  visits.set(entry, { viewer: state.user?.sub, sub, data, restoreList: keepList() });
+  const [oldest] = visits.keys();
+  if (visits.size > MAX_VISITS && oldest !== undefined) visits.delete(oldest);
+}
