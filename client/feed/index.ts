@@ -3,12 +3,13 @@ export { guardarPostNaMemoria, quotedPost, renderPost } from './card';
 export { highlight } from './card/highlight';
 export { tipoDoPost } from './card/kinds';
 export { bindPolls } from './card/poll';
+export { chooseSensitive } from './card/sensitive';
 export { registrarVisualizacao } from './card/views';
 export { cityName } from './cities/name';
 export { loadFeed, showFeed } from './list';
 export { keepPlace } from './list/place';
 export { posterDoVideo } from './media/clip';
-export { MARCAS_SENSIVEIS, marcasDoPost, sensivelEscondido } from './media/sensitive';
+export { MARCAS_SENSIVEIS, marcasDoPost, prefVerSensivel, sensivelEscondido } from './media/sensitive';
 
 export const likePost: typeof import('./actions').likePost = async (...tap) => (await import('./actions')).likePost(...tap);
 

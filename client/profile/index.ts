@@ -1,5 +1,6 @@
 /** What other features may call. */
 export { renderPersonRow } from './person-row';
+export { aplicarColuna } from './settings/column-layout';
 
 /** Shows over the page who follows somebody, whom they follow, or who visited one's own profile. */
 export const openPeople = async (kind: 'followers' | 'following' | 'visitors', sub: string) =>

@@ -26,7 +26,7 @@ export const profile: Feature = {
       title: 'Configurações',
       path: /^\/config(uracoes)?$/,
       nav: '/configuracoes',
-      open: async () => (await import('./settings')).showSettings(),
+      open: async (route) => (await import('./settings')).showSettings(route),
     },
   ],
   taps: {

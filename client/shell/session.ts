@@ -23,8 +23,15 @@ export function forMembers(start: () => unknown) {
   return state.user && start();
 }
 
+/** "0" while whoever uses this device appears offline. */
+const PRESENCE_KEY = 'vorale.presenca.visivel';
+
+export const choosesOnline = () => deviceStorage.get(PRESENCE_KEY) !== '0';
+
+export const storePresenceChoice = (online: boolean) => deviceStorage.set(PRESENCE_KEY, online ? '1' : '0');
+
 /** Whether somebody is signed in and has not chosen to appear offline. */
-export const appearsOnline = () => !!state.user && deviceStorage.get('vorale.presenca.visivel') !== '0';
+export const appearsOnline = () => !!state.user && choosesOnline();
 
 /** Loads who is signed in and calls the listeners. False without an answer: the page then starts as a guest's, or stays as it is. */
 export async function loadSession(timeoutMs?: number) {

@@ -36,6 +36,12 @@ export const presenceRoutes = new Hono()
     return c.body(null, 204);
   })
 
+  /** From now on this person appears offline. */
+  .delete('/api/presence/heartbeat', member, (c) => {
+    heartbeats.delete(requireUser(c).id);
+    return c.body(null, 204);
+  })
+
   .get('/api/presence/online', member, (c) => {
     const viewer = requireUser(c);
     const subs = subsOnline(c.req.query('city') ?? '');

@@ -1,3 +1,4 @@
+import { aplicarColuna } from '../../profile';
 import { cidadeLabel, cityQuery, onCity } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
@@ -35,6 +36,7 @@ export function carregarAside() {
   if (asideCarregado) return;
   asideCarregado = true;
   put(aside, column);
+  aplicarColuna();
   initDescubra();
   drawTrendingCard();
   runIsolated(initMarcas);

@@ -35,7 +35,7 @@ export async function initConvites() {
 const progress = (accepted: number, meta: number) =>
   accepted >= meta
     ? html`<p class="name">🏅 Você é Embaixador da Cidade! (${accepted} amigos)</p>`
-    : html`<p class="goal"><span>Meta 🏅 Embaixador</span><b>${accepted}/${meta}</b></p><progress value="${accepted}" max="${meta}" aria-label="Amigos que entraram"></progress>`;
+    : html`<p class="goal"><span>Meta 🏅 Embaixador</span><b>${accepted}/${meta}</b></p><progress class="meter" value="${accepted}" max="${meta}" aria-label="Amigos que entraram"></progress>`;
 
 /** Writes the invitation and hands it to WhatsApp. */
 export async function convidarNoWhatsApp() {

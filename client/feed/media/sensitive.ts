@@ -20,6 +20,8 @@ const ALWAYS_SHOW_KEY = 'vorale_sensivel';
 /** Whether this device always shows such media. */
 export const prefVerSensivel = () => deviceStorage.get(ALWAYS_SHOW_KEY) === '1';
 
+export const storeSensitiveChoice = (show: boolean) => deviceStorage.set(ALWAYS_SHOW_KEY, show ? '1' : '0');
+
 type Marked = Pick<Post, 'id' | 'author_sub'> & { sensitive: string[] | string | null };
 
 export const marcasDoPost = ({ sensitive }: Marked) =>
@@ -53,7 +55,7 @@ document.addEventListener('click', ({ target }) => {
     uncover(`[data-sensivel="${once.dataset.verSensivel}"]`);
     focusMedia(once);
   } else if (always) {
-    deviceStorage.set(ALWAYS_SHOW_KEY, '1');
+    storeSensitiveChoice(true);
     uncover('[data-sensivel]');
     focusMedia(always);
     const setting = $<HTMLSelectElement>('#settings-sensivel');

@@ -1,12 +1,10 @@
+import { saveFile } from '../../shell/device/save';
 import { RequestFailure } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import type { FlashClip } from '../records';
 import { mayDownload } from '.';
 
 const FORBIDDEN = 'O autor não permite baixar este Rivir.';
-/** How long the browser may take to copy the file out of the page. */
-const RELEASE_MS = 8000;
-
 /** Saves a clip's file on the device, unless its author keeps it. */
 export async function baixarMidiaFlash(clip: FlashClip) {
   if (!mayDownload(clip)) return avisoRapido(FORBIDDEN);
@@ -14,13 +12,12 @@ export async function baixarMidiaFlash(clip: FlashClip) {
   const address = clip.id ? `/api/flash/${clip.id}/download` : clip.video;
   const name = `vorale-flash-${clip.id || Date.now()}.mp4`;
   try {
-    const file = URL.createObjectURL(await fetchFile(address));
-    follow({ href: file, download: name });
-    window.setTimeout(() => URL.revokeObjectURL(file), RELEASE_MS);
+    saveFile(await fetchFile(address), name);
     avisoRapido('Baixando o Rivir…');
   } catch (error) {
     if (error instanceof RequestFailure) return avisoRapido(error.message);
-    follow({ href: clip.video || address, download: name, target: '_blank', rel: 'noopener' });
+    const link = { href: clip.video || address, download: name, target: '_blank', rel: 'noopener' };
+    Object.assign(document.createElement('a'), link).click();
     avisoRapido('Abrindo o clipe para você salvar.');
   }
 }
@@ -32,5 +29,3 @@ async function fetchFile(address: string) {
   const data = await reply.json().catch(() => null);
   throw reply.status === 403 ? new RequestFailure(data?.error || FORBIDDEN, data, reply.status) : new Error(`Status ${reply.status}`);
 }
-
-const follow = (link: Partial<HTMLAnchorElement>) => Object.assign(document.createElement('a'), link).click();

@@ -1,16 +1,27 @@
 import { showNoticeSettings } from '../../conversations';
-import { must } from '../../shell/dom/query';
-import { put } from '../../shell/html';
-import { runIsolated } from '../../shell/router';
+import { pwaMontarInstalar } from '../../shell/install';
+import { type Route, runIsolated } from '../../shell/router';
 import { carregarDistribuidor } from '../channels';
-import markup from './settings.html';
-import './settings.css';
+import { cfgPreencherConta } from './account';
+import { cfgMarcarTema } from './appearance';
+import { renderColunaConfig } from './column';
+import { loadContact } from './contact';
+import { carregarLimitesDiarios } from './limits';
+import { showPrivacy } from './privacy';
+import { part, view } from './view';
+import './data';
 
-const view = must('#view-config');
-put(view, markup);
+view.addEventListener('click', ({ target }) => {
+  const chip = (target as Element).closest<HTMLElement>('[data-card]');
+  if (chip) part(chip.dataset.card ?? '').scrollIntoView({ behavior: 'smooth', block: 'start' });
+});
+pwaMontarInstalar();
+renderColunaConfig();
 
 /** Opens the settings. Each card loads by itself, so that a failure of one leaves the others. */
-export async function showSettings() {
-  runIsolated(() => carregarDistribuidor(must('#cfg-distribuidor', view)));
-  await showNoticeSettings(must('#cfg-notificacoes', view));
+export async function showSettings({ signal }: Route) {
+  cfgMarcarTema();
+  for (const load of [cfgPreencherConta, showPrivacy, carregarLimitesDiarios, loadContact]) runIsolated(() => load(signal));
+  runIsolated(() => carregarDistribuidor(part('cfg-distribuidor')));
+  await showNoticeSettings(part('cfg-notificacoes'));
 }

@@ -1,0 +1,13 @@
+import { state } from '../../shell/state';
+import { marcasDoPost, SENSIVEIS_ABERTOS, storeSensitiveChoice } from '../media/sensitive';
+import { cardsOf } from './counts';
+import { replaceCard } from './refresh';
+
+/** Stores whether this device always shows sensitive media, and draws the cards that have any anew: covered or open. */
+export function chooseSensitive(show: boolean) {
+  storeSensitiveChoice(show);
+  if (!show) SENSIVEIS_ABERTOS.clear();
+  for (const post of state.postsById.values()) {
+    if (marcasDoPost(post).length) for (const card of cardsOf(post.id)) replaceCard(card, post);
+  }
+}

@@ -1,0 +1,105 @@
+import { chooseSensitive, prefVerSensivel } from '../../feed';
+import { showSignInHint } from '../../shell/account/guest';
+import { del, get, isUnauthorized, post, refusalText, showError, update } from '../../shell/request';
+import { choosesOnline, storePresenceChoice } from '../../shell/session';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { cfgAbrirLista } from './people';
+import { part, view } from './view';
+
+interface ContactPreferences {
+  contact_filter?: string;
+}
+
+const filter = part<HTMLSelectElement>('settings-papo-filter');
+const sensitive = part<HTMLSelectElement>('settings-sensivel');
+const presence = part<HTMLInputElement>('cfg-presenca-btn');
+const downloads = part<HTMLInputElement>('cfg-downloads-btn');
+
+filter.addEventListener('change', saveContactFilter);
+sensitive.addEventListener('change', () => chooseSensitive(sensitive.value === 'mostrar'));
+presence.addEventListener('change', cfgAlternarPresenca);
+downloads.addEventListener('change', cfgAlternarDownloadMidia);
+view.addEventListener('click', ({ target }) => {
+  const { list } = (target as Element).closest<HTMLElement>('[data-list]')?.dataset ?? {};
+  if (list === 'bloqueados' || list === 'silenciados') void cfgAbrirLista(list);
+});
+
+/** Shows the choices as they are stored: some on the server, some on this device. */
+export async function showPrivacy(signal: AbortSignal) {
+  sensitive.value = prefVerSensivel() ? 'mostrar' : 'ocultar';
+  cfgAtualizarPresenca();
+  cfgAtualizarDownloadMidia();
+  await loadContactFilter(signal);
+}
+
+/** The filter as the server has it. */
+let storedFilter = 'todos';
+
+/** Without an answer the list chooses nothing: any value could be false. */
+async function loadContactFilter(signal: AbortSignal) {
+  storedFilter = state.user ? '' : 'todos';
+  try {
+    if (state.user) storedFilter = (await get<ContactPreferences>('/api/dm/prefs', { signal })).contact_filter ?? 'todos';
+  } finally {
+    filter.value = storedFilter;
+  }
+}
+
+async function saveContactFilter() {
+  filter.disabled = true;
+  try {
+    const { contact_filter = filter.value } = await update<ContactPreferences>('/api/dm/prefs', { contact_filter: filter.value });
+    storedFilter = contact_filter;
+  } catch (error) {
+    showError(error);
+  }
+  filter.value = storedFilter;
+  filter.disabled = false;
+}
+
+/** Shows whether this device appears online. */
+function cfgAtualizarPresenca() {
+  presence.checked = choosesOnline();
+  part('cfg-presenca-status').textContent = presence.checked ? 'Visivel para quem esta na rede.' : 'Voce aparece como offline para a rede.';
+}
+
+/** For this device, whoever uses it. */
+function cfgAlternarPresenca() {
+  const online = !choosesOnline();
+  storePresenceChoice(online);
+  cfgAtualizarPresenca();
+  // Others would go on seeing the last heartbeat for two minutes. A lost goodbye costs no more than that.
+  if (state.user) void (online ? post('/api/presence/heartbeat', { city: state.city }) : del('/api/presence/heartbeat')).catch(() => {});
+}
+
+/** Shows whether others may download what the member has published. */
+function cfgAtualizarDownloadMidia() {
+  const { user } = state;
+  downloads.checked = !!user?.allowMediaDownload;
+  part('cfg-downloads-status').textContent = !user
+    ? 'Entre para ajustar esta preferência.'
+    : user.allowMediaDownload
+      ? 'Outras pessoas podem baixar seus Flashes.'
+      : 'Só você baixa seus Flashes pelo app.';
+}
+
+async function cfgAlternarDownloadMidia() {
+  const { user } = state;
+  if (!user) {
+    cfgAtualizarDownloadMidia();
+    return showSignInHint();
+  }
+  downloads.disabled = true;
+  try {
+    const reply = await post<{ allowMediaDownload?: boolean }>('/api/me/media-download', { allow: !user.allowMediaDownload });
+    user.allowMediaDownload = reply.allowMediaDownload !== false;
+    cfgAtualizarDownloadMidia();
+    avisoRapido(part('cfg-downloads-status').textContent);
+  } catch (error) {
+    cfgAtualizarDownloadMidia();
+    if (isUnauthorized(error)) showSignInHint();
+    else avisoRapido(refusalText(error, 'Não foi possível salvar agora.'));
+  }
+  downloads.disabled = false;
+}
