@@ -99,7 +99,7 @@ test('no push is sent in the quiet hours, nor for what is switched off', async (
     await ana.page.getByLabel('Silêncio até as').fill(to);
     await ana.page.getByRole('button', { name: 'Salvar' }).click();
   };
-  await expect(ana.page.getByRole('switch')).toHaveCount(13);
+  await expect(ana.page.getByRole('region', { name: 'Avisos' }).getByRole('switch')).toHaveCount(13);
   await keep('08:00', '08:00');
   await keep('08:00', '');
   expect(alerts).toEqual(['Inicio e fim nao podem ser iguais.', 'Preencha inicio e fim do silencio.']);

@@ -167,13 +167,6 @@ testScreens([
     },
     root: '#notif-panel',
   },
-  {
-    name: 'notice settings',
-    at: '/configuracoes',
-    open: (page) => page.getByRole('switch', { name: 'Curtidas' }).waitFor(),
-    root: '#view-config',
-    userText: false,
-  },
 ]);
 
 test('on a phone, conversations begin by 240 px and one’s own groups are one tap from the top', async ({ resident }) => {

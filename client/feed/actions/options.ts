@@ -35,6 +35,7 @@ const othersOptions = (): Options => [
     ? [{ id: 'remover', rotulo: 'Remover post', desc: 'Prioridade de moderação: sai do feed de todos', perigo: true }]
     : []),
   { id: 'denunciar', rotulo: 'Denunciar post', desc: 'A moderação recebe e analisa' },
+  { id: 'silenciar', rotulo: 'Silenciar autor', desc: 'Os posts dessa pessoa somem do seu feed, e ela não fica sabendo' },
   { id: 'bloquear', rotulo: 'Bloquear autor', desc: 'Os posts dessa pessoa somem para você' },
 ];
 
@@ -44,6 +45,7 @@ const actions = new Map<string, (target: Post) => unknown>([
   ['excluir', deleteOwn],
   ['remover', removeAsStaff],
   ['denunciar', report],
+  ['silenciar', muteAuthor],
   ['bloquear', blockAuthor],
 ]);
 
@@ -93,6 +95,11 @@ async function report({ id }: Post) {
   if (!reason) return;
   const { ok } = await post<{ ok?: boolean }>(`/api/posts/${id}/report`, { reason });
   avisoRapido(ok ? 'Denúncia enviada. Obrigado por cuidar da comunidade!' : 'Não foi possível denunciar.');
+}
+
+async function muteAuthor({ id, author_sub }: Post) {
+  await post(`/api/users/${encodeURIComponent(author_sub)}/mute`);
+  await removeFromPage(id, 'Pessoa silenciada. Para voltar a ver, abra Configurações.');
 }
 
 async function blockAuthor({ id, author_sub }: Post) {
