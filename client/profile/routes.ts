@@ -17,10 +17,13 @@ export const profile: Feature = {
       nav: '/selo',
       open: async (route) => (await import('./badge')).showSeloView(route),
     },
-    soon(
-      { name: 'transpor', title: 'Transposição de Conteúdos', path: /^\/(transposicao|transpor)$/, nav: '/transposicao' },
-      'Publicar em outras redes daqui mesmo: em breve.',
-    ),
+    {
+      name: 'transpor',
+      title: 'Transposição de Conteúdos',
+      path: /^\/(transposicao|transpor)$/,
+      nav: '/transposicao',
+      open: async () => (await import('./crossposting')).carregarTranspor(),
+    },
     {
       name: 'config',
       title: 'Configurações',

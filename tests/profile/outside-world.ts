@@ -17,7 +17,7 @@ interface Sent {
   bot: string;
   chat_id: string;
   text: string;
-  file?: Blob;
+  file?: Buffer;
 }
 
 interface Reply {
@@ -25,6 +25,8 @@ interface Reply {
   headers?: Record<string, string>;
   body?: unknown;
 }
+
+type Fields = Map<string, unknown> | URLSearchParams;
 
 /** What a test lets an address of the web answer. */
 type Page = (headers: IncomingHttpHeaders) => Reply;
@@ -39,11 +41,11 @@ export async function openOutsideWorld() {
     const read = () => readFields(request.headers['content-type'] ?? '', body);
     const [, area = '', name = ''] = pathname.split('/');
     let reply: Reply | undefined;
-    if (area.startsWith('bot')) reply = await telegram.answer(area.slice(3), name, await read());
+    if (area.startsWith('bot')) reply = await telegram.answer(area.slice(3), name, read());
     else if (area === 'file')
       reply = { headers: { 'content-type': 'application/octet-stream' }, body: telegram.files[pathname.split('/').at(-1) ?? ''] };
     else if (area === 'api' || area === 'oauth')
-      reply = mastodon.answer(pathname, request.headers, request.method === 'POST' ? await read() : searchParams);
+      reply = mastodon.answer(pathname, request.headers, request.method === 'POST' ? read() : searchParams);
     else reply = pages[pathname]?.(request.headers);
     const { status = 200, headers = {}, body: sent } = reply ?? { status: 404, body: {} };
     if (status === 0) return void request.socket.destroy();
@@ -70,11 +72,21 @@ export async function openOutsideWorld() {
   };
 }
 
-/** The fields of a form or a JSON body. */
-async function readFields(type: string, body: Buffer) {
+/** The fields of a JSON body or a form. By hand, because the Bot API also takes what browsers would not send. */
+function readFields(type: string, body: Buffer) {
   if (type.startsWith('application/json')) return new Map<string, unknown>(Object.entries(JSON.parse(body.toString() || '{}')));
-  if (!body.length) return new Map<string, unknown>();
-  return new Map<string, unknown>([...(await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData())]);
+  if (type.startsWith('application/x-www-form-urlencoded')) return new URLSearchParams(body.toString());
+  const parts = body
+    .toString('latin1')
+    .split(`--${/boundary=(.+)/.exec(type)?.[1]}`)
+    .slice(1, -1);
+  return new Map<string, unknown>(
+    parts.map((part) => {
+      const [head = ''] = part.split('\r\n\r\n', 1);
+      const content = Buffer.from(part.slice(head.length + 4, -2), 'latin1');
+      return [/[; ]name="?([^";\r]+)/.exec(head)?.[1] ?? '', /filename=/.test(head) ? content : content.toString()];
+    }),
+  );
 }
 
 function openTelegram() {
@@ -108,7 +120,7 @@ function openTelegram() {
       return message_id;
     },
 
-    async answer(token: string, method: string, fields: Map<string, unknown>): Promise<Reply> {
+    async answer(token: string, method: string, fields: Fields): Promise<Reply> {
       const bot = bots[token];
       if (!bot) return fail(401, 'Unauthorized');
       const ok = (result: unknown) => ({ body: { ok: true, result } });
@@ -141,7 +153,7 @@ function openTelegram() {
       if (!fault || fault.arrives) {
         const text = String(fields.get('text') ?? fields.get('caption') ?? '');
         // A file is named by "attach://<field>".
-        const file = [...fields.values()].find((value) => value instanceof Blob) as Blob | undefined;
+        const file = [...fields.values()].find((value) => Buffer.isBuffer(value)) as Buffer | undefined;
         sent.push({ method, bot: bot.username, chat_id: chatId, text, file });
       }
       return fault ?? ok({ message_id: ++lastId, chat, date: 0 });
@@ -155,7 +167,7 @@ function openMastodon(url: string) {
   return {
     tokens,
     statuses,
-    answer(path: string, headers: IncomingHttpHeaders, fields: Map<string, unknown> | URLSearchParams): Reply {
+    answer(path: string, headers: IncomingHttpHeaders, fields: Fields): Reply {
       if (path === '/oauth/authorize') {
         const back = new URL(String(fields.get('redirect_uri')));
         back.search = String(new URLSearchParams({ code: 'good-code', state: String(fields.get('state')) }));
