@@ -12,6 +12,7 @@ import { carnival, churchSquare, mural, nightMarket } from '../demo/scenes/stree
 import { bay, hill, kites, lakeside, river, skyline } from '../demo/scenes/views';
 import { pinnedPosts, posts, savedPosts } from '../feed/schema';
 import { mediaAddress } from '../media/media';
+import { addChannels } from './crossposting/demo';
 import { profileVisits } from './schema';
 
 /** The strip of a scene that a cover shows, from `top` down. */
@@ -46,6 +47,7 @@ export async function fillDemo() {
   for (const [i, sub] of people.entries()) addCallers(sub, i, people);
   for (const handle of ['marina', 'caio']) keepFavourites(person(handle).id);
   updateAccount(person('silvia').id, { badge_until: Date.now() + 3 * DAY_MS }); // her badge is about to end
+  addChannels();
 }
 
 /** Neighbours who looked at somebody's profile lately; most of them stay as followers. */

@@ -14,6 +14,7 @@ import { type PartnerChannel, partnerChannels, partnerPosts } from './schema';
 
 const MAX_CHANNELS = 10;
 const MAX_WAITING = 50;
+const NOT_CONFIGURED = 'A integração com o Telegram ainda não está configurada neste servidor.';
 
 /** The end of an invitation to a private channel, which has no handle. */
 const INVITATION = /^(?:https?:\/\/)?(?:t|telegram)\.me\/(?:\+|joinchat\/)[\w-]+$/i;
@@ -45,6 +46,7 @@ function waitingPost(c: Context) {
 const changeStatus = (c: Context, from: PartnerChannel['status'][], to: PartnerChannel['status']) =>
   write(c, () => {
     const channel = ownChannel(c);
+    if (to === 'active' && !settings.telegramToken) throw new Refusal(409, NOT_CONFIGURED);
     if (!from.includes(channel.status)) throw new Refusal(409, 'O canal mudou enquanto isso. Atualize a página.');
     const taken =
       to === 'active' &&
@@ -111,7 +113,7 @@ export const partnerChannelRoutes = new Hono()
     const username = channelHandle(canal) ?? '';
     if (!username && !INVITATION.test(canal))
       throw new Refusal(400, 'Não entendemos esse canal. Use o @ dele ou o link, como t.me/meucanal.');
-    if (!settings.telegramToken) throw new Refusal(409, 'A integração com o Telegram ainda não está configurada neste servidor.');
+    if (!settings.telegramToken) throw new Refusal(409, NOT_CONFIGURED);
     const bot = (await getServerBot())?.username ?? '';
     return write<{ bot: string; codigo: string }>(c, () => {
       const me = requireUser(c);

@@ -1,6 +1,8 @@
 import { and, eq, inArray, lte } from 'drizzle-orm';
+import { HOUR_MS } from '../../../../common/time';
 import { getAccount } from '../../../accounts/accounts';
-import { accounts } from '../../../accounts/schema';
+import { requireDailyLimit } from '../../../accounts/daily-limits';
+import { type Account, accounts } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
 import { settings } from '../../../core/settings';
@@ -15,6 +17,9 @@ import { digest, type Feed, type FeedItem, parseDocument } from './parse';
 /** So many items of a feed's past come in; all of them would fill the city's feed at once. */
 const MAX_PAST_ITEMS = 10;
 const SUMMARY_LENGTH = 280;
+/** When the day's posts are used up, the rest waits. */
+const LIMIT_PAUSE_MS = 6 * HOUR_MS;
+const MAX_PICTURES = 20;
 const MAX_PICTURE_BYTES = 10_000_000;
 
 export interface Reading {
@@ -79,7 +84,7 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
     const author = getAccount(source.account_sub);
     if (!author) return reading;
     const seen = seenItems(source, items); // another reading may have been faster
-    const error = '';
+    let error = '';
     for (const [age, item] of [...items.entries()].reverse()) {
       const body = postBody(item, name || new URL(source.url).host);
       const content = digest(body);
@@ -100,6 +105,8 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
         continue;
       }
       const picture = pictures.get(item.key);
+      error = limitReached(author);
+      if (error) break;
       const post = createPost({
         author_sub: author.id,
         city: author.city,
@@ -117,24 +124,38 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
       error,
       last_read_at: Date.now(),
       imported_count: source.imported_count + reading.importados,
-      // What is left for tomorrow has to be in the next reply, too.
-      etag: error ? '' : (headers.etag ?? ''),
-      last_modified: error ? '' : (headers['last-modified'] ?? ''),
+      etag: headers.etag ?? '',
+      last_modified: headers['last-modified'] ?? '',
+      // What is left over has to be in a later reply, too.
+      ...(error && { etag: '', last_modified: '', next_read_at: Date.now() + LIMIT_PAUSE_MS }),
     });
     return reading;
   });
 }
 
+/** Counts one more of the author's posts for today; gives the refusal's words where there may be no more. */
+function limitReached(author: Account) {
+  try {
+    requireDailyLimit(author, 'post');
+    return '';
+  } catch (error) {
+    if (error instanceof Refusal) return error.message;
+    throw error;
+  }
+}
+
 /** The items' pictures, as media keys. An item whose picture does not arrive comes without one. */
 async function fetchPictures(items: FeedItem[], owner: string) {
   const pictures = new Map<string, string>();
-  for (const { key, image } of items) {
-    if (!image) continue;
-    const stored = await fetchPublic(image, {}, MAX_PICTURE_BYTES)
-      .then(({ body }) => storeMedia(body, 'transpor', owner))
-      .catch(() => undefined);
-    if (stored?.mime.startsWith('image/')) pictures.set(key, stored.key);
-  }
+  await Promise.all(
+    items.slice(0, MAX_PICTURES).map(async ({ key, image }) => {
+      if (!image) return;
+      const stored = await fetchPublic(image, {}, MAX_PICTURE_BYTES)
+        .then(({ body }) => storeMedia(body, 'transpor', owner))
+        .catch(() => undefined);
+      if (stored?.mime.startsWith('image/')) pictures.set(key, stored.key);
+    }),
+  );
   return pictures;
 }
 

@@ -1,4 +1,5 @@
 import { and, eq, inArray, lte } from 'drizzle-orm';
+import { requireDailyLimit } from '../../../accounts/daily-limits';
 import type { Account } from '../../../accounts/schema';
 import { accounts } from '../../../accounts/schema';
 import { db } from '../../../core/db';
@@ -21,6 +22,7 @@ const updateTarget = (id: number, changes: Partial<CrosspostTarget>) =>
 
 /** Puts a cross-post into the city's feed, as if its author had written it there. Inside a transaction. */
 export function publishInFeed(author: Account, { body, media_type, media_key }: Crosspost, target: CrosspostTarget) {
+  requireDailyLimit(author, 'post');
   if (media_type && !media_key) throw new Refusal(410, 'O arquivo já foi apagado. Publique de novo.');
   const post = createPost({ author_sub: author.id, city: author.city, body, media_type, files: media_key ? [media_key] : [] });
   notifyMentioned(author, body, { entity: 'post', entity_id: post.id });
