@@ -97,9 +97,11 @@ async function report({ id }: Post) {
   avisoRapido(ok ? 'Denúncia enviada. Obrigado por cuidar da comunidade!' : 'Não foi possível denunciar.');
 }
 
-async function muteAuthor({ id, author_sub }: Post) {
-  await post(`/api/users/${encodeURIComponent(author_sub)}/mute`);
-  await removeFromPage(id, 'Pessoa silenciada. Para voltar a ver, abra Configurações.');
+/** Elsewhere than in the feed the posts stay, and there it may be somebody who was muted before: then they are heard again. */
+async function muteAuthor({ author_sub }: Post) {
+  const { muted } = await post<{ muted: boolean }>(`/api/users/${encodeURIComponent(author_sub)}/mute`);
+  if (muted) for (const card of document.querySelectorAll<HTMLElement>(`#feed [data-author-sub="${author_sub}"]`)) removeCard(card);
+  avisoRapido(muted ? 'Pessoa silenciada. Para voltar a ver, abra Configurações.' : 'Os posts dessa pessoa voltam ao seu feed.');
 }
 
 async function blockAuthor({ id, author_sub }: Post) {

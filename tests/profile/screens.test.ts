@@ -1,0 +1,41 @@
+import type { Page } from '@playwright/test';
+import { testScreens } from '../support/screens';
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name }).click();
+const dialog = (page: Page) => page.getByRole('dialog');
+
+testScreens([
+  {
+    name: 'settings',
+    at: '/configuracoes',
+    async open(page) {
+      await page.getByText('Coluna da direita').click();
+      await page.getByRole('switch', { name: 'Curtidas' }).waitFor();
+      await page.getByText('Clipes no Rivir').waitFor();
+    },
+    root: '#view-config',
+  },
+  {
+    name: 'settings of a guest',
+    as: null,
+    at: '/configuracoes',
+    open: (page) => page.getByText('Suporte e sugestões').waitFor(),
+    root: '#view-config',
+    userText: false,
+  },
+  { name: 'another handle', at: '/configuracoes', open: (page) => tap(page, 'Trocar o nome de usuário'), root: dialog, userText: false },
+  {
+    name: 'blocked people',
+    at: '/configuracoes',
+    async prepare({ request }) {
+      const { contacts } = await (await request.get('/api/dm/contacts')).json();
+      for (const { sub } of contacts.slice(0, 3)) await request.post(`/api/users/${sub}/block`);
+    },
+    async open(page) {
+      await tap(page, 'Ver lista de pessoas bloqueadas');
+      await dialog(page).locator('.row').first().waitFor();
+    },
+    root: dialog,
+  },
+  { name: 'privacy policy', as: null, at: '/privacidade', root: 'main', userText: false },
+]);
