@@ -1,0 +1,152 @@
+import { execFileSync } from 'node:child_process';
+import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
+import type { Page } from '@playwright/test';
+import { clip } from '../support/files';
+import { type Account, expect, test } from '../support/fixtures';
+
+const recorder = (page: Page) => page.getByRole('dialog', { name: 'Novo Rivir' });
+const tap = (page: Page, name: string) => recorder(page).getByRole('button', { name, exact: true }).click();
+
+/** Counts the cameras and microphones that are on, and lets the permission take its time. */
+async function watchDevices(page: Page, permissionMs = 0) {
+  await page.addInitScript((permissionMs) => {
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    const tracks: MediaStreamTrack[] = [];
+    navigator.mediaDevices.getUserMedia = async (wish) => {
+      await new Promise((resolve) => setTimeout(resolve, permissionMs));
+      const stream = await ask(wish);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+    Object.assign(window, { devicesOn: () => [tracks.length, tracks.filter(({ readyState }) => readyState === 'live').length] });
+  }, permissionMs);
+  return () => page.evaluate(() => (window as unknown as { devicesOn(): [asked: number, on: number] }).devicesOn());
+}
+
+/** While a camera without a graphics card records, the page has no time for the checks that go before a click. */
+const tapWhileRecording = (page: Page, name: string) => recorder(page).getByRole('button', { name, exact: true }).dispatchEvent('click');
+
+async function openRecorder(page: Page) {
+  await page.goto('/flash');
+  await page.getByRole('button', { name: 'Gravar Rivir' }).click();
+  await expect(recorder(page)).toBeVisible();
+}
+
+async function chooseFile(page: Page, file: string) {
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, 'Galeria');
+  await (await chooser).setFiles(file);
+}
+
+const newestClip = async ({ context }: Account) => (await (await context.request.get('/api/flash')).json()).flashes[0];
+
+/** What somebody else's browser makes of a clip: its length, how loud it is, and the colours of its middle at a moment. */
+const watch = (page: Page, address: string, at: number) =>
+  page.evaluate(
+    async ({ address, at }) => {
+      const video = Object.assign(document.createElement('video'), { src: address, muted: true });
+      await new Promise((resolve) => video.addEventListener('loadeddata', resolve));
+      video.currentTime = at;
+      await new Promise((resolve) => video.addEventListener('seeked', resolve));
+      const { videoWidth: width, videoHeight: height, duration } = video;
+      const context = new OffscreenCanvas(width, height).getContext('2d') as OffscreenCanvasRenderingContext2D;
+      context.drawImage(video, 0, 0);
+      const colourAt = (x: number, y: number) => [...context.getImageData(x * width, y * height, 1, 1).data.slice(0, 3)];
+      const sound = await new AudioContext().decodeAudioData(await (await fetch(address)).arrayBuffer());
+      const loudest = sound.getChannelData(0).reduce((most, one) => Math.max(most, Math.abs(one)), 0);
+      return { width, height, duration, wound: video.currentTime, loudest, top: colourAt(0.5, 0.1), bottom: colourAt(0.5, 0.9) };
+    },
+    { address, at },
+  );
+
+test('a recording is published with its effect and its sound, also after an upload that failed', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const { page } = ana;
+  const devices = await watchDevices(page);
+  await openRecorder(page);
+  await recorder(page).getByRole('tab', { name: 'Filtros' }).click();
+  await recorder(page).getByRole('button', { name: 'P&B Clássico' }).click();
+  await recorder(page).getByRole('slider', { name: 'Intensidade' }).press('End');
+  await tap(page, '1 min');
+  await tap(page, 'Gravar Rivir');
+  await tapWhileRecording(page, '8s');
+  await expect(page.getByText('Pare a gravação para trocar o tempo.')).toBeVisible();
+  await expect(recorder(page).getByRole('timer')).toHaveText(/00:0[3-9]/, { timeout: 20_000 });
+  await tapWhileRecording(page, 'Parar gravação');
+  await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible();
+  expect(await devices()).toEqual([2, 0]);
+
+  const caption = recorder(page).getByLabel('Legenda');
+  await caption.fill('Ensaio em preto e branco');
+  await recorder(page).getByLabel('Cidade do Rivir').selectOption('Recife');
+  await ana.context.route('**/api/upload', (route) => route.abort(), { times: 1 });
+  await tap(page, 'Publicar Rivir');
+  await expect(recorder(page).getByRole('status')).toHaveText('Falha de rede ao enviar o vídeo. Tente de novo.');
+  await expect(caption).toHaveValue('Ensaio em preto e branco');
+  await tap(page, 'Publicar Rivir');
+  await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible({ timeout: 20_000 });
+  await expect(recorder(page)).toHaveCount(0);
+
+  const published = await newestClip(beto);
+  expect(published).toMatchObject({ caption: 'Ensaio em preto e branco', city: 'recife-pe', author_name: 'Ana' });
+  await beto.page.goto('/');
+  const seen = await watch(beto.page, published.video, 1.5);
+  expect(seen.duration).toBeGreaterThan(2);
+  expect(seen.duration).toBeLessThan(20);
+  expect(seen.wound).toBeCloseTo(1.5, 1);
+  expect(seen.loudest).toBeGreaterThan(0.05); // the fake microphone beeps
+  const [red = 0, green = 0] = seen.top; // the fake camera shows a green field
+  expect(Math.abs(red - green)).toBeLessThan(12);
+  expect(green).toBeGreaterThan(20);
+});
+
+test('a phone’s video is published upright, and one that is too long is cut', async ({ someone }) => {
+  test.slow(); // it is cut in about the time that it plays
+  const { page, context, user } = await someone('Ana');
+  const [flat, phone] = ['flat.mov', 'IMG_0042.mov'].map((name) => test.info().outputPath(name)) as [string, string];
+  // 62 seconds on their side, red at the left, with a note to turn them: red is below.
+  const picture = 'color=blue:size=320x180:rate=10:duration=62,drawbox=w=160:h=180:color=red:t=fill';
+  const sources = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=duration=62'];
+  execFileSync(ffmpeg, ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-c:a', 'aac', flat]);
+  execFileSync(ffmpeg, ['-v', 'error', '-i', flat, '-c', 'copy', '-metadata:s:v', 'rotate=90', phone]);
+
+  await openRecorder(page);
+  await chooseFile(page, phone);
+  await expect(recorder(page).getByText('Vídeo pronto (1 min)! Pode postar.')).toBeVisible({ timeout: 90_000 });
+  await tap(page, 'Publicar Rivir');
+  await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible({ timeout: 30_000 });
+  const seen = await watch(page, (await newestClip({ context, user })).video, 30);
+  expect(seen).toMatchObject({ width: 180, height: 320 });
+  expect(seen.duration).toBeGreaterThan(55);
+  expect(seen.duration).toBeLessThan(60.5);
+  expect(seen.loudest).toBeGreaterThan(0.05);
+  expect([seen.top[2], seen.bottom[0]].map((value = 0) => value > 180)).toEqual([true, true]);
+});
+
+test('the camera goes off with the recorder and with the view, however late it came', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  const devices = await watchDevices(page, 700);
+  const expectOff = (asked: number) => expect.poll(devices).toEqual([asked, 0]);
+  await openRecorder(page);
+  await tap(page, 'Fechar'); // the permission is still open
+  await expectOff(2);
+  await page.getByRole('button', { name: 'Gravar Rivir' }).click();
+  await expect.poll(devices).toEqual([4, 2]);
+  await tap(page, 'Gravar Rivir');
+  await expect(recorder(page).getByRole('timer')).toHaveText(/00:0[1-9]/, { timeout: 20_000 });
+  await page.goBack();
+  await expect(recorder(page)).toHaveCount(0);
+  await expectOff(4);
+});
+
+test('what cannot become a clip is refused before it is sent', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  await openRecorder(page);
+  await recorder(page).getByRole('button', { name: '3 min' }).click({ force: true }); // announced as disabled
+  await expect(page.getByText('No seu caso o limite é 1 min.')).toBeVisible();
+  await chooseFile(page, 'package.json');
+  await expect(page.getByText('Escolha um clipe (MP4, WebM ou MOV).')).toBeVisible();
+  await chooseFile(page, clip('frevo.mp4', 2));
+  await expect(recorder(page).getByText('Vídeo pronto (2s)! Pode postar.')).toBeVisible();
+});
