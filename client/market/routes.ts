@@ -2,6 +2,9 @@ import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
 
 export const market: Feature = {
+  taps: {
+    '[data-flash-anuncio]': async () => (await import('./slideshow')).generateClip,
+  },
   views: [
     {
       name: 'feira',

@@ -23,6 +23,8 @@ export async function flashVideoDuracao(file: Blob): Promise<number> {
 
 /** The first `seconds` of a local video; null where the browser cannot cut it. */
 export async function flashCortarAte(file: File, seconds: number, onProgress?: (done: number) => void): Promise<File | null> {
-  const cut = await cortarVideo(file, seconds, onProgress);
-  return cut === file ? null : cut;
+  const copied = await import('./copy-start').then(({ copyStart }) => copyStart(file, seconds)).catch(() => null);
+  if (copied) return copied;
+  const played = await cortarVideo(file, seconds, onProgress); // takes as long as it plays
+  return played === file ? null : played;
 }
