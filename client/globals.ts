@@ -18,9 +18,11 @@ declare const DEV: boolean;
 
 /** Records that the shell's state holds for features, each of which adds its own type here by declaration merging. */
 // biome-ignore lint/suspicious/noEmptyInterface: see above
+// biome-ignore lint/correctness/noUnusedVariables: every file of the client sees it
 interface FeatureRecords {}
 
 /** The shell's and the platform's. What a feature publishes is declared where it is published. */
+// biome-ignore lint/correctness/noUnusedVariables: every file of the client sees it
 interface Window {
   /** What the page's head requested before any script had arrived, by address. Each reply is used once. */
   preloaded?: Record<string, Promise<import('./shell/net/reply').Reply>>;
