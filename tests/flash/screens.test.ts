@@ -1,9 +1,47 @@
-import type { Page } from '@playwright/test';
-import { testScreens } from '../support/screens';
+import type { Locator, Page } from '@playwright/test';
+import { type Screen, testScreens } from '../support/screens';
+
+interface ListedClip {
+  id: number;
+  sensitive: string[];
+  vertical: boolean;
+  product: object | null;
+}
+
+/** The first clip of the demo town that fits, and what lies over it after a tap on its slide. */
+const clip = (
+  name: string,
+  fits: (clip: ListedClip) => boolean,
+  more: Partial<Screen> = {},
+  tap?: (slide: Locator) => Promise<void>,
+): Screen => ({
+  name,
+  root: '#view-flash',
+  ...more,
+  async open(page: Page) {
+    const { flashes } = await (await page.request.get('/api/flash?limit=30')).json();
+    const { id } = flashes.find(fits);
+    await page.goto(`/flash?v=${id}`);
+    const slide = page.locator(`[data-id="${id}"]`);
+    await slide.locator('.frame').waitFor();
+    await tap?.(slide);
+  },
+});
+
+const isSelling = ({ product }: ListedClip) => !!product;
 
 const openDebate = (page: Page) => page.getByRole('link', { name: /Abrir: A orla/ }).click();
 
 testScreens([
+  clip('clip', isSelling),
+  clip('clip, horizontal', ({ vertical }) => !vertical),
+  clip('clip, sensitive', ({ sensitive }) => sensitive.length > 0),
+  clip('clip, comments', isSelling, { root: '#reel-comments' }, (slide) => slide.getByRole('button', { name: 'Comentar' }).click()),
+  clip('clip, actions', isSelling, { root: 'dialog.sheet[open]' }, (slide) => slide.locator('.tap').click({ button: 'right' })),
+  clip('clip, its author’s others', isSelling, { root: '#flash-lateral' }, (slide) =>
+    slide.getByRole('button', { name: 'Ver os clipes deste perfil' }).click(),
+  ),
+  { name: 'duels', at: '/duelo', root: '#view-duelo' },
   { name: 'debate list', at: '/debate', root: '#debate-lista' },
   {
     name: 'debate form',

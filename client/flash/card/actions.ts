@@ -1,4 +1,5 @@
 import { likePost } from '../../feed';
+import { impulsionarItem } from '../../market';
 import { showSignInHint } from '../../shell/account/guest';
 import { fmtCount } from '../../shell/format';
 import { sendToggle } from '../../shell/net/toggle';
@@ -30,10 +31,7 @@ const actions: Record<string, (tap: Tap) => unknown> = {
   async download({ clip }) {
     await (await import('./download')).baixarMidiaFlash(clip);
   },
-  async boost({ clip }) {
-    const market: { impulsionarItem?(kind: 'video', id: number, title: string): unknown } = await import('../../market');
-    await market.impulsionarItem?.('video', clip.id, captionOf(clip) || 'Vídeo');
-  },
+  boost: ({ clip }) => impulsionarItem('video', clip.id, captionOf(clip) || 'Vídeo'),
 };
 
 /** Makes the buttons of all clips in a feed work, those that are drawn later, too. */

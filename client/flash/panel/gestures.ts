@@ -1,6 +1,7 @@
 import { authorName, clipOf } from '../card';
 import { openReelActions } from '../card/actions';
-import { irParaReel, neighbour } from '../reels/slides';
+import { dragReels, irParaReel } from '../reels/moving';
+import { neighbour } from '../reels/slides';
 import { abrirLateralFlash, fecharLateralFlash } from '.';
 
 /** A finger held this long opens the clip's actions, unless it has moved further than this. */
@@ -19,40 +20,63 @@ interface Press {
   x: number;
   y: number;
   at: number;
-  hold: number;
+  hold?: number;
+  /** Where the finger went first; none while it stands. */
+  axis?: 'x' | 'y';
 }
 
-/** A hold, a swipe or a right click on any clip of a feed. Vertical swipes of a finger are the browser's own scrolling. */
+/**
+ * A hold, a swipe or a right click on a feed. Vertical swipes are not left to the browser's scrolling: after a short one it
+ * returns to the same clip, and it settles late.
+ */
 export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
   let press: Press | undefined;
   /** The click that ends a hold or a swipe is no tap. */
   let ignoresClick = false;
 
   const cancelHold = () => window.clearTimeout(press?.hold);
+  const slideUnder = ({ target }: Event) => [...feed.children].find((slide) => slide.contains(target as Node)) as HTMLElement | undefined;
 
   function openActions(slide: HTMLElement) {
     cancelHold();
+    void openReelActions(slide);
+    if (press) keepSheetOnRelease();
     press = undefined;
     ignoresClick = true;
-    void openReelActions(slide);
   }
 
-  feed.addEventListener('pointerdown', ({ target, button, isPrimary, pageX: x, pageY: y, timeStamp: at }) => {
-    const slide = (target as Element).closest<HTMLElement>('.reel');
+  feed.addEventListener('pointerdown', (event) => {
+    const { pageX: x, pageY: y, timeStamp: at, pointerType } = event;
+    const target = event.target as Element;
+    const slide = slideUnder(event);
     ignoresClick = false;
     cancelHold();
     press = undefined;
-    if (!slide || !clipOf(slide) || button || !isPrimary || (target as Element).closest(NO_GESTURES)) return;
-    press = { slide, x, y, at, hold: window.setTimeout(() => openActions(slide), HOLD_MS) };
+    const selectsText = pointerType === 'mouse' && target.closest('.caption');
+    if (!slide || event.button || !event.isPrimary || selectsText || target.closest(NO_GESTURES)) return;
+    press = { slide, x, y, at, hold: clipOf(slide) && window.setTimeout(() => openActions(slide), HOLD_MS) };
   });
 
-  feed.addEventListener('pointermove', ({ pageX, pageY }) => {
-    if (press && Math.max(Math.abs(pageX - press.x), Math.abs(pageY - press.y)) > HOLD_TOLERANCE_PX) cancelHold();
+  feed.addEventListener('pointermove', ({ pageX, pageY, pointerId }) => {
+    if (!press) return;
+    const [right, down] = [pageX - press.x, pageY - press.y];
+    if (!press.axis && Math.max(Math.abs(right), Math.abs(down)) > HOLD_TOLERANCE_PX) {
+      cancelHold();
+      press.axis = Math.abs(down) > Math.abs(right) ? 'y' : 'x';
+      feed.setPointerCapture(pointerId); // the pointer may be released elsewhere
+    }
+    if (press.axis === 'y') dragReels(press.slide, down);
   });
-  for (const type of ['pointercancel', 'pointerleave'] as const) feed.addEventListener(type, cancelHold);
+
+  feed.addEventListener('pointerleave', cancelHold);
+  feed.addEventListener('pointercancel', ({ pageY }) => {
+    cancelHold();
+    if (press?.axis === 'y') irParaReel(press.slide, 'smooth', pageY - press.y);
+    press = undefined;
+  });
 
   feed.addEventListener('contextmenu', (event) => {
-    const slide = (event.target as Element).closest<HTMLElement>('.reel');
+    const slide = slideUnder(event);
     if (!slide || !clipOf(slide)) return;
     event.preventDefault();
     openActions(slide);
@@ -60,26 +84,42 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
 
   feed.addEventListener('pointerup', ({ pageX, pageY, timeStamp }) => {
     cancelHold();
-    if (!press) return;
-    const { slide, x, y, at } = press;
+    const released = press;
     press = undefined;
+    if (!released?.axis) return;
+    const { slide, x, y, at, axis } = released;
+    ignoresClick = true;
     const [right, down] = [pageX - x, pageY - y];
-    const [width, height] = [Math.abs(right), Math.abs(down)];
-    ignoresClick = Math.max(width, height) > HOLD_TOLERANCE_PX;
-    if (timeStamp - at > SWIPE_MS) return;
-    if (width > SIDEWAYS_SWIPE_PX && width > height) {
+    const isQuick = timeStamp - at <= SWIPE_MS;
+    if (axis === 'y') {
+      const isSwipe = isQuick && Math.abs(down) > Math.max(VERTICAL_SWIPE_PX, Math.abs(right));
+      const next = isSwipe || Math.abs(down) > feed.clientHeight / 2 ? neighbour(feed, down < 0 ? 1 : -1) : undefined;
+      irParaReel(next ?? slide, 'smooth', down);
+    } else if (isQuick && Math.abs(right) > Math.max(SIDEWAYS_SWIPE_PX, Math.abs(down))) {
       const clip = clipOf(slide);
       if (right < 0) void (clip && abrirLateralFlash(clip.author_sub, authorName(clip), slide));
       else if (!fecharLateralFlash()) leave();
-    } else if (height > VERTICAL_SWIPE_PX && height > width) irParaReel(neighbour(feed, down < 0 ? 1 : -1));
+    }
   });
 
   feed.addEventListener(
     'click',
     (event) => {
-      if (ignoresClick && event.detail) event.stopPropagation(); // the keyboard's clicks have no detail
+      // The keyboard's clicks have no detail.
+      if (ignoresClick && event.detail) {
+        event.preventDefault();
+        event.stopPropagation();
+      }
       ignoresClick = false;
     },
     true,
   );
+}
+
+/** A tap beside a sheet closes it, and so would the release of the finger that has opened it by its hold. */
+function keepSheetOnRelease() {
+  const sheet = document.querySelector('dialog.sheet[open]');
+  sheet?.setAttribute('closedby', 'closerequest');
+  for (const type of ['pointerup', 'pointercancel'])
+    addEventListener(type, () => window.setTimeout(() => sheet?.setAttribute('closedby', 'any')), { capture: true, once: true });
 }

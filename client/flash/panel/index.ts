@@ -8,8 +8,9 @@ import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
 import { drawReel, posterOf, renderReel } from '../card';
 import type { FlashClip, FlashPage } from '../records';
+import { irParaReel } from '../reels/moving';
 import { observeReels } from '../reels/players';
-import { feedOf, irParaReel, slideOf, slidesOf } from '../reels/slides';
+import { feedOf, slideOf } from '../reels/slides';
 import './panel.css';
 
 const AUTHOR_CLIPS = 24;
@@ -59,7 +60,7 @@ function openClip(feed: HTMLElement, clip: FlashClip, button: HTMLElement) {
   let slide = slideOf(feed, clip.id);
   if (!slide) {
     slide = renderReel(clip);
-    slidesOf(feed).at(-1)?.after(slide);
+    [...feed.querySelectorAll(':scope > .reel')].at(-1)?.after(slide);
     if (!slide.isConnected) return avisoRapido('Não foi possível abrir este clipe agora.');
     observeReels();
   }

@@ -7,10 +7,11 @@ import { listenForReelTaps } from '../card/actions';
 import { fecharLateralFlash } from '../panel';
 import { ligarGestosReel } from '../panel/gestures';
 import { listenForKeys } from './keys';
+import { irParaReel } from './moving';
 import { hasSlides, loadReels } from './pages';
 import { observeReels, stopPlayers } from './players';
 import { listenForProgress } from './progress';
-import { currentSlide, irParaReel, neighbour, slideOf } from './slides';
+import { currentSlide, neighbour, slideOf } from './slides';
 import { reels } from './state';
 import './feed.css';
 

@@ -1,6 +1,7 @@
 import { fecharLateralFlash } from '../panel';
+import { irParaReel } from './moving';
 import { togglePlay } from './players';
-import { currentSlide, irParaReel, neighbour } from './slides';
+import { currentSlide, neighbour } from './slides';
 
 const STEPS: Record<string, number> = { ArrowDown: 1, j: 1, ArrowUp: -1, k: -1 };
 

@@ -13,8 +13,9 @@ import type { FlashDebate } from '../debates/records';
 import { fecharLateralFlash } from '../panel';
 import type { FlashClip, FlashPage } from '../records';
 import { renderDebateCard } from './debate-card';
+import { irParaReel } from './moving';
 import { observeReels } from './players';
-import { irParaReel, slideOf, slidesOf } from './slides';
+import { slideOf, slidesOf } from './slides';
 import { reels } from './state';
 
 const PAGE_SIZE = 10;

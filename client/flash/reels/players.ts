@@ -29,9 +29,8 @@ export function observeReels() {
       for (const { target, isIntersecting, intersectionRatio } of entries) {
         const slide = target as HTMLElement;
         if (isIntersecting && intersectionRatio > PLAY_RATIO) enter(slide);
-        else if (isIntersecting)
-          drawReel(slide); // it was reached by a jump
-        else playerOf(slide)?.pause();
+        else if (!isIntersecting || slide !== current) playerOf(slide)?.pause(); // the current one goes on while a finger plays with it
+        if (isIntersecting) drawReel(slide); // a jump may have led here
       }
     },
     { threshold: [0, PLAY_RATIO] },
@@ -39,7 +38,8 @@ export function observeReels() {
   for (const slide of document.querySelectorAll('.reels > .reel')) reels.io.observe(slide);
 }
 
-function enter(slide: HTMLElement) {
+/** Plays a slide's clip in place of the one before, and counts it. One that somebody has paused stays so until it returns. */
+export function enter(slide: HTMLElement) {
   const before = current;
   current = slide;
   if (before !== slide) playerOf(before)?.pause();
@@ -47,9 +47,12 @@ function enter(slide: HTMLElement) {
   if (!clipOf(slide)) return prepareAround(slide); // a debate has no video
   const player = playerOf(slide) ?? loadInto(slide, [slide]);
   player.preload = 'auto';
-  start(slide);
-  void registrarVisualizacao(slide.dataset.id, slide);
-  void whenIdle().then(() => current === slide && prepareAround(slide));
+  if (before !== slide || !slide.hasAttribute('data-paused')) start(slide);
+  void whenIdle().then(() => {
+    if (current !== slide) return;
+    void registrarVisualizacao(slide.dataset.id, slide);
+    prepareAround(slide);
+  });
 }
 
 /** Plays a slide's clip with the sound that was chosen. */
