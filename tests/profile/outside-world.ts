@@ -51,7 +51,7 @@ export async function openOutsideWorld() {
     if (status === 0) return void request.socket.destroy();
     const isRaw = typeof sent === 'string' || Buffer.isBuffer(sent);
     answer.writeHead(status, { 'content-type': 'application/json', ...headers }).end(isRaw ? sent : JSON.stringify(sent));
-  }).listen(0, '127.0.0.1');
+  }).listen(0, '0.0.0.0'); // also as 127.0.0.2, which no setting opens
   await once(server, 'listening');
   const url = `http://127.0.0.1:${(server.address() as { port: number }).port}`;
 
@@ -108,8 +108,8 @@ function openTelegram() {
     channels,
     files,
     sent,
-    /** Takes the place of the answer to the next thing that is sent; 0 cuts the connection. */
-    fault: undefined as (Reply & { arrives?: boolean }) | undefined,
+    /** Takes the place of the answer to the next thing that is sent. The status 0 cuts the connection; "never" leaves it open. */
+    fault: undefined as Reply | 'never' | undefined,
 
     /** Somebody publishes in a channel. */
     publish(channel: Channel, message: { text?: string; caption?: string; photo?: object[]; video?: object; media_group_id?: string }) {
@@ -150,13 +150,12 @@ function openTelegram() {
       if (!mayPost) return fail(403, 'Forbidden: bot is not a member of the channel chat');
       const { fault } = this;
       this.fault = undefined;
-      if (!fault || fault.arrives) {
-        const text = String(fields.get('text') ?? fields.get('caption') ?? '');
-        // A file is named by "attach://<field>".
-        const file = [...fields.values()].find((value) => Buffer.isBuffer(value)) as Buffer | undefined;
-        sent.push({ method, bot: bot.username, chat_id: chatId, text, file });
-      }
-      return fault ?? ok({ message_id: ++lastId, chat, date: 0 });
+      if (fault === 'never') await new Promise(() => {});
+      else if (fault) return fault;
+      const text = String(fields.get('text') ?? fields.get('caption') ?? '');
+      const file = [...fields.values()].find((value) => Buffer.isBuffer(value)) as Buffer | undefined;
+      sent.push({ method, bot: bot.username, chat_id: chatId, text, file });
+      return ok({ message_id: ++lastId, chat, date: 0 });
     },
   };
 }

@@ -1,0 +1,123 @@
+import sharp from 'sharp';
+import { signUp } from '../server/requests';
+import { type Account, expect } from '../support/fixtures';
+import { test } from './outside-world';
+
+const rss = (title: string, items: string) =>
+  Buffer.from(
+    `<?xml version="1.0" encoding="ISO-8859-1"?><rss version="2.0"><channel><title>${title}</title>${items}</channel></rss>`,
+    'latin1',
+  );
+const item = (number: number, title: string, more = '') =>
+  `<item><title>${title}</title><link>https://portal.example/${number}</link><guid>${number}</guid>${more}</item>`;
+
+async function send({ context }: Account, path: string, url?: string) {
+  return (await context.request.post(`/api/transposicao/fontes${path}`, { data: { url } })).json();
+}
+
+async function bodies({ context }: Account): Promise<string[]> {
+  const { posts } = await (await context.request.get('/api/feed?city=recife-pe')).json();
+  return posts.map(({ body }: { body: string }) => body);
+}
+
+test('a site’s feed comes into the city once, and follows its corrections', async ({ someone, outside }) => {
+  const ana = await someone('Ana');
+  const { page } = ana;
+  const old = Array.from({ length: 12 }, (_, i) => item(100 - i, `Notícia antiga ${i}`)).join('');
+  const news = item(
+    200,
+    'São João &amp; quadrilha',
+    '<description>&lt;p&gt;Come&amp;ccedil;a &lt;b&gt;hoje&lt;/b&gt;.&lt;/p&gt;</description>',
+  );
+  let body = rss('Portal da Praça', news + old);
+  let etag = '"1"';
+  outside.pages['/'] = () => ({
+    headers: { 'content-type': 'text/html' },
+    body: '<link rel="alternate" type="application/rss+xml" title="Últimas" href="feed?a=1&amp;b=2">',
+  });
+  outside.pages['/feed'] = (headers) =>
+    headers['if-none-match'] === etag ? { status: 304, body: '' } : { headers: { 'content-type': 'text/xml', etag }, body };
+
+  await page.goto('/transposicao');
+  await page.getByText('Fontes de entrada (RSS / Atom)').click();
+  const said = page.locator('#tr-fonte-msg');
+  await page.getByLabel('Endereço do feed').fill(outside.url);
+  await page.getByRole('button', { name: 'Descobrir feed' }).click();
+  await expect(said).toHaveText('Feed encontrado: Últimas. Confirme em Conectar.');
+  await expect(page.getByLabel('Endereço do feed')).toHaveValue(`${outside.url}/feed?a=1&b=2`);
+  await page.getByLabel('Endereço do feed').press('Enter');
+  await expect(said).toHaveText('Feed conectado: Portal da Praça');
+
+  const imported = await bodies(ana);
+  expect(imported).toHaveLength(10); // not its whole past
+  expect(imported[0]).toBe('São João & quadrilha\n\nComeça hoje.\n\nFonte: Portal da Praça\nhttps://portal.example/200');
+
+  const synchronise = page.getByRole('button', { name: 'Sincronizar' });
+  await synchronise.click();
+  await expect(said).toHaveText('Sem novidades no feed (incremental).');
+  etag = '"2"';
+  body = rss('Portal da Praça', item(201, 'Nova') + news.replace('hoje', 'amanhã') + old);
+  await synchronise.click();
+  await expect(said).toHaveText('Sincronizado: 1 novo(s), 1 atualizado(s).');
+  expect((await bodies(ana)).slice(0, 2)).toEqual([expect.stringContaining('Nova'), expect.stringContaining('Começa amanhã.')]);
+
+  // Removed and connected again, it brings nothing a second time.
+  await page.getByRole('button', { name: 'Remover Portal da Praça' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Remover' }).click();
+  await expect(page.getByText('Nenhum feed conectado.')).toBeVisible();
+  await send(ana, '', `${outside.url}/feed?a=1&b=2`);
+  expect(await bodies(ana)).toHaveLength(11);
+});
+
+test('an Atom feed brings its pictures, and its text is only text', async ({ someone, outside }) => {
+  const ana = await someone('Ana');
+  const picture = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#3c4' } })
+    .png()
+    .toBuffer();
+  outside.pages['/foto.png'] = () => ({ headers: { 'content-type': 'image/png' }, body: picture });
+  outside.pages['/atom'] = () => ({
+    body: `<feed xmlns="http://www.w3.org/2005/Atom"><title>Blog</title><entry><id>urn:1</id><title type="html">&lt;img src=x onerror="window.ran=1"&gt;Coração &amp;lt;3</title>
+      <link href="javascript:alert(1)"/><content type="html">&lt;img src="/foto.png"&gt;&lt;script&gt;window.ran=1&lt;/script&gt;Oi</content></entry></feed>`,
+  });
+  await send(ana, '', `${outside.url}/atom`);
+  expect(await bodies(ana)).toEqual(['Coração <3\n\nOi\n\nFonte: Blog']);
+  await ana.page.goto('/');
+  await expect(ana.page.getByRole('article').filter({ hasText: 'Coração <3' }).locator('img[src*="transpor"]')).toBeVisible();
+});
+
+test('a feed’s address leads to the public web alone, and its reply has an end', async ({ account, outside, ownServer }) => {
+  const ana = await account('Ana');
+  const port = new URL(outside.url).port;
+  const reached: string[] = [];
+  outside.pages['/inside'] = ({ host }) => {
+    reached.push(`${host}`);
+    return { body: rss('Interno', item(1, 'Segredo')) };
+  };
+  outside.pages['/leads-inside'] = () => ({ status: 302, headers: { location: `http://127.0.0.2:${port}/inside` } });
+  outside.pages['/leads-to-file'] = () => ({ status: 302, headers: { location: 'file:///etc/passwd' } });
+  outside.pages['/circle'] = () => ({ status: 302, headers: { location: '/circle' } });
+  outside.pages['/endless'] = () => ({ body: Buffer.alloc(6_000_000, ' ') });
+  outside.pages['/page'] = () => ({ body: '<html>Nada aqui' });
+  const cases = [
+    [`http://127.0.0.2:${port}/inside`, 'Não conseguimos abrir'],
+    [`${outside.url}/leads-inside`, 'Não conseguimos abrir'],
+    [`${outside.url}/leads-to-file`, 'Informe um endereço da web'],
+    ['ftp://portal.example/feed', 'Informe um endereço da web'],
+    [`${outside.url}/circle`, 'sem chegar'],
+    [`${outside.url}/endless`, 'grande demais'],
+    [`${outside.url}/page`, 'Não achamos um feed'],
+    [`${outside.url}/missing`, 'erro 404'],
+  ] as const;
+  for (const [address, refusal] of cases) expect((await send(ana, '', address)).error, address).toContain(refusal);
+
+  // Without the setting for tests, this machine itself is out of reach.
+  const town = await ownServer();
+  const { cookie } = await signUp(town);
+  const reply = await fetch(`${town.url}/api/transposicao/fontes`, {
+    method: 'POST',
+    headers: { cookie },
+    body: JSON.stringify({ url: `${outside.url}/inside` }),
+  });
+  expect(reply.status).toBe(422);
+  expect(reached).toEqual([]);
+});
