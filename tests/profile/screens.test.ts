@@ -38,4 +38,36 @@ testScreens([
     root: dialog,
   },
   { name: 'privacy policy', as: null, at: '/privacidade', root: 'main', userText: false },
+  {
+    name: 'cross-posting',
+    at: '/transposicao',
+    open: (page) => page.locator('#tr-historico article').first().waitFor(),
+    root: '#view-transpor',
+  },
+  {
+    name: 'cross-posting: every connection',
+    at: '/transposicao',
+    async open(page) {
+      await page.locator('#tr-historico article').first().waitFor();
+      for (const fold of await page.locator('#view-transpor summary').all()) await fold.click();
+      await tap(page, 'Mastodon');
+      await page.getByLabel('Texto da publicação').fill('Feira de troca no sábado');
+      await page.getByText('Plano de transposição').waitFor();
+    },
+    root: '#view-transpor',
+  },
+  {
+    name: 'cross-posting of a guest',
+    as: null,
+    at: '/transposicao',
+    open: (page) => page.getByText('Conecte suas redes').waitFor(),
+    root: '#view-transpor',
+    userText: false,
+  },
+  {
+    name: 'partner channels',
+    at: '/configuracoes',
+    open: (page) => page.getByText('Aguardando sua revisão').scrollIntoViewIfNeeded(),
+    root: '#cfg-distribuidor',
+  },
 ]);
