@@ -70,4 +70,28 @@ testScreens([
     open: (page) => page.getByText('Aguardando sua revisão').scrollIntoViewIfNeeded(),
     root: '#cfg-distribuidor',
   },
+  {
+    name: 'badge',
+    as: 'caio',
+    at: '/selo',
+    async open(page) {
+      await page.getByLabel('CPF ou CNPJ').fill('123.456.789-09');
+      await tap(page, 'Gerar Pix');
+      await page.getByText('PIX GERADO').waitFor();
+    },
+    root: '#view-selo',
+    userText: false,
+  },
+  {
+    name: 'quick badge checkout',
+    as: 'caio',
+    at: '/grupos',
+    async open(page) {
+      await page.getByRole('tab', { name: 'Meus grupos' }).click();
+      await page.getByRole('link', { name: 'Ver planos' }).click();
+      await page.getByText('17% off').waitFor();
+    },
+    root: dialog,
+    userText: false,
+  },
 ]);
