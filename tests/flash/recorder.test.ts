@@ -113,10 +113,13 @@ test('a phone’s video is published upright, and one that is too long is cut', 
 
   await openRecorder(page);
   await chooseFile(page, phone);
+  await recorder(page).getByLabel('Legenda').fill('Escrita enquanto o vídeo é cortado');
   await expect(recorder(page).getByText('Vídeo pronto (1 min)! Pode postar.')).toBeVisible({ timeout: 90_000 });
   await tap(page, 'Publicar Rivir');
   await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible({ timeout: 30_000 });
-  const seen = await watch(page, (await newestClip({ context, user })).video, 30);
+  const { video, caption } = await newestClip({ context, user });
+  expect(caption).toBe('Escrita enquanto o vídeo é cortado');
+  const seen = await watch(page, video, 30);
   expect(seen).toMatchObject({ width: 180, height: 320 });
   expect(seen.duration).toBeGreaterThan(55);
   expect(seen.duration).toBeLessThan(60.5);

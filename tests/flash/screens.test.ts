@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { clip as film } from '../support/files';
 import { type Screen, testScreens } from '../support/screens';
 
 interface ListedClip {
@@ -31,6 +32,15 @@ const clip = (
 const isSelling = ({ product }: ListedClip) => !!product;
 
 const openDebate = (page: Page) => page.getByRole('link', { name: /Abrir: A orla/ }).click();
+
+const openRecorder = (page: Page) => page.getByRole('button', { name: 'Gravar Rivir' }).click();
+
+async function chooseFile(page: Page, file: string) {
+  await openRecorder(page);
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Galeria' }).click();
+  await (await chooser).setFiles(file);
+}
 
 testScreens([
   clip('clip', isSelling),
@@ -78,6 +88,30 @@ testScreens([
     async open(page) {
       await openDebate(page);
       await page.getByRole('button', { name: 'Mais ações' }).click();
+    },
+  },
+  {
+    name: 'recorder',
+    at: '/flash',
+    root: '#flash-recorder',
+    userText: false,
+    async open(page) {
+      await openRecorder(page);
+      await page.getByRole('tab', { name: 'Para você' }).waitFor(); // the effects are there
+    },
+  },
+  {
+    name: 'clip that could not be sent',
+    at: '/flash',
+    root: '#flash-recorder',
+    userText: false,
+    async open(page) {
+      await page.route('**/api/upload', (route) => route.abort());
+      await chooseFile(page, film('frevo.mp4', 3, '360x640'));
+      await page.getByLabel('Legenda').fill('O frevo não para nem na chuva');
+      await page.getByRole('button', { name: 'Conteúdo sensível' }).click();
+      await page.getByRole('button', { name: 'Publicar Rivir' }).click();
+      await page.getByText('Falha de rede').waitFor();
     },
   },
 ]);

@@ -19,6 +19,7 @@ export const startRecorder = () => (state.user ? abrirCamera() : showSignInHint(
 /** Opens the sheet with a video that another screen has made. */
 export function abrirVideo(video: Blob, options?: ClipOptions) {
   closeCamera();
+  limparPendente();
   openClip(video, options);
 }
 

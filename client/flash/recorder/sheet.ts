@@ -1,5 +1,5 @@
 import { blockReload } from '../../shell/boot/reload-guard';
-import { fillCitySelect } from '../../shell/city';
+import { fillCitySelect, onCity } from '../../shell/city';
 import { medirVideo } from '../../shell/device/video';
 import { fmtDuracao } from '../../shell/format';
 import { put } from '../../shell/html';
@@ -46,10 +46,9 @@ let unblockReload: (() => void) | undefined;
 
 const fileEnding = (type: string) => (type.includes('mp4') ? 'mp4' : type.includes('quicktime') ? 'mov' : 'webm');
 
-/** Shows a clip in the sheet, ready to be published. */
+/** Shows a clip in the sheet, ready to be published. What was written while it was prepared stays. */
 export function openClip(video: Blob, options: ClipOptions = {}) {
   const { aviso = 'Slideshow pronto. Confira e publique.', productId, duracao = 0, largura = 0, altura = 0, silent } = options;
-  limparPendente();
   const clip: PendingClip = {
     file: new File([video], `flash-${Date.now()}.${fileEnding(video.type)}`, { type: video.type }),
     duracao: Math.round(duracao),
@@ -64,10 +63,9 @@ export function openClip(video: Blob, options: ClipOptions = {}) {
 
   preview.src = URL.createObjectURL(clip.file);
   if (!silent) preview.play().catch(() => {}); // the browser may want a tap first
-  fillCitySelect(city);
-  city.value = options.city || state.city;
-  if (!city.value) city.value = 'todas';
-  caption.value = [...(options.caption ?? '')].slice(0, caption.maxLength).join('');
+  if (options.city) chooseCity(options.city);
+  // Cut as the field itself counts, without leaving half an emoji.
+  if (options.caption) caption.value = options.caption.slice(0, caption.maxLength).replace(/[\ud800-\udbff]$/, '');
   button('publish').disabled = false;
   button('publish').title = 'Tudo pronto! Aperte aqui para postar';
   showStatus(aviso, { pct: 100 });
@@ -82,7 +80,18 @@ async function measure(clip: PendingClip) {
   if (clip === pendente) showTime();
 }
 
-/** Drops the clip and all that was written about it. */
+function chooseCity(slug: string) {
+  city.value = slug;
+  if (!city.value) city.value = 'todas';
+}
+
+function offerCities() {
+  fillCitySelect(city);
+  chooseCity(state.city);
+}
+onCity(offerCities); // the list may arrive while the recorder is open
+
+/** Drops the clip and all that was written about it, and makes the sheet ready for the next one. */
 export function limparPendente() {
   unblockReload?.();
   pendente = null;
@@ -91,6 +100,7 @@ export function limparPendente() {
   preview.load();
   el('.preview').removeAttribute('data-unplayable');
   caption.value = '';
+  offerCities();
   flashSensivel = [];
   drawMarks();
   openMarks(false);
