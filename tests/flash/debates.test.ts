@@ -172,10 +172,13 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   await tap(beto.page, 'Falar (60s)');
   await expect.poll(() => dialogs.splice(0)).toEqual(['Para falar, entre em um dos lados do debate.']);
 
-  await ana.page.getByRole('button', { name: 'Mais ações' }).click();
-  await tap(ana.page, 'Encerrar');
+  for (const { page } of [beto, ana]) {
+    await page.getByRole('button', { name: 'Mais ações' }).click();
+    await tap(page, 'Encerrar');
+  }
+  await expect
+    .poll(() => dialogs.splice(0))
+    .toEqual(['Encerrar debate?', 'Erro ao encerrar. Só quem criou o debate pode encerrar.', 'Encerrar debate?']);
   for (const { page } of [ana, beto]) await expect(page.getByText('Debate encerrado.')).toBeVisible();
-  await tap(beto.page, 'Votar A');
-  await expect.poll(() => dialogs.splice(0)).toEqual(['Encerrar debate?', 'Erro ao votar. Este debate já terminou.']);
-  await expect(beto.page.getByRole('button', { name: 'Votar B' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(beto.page.locator('#debate-bottom')).toContainText('1 voto');
 });

@@ -1,3 +1,4 @@
+import { followKeyboard } from '../../shell/dom/keyboard';
 import { must } from '../../shell/dom/query';
 import { get } from '../../shell/request';
 import { goBack, navigateTo, type Route } from '../../shell/router';
@@ -8,6 +9,7 @@ import { debateUrl, loadDebates } from './list';
 import { openRoom } from './room';
 import { view } from './view';
 
+followKeyboard();
 must('#debate-voltar', view).addEventListener('click', goBack);
 
 /** Shows the list of debates, or the room that the address names. A room lasts until the next navigation. */

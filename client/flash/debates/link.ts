@@ -113,6 +113,7 @@ function videoIn(side: DebateSide, kind: 'debate-local' | 'debate-remote') {
   const existing = half.querySelector<HTMLVideoElement>(`.${kind}`);
   if (existing) return existing;
   const video = Object.assign(document.createElement('video'), { className: `debate-video ${kind}`, autoplay: true, playsInline: true });
+  video.addEventListener('resize', () => video.toggleAttribute('data-has-picture', video.videoWidth > 0)); // until then the face stands there
   half.prepend(video);
   return video;
 }

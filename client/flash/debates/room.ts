@@ -97,11 +97,17 @@ function drawHalf(side: DebateSide, debate: FlashDebate, participants: DebatePar
   half.classList.toggle('speaking', debate.speaker_side === side);
   redraw(
     must('.people', half),
-    html`<span class="side-name">${half.ariaLabel}</span>${people.length ? people.map(person) : html`<p class="waiting">Aguardando participante ${side}</p>`}`,
+    html`<span class="side-name">${half.ariaLabel}</span>${people.length ? people.map(person) : emptyHalf(side, debate)}`,
   );
   const letter = side.toLowerCase();
   must(`#debate-votar-${letter}`, half).ariaPressed = String(myVote === side);
-  must(`#debate-entrar-${letter}`, half).hidden = people.length > 0 || debate.status === 'ended';
+  must(`#debate-entrar-${letter}`, half).hidden = people.length > 0;
+}
+
+function emptyHalf(side: DebateSide, { status, votes }: FlashDebate) {
+  if (status !== 'ended') return html`<p class="waiting">Aguardando participante ${side}</p>`;
+  const count = side === 'A' ? votes.a : votes.b;
+  return html`<p class="result">${count === 1 ? '1 voto' : `${count} votos`}</p>`;
 }
 
 const person = ({ user_name, user_picture }: DebateParticipant) =>
