@@ -106,9 +106,9 @@ body.addEventListener('click', ({ target }) => {
 });
 
 /** Runs an action of a listing or an order, and shows what has become of it. */
-function act(button: HTMLButtonElement, action?: (id: number) => Promise<unknown>) {
+function act(button: HTMLButtonElement, action?: (id: number, refresh: () => unknown) => Promise<unknown>) {
   void withBusyButton(button, async () => {
-    if ((await action?.(Number(button.value))) !== false) await showMinhaLojaView();
+    if ((await action?.(Number(button.value), () => showMinhaLojaView())) !== false) await showMinhaLojaView();
   });
 }
 

@@ -55,16 +55,16 @@ const orderState = (status: MarketOrder['status'], rating: number | null) => htm
 const send = (id: number, action: string) => post(`/api/market/pedidos/${id}/${action}`, {});
 
 /** What the buttons of an order do. False when the person thought better of it. */
-export const orderActions: Record<string, (id: number) => Promise<unknown>> = {
+export const orderActions: Record<string, (id: number, refresh: () => unknown) => Promise<unknown>> = {
   async entregar(id) {
     await send(id, 'entregar');
     avisoRapido('Pedido marcado como entregue.');
   },
-  async confirmar(id) {
+  async confirmar(id, refresh) {
     await send(id, 'confirmar');
     const failure = await rateDeal(id);
     avisoRapido('Recebimento confirmado!');
-    if (failure) void rateAgain(id, failure);
+    if (failure) void rateAgain(id, failure).then(refresh);
   },
   async cancelar(id) {
     const options = { desc: 'O vendedor é avisado e a compra não segue.', cancelar: 'Manter pedido' };

@@ -1,0 +1,107 @@
+import { writeFileSync } from 'node:fs';
+import { clip } from '../support/files';
+import { expect, type Person, test } from '../support/fixtures';
+
+const openDesk = async ({ page }: Person) => {
+  await page.goto('/vezoruvaveru');
+  await page.getByRole('tab', { name: 'Meu perfil' }).click();
+};
+
+async function deliver({ page }: Person, file: string) {
+  const chosen = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Enviar vídeo' }).click();
+  await (await chosen).setFiles(file);
+}
+
+test('a creator is hired, delivers, adjusts, and the approved video is in the feed and among the short videos', async ({
+  someone,
+}, info) => {
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  await openDesk(ana);
+  await ana.page.getByLabel('Nome de criador').fill('Ana Filma');
+  await ana.page.getByLabel('Cidade', { exact: true }).last().fill('recife');
+  await ana.page.getByLabel('UF').fill('pe');
+  await ana.page.getByText('Gastronomia', { exact: true }).last().click();
+  await ana.page.getByLabel('Produção + Rivir (R$)').fill('480');
+  await ana.page.getByRole('button', { name: 'Criar meu perfil' }).click();
+  await expect(ana.page.getByText('Perfil de criador salvo.')).toBeVisible();
+
+  await beto.page.goto('/vezoruvaveru');
+  await expect(beto.page.getByText('1 criador · 0 vagas')).toBeVisible();
+  await beto.page.getByRole('button', { name: 'Ver perfil' }).click();
+  await beto.page.getByRole('button', { name: /Produção \+ Rivir.*480/ }).click();
+  await beto.page.getByLabel('Seu negócio').fill('Padaria do Beto');
+  await beto.page.getByLabel('O que você quer divulgar').fill('Pão de queijo às quatro');
+  await beto.page.getByRole('button', { name: 'Confirmar contratação' }).click();
+  await expect(beto.page.getByText('Pedido enviado para Ana Filma.')).toBeVisible();
+
+  await openDesk(ana);
+  await ana.page.getByRole('button', { name: 'Aceitar' }).click();
+  const large = info.outputPath('large.mp4');
+  writeFileSync(large, Buffer.alloc(20 * 1024 * 1024 + 1));
+  await deliver(ana, large);
+  await expect(ana.page.getByText('Vídeo muito grande: o limite é 20 MB.')).toBeVisible();
+  await deliver(ana, clip('first.mp4', 1));
+  await expect(ana.page.getByText('vídeo entregue', { exact: true })).toBeVisible();
+
+  await openDesk(beto);
+  await beto.page.getByRole('button', { name: 'Pedir ajuste' }).click();
+  await beto.page.getByLabel('O que precisa mudar?').fill('Mostrar o endereço');
+  await beto.page.getByRole('button', { name: 'Enviar para o criador' }).click();
+  await expect(beto.page.getByText('ajuste pedido')).toBeVisible();
+
+  await openDesk(ana);
+  await expect(ana.page.getByText('Ajuste pedido: Mostrar o endereço')).toBeVisible();
+  await deliver(ana, clip('second.mp4', 2));
+  await expect(ana.page.getByText('vídeo entregue', { exact: true })).toBeVisible();
+
+  await openDesk(beto);
+  await beto.page.getByRole('button', { name: 'Aprovar e publicar' }).click();
+  await beto.page.getByRole('button', { name: /^Ele vai para o Rivir/ }).click();
+  await beto.page.getByRole('link', { name: 'Ver no feed' }).click();
+  const post = beto.page.getByRole('article').filter({ hasText: 'Padaria do Beto' }).first();
+  await expect(post).toContainText('Publicidade');
+  await expect(post).toContainText('Ana');
+  const { flashes } = await (await beto.context.request.get('/api/flash')).json();
+  expect(flashes).toMatchObject([{ author_sub: ana.user.sub, kind: 'publicidade', title: 'Padaria do Beto' }]);
+});
+
+test('an opportunity finds its creator: applied for once, hired from the list, then closed', async ({ someone, account, guest }) => {
+  const [ana, beto] = await Promise.all([account('Ana'), someone('Beto')]);
+  const send = async (path: string, data: object) => (await ana.context.request.post(`/api/vezoruvaveru/${path}`, { data })).status();
+  await send('creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', categorias: ['Moda'] });
+
+  await beto.page.goto('/vezoruvaveru');
+  await beto.page.getByRole('button', { name: 'Publicar uma vaga' }).click();
+  await beto.page.getByRole('button', { name: 'Publicar vaga' }).click();
+  const fields = {
+    Negócio: 'Padaria',
+    'O que você precisa': 'Vídeo do pão',
+    Cidade: 'Recife',
+    'Valor por vídeo (R$)': '300',
+    Detalhes: 'Às quatro',
+  };
+  const form = beto.page.getByRole('dialog');
+  for (const [label, value] of Object.entries(fields)) await form.getByLabel(label, { exact: true }).fill(value);
+  await form.getByRole('button', { name: 'Publicar oportunidade' }).click();
+  await expect(beto.page.getByRole('heading', { name: 'Vídeo do pão' })).toBeVisible();
+
+  expect(await send('applications', { opportunityId: 1, message: 'Eu faço' })).toBe(200);
+  expect(await send('applications', { opportunityId: 1, message: 'Eu faço mesmo' })).toBe(409);
+  await beto.page.getByRole('tab', { name: 'Meu perfil' }).click();
+  await beto.page.getByRole('button', { name: 'Contratar' }).click();
+  await expect(beto.page.getByText('contratada')).toBeVisible();
+  const panel = await (await ana.context.request.get('/api/vezoruvaveru/me')).json();
+  expect(panel).toMatchObject({
+    candidaturas: [{ status: 'contratada' }],
+    recebidas: [{ negocio: 'Padaria', valor: 300, status: 'aguardando' }],
+  });
+
+  // A guest sees the creators, finds them without accents, and is told what an account would be for.
+  const { page } = await guest();
+  await page.goto('/vezoruvaveru');
+  await page.getByRole('searchbox', { name: 'Buscar criador, categoria ou cidade' }).fill('récife');
+  await expect(page.getByText('1 criador · 0 vagas')).toBeVisible();
+  await page.getByRole('tab', { name: 'Meu perfil' }).click();
+  await expect(page.getByText(/^Entre na Voralê para montar seu perfil/)).toBeVisible();
+});
