@@ -16,6 +16,6 @@ export function notBlocked(viewerId: string | SQLWrapper | undefined, column: SQ
 /** The same rule for two accounts at hand: whether one of them blocked the other. */
 export const isBlockedPair = (one: string | undefined, other: string) => !!one && !db.get(sql`select 1 where ${notBlocked(one, other)}`);
 
-/** The condition of the feed, beside `notBlocked`: the viewer has not muted the account in `column`. */
+/** Beside `notBlocked`, the condition of what comes to the viewer unasked (feed, short videos, stories): they have not muted the account in `column`. */
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
   viewerId ? sql`not exists (select 1 from ${mutes} as m where m.muter_sub = ${viewerId} and m.muted_sub = ${column})` : sql`1`;

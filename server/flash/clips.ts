@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono';
 import type { Post } from '../../client/feed/records';
 import type { FlashClip, FlashPage } from '../../client/flash/records';
 import { anybody, currentUser } from '../accounts/access';
+import { notMuted } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
 import { followedBy } from '../accounts/people';
 import { type Account, accounts } from '../accounts/schema';
@@ -45,7 +46,7 @@ function clipPage(c: Context): FlashPage {
   const viewer = currentUser(c);
   const { author, city = '', page: cursor, post } = c.req.query();
   // The plus keeps SQLite to the posts of this author: by the clips' own index it would read the whole country's.
-  const from = author ? and(eq(posts.author_sub, author), sql`+(${isClip})`) : isClip;
+  const from = author ? and(eq(posts.author_sub, author), sql`+(${isClip})`) : and(isClip, notMuted(viewer?.id, posts.author_sub));
   const listClips = (where: SQL | undefined, limit: number) =>
     listPosts(viewer, { city: cityOf(city)?.slug, where: and(from, where), limit });
   const { page, nextCursor } = paginate(c, posts.id, listClips, { cursor });

@@ -2,7 +2,7 @@ import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Story, StoryGroup } from '../../client/publish/records';
 import { anybody, currentUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { notBlocked, notMuted } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { mediaAddress } from '../media/media';
@@ -24,7 +24,7 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
     db
       .select({ sub: stories.author_sub })
       .from(stories)
-      .where(and(where, notBlocked(viewer?.id, stories.author_sub)))
+      .where(and(where, notBlocked(viewer?.id, stories.author_sub), notMuted(viewer?.id, stories.author_sub)))
       .orderBy(desc(stories.id))
       .limit(MAX_PEOPLE_IN_STRIP * MAX_STORIES_PER_AUTHOR)
       .all();
@@ -33,7 +33,7 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
       .select({ sub: datingPhotos.owner_sub })
       .from(datingPhotos)
       .innerJoin(datingProfiles, eq(datingProfiles.account_sub, datingPhotos.owner_sub))
-      .where(and(showsPhotoInStrip, notBlocked(viewer?.id, datingPhotos.owner_sub)))
+      .where(and(showsPhotoInStrip, notBlocked(viewer?.id, datingPhotos.owner_sub), notMuted(viewer?.id, datingPhotos.owner_sub)))
       .orderBy(desc(datingPhotos.id))
       .limit(MAX_PEOPLE_IN_STRIP)
       .all();

@@ -63,7 +63,7 @@ test('muted people vanish from the feed and blocked ones altogether, until they 
     await expect(sheet).toContainText(empty);
     await page.keyboard.press('Escape');
   }
-  await page.goto('/');
+  await page.getByRole('link', { name: 'Vedaz Idezave' }).click();
   await expect(posts).toHaveCount(2);
 });
 

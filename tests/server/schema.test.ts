@@ -2,6 +2,19 @@ import { sql } from 'drizzle-orm';
 import { expect, test } from '../support/fixtures';
 import { importServer } from './in-process';
 
+/** Rows of the first account that they name. The second would learn from them what the first keeps to itself. */
+const OWNED_BY_THE_FIRST = [
+  'blocks',
+  'conversation_participants',
+  'dating_arrows',
+  'dating_likes',
+  'debates',
+  'deleted_posts',
+  'group_applicants',
+  'mutes',
+  'notices',
+];
+
 test('whatever names an account has a foreign key, and every foreign key an index', async () => {
   const { db } = await importServer();
   const columns = db.all<{ name: string; parent: string | null; indexed: number }>(sql`
@@ -18,4 +31,13 @@ test('whatever names an account has a foreign key, and every foreign key an inde
   expect(columns.filter(({ name, parent }) => /[._]sub$/.test(name) && parent !== 'accounts')).toEqual([]);
   // Otherwise deleting the row that it references reads the whole table.
   expect(columns.filter(({ parent, indexed }) => parent && !indexed)).toEqual([]);
+});
+
+test('for every table that names two accounts, somebody has decided whose export holds its rows', async () => {
+  const { db } = await importServer();
+  const { SHARED_TABLES } = await import('../../server/accounts/export');
+  const tables = db.all<{ name: string }>(sql`
+    select t.name from pragma_table_list t join pragma_foreign_key_list(t.name) f on f."table" = 'accounts'
+    where t.type = 'table' group by t.name having count(*) > 1 order by t.name`);
+  expect(tables.map(({ name }) => name)).toEqual([...SHARED_TABLES, ...OWNED_BY_THE_FIRST].sort());
 });
