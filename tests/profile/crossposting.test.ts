@@ -141,6 +141,25 @@ test('a restart sends what is due, and nothing a second time', async ({ account,
   expect(posts.map(({ body }: { body: string }) => body)).toEqual(['Para depois']);
 });
 
+test('a file that no post shows is deleted after a day', async ({ account, changeTown }) => {
+  const ana = await account('Ana');
+  const upload = async (background: string) => {
+    const buffer = await sharp({ create: { width: 30, height: 20, channels: 3, background } })
+      .jpeg()
+      .toBuffer();
+    const multipart = { image: { name: 'foto.jpg', mimeType: 'image/jpeg', buffer }, target: 'transpor' };
+    return (await (await ana.context.request.post('/api/upload', { multipart })).json()) as { key: string; url: string };
+  };
+  const [shown, forgotten, fresh] = [await upload('#c43'), await upload('#3c4'), await upload('#34c')];
+  await send(ana, 'publicar', { texto: '', imageKey: shown.key, destinos: [{ tipo: 'praca' }] });
+  const dayAndHour = 25 * 3_600_000;
+  await changeTown(`
+    UPDATE media SET created_at = created_at - ${dayAndHour} WHERE key <> '${fresh.key}';
+    UPDATE crossposts SET send_at = send_at - ${dayAndHour}`);
+  const statusOf = async ({ url }: { url: string }) => (await ana.context.request.get(url)).status();
+  expect([await statusOf(shown), await statusOf(forgotten), await statusOf(fresh)]).toEqual([200, 404, 200]);
+});
+
 test.describe('the official login of Mastodon', () => {
   test.use({
     settings: ({ outside }, use) => use({ ...outside.settings, MASTODON_CLIENT_ID: 'app', MASTODON_CLIENT_SECRET: 'app-secret' }),

@@ -7,7 +7,7 @@ import { afterCommit, transaction } from '../../core/write';
 import { createPost, type NewPost } from '../../feed/posts/create';
 import { storeMedia } from '../../media/media';
 import { downloadTelegramFile } from '../telegram';
-import { type PartnerChannel, type PartnerPost, partnerChannels, partnerPosts } from './schema';
+import { isReceivedPost, type PartnerChannel, type PartnerPost, partnerChannels, partnerPosts } from './schema';
 
 /** An album arrives as one message for each photo. */
 const ALBUM_WAIT_MS = 2000;
@@ -33,7 +33,7 @@ export function sortReceivedPosts() {
     .select({ post: partnerPosts, channel: partnerChannels })
     .from(partnerPosts)
     .innerJoin(partnerChannels, eq(partnerChannels.id, partnerPosts.channel_id))
-    .where(and(eq(partnerPosts.status, 'received'), lt(partnerPosts.imported_at, Date.now() - ALBUM_WAIT_MS)))
+    .where(and(isReceivedPost, lt(partnerPosts.imported_at, Date.now() - ALBUM_WAIT_MS)))
     .all();
   for (const { post, channel } of received) {
     if (busy.has(post.id)) continue;

@@ -48,14 +48,6 @@ const changeStatus = (c: Context, from: PartnerChannel['status'][], to: PartnerC
     const channel = ownChannel(c);
     if (to === 'active' && !settings.telegramToken) throw new Refusal(409, NOT_CONFIGURED);
     if (!from.includes(channel.status)) throw new Refusal(409, 'O canal mudou enquanto isso. Atualize a página.');
-    const taken =
-      to === 'active' &&
-      db
-        .select()
-        .from(partnerChannels)
-        .where(and(eq(partnerChannels.chat_id, channel.chat_id ?? 0), eq(partnerChannels.status, 'active')))
-        .get();
-    if (taken) throw new Refusal(409, 'Outra pessoa conectou este canal. Conecte de novo para ele voltar a ser seu.');
     db.update(partnerChannels).set({ status: to, code: null }).where(eq(partnerChannels.id, channel.id)).run();
     return { status: to };
   });
@@ -123,7 +115,7 @@ export const partnerChannelRoutes = new Hono()
       if (known && known.status !== 'disconnected') throw new Refusal(409, 'Esse canal já está conectado.');
       if (mine.filter(({ status }) => status !== 'disconnected').length >= MAX_CHANNELS)
         throw new Refusal(409, `Dá para conectar até ${MAX_CHANNELS} canais. Desconecte um antes.`);
-      const codigo = `VORALE-${randomBytes(4).toString('hex').toUpperCase()}`;
+      const codigo = `VORALE-${randomBytes(6).toString('hex').toUpperCase()}`;
       if (known) db.update(partnerChannels).set({ status: 'pending', code: codigo }).where(eq(partnerChannels.id, known.id)).run();
       else
         db.insert(partnerChannels)

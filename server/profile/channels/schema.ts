@@ -35,6 +35,9 @@ export const partnerChannels = sqliteTable(
 
 export type PartnerChannel = typeof partnerChannels.$inferSelect;
 
+/** Written as the partial index has it, or SQLite would not use it. */
+export const isConnectedChannel = sql`${partnerChannels.status} in ('active', 'paused')`;
+
 /** A photo or video as Telegram names it; it is fetched when the post is published. */
 export interface TelegramFile {
   kind: 'photo' | 'video';
@@ -72,6 +75,9 @@ export const partnerPosts = sqliteTable(
 );
 
 export type PartnerPost = typeof partnerPosts.$inferSelect;
+
+/** Also written as the index has it. */
+export const isReceivedPost = sql`${partnerPosts.status} = 'received'`;
 
 /** How far each bot has read what Telegram keeps for it. */
 export const botReadings = sqliteTable('bot_readings', { bot_id: integer().primaryKey(), next_update_id: integer().notNull() });

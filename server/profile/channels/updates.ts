@@ -4,6 +4,7 @@ import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { afterCommit, transaction } from '../../core/write';
 import { botApi, getServerBot } from '../telegram';
+import { connectedChannel } from './ownership';
 import { botReadings, type PartnerChannel, partnerChannels, partnerPosts, type TelegramFile } from './schema';
 
 /** Telegram answers as soon as there is something, or after this long with nothing. */
@@ -52,12 +53,8 @@ function receivePost(message: Message & Update.Channel) {
   const { chat, message_id, date, media_group_id: album = null } = message;
   const body = message.text ?? message.caption ?? '';
   if (confirmChannel(chat, body)) return;
-  const channel = db
-    .select()
-    .from(partnerChannels)
-    .where(and(eq(partnerChannels.chat_id, chat.id), eq(partnerChannels.status, 'active')))
-    .get();
-  if (!channel) return;
+  const channel = connectedChannel(chat.id);
+  if (channel?.status !== 'active') return;
   const files = filesOf(message);
   const started =
     album &&
@@ -87,7 +84,7 @@ function filesOf({ photo, video }: Message): TelegramFile[] {
 
 /** A code in a channel shows that who was given it publishes there. Of several members, the last one speaks for the channel. */
 function confirmChannel(chat: { id: number; title?: string; username?: string }, body: string) {
-  const codes = body.match(/VORALE-[0-9A-F]{8}/g);
+  const codes = body.match(/VORALE-[0-9A-F]{12}/g);
   const pending: PartnerChannel | undefined = codes
     ? db
         .select()
@@ -97,10 +94,8 @@ function confirmChannel(chat: { id: number; title?: string; username?: string },
     : undefined;
   const username = chat.username?.toLowerCase() ?? '';
   if (!pending || (pending.username && pending.username !== username)) return false;
-  db.update(partnerChannels)
-    .set({ status: 'disconnected' })
-    .where(and(eq(partnerChannels.chat_id, chat.id), inArray(partnerChannels.status, ['active', 'paused'])))
-    .run();
+  const former = connectedChannel(chat.id);
+  if (former) db.update(partnerChannels).set({ status: 'disconnected' }).where(eq(partnerChannels.id, former.id)).run();
   db.update(partnerChannels)
     .set({ status: 'active', code: null, chat_id: chat.id, name: chat.title ?? pending.name, username })
     .where(eq(partnerChannels.id, pending.id))

@@ -108,6 +108,9 @@ export const crosspostTargets = sqliteTable(
 
 export type CrosspostTarget = typeof crosspostTargets.$inferSelect;
 
+/** Written as the partial index has it, or SQLite would not use it. */
+export const isOpenTarget = sql`${crosspostTargets.status} in ('pendente', 'publicando')`;
+
 /** A public RSS or Atom feed whose items come into the city's feed. */
 export const feedSources = sqliteTable(
   'feed_sources',
@@ -130,6 +133,9 @@ export const feedSources = sqliteTable(
 );
 
 export type FeedSource = typeof feedSources.$inferSelect;
+
+/** Also written as the index has it. */
+export const isConnectedSource = sql`${feedSources.active}`;
 
 /** An item that was seen in a feed, so that it comes in once. */
 export const feedItems = sqliteTable(

@@ -10,7 +10,7 @@ import { afterCommit, transaction } from '../../../core/write';
 import { createPost } from '../../../feed/posts/create';
 import { posts } from '../../../feed/schema';
 import { storeMedia } from '../../../media/media';
-import { type FeedSource, feedItems, feedSources } from '../schema';
+import { type FeedSource, feedItems, feedSources, isConnectedSource } from '../schema';
 import { type Fetched, fetchPublic } from './fetch';
 import { digest, type Feed, type FeedItem, parseDocument } from './parse';
 
@@ -165,7 +165,7 @@ export function readDueFeeds() {
     .select({ source: feedSources })
     .from(feedSources)
     .innerJoin(accounts, eq(accounts.id, feedSources.account_sub))
-    .where(and(eq(feedSources.active, true), lte(feedSources.next_read_at, Date.now()), eq(accounts.blocked, false)))
+    .where(and(isConnectedSource, lte(feedSources.next_read_at, Date.now()), eq(accounts.blocked, false)))
     .limit(20)
     .all();
   for (const { source } of due) {

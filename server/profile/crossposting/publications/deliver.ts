@@ -1,4 +1,4 @@
-import { and, eq, inArray, lte } from 'drizzle-orm';
+import { and, eq, lte } from 'drizzle-orm';
 import { requireDailyLimit } from '../../../accounts/daily-limits';
 import type { Account } from '../../../accounts/schema';
 import { accounts } from '../../../accounts/schema';
@@ -9,7 +9,7 @@ import { createPost } from '../../../feed/posts/create';
 import { getMedia } from '../../../media/media';
 import { notifyMentioned } from '../../../notices/mentions';
 import { NetworkFailure, networks } from '../networks';
-import { type Crosspost, type CrosspostTarget, crossposts, crosspostTargets, outsideChannels } from '../schema';
+import { type Crosspost, type CrosspostTarget, crossposts, crosspostTargets, isOpenTarget, outsideChannels } from '../schema';
 import { tokenFor } from '../tokens';
 import { fitText } from './fit';
 import { fileProblem } from './plan';
@@ -97,9 +97,7 @@ export function sendDue() {
     .from(crosspostTargets)
     .innerJoin(crossposts, eq(crossposts.id, crosspostTargets.crosspost_id))
     .innerJoin(accounts, eq(accounts.id, crossposts.account_sub))
-    .where(
-      and(inArray(crosspostTargets.status, ['pendente', 'publicando']), lte(crossposts.send_at, Date.now()), eq(accounts.blocked, false)),
-    )
+    .where(and(isOpenTarget, lte(crossposts.send_at, Date.now()), eq(accounts.blocked, false)))
     .all();
   for (const { target, crosspost, author } of open) {
     if (target.status === 'publicando') {
