@@ -101,6 +101,9 @@ const VALID_FIELDS: Record<string, object[]> = {
 /** They take a password, a file or a browser's keys, and name no row of anybody else. */
 const NAMES_NO_ROW = /^POST \/api\/(auth\/(login|register|reset)|upload|stories|push\/subscribe|transposicao\/credenciais)$/;
 
+/** After them the caller is nobody. */
+const ENDS_SESSION = /^(POST (\/sair|.*\/desconectar)|DELETE \/api\/account)$/;
+
 type Row = Record<string, unknown>;
 
 async function readRoutes() {
@@ -148,7 +151,7 @@ test('every route refuses whom it is not for, and no page of another origin chan
     if (access.startsWith('staff')) expect.soft(await status({ cookie }), `${route} as a member`).toBe(403);
     if (method === 'GET') continue;
     expect.soft(await status({ cookie, origin: 'http://localhost:1' }), `${route} from another origin`).toBe(403);
-    if (route !== 'POST /sair') expect.soft(await status({ cookie }, nested), `${route} with nested lists`).toBeLessThan(500);
+    if (!ENDS_SESSION.test(route)) expect.soft(await status({ cookie }, nested), `${route} with nested lists`).toBeLessThan(500);
   }
 });
 
@@ -182,8 +185,8 @@ test(
     const server = await start();
     const stranger = await signUp(server);
     const faults = new Set<string>();
-    // Signing out would end the walk, and blocking would hide Marina from the rest of it.
-    const routes = (await readRoutes()).filter(({ route }) => !/^POST (\/sair|.*\/blocks?|.*\/desconectar)$/.test(route));
+    // Blocking would hide Marina from the rest of the walk.
+    const routes = (await readRoutes()).filter(({ route }) => !ENDS_SESSION.test(route) && !/^POST .*\/blocks?$/.test(route));
     for (const { route, access, method, pathWith, hasParams } of routes) {
       let validated = method === 'GET' || NAMES_NO_ROW.test(route);
       for (const cookie of access === 'anybody' ? [stranger.cookie, ''] : [stranger.cookie]) {
