@@ -1,19 +1,33 @@
-import { desc } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { db } from '../core/db';
 import { events } from '../local/schema';
 import { fillCreators } from './creators/demo';
-import { boosts } from './schema';
+import { addListings, addReviews } from './listings/demo';
+import { boosts, listings } from './schema';
 import { fillShops } from './seller/demo';
 
-/** One running boost. The listings come with the posts that announce them. */
+const BOOSTED_LISTING = 'Violão clássico feito à mão';
+
+/** Listings beside those that come with posts, what people say of their sellers, and two running boosts. */
 export async function fillDemo() {
   await fillShops();
+  await addListings();
+  addReviews();
   await fillCreators();
+  const listing = db.select().from(listings).where(eq(listings.title, BOOSTED_LISTING)).get();
   const event = db.select().from(events).orderBy(desc(events.id)).get();
-  if (!event) return;
-  const boosted = { kind: 'event', ref_id: String(event.id), title: event.title, owner_sub: event.author_sub } as const;
-  db.insert(boosts)
-    .values({ ...boosted, views: 1240, target_views: 5000, ends_at: Date.now() + 12 * DAY_MS })
-    .run();
+  const running = { target_views: 5000, ends_at: Date.now() + 12 * DAY_MS };
+  if (listing) {
+    const { id, title, seller_sub } = listing;
+    db.insert(boosts)
+      .values({ kind: 'market', ref_id: String(id), title, owner_sub: seller_sub, views: 860, ...running })
+      .run();
+  }
+  if (event) {
+    const { id, title, author_sub } = event;
+    db.insert(boosts)
+      .values({ kind: 'event', ref_id: String(id), title, owner_sub: author_sub, views: 1240, ...running })
+      .run();
+  }
 }

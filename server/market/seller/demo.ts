@@ -32,7 +32,7 @@ const shops: Record<string, Shop> = {
   marina: {
     nome: 'Foto na Rua',
     descricao: 'Câmeras revisadas e cópias em papel das minhas fotos do Recife. Entrego na Boa Vista ou combino o ponto.',
-    contato: '(81) 90000-0000',
+    contato: '(81) 90001-1000',
     products: [
       {
         title: 'Cópia emoldurada: maré cheia',
@@ -75,7 +75,7 @@ const shops: Record<string, Shop> = {
   rafael: {
     nome: 'Oficina do Rafael',
     descricao: 'Bicicleta usada, revisada e com garantia de café. Aberta de terça a sábado.',
-    contato: '(81) 90000-0002',
+    contato: '(81) 90001-1002',
     products: [
       {
         title: 'Bicicleta dobrável azul',

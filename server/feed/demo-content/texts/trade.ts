@@ -25,7 +25,7 @@ export const trade: Entry[] = [
   {
     by: 'kenji',
     body: 'Tampo de cedro, braço de mogno, revisado ontem. Foi meu por doze anos e agora quer conhecer gente nova.',
-    market: sale('Violão clássico feito à mão', 1480, 'Livros e Música', { boosted: true }),
+    market: sale('Violão clássico feito à mão', 1480, 'Livros e Música'),
     photos: [guitar({})],
     loved: 25,
   },
