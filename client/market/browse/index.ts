@@ -45,15 +45,13 @@ function loadSurroundings() {
   void loadMarketRules();
 }
 
-/** Opens the market; "?anunciar" opens the form for a new listing over it. */
-export async function showFeiraView({ returning, query }: Route) {
+export async function showFeiraView({ returning }: Route) {
   await sessionKnown;
   const isSameCity = listedCity === state.city;
   listedCity = state.city;
   drawFilters();
   void addRequestsBox(must('#feira-pedidos-lugar', view), 'feira-pedidos');
   loadSurroundings();
-  if (query.has('anunciar')) openListingForm();
   // Who comes back from a listing finds the cards at their place.
   await (returning && isSameCity ? refreshMarket() : loadMarket());
 }
