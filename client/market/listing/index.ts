@@ -3,7 +3,7 @@ import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { del, failureText, get, isAbort, post, RequestFailure } from '../../shell/request';
+import { del, get, isAbort, post } from '../../shell/request';
 import { goBack, navigateTo, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { confirmarAcao } from '../../shell/sheet';
@@ -12,6 +12,7 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { impulsionarItem } from '../boost';
 import { abrirConversaCom } from '../contact';
+import { failureBlock } from '../failure';
 import { toggleFavorito } from '../favourite';
 import type { MarketItem } from '../records';
 import { listingPage, listingUrl } from './markup';
@@ -42,12 +43,7 @@ async function draw(id: number) {
   } catch (error) {
     if (isAbort(error)) return;
     shown = undefined;
-    const again =
-      !(error instanceof RequestFailure) && html`<button class="btn quiet" data-do="retry" value="${id}">Tentar de novo</button>`;
-    put(
-      body,
-      html`<div class="empty"><p role="status">${failureText(error)}</p>${again}<a class="btn" href="/feira">Voltar para a Feira</a></div>`,
-    );
+    body.replaceChildren(failureBlock(error, () => draw(id)));
   }
 }
 
@@ -105,7 +101,6 @@ view.addEventListener('click', ({ target }) => {
   const action = button?.dataset.do ?? '';
   if (action === 'back')
     void (history.state?.entry ? goBack() : navigateTo('/feira')); // who came by a link goes on to the market
-  else if (action === 'retry') void draw(Number(button?.value));
   else if (button && shown) {
     if (button.dataset.favorito) void toggleFavorito(button, shown.id);
     else taps[action]?.(shown, button);

@@ -8,10 +8,10 @@ import { ICO_BOOST } from '../../shell/ui/boost';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { emptyBlock } from '../../shell/ui/list';
-import { retryBlock } from '../../shell/ui/retry';
 import { impulsionarItem } from '../boost';
 import { renderMarketCard } from '../card';
 import { abrirConversaCom } from '../contact';
+import { failureBlock } from '../failure';
 import { toggleFavorito } from '../favourite';
 import type { MarketStorefront } from '../records';
 import './storefront.css';
@@ -47,7 +47,7 @@ async function draw(sub: string) {
   } catch (error) {
     if (isAbort(error)) return;
     shown = undefined;
-    body.replaceChildren(retryBlock(failureText(error) || 'Erro ao carregar vitrine.', () => draw(sub)));
+    body.replaceChildren(failureBlock(error, () => draw(sub)));
   }
 }
 
