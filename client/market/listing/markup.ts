@@ -8,7 +8,7 @@ import { badgeIco, icon } from '../../shell/ui/icon';
 import { precoComPromo } from '../../shell/ui/price';
 import { heartButton, photoPlaceholder, ratingText, unavailableLabel } from '../card';
 import { listingCity } from '../city-name';
-import { linkTelefone, linkWhatsApp } from '../contact';
+import { linkTelefone, linkWhatsApp } from '../phone-links';
 import type { MarketItem } from '../records';
 
 const SAFETY_TIPS = [

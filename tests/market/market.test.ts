@@ -1,0 +1,182 @@
+import type { Page } from '@playwright/test';
+import sharp from 'sharp';
+import { photographPath } from '../../tools/photographs';
+import { expect, test } from '../support/fixtures';
+
+const photograph = async (name: Parameters<typeof photographPath>[0]) => ({
+  name,
+  mimeType: 'image/jpeg',
+  buffer: await sharp(photographPath(name)).resize(900).jpeg().toBuffer(),
+});
+
+const said = (page: Page) => page.locator('.toast');
+const form = (page: Page) => page.getByRole('dialog', { name: 'Novo anúncio' });
+const grid = (page: Page) => page.getByRole('region', { name: /^(Anúncios perto|Resultados|Seus favoritos|Veículos)/ });
+
+async function openForm(page: Page) {
+  await page.goto('/feira');
+  await page.getByRole('button', { name: 'Anunciar agora' }).click();
+  await expect(form(page).getByLabel('Título')).toBeFocused();
+}
+
+test('what one neighbour sells, another finds in the market and in the feed, and asks about', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  await openForm(ana.page);
+  const sheet = form(ana.page);
+  await sheet.locator('input[type=file]').setInputFiles([await photograph('coffee.png'), await photograph('chelsea.png')]);
+  await expect(sheet.getByText('✅ 2 fotos anexadas')).toBeVisible();
+  await sheet.getByLabel('Título').fill('Xícara <b>azul</b>');
+  await sheet.getByLabel('Preço').fill('45.5');
+  await sheet.getByLabel('Categoria').selectOption('Casa e Decoração');
+  await sheet.getByLabel('Contato').fill('(11) 98765-4321');
+  await sheet.getByLabel('Retirada').fill('Rua da Aurora, 10');
+  await ana.page.reload(); // nothing written is lost
+  await ana.page.getByRole('button', { name: 'Anunciar agora' }).click();
+  await expect(sheet.getByLabel('Categoria')).toHaveValue('Casa e Decoração');
+  const publish = sheet.getByRole('button', { name: 'Publicar anúncio' });
+  await ana.page.route('**/api/market', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await route.continue();
+  });
+  await publish.evaluate((button: HTMLButtonElement) => Array.from({ length: 5 }, () => button.click()));
+  await expect(said(ana.page)).toHaveText('Anúncio publicado! Ele fica no ar por 7 dias.');
+  await expect(sheet).toBeHidden();
+  await expect(grid(ana.page).getByRole('article')).toHaveCount(1);
+
+  const { page } = beto;
+  await page.goto('/');
+  const announced = page.locator('#feed').getByRole('article').filter({ hasText: 'Xícara <b>azul</b>' });
+  await expect(announced).toContainText('R$ 45,50');
+  await page.goto('/feira');
+  const card = grid(page).getByRole('article');
+  await expect(card).toContainText('R$ 45,50');
+  await card.getByRole('button', { name: 'Favoritar' }).click();
+  await expect(said(page)).toHaveText('Salvo nos favoritos ❤️');
+  await card.getByRole('link').click();
+
+  // The first photo chosen is the main one.
+  const photos = page.getByRole('button', { name: /^Abrir foto/ });
+  await expect(photos).toHaveCount(2);
+  const { channels } = await sharp(
+    await (await page.request.get((await photos.first().getByRole('img').getAttribute('src')) ?? '')).body(),
+  ).stats();
+  const { channels: sent } = await sharp((await photograph('coffee.png')).buffer).stats();
+  expect(Math.abs((channels[0]?.mean ?? 0) - (sent[0]?.mean ?? 0))).toBeLessThan(3);
+  await photos.nth(1).click();
+  await expect(page.getByRole('dialog', { name: 'Fotos' })).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await expect(page.getByRole('link', { name: 'WhatsApp' })).toHaveAttribute(
+    'href',
+    /^https:\/\/wa\.me\/5511987654321\?text=.+anuncio%2F\d+$/,
+  );
+  await expect(page.getByRole('link', { name: 'Ligar' })).toHaveAttribute('href', 'tel:11987654321');
+  await page.getByRole('button', { name: 'Comprar' }).click();
+  await page.getByRole('button', { name: 'Comprar “Xícara <b>azul</b>” por R$ 45,50' }).click();
+  await expect(page.getByText('Seu pedido: aguardando o vendedor')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Comprar' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Conversar' }).click();
+  await expect(page.locator('#dm-chat-input')).toHaveValue(/^Olá! Tenho interesse no anúncio: Xícara <b>azul<\/b> \(R\$ 45,50\)/);
+
+  await page.goto('/feira');
+  await page.getByRole('button', { name: 'Favoritos' }).click();
+  await grid(page)
+    .getByRole('link', { name: /Xícara/ })
+    .click();
+  await ana.page
+    .getByRole('link', { name: /Xícara/ })
+    .last()
+    .click();
+  await expect(ana.page.getByRole('button', { name: 'Comprar' })).toHaveCount(0);
+  await ana.page.getByRole('button', { name: 'Excluir' }).click();
+  await ana.page.getByRole('button', { name: /^Apagar/ }).click();
+  await expect(said(ana.page)).toHaveText('Anúncio excluído com sucesso.');
+  await page.reload();
+  await expect(page.getByText('Este anúncio não está mais na Feira.')).toBeVisible();
+  await page.goto('/');
+  await expect(page.locator('#feed')).toHaveAttribute('aria-busy', 'false');
+  await expect(announced).toHaveCount(0);
+});
+
+test('a photo that did not arrive is not left out in silence, and what is missing is said', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  await openForm(page);
+  const sheet = form(page);
+  const picker = sheet.locator('input[type=file]');
+  const publish = sheet.getByRole('button', { name: 'Publicar anúncio' });
+  await publish.click();
+  await expect(said(page)).toHaveText('Dê um título ao anúncio (mín. 3 letras).');
+  await sheet.getByLabel('Título').fill('Gato de porcelana');
+  await publish.click();
+  await expect(said(page)).toHaveText('Descreva o produto ou anexe uma foto para publicar.');
+  await sheet.getByLabel('Preço').fill('-1');
+  await publish.click();
+  await expect(said(page)).toHaveText('Preço inválido.');
+  await sheet.getByLabel('Preço').fill('');
+
+  const photo = await photograph('chelsea.png');
+  const large = { ...photo, buffer: Buffer.concat([photo.buffer, Buffer.alloc(5.5 * 1024 * 1024)]) };
+  await picker.setInputFiles([photo, large, photo]);
+  await expect(sheet.getByText('✅ 2 fotos anexadas')).toBeVisible();
+  await page.route('**/api/upload', (route) => route.abort());
+  await picker.setInputFiles([photo, photo, photo]);
+  await expect(sheet.getByText('2 fotos não foram enviadas.')).toBeVisible();
+  await picker.setInputFiles(photo);
+  await expect(said(page)).toHaveText('Máximo de 4 fotos por anúncio.');
+  await publish.click();
+  await expect(said(page)).toHaveText('Uma foto não foi enviada. Tente de novo ou deixe de fora.');
+  await page.unroute('**/api/upload');
+  await sheet.getByRole('button', { name: 'Tentar de novo' }).click();
+  await expect(sheet.getByText('✅ 4 fotos anexadas')).toBeVisible();
+  await publish.click();
+  await expect(grid(page).getByRole('article')).toContainText('Grátis');
+
+  await page.getByRole('button', { name: 'Anunciar agora' }).click();
+  await expect(sheet.getByLabel(/^Grátis/)).toBeDisabled();
+  await expect(sheet.getByLabel(/^Destaque/)).toBeChecked();
+});
+
+test.describe('in a full town', () => {
+  test.use({ demo: true });
+
+  test('filters, orders and searches lead to the listings that match, and back to the same place', async ({ guest }) => {
+    const { page } = await guest({ viewport: { width: 390, height: 844 } });
+    await page.goto('/feira');
+    const cards = grid(page).getByRole('article');
+    await expect(cards).toHaveCount(20);
+    const { y = 999 } = (await page.getByRole('article').first().boundingBox()) ?? {};
+    expect(y, 'listings begin in the upper half').toBeLessThan(422);
+
+    await page.getByRole('button', { name: 'Carregar mais' }).click();
+    await expect(cards).toHaveCount(40);
+    await cards.nth(30).getByRole('link').scrollIntoViewIfNeeded();
+    const place = await page.evaluate(() => scrollY);
+    await cards.nth(30).getByRole('link').click();
+    await expect(page.getByRole('button', { name: 'Comprar' })).toBeVisible();
+    await page.goBack();
+    await expect(cards).toHaveCount(40);
+    await expect.poll(() => page.evaluate(() => scrollY)).toBeCloseTo(place, -1);
+
+    await page.getByRole('searchbox', { name: 'Buscar na Viviz od Evoz' }).fill('VIOLAO');
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('heading', { name: 'Resultados para “VIOLAO”' })).toBeVisible();
+    await expect(cards.first()).toContainText('Violão');
+    await page.getByRole('button', { name: 'Veículos' }).click();
+    await expect(grid(page)).toContainText('Nenhum anúncio na Feira na categoria “Veículos” para “VIOLAO” ainda.');
+    await page.getByRole('button', { name: 'Ver todos' }).first().click();
+
+    await page.getByRole('button', { name: 'Menor preço' }).click();
+    await expect(cards.first()).toContainText('Grátis');
+    await expect(page.getByRole('button', { name: 'Carregar mais' })).toHaveCount(0);
+    await page.getByRole('button', { name: 'Filtros' }).click();
+    await page.getByLabel('Preço mínimo em reais').fill('1000');
+    await page.getByRole('button', { name: 'Filtrar', exact: true }).click();
+    await expect(cards.first()).toContainText('R$ 1.');
+    await page.getByRole('button', { name: 'Com Rove Divi' }).click();
+    await expect(grid(page)).toContainText('Nenhum anúncio');
+
+    await page.reload();
+    await cards.first().getByRole('button', { name: 'Favoritar' }).click();
+    await expect(page.locator('#guest-auth-modal')).toBeVisible();
+  });
+});
