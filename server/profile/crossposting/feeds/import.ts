@@ -20,6 +20,8 @@ const SUMMARY_LENGTH = 280;
 /** When the day's posts are used up, the rest waits. */
 const LIMIT_PAUSE_MS = 6 * HOUR_MS;
 const MAX_PICTURES = 20;
+/** Many feeds bring only a thumbnail, which a post would blow up. */
+const MIN_PICTURE_WIDTH = 300;
 const MAX_PICTURE_BYTES = 10_000_000;
 
 export interface Reading {
@@ -153,7 +155,7 @@ async function fetchPictures(items: FeedItem[], owner: string) {
       const stored = await fetchPublic(image, {}, MAX_PICTURE_BYTES)
         .then(({ body }) => storeMedia(body, 'transpor', owner))
         .catch(() => undefined);
-      if (stored?.mime.startsWith('image/')) pictures.set(key, stored.key);
+      if (stored?.mime.startsWith('image/') && (stored.width ?? 0) >= MIN_PICTURE_WIDTH) pictures.set(key, stored.key);
     }),
   );
   return pictures;

@@ -81,12 +81,13 @@ const readRdfItem = ({ title, description, link }: Pick<RssItem, 'title' | 'desc
   images: [],
 });
 
-const picturesOf = (media: RssItem['media']) => [
-  media?.contents?.find(
-    ({ url, type, medium }) => medium === 'image' || type?.startsWith('image/') || /\.(jpe?g|png|webp)$/i.test(url ?? ''),
-  )?.url,
-  media?.thumbnails?.[0]?.url,
-];
+/** The media that an item names, the widest picture first. */
+function picturesOf(media: RssItem['media']) {
+  const isPicture = ({ url = '', type, medium }: { url?: string; type?: string; medium?: string }) =>
+    medium === 'image' || type?.startsWith('image/') || /\.(jpe?g|png|webp)(\?|$)/i.test(url);
+  const pictures = (media?.contents ?? []).filter(isPicture).sort((one, other) => (other.width ?? 0) - (one.width ?? 0));
+  return [pictures[0]?.url, media?.thumbnails?.[0]?.url];
+}
 
 const oneLine = (markup = '') => plainText(markup).replace(/\s+/g, ' ');
 
