@@ -23,19 +23,19 @@ const strip = ({ width, art }: Drawing, top: number): Drawing => ({
 });
 
 const COVERS: [Drawing, top: number, ...handles: string[]][] = [
-  [river({ light: 'dusk', first: 2, boat: 250 }), 150, 'marina', 'bia', 'wilson'],
-  [carnival({ seed: 4 }), 60, 'caio', 'ceica', 'tita'],
-  [churchSquare({ festive: true }), 120, 'antonio', 'renata', 'joao', 'tiago'],
-  [workshop({}), 120, 'kenji', 'rosa'],
-  [library({ seed: 2 }), 120, 'helena', 'davi', 'bruna'],
-  [nightMarket({ seed: 3 }), 120, 'socorro', 'edite', 'leandro', 'layla'],
-  [mural({}), 120, 'gabi', 'yumi', 'emerson'],
-  [rafts({ light: 'dawn' }), 150, 'bruno', 'raissa', 'thais', 'naiara'],
-  [bay({ light: 'dawn' }), 130, 'igor', 'jurema', 'nina', 'walmir', 'jaciara'],
-  [skyline({ light: 'night', seed: 4 }), 140, 'rafael', 'luana', 'zeca'],
-  [lakeside({ light: 'day', pines: true }), 140, 'otavio', 'anelise', 'martim'],
-  [hill({ light: 'dusk' }), 120, 'dandara', 'jorge', 'biu'],
-  [kites({}), 60, 'silvia', 'lucas'],
+  [river({ light: 'dusk', first: 2, boat: 250 }), 90, 'marina', 'bia', 'wilson'],
+  [carnival({ seed: 4 }), 70, 'caio', 'ceica', 'tita'],
+  [churchSquare({ festive: true }), 40, 'antonio', 'renata', 'joao', 'tiago'],
+  [workshop({}), 45, 'kenji', 'rosa'],
+  [library({ seed: 2 }), 165, 'helena', 'davi', 'bruna'],
+  [nightMarket({ seed: 3 }), 95, 'socorro', 'edite', 'leandro', 'layla'],
+  [mural({}), 95, 'gabi', 'yumi', 'emerson'],
+  [rafts({ light: 'dawn' }), 180, 'bruno', 'raissa', 'thais', 'naiara'],
+  [bay({ light: 'dawn' }), 85, 'igor', 'jurema', 'nina', 'walmir', 'jaciara'],
+  [skyline({ light: 'night', seed: 4 }), 85, 'rafael', 'luana', 'zeca'],
+  [lakeside({ light: 'day', pines: true }), 215, 'otavio', 'anelise', 'martim'],
+  [hill({ light: 'dusk' }), 180, 'dandara', 'jorge', 'biu'],
+  [kites({}), 40, 'silvia', 'lucas'],
 ];
 
 export async function fillDemo() {

@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { expect, publish, test } from '../support/fixtures';
 
 test('two people meet on a profile: one follows, writes and leaves a visit', async ({ someone }) => {
@@ -28,8 +29,8 @@ test('two people meet on a profile: one follows, writes and leaves a visit', asy
 test('the pinned post stands first and once, and going back finds the old place', async ({ someone, account }) => {
   const [ana, beto] = [await account('Ana'), await someone('Beto')];
   const ids: number[] = [];
-  for (let i = 0; i < 45; i++) ids.push(await publish(ana, { body: `Post ${i}\n\n\n\n\nfim` }));
-  const pinned = ids[12];
+  for (let i = 0; i < 25; i++) ids.push(await publish(ana, { body: `Post ${i}\n\n\n\n\nfim` }));
+  const pinned = ids[2];
   await ana.context.request.post(`/api/posts/${pinned}/pin`);
   const { page } = beto;
   await page.goto(`/perfil?u=${ana.user.sub}`);
@@ -44,13 +45,108 @@ test('the pinned post stands first and once, and going back finds the old place'
   expect(shown).toEqual([pinned, ...ids.filter((id) => id !== pinned).toReversed()]);
 
   // Over the post's page and over another profile.
-  const read = page.locator(`#profile-posts [data-post-id="${ids[9]}"]`);
-  for (const link of [read.getByRole('link', { name: 'Comentar' }), page.getByRole('link', { name: 'Seu perfil' }).first()]) {
+  const read = page.locator(`#profile-posts [data-post-id="${ids[7]}"]`);
+  for (const link of [read.getByRole('link', { name: 'Comentar' }), page.getByRole('link', { name: 'Meu Perfil' })]) {
     await read.evaluate((card) => card.scrollIntoView({ block: 'center' }));
     const top = await read.evaluate((card) => card.getBoundingClientRect().top);
     await link.click();
     await expect(read).toBeHidden();
     await page.goBack();
-    await expect.poll(() => read.evaluate((card) => Math.abs(card.getBoundingClientRect().top - top))).toBeLessThan(2);
+    await expect.poll(() => read.evaluate((card, before) => Math.abs(card.getBoundingClientRect().top - before), top)).toBeLessThan(2);
   }
+});
+
+test('somebody edits their profile, and others see it', async ({ someone, account }) => {
+  const [ana, beto] = [await someone('Ana'), await account('Beto')];
+  const { page } = ana;
+  await page.goto('/perfil');
+  await page.getByRole('button', { name: 'Editar perfil' }).click();
+  const form = page.getByRole('form', { name: 'Editar perfil' });
+  const save = form.getByRole('button', { name: 'Salvar' });
+  const says = (text: string) => expect(page.getByRole('status').last()).toHaveText(text);
+  await expect(form.getByLabel('Nome de exibição')).toHaveValue('Ana');
+
+  const choose = async (button: string, name: string, buffer: Buffer) => {
+    const chooser = page.waitForEvent('filechooser');
+    await form.getByRole('button', { name: button }).click();
+    await (await chooser).setFiles({ name, mimeType: 'image/png', buffer });
+  };
+  await choose('Trocar foto', 'grande.png', Buffer.alloc(5 * 1024 * 1024 + 1));
+  await says('Imagem muito grande (máx. 5 MB).');
+  const picture = await sharp({ create: { width: 600, height: 200, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  await choose('Trocar capa', 'capa.png', picture);
+  await expect(form.getByRole('button', { name: 'Capa anexada' })).toBeVisible();
+
+  await form.getByLabel('Frase de perfil').fill('Gosto de mar');
+  await form.getByLabel('Nome de usuário único').fill(beto.user.username);
+  await save.click();
+  await says(`@${beto.user.username} já tem dono. Escolha outro nome de usuário.`);
+  await form.getByLabel('Nome de usuário único').fill('@Loja_Azul');
+  await form.getByLabel('Nome de exibição').fill('Ana Lima');
+  await save.click();
+  await expect(form).toBeHidden();
+  await expect(page.getByRole('heading', { name: 'Ana Lima' })).toBeVisible();
+  await expect(page.locator('#user-name')).toHaveText('Ana Lima');
+
+  const other = await beto.context.newPage();
+  await other.goto('/perfil?u=%40loja_azul');
+  await expect(other.getByRole('heading', { name: 'Ana Lima' })).toBeVisible();
+  await expect(other.locator('#profile-bio')).toHaveText('Gosto de mar');
+  await expect
+    .poll(() => other.locator('#profile-cover img').evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBeGreaterThan(100);
+});
+
+test('a profile that does not load leaves nothing of the one before, and a late one is dropped', async ({ someone, account }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await account('Beto'), await account('Caio')];
+  const { page } = ana;
+  await page.goto(`/perfil?u=${beto.user.sub}`);
+  const follow = page.getByRole('button', { name: /^Seguir/ });
+  await expect(follow).toBeVisible();
+  const open = (sub: string) =>
+    page.evaluate((address) => {
+      const link = Object.assign(document.createElement('a'), { href: address });
+      document.body.append(link);
+      link.click();
+    }, `/perfil?u=${sub}`);
+
+  await page.route(`**/api/profile?sub=${caio.user.sub}`, (route) => route.abort(), { times: 1 });
+  await open(caio.user.sub);
+  await expect(page.getByText('Não foi possível carregar este perfil.')).toBeVisible();
+  await expect(follow).toBeHidden();
+  await expect(page.getByRole('tab')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+  await expect(page.getByRole('heading', { name: 'Caio' })).toBeVisible();
+
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(`**/api/profile?sub=${beto.user.sub}`, async (route) => held.then(() => route.continue()));
+  await open(beto.user.sub);
+  await open(ana.user.sub);
+  await expect(page.getByRole('button', { name: 'Editar perfil' })).toBeVisible();
+  answer();
+  await page.waitForLoadState('networkidle');
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Ana');
+});
+
+test('who drives for others has a work card in place of posts', async ({ someone, account }) => {
+  const [ana, zeca] = [await someone('Ana'), await account('Zeca')];
+  const { page } = ana;
+  const trazi = { cidade: 'recife-pe', categoria: 'Carro', fundador: true, fundadorVaga: 7, nota: 4.5, corridas: 1280 };
+  await page.route('**/api/profile?sub=*', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, json: { ...(await response.json()), trazi } });
+  });
+  await page.goto(`/perfil?u=${zeca.user.sub}`);
+  const card = page.locator('#profile-trabalho');
+  await expect(card.getByRole('listitem')).toHaveText(['Carro', 'Recife', '★ Zidove rodazoza #7']);
+  await expect(card).toContainText('4,5');
+  await expect(card.getByRole('link', { name: 'Chamar no Trazi' })).toHaveAttribute('href', '/trazi');
+  await expect(page.getByRole('tab')).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Seguir: Zeca' })).toBeVisible();
+  await page.goto('/perfil');
+  await expect(card.getByRole('link', { name: 'Abrir painel do motorista' })).toBeVisible();
+  await expect(page.getByRole('button', { name: '👣 Visitas' })).toBeHidden();
 });

@@ -4,7 +4,47 @@ import { testScreens } from '../support/screens';
 const tap = (page: Page, name: string) => page.getByRole('button', { name }).click();
 const dialog = (page: Page) => page.getByRole('dialog');
 
+const postsLoaded = (page: Page) => page.locator('#profile-posts article').first().waitFor();
+
 testScreens([
+  { name: 'own profile', at: '/perfil', open: postsLoaded, root: '#view-perfil' },
+  { name: 'profile', as: null, at: '/perfil?u=%40caio', open: postsLoaded, root: '#view-perfil' },
+  {
+    name: 'comments on a profile',
+    at: '/perfil?u=%40caio',
+    async open(page) {
+      await page.getByRole('tab', { name: 'Comentários' }).click();
+      await page.getByRole('link', { name: 'Abrir conversa' }).first().waitFor();
+    },
+    root: '#view-perfil',
+  },
+  {
+    name: 'profile without posts',
+    at: '/perfil?u=%40vorale',
+    open: (page) => page.getByText('Nenhum post por aqui ainda').waitFor(),
+    root: '#view-perfil',
+  },
+  { name: 'own profile as a guest', as: null, at: '/perfil', root: '#view-perfil', userText: false },
+  { name: 'profile editor', at: '/perfil', open: (page) => tap(page, 'Editar perfil'), root: '#profile-form-card', userText: 'attributes' },
+  {
+    name: 'followers',
+    at: '/perfil',
+    async open(page) {
+      await page.getByRole('button', { name: 'Seguidores' }).click();
+      await dialog(page).locator('.row').first().waitFor();
+    },
+    root: dialog,
+  },
+  {
+    name: 'visitors',
+    at: '/perfil',
+    async open(page) {
+      await tap(page, '👣 Visitas');
+      await dialog(page).locator('.row').first().waitFor();
+    },
+    root: dialog,
+  },
+  { name: 'community links', at: '/perfil', open: (page) => tap(page, 'Minha comunidade'), root: '#perfil-comunidade', userText: false },
   {
     name: 'settings',
     at: '/configuracoes',

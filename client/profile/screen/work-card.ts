@@ -1,8 +1,7 @@
-import { cidadeLabel } from '../../shell/city';
+import { cityName } from '../../feed';
 import { must } from '../../shell/dom/query';
 import { fmtCount } from '../../shell/format';
 import { html, type Markup, put } from '../../shell/html';
-import { state } from '../../shell/state';
 import { badgeIco, icon } from '../../shell/ui/icon';
 import type { PerfilTrabalho, Profile } from '../records';
 import { view } from './view';
@@ -23,8 +22,8 @@ function workCard({ nota, corridas, ...work }: PerfilTrabalho, isMe: boolean) {
     <p class="meta">Motorista e entregador da rede Trazi. O perfil é resumido de propósito: mostra só o necessário para você chamar.</p>
     ${facts.length > 0 && html`<ul class="facts">${facts.map((fact) => html`<li>${fact}</li>`)}</ul>`}
     <dl>
-      <div><dd>${nota ? nota.toFixed(1).replace('.', ',') : '—'}</dd><dt>nota</dt></div>
-      <div><dd>${fmtCount(corridas ?? 0)}</dd><dt>corridas</dt></div>
+      <div><dt>nota</dt><dd>${nota ? nota.toFixed(1).replace('.', ',') : '—'}</dd></div>
+      <div><dt>corridas</dt><dd>${fmtCount(corridas ?? 0)}</dd></div>
     </dl>
     ${
       isMe
@@ -36,7 +35,7 @@ function workCard({ nota, corridas, ...work }: PerfilTrabalho, isMe: boolean) {
 const chips = ({ categoria, cidade, veiculo, fundador, fundadorVaga, verificado }: PerfilTrabalho): Markup[] =>
   [
     categoria && html`${icon('car', 'small')}${categoria}`,
-    cidade && html`${icon('map-pin', 'small')}${state.cities.some(({ slug }) => slug === cidade) ? cidadeLabel(cidade) : cidade}`,
+    cidade && html`${icon('map-pin', 'small')}${cityName(cidade, cidade)}`,
     veiculo && html`${icon('shopping-bag', 'small')}${veiculo}`,
     fundador && html`★ Zidove rodazoza${fundadorVaga && ` #${fundadorVaga}`}`,
     verificado && html`${badgeIco('azul')}Verificado`,
