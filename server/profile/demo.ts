@@ -18,7 +18,7 @@ import { profileVisits } from './schema';
 /** The strip of a scene that a cover shows, from `top` down. */
 const strip = ({ width, art }: Drawing, top: number): Drawing => ({
   width,
-  height: 170,
+  height: 0.28 * width,
   art: `<g transform="translate(0 ${-top})">${art}</g>`,
 });
 
@@ -26,15 +26,15 @@ const COVERS: [Drawing, top: number, ...handles: string[]][] = [
   [river({ light: 'dusk', first: 2, boat: 250 }), 90, 'marina', 'bia', 'wilson'],
   [carnival({ seed: 4 }), 70, 'caio', 'ceica', 'tita'],
   [churchSquare({ festive: true }), 40, 'antonio', 'renata', 'joao', 'tiago'],
-  [workshop({}), 45, 'kenji', 'rosa'],
-  [library({ seed: 2 }), 165, 'helena', 'davi', 'bruna'],
+  [workshop({}), 32, 'kenji', 'rosa'],
+  [library({ seed: 2 }), 92, 'helena', 'davi', 'bruna'],
   [nightMarket({ seed: 3 }), 95, 'socorro', 'edite', 'leandro', 'layla'],
   [mural({}), 95, 'gabi', 'yumi', 'emerson'],
   [rafts({ light: 'dawn' }), 180, 'bruno', 'raissa', 'thais', 'naiara'],
   [bay({ light: 'dawn' }), 85, 'igor', 'jurema', 'nina', 'walmir', 'jaciara'],
   [skyline({ light: 'night', seed: 4 }), 85, 'rafael', 'luana', 'zeca'],
   [lakeside({ light: 'day', pines: true }), 215, 'otavio', 'anelise', 'martim'],
-  [hill({ light: 'dusk' }), 180, 'dandara', 'jorge', 'biu'],
+  [hill({ light: 'dusk' }), 205, 'dandara', 'jorge', 'biu'],
   [kites({}), 40, 'silvia', 'lucas'],
 ];
 

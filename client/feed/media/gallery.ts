@@ -60,7 +60,7 @@ export function abrirGaleria(photos: string[], indice = 0) {
   gallery.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button');
     if (button && button.value !== 'close') show(at + Number(button.value));
-    else if (button || !(target instanceof HTMLImageElement)) gallery.close();
+    else if (button || count === 1 || !(target instanceof HTMLImageElement)) gallery.close(); // a photo alone has nothing to move to
   });
   gallery.addEventListener('close', () => {
     closed();

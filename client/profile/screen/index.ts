@@ -18,7 +18,7 @@ interface Visit {
   viewer: string | undefined;
   sub: string;
   data: Profile;
-  restoreList: ReturnType<typeof keepList>;
+  list: ReturnType<typeof keepList>;
 }
 
 const MAX_VISITS = 8;
@@ -43,14 +43,17 @@ export async function showPerfilView(route: Route) {
   if (signal.aborted) return;
   const entry: number = history.state?.entry ?? 0;
   const sub = perfilSub(query);
-  const visit = returning ? visits.get(entry) : undefined;
+  const visit = visits.get(entry);
   visits.delete(entry);
-  if (!sub) return showNobody();
-  if (visit?.sub === sub && visit.viewer === state.user?.sub) {
+  if (visit && returning && visit.sub === sub && visit.viewer === state.user?.sub) {
     Object.assign(perfil, { sub, data: visit.data });
-    visit.restoreList(signal);
+    visit.list.restore(signal);
     drawHeader(visit.data);
-  } else if (!(await openProfile(sub, signal))) return;
+  } else {
+    visit?.list.drop();
+    if (!sub) return showNobody();
+    if (!(await openProfile(sub, signal))) return;
+  }
   keepPlace(route, list);
   signal.addEventListener('abort', () => keepVisit(entry));
 }
@@ -97,7 +100,10 @@ export async function loadProfile(sub: string, parent?: AbortSignal) {
 function keepVisit(entry: number) {
   const { sub, data } = perfil;
   if (!data || $('.loading', list)) return;
-  visits.set(entry, { viewer: state.user?.sub, sub, data, restoreList: keepList() });
-  const [oldest] = visits.keys();
-  if (visits.size > MAX_VISITS && oldest !== undefined) visits.delete(oldest);
+  visits.set(entry, { viewer: state.user?.sub, sub, data, list: keepList() });
+  for (const [oldest, visit] of visits) {
+    if (visits.size <= MAX_VISITS) return;
+    visit.list.drop();
+    visits.delete(oldest);
+  }
 }

@@ -78,7 +78,10 @@ const TABS: Record<Tab, TabContent> = {
   },
 };
 
-export const list = must('#profile-posts', view);
+const box = must('#profile-posts', view);
+const newList = () => box.appendChild(document.createElement('section'));
+/** The cards on screen. */
+export let list = newList();
 const moreButton = must<HTMLButtonElement>('#btn-more-profile', view);
 
 /** The route's signal: all requests end when the view is left. */
@@ -89,7 +92,7 @@ let listSignal = nextList();
 
 moreButton.addEventListener('click', () => void withBusyButton(moreButton, () => loadPage()));
 new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && moreButton.click(), { rootMargin: '600px' }).observe(moreButton);
-list.addEventListener('click', async ({ target }) => {
+box.addEventListener('click', async ({ target }) => {
   if (!(target as Element).closest('[data-first-post]')) return;
   await navigateTo('/');
   requestAnimationFrame(() => must('#composer-text').focus());
@@ -160,15 +163,28 @@ function offerMore(cursor: string | null) {
   moreButton.hidden = !cursor;
 }
 
-/** Notes what the list shows. The returned function puts it back, for whoever returns to it. */
+/**
+ * Puts the list aside for whoever returns to it. It stays on the page, hidden, so that each card remembers its height and is
+ * reached by what happens to its post.
+ */
 export function keepList() {
+  const kept = list;
   const { tab, cursor } = perfil;
-  const cards = [...list.childNodes];
-  return (signal: AbortSignal) => {
-    routeSignal = signal;
-    listSignal = nextList(signal);
-    perfil.tab = tab;
-    if (list.firstChild !== cards[0]) list.replaceChildren(...cards);
-    offerMore(cursor);
+  kept.hidden = true;
+  list = newList();
+  return {
+    restore(signal: AbortSignal) {
+      list.remove();
+      list = kept;
+      list.hidden = false;
+      routeSignal = signal;
+      listSignal = nextList(signal);
+      perfil.tab = tab;
+      offerMore(cursor);
+    },
+    drop() {
+      releasePictures(kept);
+      kept.remove();
+    },
   };
 }
