@@ -667,6 +667,7 @@ CREATE TABLE `debate_participants` (
 --> statement-breakpoint
 CREATE UNIQUE INDEX `debate_participants_pair` ON `debate_participants` (`debate_id`,`account_sub`);--> statement-breakpoint
 CREATE UNIQUE INDEX `debate_participants_side` ON `debate_participants` (`debate_id`,`side`);--> statement-breakpoint
+CREATE INDEX `debate_participants_queue` ON `debate_participants` (`debate_id`,`asked_at`) WHERE asked_at is not null;--> statement-breakpoint
 CREATE INDEX `debate_participants_account` ON `debate_participants` (`account_sub`);--> statement-breakpoint
 CREATE TABLE `debate_reports` (
 	`debate_id` integer NOT NULL,

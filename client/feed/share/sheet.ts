@@ -41,10 +41,11 @@ let sheet: HTMLDialogElement | undefined;
 const row = (action: string, symbol: string, name: string, detail: string) => html`
   <button class="row" data-share="${action}">${icon(symbol)}<span class="grow"><span class="name">${name}</span><span class="meta">${detail}</span></span></button>`;
 
-const content = ({ title, url, networkText, preview }: Shared) => html`
+/** What is no post can be sent to people, but not published as one's own. */
+const content = ({ title, postId, url, networkText, preview }: Shared) => html`
   <dialog class="sheet" id="share-sheet" closedby="any" aria-labelledby="share-title">
     <div class="sheet-head"><h2 id="share-title">${title}</h2><button class="icon-btn" data-share="close" aria-label="Fechar">${icon('x')}</button></div>
-    ${row('profile', 'repeat-2', 'Compartilhar no meu perfil', 'Aparece como se você tivesse postado')}
+    ${postId && row('profile', 'repeat-2', 'Compartilhar no meu perfil', 'Aparece como se você tivesse postado')}
     ${row('copy', 'link', 'Copiar link', 'Para colar onde quiser')}
     <p class="meta" id="share-where">Enviar para outra rede:</p>
     <div class="networks" role="group" aria-labelledby="share-where">
@@ -53,10 +54,10 @@ const content = ({ title, url, networkText, preview }: Shared) => html`
     </div>
     ${destinations}
     <a class="row" href="/profissionais">${icon('briefcase')}<span class="grow"><span class="name">Divulgar meus serviços</span><span class="meta">Abrir Profissionais & Empresas</span></span></a>
-    <p class="or">ou compartilhe comentando</p>
-    <p class="field"><textarea aria-label="Seu comentário" maxlength="2000" placeholder="Elogie, critique ou chame atenção para algo desta publicação…"></textarea></p>
+    ${postId && html`<p class="or">ou compartilhe comentando</p>`}
+    <p class="field"><textarea aria-label="Seu comentário" maxlength="2000" placeholder="${postId ? 'Elogie, critique ou chame atenção para algo desta publicação…' : 'Escreva o que vai junto com o link…'}"></textarea></p>
     <div class="card">${preview}</div>
-    <div class="actions"><button class="btn" data-share="comment">Compartilhar</button><button class="btn quiet" data-share="cancel">Cancelar</button></div>
+    <div class="actions">${postId && html`<button class="btn" data-share="comment">Compartilhar</button>`}<button class="btn quiet" data-share="cancel">Cancelar</button></div>
   </dialog>`;
 
 /** Opens the sheet over the page. */

@@ -64,6 +64,7 @@ export const debateParticipants = sqliteTable(
   (t) => [
     uniqueIndex('debate_participants_pair').on(t.debate_id, t.account_sub),
     uniqueIndex('debate_participants_side').on(t.debate_id, t.side),
+    index('debate_participants_queue').on(t.debate_id, t.asked_at).where(sql`asked_at is not null`),
     index('debate_participants_account').on(t.account_sub),
   ],
 );
