@@ -1,8 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
 import type { Page } from '@playwright/test';
+import { connect, readyToTalk } from '../conversations/calling';
 import { clip } from '../support/files';
 import { type Account, expect, test } from '../support/fixtures';
+import { openMicrophones, withWebRtc } from '../support/sound';
+
+test.use(withWebRtc);
 
 const recorder = (page: Page) => page.getByRole('dialog', { name: 'Novo Rivir' });
 const tap = (page: Page, name: string) => recorder(page).getByRole('button', { name, exact: true }).click();
@@ -152,4 +156,20 @@ test('what cannot become a clip is refused before it is sent', async ({ someone 
   await expect(page.getByText('Escolha um clipe (MP4, WebM ou MOV).')).toBeVisible();
   await chooseFile(page, clip('frevo.mp4', 2));
   await expect(recorder(page).getByText('Vídeo pronto (2s)! Pode postar.')).toBeVisible();
+});
+
+test('a call that is answered ends the recording, and keeps what was filmed', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const { page } = ana;
+  await readyToTalk(ana, beto);
+  await page.getByRole('link', { name: 'Rivir', exact: true }).first().click();
+  await page.getByRole('button', { name: 'Gravar Rivir' }).click();
+  await tap(page, '1 min');
+  await tap(page, 'Gravar Rivir');
+  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00', { timeout: 20_000 });
+  await connect(beto, ana);
+  await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible();
+  await expect(recorder(page).getByRole('button', { name: 'Tocar' })).toBeVisible(); // it is not heard in the call
+  expect(await openMicrophones(page)).toBe(1);
 });

@@ -77,7 +77,10 @@ async function measure(clip: PendingClip) {
   clip.largura = width || clip.largura;
   clip.altura = height || clip.altura;
   clip.duracao ||= duration ? Math.max(1, Math.round(duration)) : flashDuracao;
-  if (clip === pendente) showTime();
+  if (clip !== pendente) return;
+  // Of a phone's video that it cannot read, a browser plays the sound alone. The server converts it.
+  el('.preview').toggleAttribute('data-unplayable', !width);
+  showTime();
 }
 
 function chooseCity(slug: string) {
@@ -150,6 +153,3 @@ function showTime() {
   el('.time span').textContent = `${position} / ${fmtDuracao(pendente?.duracao ?? 0)}`;
 }
 for (const type of ['timeupdate', 'play', 'pause']) preview.addEventListener(type, showTime);
-
-// A phone's video that this browser cannot play is converted by the server.
-preview.addEventListener('error', () => el('.preview').toggleAttribute('data-unplayable', !!pendente));
