@@ -38,12 +38,13 @@ test('the photos of a listing become a short video that sells it', async ({ some
     await new Promise((resolve) => video.addEventListener('loadeddata', resolve));
     const context = new OffscreenCanvas(720, 1280).getContext('2d') as OffscreenCanvasRenderingContext2D;
     const colours: string[] = [];
-    for (const moment of [1, 3, 5, 7]) {
+    for (let moment = 0.5; moment < video.duration; moment += 0.5) {
       video.currentTime = moment;
       await new Promise((resolve) => video.addEventListener('seeked', resolve, { once: true }));
       context.drawImage(video, 0, 0);
       const [red = 0, , blue = 0] = context.getImageData(360, 200, 1, 1).data;
-      colours.push(red > blue ? 'red' : 'blue');
+      const colour = red > blue ? 'red' : 'blue';
+      if (colour !== colours.at(-1)) colours.push(colour);
     }
     return { colours, duration: video.duration };
   }, clip.video);

@@ -6,10 +6,12 @@ import { chooseLength, flashDuracao, offerLengths } from './lengths';
 import { button, el, openPanel, panel } from './panel';
 import { openClip } from './sheet';
 
-let camera: Awaited<ReturnType<typeof createLiveCamera>> | undefined;
 let recording: Recording | undefined;
 /** Whether another feature took the microphone from the recording: its preview must not sound into that. */
 let wasTaken = false;
+
+/** Its styles are also the sheet's, so that one waits for them as well. */
+const camera = await createLiveCamera(panel, onTaken);
 
 const PROBLEMS: Record<string, string> = {
   NotAllowedError: 'A câmera/microfone está bloqueada para este site. Libere a permissão no navegador.',
@@ -30,8 +32,6 @@ export async function openCamera(): Promise<boolean> {
     avisoRapido('Gravação pela câmera não é suportada neste navegador. Use a Galeria para escolher um vídeo.', 6000);
     return false;
   }
-  camera ??= await createLiveCamera(panel, onTaken);
-  if (!panel.open) return false;
   if (camera.stream) return true;
   try {
     if (!(await camera.start())) return false;
@@ -58,13 +58,12 @@ async function offerFlip() {
 }
 
 export async function flipCamera() {
-  if (!camera?.stream || recording) return;
+  if (!camera.stream || recording) return;
   const flip = button('flip');
   flip.disabled = true;
   camera.front = !camera.front;
   await camera.start().catch(async () => {
     avisoRapido('Não foi possível virar a câmera neste aparelho.');
-    if (!camera) return;
     camera.front = !camera.front;
     await camera.start().catch(() => {});
   });
@@ -74,7 +73,7 @@ export async function flipCamera() {
 /** Records what the stage shows, until it is stopped or the chosen length is reached. */
 export async function startRecording() {
   if (recording || !(await openCamera()) || recording) return;
-  const stage = camera?.captureStage();
+  const stage = camera.captureStage();
   if (!stage) return;
   const current = record(stage, { maxSeconds: flashDuracao, onSecond: showClock });
   recording = current;
@@ -84,7 +83,7 @@ export async function startRecording() {
     const { blob, seconds } = await current.finished;
     if (recording !== current) return; // the recorder was closed
     if (!blob.size) return avisoRapido('Não deu para gravar. Tente de novo.');
-    camera?.stop();
+    camera.stop();
     openClip(blob, {
       aviso: 'Gravação pronta. Escreva a legenda e publique.',
       duracao: seconds || flashDuracao,
@@ -112,5 +111,5 @@ export function closeCamera() {
   const dropped = recording;
   recording = undefined;
   void dropped?.stop().catch(() => {});
-  camera?.stop();
+  camera.stop();
 }

@@ -16,11 +16,11 @@ export async function publishPending() {
   try {
     clip.videoKey ??= await uploadClip(clip.file, clip.pendenteProduto ? 'vitrine' : 'flash', closed.signal);
     showStatus('Publicando no Rivir…');
-    const reply = await post<{ ok?: boolean } | null>('/api/flash', { videoKey: clip.videoKey, ...readClip() });
+    const reply = await post<{ ok?: boolean; id?: number } | null>('/api/flash', { videoKey: clip.videoKey, ...readClip() });
     if (!reply?.ok) throw new RequestFailure('Não foi possível publicar o Rivir.', null);
     panel.close();
     avisoRapido('Rivir publicado! Ele já está no feed.', 3000);
-    await navigateTo('/flash');
+    await navigateTo(`/flash?v=${reply.id}`); // the feed from its start, at the new clip
   } catch (error) {
     if (isAbort(error) || clip !== pendente) return;
     showStatus(textOf(error, !!clip.videoKey), { pct: 100, failed: true });

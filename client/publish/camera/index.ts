@@ -8,7 +8,7 @@ import './camera.css';
 export interface LiveCamera {
   /** Null while the camera is off. */
   stream: MediaStream | null;
-  /** Null where the effects could not be loaded: then it is a plain camera. */
+  /** Null where the effects did not start: then it is a plain camera. */
   effects: ReturnType<typeof VoraleLiveEffects.criar> | null;
   front: boolean;
   /**
@@ -62,7 +62,11 @@ export function createLiveCamera(dialog: HTMLElement, onTaken: () => void): Live
         throw error;
       }
       if (signal.aborted) return false;
-      camera.effects = window.VoraleLiveEffects?.criar(video, must('.gallery', dialog)) ?? null;
+      try {
+        camera.effects = window.VoraleLiveEffects?.criar(video, must('.gallery', dialog)) ?? null;
+      } catch (error) {
+        console.warn('[VLE Rivir] Falha ao iniciar efeitos:', error);
+      }
       camera.effects?.engine.setMirror(front);
       if (camera.effects) video.after(camera.effects.engine.canvas);
       return true;
