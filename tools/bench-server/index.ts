@@ -57,7 +57,7 @@ function printRow(name: string, figures: number[], reached = true) {
 
 async function startTown(scale: number) {
   const port = await freePort();
-  const env = { ...process.env, DATA_DIR: join(folder, String(scale)), PORT: String(port), DEMO: '0' };
+  const env = { ...process.env, DATA_DIR: join(folder, String(scale)), PORT: String(port), DEMO: '0', POSTS_PER_DAY: '1000000' };
   execFileSync(process.execPath, ['--import', 'tsx', 'tools/bench-server/fill.ts', String(scale)], { env, stdio: 'inherit' });
   const plan: Plan = JSON.parse(readFileSync(join(env.DATA_DIR, 'plan.json'), 'utf8'));
 
