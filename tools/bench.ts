@@ -11,8 +11,9 @@ import { ensureBrowser } from './browser';
 import { buildClient } from './build';
 
 /**
- * What the first screen costs, and how the feed carries a long read. Targets: at most 60 kB until the first card; on the
- * slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, at most 0.3 % of frames over 50 ms.
+ * What the first screen costs, how the feed carries a long read, and the short videos a long evening. Targets: at most 60 kB
+ * until the first card; on the slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, at most 0.3 % of
+ * frames over 50 ms; the next short video moves 200 ms after the finger lifts, and 200 of them weigh no more than 20.
  */
 const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
@@ -103,8 +104,8 @@ async function firstCard(browser: Browser, baseURL: string, proxy?: SlowProxy) {
 const BRISK_PX_PER_FRAME = 19;
 const FLING_PX_PER_FRAME = 30;
 
-/** Scrolls on the slow processor through 400 posts while they arrive, all the way back, and down again. */
-async function longRead(browser: Browser, baseURL: string, signedIn: BrowserContext) {
+/** Opens an address as a member does on the slow phone. */
+async function openOnPhone(browser: Browser, baseURL: string, signedIn: BrowserContext, path = '/') {
   const page = await openBarePage(browser);
   await page.send('Emulation.setDeviceMetricsOverride', { ...phone.viewport, deviceScaleFactor: phone.deviceScaleFactor, mobile: true });
   await page.send('Emulation.setTouchEmulationEnabled', { enabled: true });
@@ -113,22 +114,31 @@ async function longRead(browser: Browser, baseURL: string, signedIn: BrowserCont
   await page.goto(`${baseURL}/favicon.svg`);
   for (const { name, value } of returningVisitorState(baseURL).origins.flatMap(({ localStorage }) => localStorage))
     await page.evaluate(`localStorage.setItem('${name}', '${value}')`);
-  await page.goto(baseURL);
+  await page.goto(baseURL + path);
   await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does
   await slowDown(page);
-  await swipe(page, 'while they arrive', -BRISK_PX_PER_FRAME, `document.querySelectorAll('.card-post').length >= 400`);
-  await swipe(page, 'back through all 400', BRISK_PX_PER_FRAME, 'scrollY < 1000');
-  await swipe(page, 'flung through them', -FLING_PX_PER_FRAME, 'scrollY > document.documentElement.scrollHeight - 5000');
+  return page;
+}
 
-  await setTimeout(3000); // the last swipe glides out
+/** What a page holds, once it has thrown away what it does not need. */
+async function readMemory(page: BarePage) {
   await page.send('HeapProfiler.collectGarbage');
   const { usedSize, embedderHeapUsedSize } = await page.send('Runtime.getHeapUsage');
   const { nodes } = await page.send('Memory.getDOMCounters');
   const MB = (bytes: number) => `${(bytes / 1e6).toFixed(1)} MB`;
   const elements = await page.evaluate(`document.querySelectorAll('*').length`);
-  console.log(
-    `400 posts: ${MB(usedSize)} of heap, ${MB(embedderHeapUsedSize)} for ${elements} elements; ${nodes} nodes, on the page or not`,
-  );
+  return `${MB(usedSize)} of heap, ${MB(embedderHeapUsedSize)} for ${elements} elements; ${nodes} nodes, on the page or not`;
+}
+
+/** Scrolls on the slow processor through 400 posts while they arrive, all the way back, and down again. */
+async function longRead(browser: Browser, baseURL: string, signedIn: BrowserContext) {
+  const page = await openOnPhone(browser, baseURL, signedIn);
+  await swipe(page, 'while they arrive', -BRISK_PX_PER_FRAME, `document.querySelectorAll('.card-post').length >= 400`);
+  await swipe(page, 'back through all 400', BRISK_PX_PER_FRAME, 'scrollY < 1000');
+  await swipe(page, 'flung through them', -FLING_PX_PER_FRAME, 'scrollY > document.documentElement.scrollHeight - 5000');
+
+  await setTimeout(3000); // the last swipe glides out
+  console.log(`400 posts: ${await readMemory(page)}`);
   await page.close();
 }
 
@@ -175,9 +185,60 @@ async function swipe(page: BarePage, what: string, pace: number, arrived: string
   );
 }
 
+/** Notes for each swipe how long after the finger has lifted the next clip shows a frame of its own. */
+const recordFirstFrames = `{
+  const waits = (window.frameWaits = []);
+  addEventListener('pointerup', ({ timeStamp }) => {
+    const feed = document.querySelector('#flash-feed');
+    const next = feed.children[Math.round(feed.scrollTop / feed.clientHeight) + 1];
+    requestAnimationFrame(function look() {
+      const video = next.querySelector('video');
+      if (video) video.requestVideoFrameCallback(() => waits.push(performance.now() - timeStamp));
+      else requestAnimationFrame(look);
+    });
+  }, true);
+}`;
+
+/** Swipes on the slow processor, with a fast line, through 200 short videos. */
+async function longEvening(browser: Browser, baseURL: string, signedIn: BrowserContext) {
+  await publishClips(signedIn, 200);
+  const page = await openOnPhone(browser, baseURL, signedIn, '/flash');
+  await page.evaluate(recordFirstFrames);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    page.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 150, y }] });
+  for (let seen = 1; seen <= 200; seen++) {
+    await setTimeout(600); // a look at it
+    if (seen === 20 || seen === 200) console.log(`${seen} clips: ${await readMemory(page)}`);
+    await touch('touchStart', 600);
+    for (let step = 1; step <= 6; step++) {
+      void touch('touchMove', 600 - 25 * step);
+      await setTimeout(16);
+    }
+    await touch('touchEnd');
+  }
+  const waits = (await page.evaluate<number[]>('frameWaits')).map(Math.round).sort((a, b) => a - b);
+  const at = (share: number) => waits[Math.floor(share * (waits.length - 1))];
+  console.log(
+    `slow phone, from a swipe to the next clip's first frame: ${at(0.5)} ms, 95 % within ${at(0.95)} ms, longest ${at(1)} ms, of ${waits.length} swipes`,
+  );
+  await page.close();
+}
+
+/** Publishes the clips of the town again and again. */
+async function publishClips({ request }: BrowserContext, count: number) {
+  const { flashes } = await (await request.get('/api/flash?limit=8')).json();
+  const keys: string[] = [];
+  for (const { video } of flashes) {
+    const image = { name: 'clipe.mp4', mimeType: 'video/mp4', buffer: await (await request.get(video)).body() };
+    keys.push((await (await request.post('/api/upload', { multipart: { image, target: 'flash' } })).json()).key);
+  }
+  for (let i = 1; i <= count; i++)
+    await request.post('/api/flash', { data: { videoKey: keys[i % keys.length], title: 'Rivir', caption: `Clipe ${i}`, city: 'todas' } });
+}
+
 await buildClient();
 const folder = 'test-results/bench';
-const server = await startServer({ DATA_DIR: folder, POSTS_PER_DAY: '1000' });
+const server = await startServer({ DATA_DIR: folder, POSTS_PER_DAY: '1000', CLIPS_PER_DAY: '1000' });
 const browser = await chromium.launch({ executablePath: ensureBrowser(), args: ['--disable-background-networking'] });
 try {
   // The town has 300 posts; the long read wants 400.
@@ -190,6 +251,7 @@ try {
   await firstCard(browser, proxy.url, proxy);
   proxy.stop();
   await longRead(browser, server.url, marina);
+  await longEvening(browser, server.url, marina);
 } finally {
   await browser.close();
   await server.stop();
