@@ -11,7 +11,7 @@ import { clips } from './schema';
 export function fillDemo() {
   fillDebates();
   const seller = person('rafael').id;
-  const bicycle = db.select().from(listings).where(eq(listings.seller_sub, seller)).orderBy(listings.id).all().at(-1);
+  const bicycle = db.select().from(listings).where(like(listings.title, 'Bicicleta urbana%')).get();
   const filmed = db
     .select({ id: posts.id, author: posts.author_sub })
     .from(posts)

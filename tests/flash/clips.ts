@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
-import { expect, type Page, test } from '@playwright/test';
+import { type APIRequestContext, expect, type Page, test } from '@playwright/test';
 import sharp from 'sharp';
 import type { Account } from '../support/fixtures';
 
@@ -28,7 +28,17 @@ export async function publishClip(
   ]);
   const image = { name: 'clipe.mp4', mimeType: 'video/mp4', buffer: readFileSync(file) };
   const { key } = await (await request.post('/api/upload', { multipart: { image, target: 'flash' } })).json();
-  const reply = await request.post('/api/flash', { data: { videoKey: key, title: 'Rivir', caption, city: 'todas', ...more } });
+  return publish(request, { videoKey: key, caption, ...more });
+}
+
+/** Publishes the newest clip again, so many times: converting a film is the slow part. */
+export async function repeatClip({ context: { request } }: Account, times: number) {
+  const { flashes } = await (await request.get('/api/flash')).json();
+  for (let i = 1; i <= times; i++) await publish(request, { videoKey: flashes[0].image_r2_key, caption: `De novo, ${i}` });
+}
+
+async function publish(request: APIRequestContext, clip: object) {
+  const reply = await request.post('/api/flash', { data: { title: 'Rivir', city: 'todas', ...clip } });
   expect(reply.ok(), await reply.text()).toBe(true);
   return (await reply.json()).id as number;
 }

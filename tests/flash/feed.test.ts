@@ -1,5 +1,5 @@
 import { expect, test } from '../support/fixtures';
-import { COLOURS, expectOnScreen, players, publishClip } from './clips';
+import { COLOURS, expectOnScreen, players, publishClip, repeatClip } from './clips';
 
 const colours = Object.keys(COLOURS) as (keyof typeof COLOURS)[];
 
@@ -112,7 +112,8 @@ test('after many clips the page holds no more than after a few, and a page that 
 
 test('a guest sees four clips and the invitation', async ({ account, guest }) => {
   const ana = await account('Ana');
-  for (const colour of colours) await publishClip(ana, colour);
+  await publishClip(ana, 'red');
+  await repeatClip(ana, 4);
   const { page } = await guest();
   await page.goto('/reels?v=1');
   await expect(page).toHaveURL(/\/flash\?v=1$/);

@@ -1,4 +1,5 @@
 import { midiaUrl } from '../../shell/format';
+import { navigateTo } from '../../shell/router';
 import { whenScrollSettles } from './fast-scroll';
 
 /** The still picture of a video, which the server makes from it. */
@@ -56,5 +57,5 @@ function ligarDuploToqueFlash(video: HTMLVideoElement, postId: number) {
 
 function abrirFlashDoPost(video: HTMLVideoElement, postId: number) {
   video.pause();
-  location.assign(`/flash?v=${postId}&from=praca`);
+  void navigateTo(`/flash?v=${postId}&from=praca`);
 }

@@ -41,12 +41,12 @@ let sheet: HTMLDialogElement | undefined;
 
 /** Opens the comments of a clip over it. */
 export async function openReelComments(postId: number) {
-  const { commentActions, commentContent, registrarVisualizacoesComentarios } = await commentParts();
   sheet?.remove();
   const dialog = element<HTMLDialogElement>(markup());
   sheet = dialog;
   const list = must('#rc-list', dialog);
   const nextLoad = latest();
+  let parts: Awaited<ReturnType<typeof commentParts>>;
   let comments: Comment[] = [];
   /** The comment that is being answered. */
   let rcRespondendo: Comment | undefined;
@@ -54,10 +54,10 @@ export async function openReelComments(postId: number) {
   async function loadReelComments() {
     const signal = nextLoad();
     try {
-      const reply = await get<{ comments: Comment[] }>(`/api/posts/${postId}/comments`, { signal });
-      comments = reply.comments;
+      const request = get<{ comments: Comment[] }>(`/api/posts/${postId}/comments`, { signal });
+      [{ comments }, parts] = await Promise.all([request, commentParts()]);
       draw();
-      registrarVisualizacoesComentarios(list, comments);
+      parts.registrarVisualizacoesComentarios(list, comments);
       list.scrollTop = list.scrollHeight;
     } catch (error) {
       // Comments that are on screen stay there.
@@ -66,7 +66,7 @@ export async function openReelComments(postId: number) {
   }
 
   const item = (comment: Comment) => html`
-    <li data-comment-id="${comment.id}"><article class="comment">${commentContent(comment, { best: false, mayChoose: false })}</article></li>`;
+    <li data-comment-id="${comment.id}"><article class="comment">${parts.commentContent(comment, { best: false, mayChoose: false })}</article></li>`;
 
   function draw() {
     must('#rc-count', dialog).textContent = comments.length ? `Comentários (${comments.length})` : 'Comentários';
@@ -109,7 +109,7 @@ export async function openReelComments(postId: number) {
     if (action === 'reply') return rcResponder(comment);
     if (action === 'sticker') dialog.close(); // another sheet follows
     try {
-      await commentActions.get(action)?.({ comment, button, post: { id: postId, best_comment_id: null }, redraw: draw });
+      await parts.commentActions.get(action)?.({ comment, button, post: { id: postId, best_comment_id: null }, redraw: draw });
     } catch (error) {
       showError(error);
     }

@@ -84,10 +84,13 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
 
   feed.addEventListener('pointerup', ({ pageX, pageY, timeStamp }) => {
     cancelHold();
-    const released = press;
+    if (!press) return;
+    const { slide, x, y, at, axis } = press;
     press = undefined;
-    if (!released?.axis) return;
-    const { slide, x, y, at, axis } = released;
+    if (!axis) {
+      if (timeStamp - at >= HOLD_MS && clipOf(slide)) openActions(slide); // the page was too busy to notice in time
+      return;
+    }
     ignoresClick = true;
     const [right, down] = [pageX - x, pageY - y];
     const isQuick = timeStamp - at <= SWIPE_MS;

@@ -1,3 +1,4 @@
+import { openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { fmtCount } from '../../shell/format';
 import { html, put } from '../../shell/html';
@@ -16,6 +17,8 @@ import './panel.css';
 const AUTHOR_CLIPS = 24;
 
 const nextRequest = latest();
+/** Tells the page's layers that the panel has closed. */
+let layerClosed: (() => void) | undefined;
 
 /** Shows the clips of an author beside the one that plays, or closes them. The duels have no such panel. */
 export async function abrirLateralFlash(sub: string, name: string, current: HTMLElement) {
@@ -25,6 +28,7 @@ export async function abrirLateralFlash(sub: string, name: string, current: HTML
   if (!sub) return avisoRapido('Vídeo sem criador identificado.');
   if (fecharLateralFlash()) return;
   panel.hidden = false;
+  layerClosed = openLayer(fecharLateralFlash);
   must('h2', panel).textContent = name;
   ligarGestoLateralFlash(panel);
   await loadThumbnails(must('#flash-lateral-lista', panel), sub, current, feed);
@@ -78,6 +82,7 @@ export function fecharLateralFlash() {
   if (!panel || panel.hidden) return false;
   nextRequest(); // aborts the one that fills it
   panel.hidden = true;
+  layerClosed?.();
   panel.style.translate = panel.style.opacity = '';
   return true;
 }

@@ -1,3 +1,4 @@
+import { loadIcons } from '../../shell/boot/icons';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { goBack, type Route } from '../../shell/router';
@@ -79,6 +80,7 @@ const frame = (name: Name) => html`
 
 function drawFrame(section: HTMLElement, name: Name) {
   put(section, frame(name));
+  if (!$('#i-arrow-left')) void loadIcons(); // a shared link opens here, and the page's own turn comes after the first clip
   const feed = must(`#${name}-feed`, section);
   must(`#${name}-voltar`, section).addEventListener('click', sairDoFlash);
   must('.steps', section).addEventListener('click', ({ target }) => {

@@ -38,7 +38,9 @@ export async function loadReels(feed: HTMLElement, signal: AbortSignal) {
     if (focused) irParaReel(focused, 'auto');
     else feed.scrollTo({ top: 0, behavior: 'instant' });
   } catch (error) {
-    if (!signal.aborted) feed.replaceChildren(retryBlock(failureText(error), () => loadReels(feed, signal)));
+    if (signal.aborted) return;
+    put(feed, html`<div class="notice-slide"></div>`);
+    feed.firstElementChild?.append(retryBlock(failureText(error), () => loadReels(feed, signal)));
   }
 }
 

@@ -50,7 +50,7 @@ export function enter(slide: HTMLElement) {
   if (before !== slide || !slide.hasAttribute('data-paused')) start(slide);
   void whenIdle().then(() => {
     if (current !== slide) return;
-    void registrarVisualizacao(slide.dataset.id, slide);
+    if (!isCovered(slide)) void registrarVisualizacao(slide.dataset.id, slide);
     prepareAround(slide);
   });
 }

@@ -64,6 +64,7 @@ export const fill: Fill = ({ scale, people, me, emptyCity, random, pick }) => {
     { name: 'feed: stores tab', path: '/api/feed?city=todas&kind=trazi' },
     { name: 'feed: tab of a city without posts', path: `/api/feed?city=${emptyCity}&kind=procura` },
     { name: 'feed: clips', path: '/api/flash?limit=20' },
+    { name: 'feed: clips of one author', path: `/api/flash?author=${me.id}&limit=24` },
     { name: 'feed: trending', path: '/api/trending' },
     { name: 'feed: trending in a city', path: `/api/trending?${city}` },
     { name: 'feed: highlights', path: `/api/destaques?${city}` },
