@@ -1,8 +1,8 @@
 import { html, type Markup } from '../../shell/html';
+import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { compacto, dinheiro, iniciais, nota } from './format';
 import type { Criador, Oportunidade } from './records';
-import { estado } from './state';
 
 /** Of a creator who has published nothing yet. */
 const USUAL_COLOUR = '#7b2ff7';
@@ -19,7 +19,7 @@ export const nameLine = ({ nome, handle, selo }: Criador): Markup => html`
 export const placeLine = ({ cidade, categorias }: Criador) => [cidade, categorias.join(', ')].filter(Boolean).join(' · ');
 
 /** Nobody talks to themselves. */
-export const canTalkTo = ({ sub }: Criador) => !!sub && sub !== estado.dados?.eu?.sub;
+export const canTalkTo = ({ sub }: Criador) => !!sub && sub !== state.user?.sub;
 
 export const cartaoCriador = (criador: Criador) => html`
   <article class="creator">
@@ -47,6 +47,7 @@ export const cartaoOportunidade = ({
   descricao,
   servicoLabel,
   minha,
+  propria,
 }: Oportunidade) => html`
   <article class="card opportunity">
     <header>
@@ -58,6 +59,10 @@ export const cartaoOportunidade = ({
     <p>${descricao}</p>
     <footer data-area="videos">
       <span class="tag">${icon('clapperboard', 'small')}${servicoLabel}</span>
-      <button class="btn small ${minha && 'quiet'}" data-blg-candidatar="${id}" ${minha && html`disabled`}>${minha ? 'Candidatura enviada' : 'Quero este trabalho'}</button>
+${
+  propria
+    ? html`<button class="btn quiet small" data-blg-ir="perfil">Ver candidaturas</button>`
+    : html`<button class="btn small ${minha && 'quiet'}" data-blg-candidatar="${id}" ${minha && html`disabled`}>${minha ? 'Candidatura enviada' : 'Quero este trabalho'}</button>`
+}
     </footer>
   </article>`;

@@ -23,7 +23,7 @@ export const iniciais = (name: string) =>
     .toUpperCase() || '?';
 
 export const nota = ({ nota, avaliacoes }: { nota: number; avaliacoes: number }) =>
-  avaliacoes ? `${String(nota).replace('.', ',')} ★ (${avaliacoes})` : 'sem avaliações';
+  avaliacoes ? `${String(nota).replace('.', ',')}\u00a0★\u00a0(${avaliacoes})` : 'sem\u00a0avaliações';
 
 /** How long ago, in whole hours and days. */
 export function quando(time: number) {

@@ -16,7 +16,7 @@ export function modalPerfil(id: number) {
   const criador = creatorById(id);
   if (!criador) return;
   const plan = (service: Service, label: string, price: number, detail: string, look = 'quiet') => html`
-    <button class="btn wide plan ${look}" data-blg-contratar="${id}" data-servico="${service}"><span><b>${label}</b> · ${dinheiro(price)}<small>${detail}</small></span></button>`;
+    <button class="btn wide plan ${look}" data-blg-contratar="${id}" data-servico="${service}"><span><span><b>${label}</b> · ${dinheiro(price)}</span><small>${detail}</small></span></button>`;
   abrirModal(
     criador.nome,
     html`

@@ -6,6 +6,7 @@ import { failureText, get, isUnauthorized, post } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
+import { keepBegunForms } from '../begun-forms';
 import { dinheiro, quando } from './format';
 import { carregar } from './home';
 import { failure, field, toast } from './modal';
@@ -26,8 +27,7 @@ const ROTULO_STATUS: Record<string, string> = {
 
 const box = must('#blg-perfil', view);
 const nextLoad = latest();
-/** The profile's form, once somebody has begun to change it: it survives each redrawing until it is saved. */
-let begunForm: HTMLFormElement | undefined;
+const begunForms = keepBegunForms(box);
 
 /** Somebody's desk: the work that they do for others, and the work that others do for them. */
 export async function desenharPerfil() {
@@ -35,7 +35,7 @@ export async function desenharPerfil() {
   try {
     const panel = await get<CreatorPanel>('/api/vezoruvaveru/me', { signal });
     put(box, panelMarkup(panel));
-    if (begunForm) must('#blg-perfil-form', box).replaceWith(begunForm);
+    begunForms.restore();
   } catch (error) {
     if (signal.aborted) return;
     if (isUnauthorized(error)) put(box, SIGN_IN);
@@ -174,17 +174,13 @@ function profileForm(perfil: CreatorPanel['perfil']) {
   return html`<details class="desk"><summary><h2>Seu perfil de criador</h2></summary>${form}</details>`;
 }
 
-box.addEventListener('input', ({ target }) => {
-  begunForm = (target as Element).closest<HTMLFormElement>('#blg-perfil-form') ?? begunForm;
-});
-
 box.addEventListener('submit', (event) => {
   event.preventDefault();
   const form = event.target as HTMLFormElement;
   const save = async () => {
     const { categoria, ...values } = formValues(form);
     await post('/api/vezoruvaveru/creators', { ...values, categorias: new FormData(form).getAll('categoria') });
-    begunForm = undefined;
+    begunForms.forget(form.id);
     toast('Perfil de criador salvo.');
     await refresh();
   };

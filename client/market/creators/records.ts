@@ -42,6 +42,8 @@ export interface Oportunidade {
   servicoLabel: string;
   /** The viewer has applied. */
   minha: boolean;
+  /** The viewer published it. */
+  propria: boolean;
 }
 
 export interface CreatorsHome {

@@ -1,4 +1,6 @@
 import { must } from '../../shell/dom/query';
+import { onSession } from '../../shell/session';
+import { state } from '../../shell/state';
 import { aprovarVideo, contratarCandidato, encerrarVaga, escolherVideo, mudarStatus, pedirAjuste } from './hires';
 import { carregar, desenhar } from './home';
 import { modalCandidatar, modalContratar, modalNovaOportunidade, modalPerfil } from './modals';
@@ -48,6 +50,12 @@ search.addEventListener('input', () => {
 cities.addEventListener('change', () => {
   estado.cidade = cities.value || 'todas';
   void carregar();
+});
+
+// The lists say what this account has applied to.
+onSession(() => {
+  estado.dados = null;
+  if (state.view === 'vezoruvaveru') void carregar();
 });
 
 /** Opens the marketplace: with a fresh answer the first time, and later with the last one. `?aba=` names a tab, as a notice does. */

@@ -1,24 +1,10 @@
 import { citiesByState } from '../../shell/city';
-import { $ } from '../../shell/dom/query';
 import { midiaUrl } from '../../shell/format';
 import { html } from '../../shell/html';
+import { keepBegunForms } from '../begun-forms';
 import { body } from './view';
 
-/** Forms that somebody has begun to fill in, by their id: a redrawing and another tab leave them as they are. */
-const begun = new Map<string, HTMLFormElement>();
-
-body.addEventListener('input', ({ target }) => {
-  const form = (target as Element).closest('form');
-  if (form) begun.set(form.id, form);
-});
-
-/** Puts the begun forms in place of those that were just drawn. */
-export function restoreForms() {
-  for (const [id, form] of begun) $(`#${id}`, body)?.replaceWith(form);
-}
-
-/** Once it is saved, or given up. */
-export const forgetForm = (id: string) => begun.delete(id);
+export const begunForms = keepBegunForms(body);
 
 /** The choices of a list; a pair has a text beside its value. */
 export const opcoesDe = (choices: readonly (string | [value: string, text: string])[], current: string) =>

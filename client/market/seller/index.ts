@@ -10,7 +10,7 @@ import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { retryBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
-import { restoreForms } from './forms';
+import { begunForms } from './forms';
 import { orderActions, ordersTab } from './orders';
 import { overviewTab } from './overview';
 import { productActions, productsTab, saveProduct, toggleEditor } from './products';
@@ -79,7 +79,7 @@ function draw(shown: SellerPanel) {
   if (!frame.isConnected) body.replaceChildren(frame);
   markTab(aba);
   redraw(must('#loja-aba', frame), (TABS[aba] as (typeof TABS)[string])(shown));
-  restoreForms();
+  begunForms.restore();
 }
 
 function openTab(aba: string) {

@@ -6,7 +6,7 @@ import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { precoComPromo } from '../../shell/ui/price';
 import type { MarketItem } from '../records';
-import { cityChoices, forgetForm, opcoesDe, thumbnail } from './forms';
+import { begunForms, cityChoices, opcoesDe, thumbnail } from './forms';
 import type { SellerPanel } from './records';
 import { painelLoja } from './state';
 
@@ -103,15 +103,16 @@ export async function saveProduct(form: HTMLFormElement) {
     // An untouched count is left out: somebody may have bought a piece since the editor opened.
     ...(stock !== stockField.defaultValue && { stock: stock === '' ? '' : Number(stock) }),
   });
-  forgetForm(form.id);
+  begunForms.forget(form.id);
   painelLoja.editando = 0;
   avisoRapido('Produto atualizado.');
 }
 
-/** Opens the editor of a listing in place of any other, or closes it. */
+/** Opens the editor of a listing in place of any other, or closes it and drops what was typed. */
 export function toggleEditor(id: number) {
-  forgetForm(editorId(painelLoja.editando));
-  painelLoja.editando = painelLoja.editando === id ? 0 : id;
+  const isOpen = painelLoja.editando === id;
+  if (isOpen) begunForms.forget(editorId(id));
+  painelLoja.editando = isOpen ? 0 : id;
 }
 
 const path = (id: number) => `/api/market/${id}`;

@@ -4,7 +4,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { icon } from '../../shell/ui/icon';
-import { cityChoices, forgetForm, opcoesDe } from './forms';
+import { begunForms, cityChoices, opcoesDe } from './forms';
 import type { SellerPanel, StoreChannel } from './records';
 
 const channelName = ({ nome, username }: StoreChannel) => nome || `@${username}`;
@@ -59,12 +59,12 @@ export async function saveStore(form: HTMLFormElement) {
   const { nome, descricao, cidade = 'todas', contato } = formValues(form);
   const aberta = (form.elements.namedItem('aberta') as HTMLInputElement).checked;
   await update('/api/market/minha-loja', { nome, descricao, cidade, contato, aberta });
-  forgetForm(form.id);
+  begunForms.forget(form.id);
   avisoRapido('Loja salva.');
 }
 
 export async function saveChannel(form: HTMLFormElement) {
   const { canal } = await update<{ canal: StoreChannel | null }>('/api/market/canal-da-loja', { canalId: Number(formValues(form).canal) });
-  forgetForm(form.id);
+  begunForms.forget(form.id);
   avisoRapido(canal ? `Loja assinada por ${channelName(canal)}` : 'Loja sem canal — anúncios saem no seu nome.');
 }

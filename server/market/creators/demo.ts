@@ -1,4 +1,4 @@
-import { and, eq, isNotNull } from 'drizzle-orm';
+import { and, desc, eq, isNotNull } from 'drizzle-orm';
 import type { HireStatus, Service } from '../../../client/market/creators/records';
 import { HOUR_MS } from '../../../common/time';
 import { cityOf } from '../../accounts/cities';
@@ -7,6 +7,7 @@ import { keepClip } from '../../demo/clips';
 import { person } from '../../demo/people';
 import { posts } from '../../feed/schema';
 import { media } from '../../media/schema';
+import { sellerReviews } from '../schema';
 import { applications, creators, hires, opportunities } from './schema';
 
 type Maker = [categorias: string[], seguidores: number, views: number, producao: number, campanha: number, bio: string];
@@ -94,6 +95,7 @@ const vacancies: Vacancy[] = [
 /** The creator, the client and their business, how it stands, and how many hours ago it began. */
 const works: [creator: string, client: string, negocio: string, status: HireStatus, hours: number, brief: string, ajuste?: string][] = [
   ['raissa', 'leandro', 'Feira de sexta', 'publicada', 200, 'Barraca, luzinha e pastel.'],
+  ['tita', 'ceica', 'Bonecos da Ceiça', 'concluida', 260, 'Chamar para o ensaio no Carmo.'],
   ['yumi', 'marina', 'Foto na Rua', 'concluida', 400, 'As três câmeras da vitrine.'],
   ['tita', 'marina', 'Foto na Rua', 'aceita', 30, 'Exposição de sábado, das 15h às 19h.'],
   ['nina', 'marina', 'Foto na Rua', 'entregue', 52, 'Mostrar as molduras e o endereço no fim.'],
@@ -102,6 +104,23 @@ const works: [creator: string, client: string, negocio: string, status: HireStat
   ['marina', 'leandro', 'Peixe do Leandro', 'recusada', 90, 'Prato de domingo.'],
   ['gabi', 'caio', 'Aulão de frevo', 'aceita', 12, 'Chamar pro ensaio de terça.'],
 ];
+
+const reviews: [creator: string, author: string, rating: number, comment: string][] = [
+  ['raissa', 'leandro', 5, 'Rimos nós, riu o cliente, vendeu o pastel.'],
+  ['raissa', 'edite', 4, ''],
+  ['tita', 'ceica', 5, 'Encheu a ladeira.'],
+  ['yumi', 'marina', 5, 'Entregou antes do prazo.'],
+  ['nina', 'helena', 4, 'Luz linda.'],
+  ['gabi', 'rafael', 4, ''],
+];
+
+/** The creator's latest clip becomes the one that a client paid for. */
+function advertise(author_sub: string) {
+  const clip = and(eq(posts.author_sub, author_sub), eq(posts.media_type, 'video'));
+  const post = db.select({ id: posts.id }).from(posts).where(clip).orderBy(desc(posts.id)).get();
+  if (post) db.update(posts).set({ kind: 'publicidade' }).where(eq(posts.id, post.id)).run();
+  return post?.id;
+}
 
 /** Eight creators, open opportunities, and hires in every state. */
 export async function fillCreators() {
@@ -138,11 +157,6 @@ export async function fillCreators() {
     .set({ owner_sub: person('nina').id })
     .where(eq(media.key, delivered))
     .run();
-  const published = db
-    .select({ id: posts.id })
-    .from(posts)
-    .where(and(eq(posts.kind, 'publicidade'), eq(posts.author_sub, person('raissa').id)))
-    .get();
   for (const [creator, client, negocio, status, hours, brief, ajuste] of works) {
     const { id: creator_sub } = person(creator);
     db.insert(hires)
@@ -156,9 +170,14 @@ export async function fillCreators() {
         status,
         ajuste,
         delivery_key: status === 'entregue' || status === 'ajuste' ? delivered : null,
-        post_id: status === 'publicada' ? published?.id : null,
+        post_id: status === 'publicada' || status === 'concluida' ? advertise(creator_sub) : null,
         created_at: Date.now() - hours * HOUR_MS,
       })
+      .run();
+  }
+  for (const [creator, author, rating, comment] of reviews) {
+    db.insert(sellerReviews)
+      .values({ seller_sub: person(creator).id, author_sub: person(author).id, rating, comment })
       .run();
   }
 }

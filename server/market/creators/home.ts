@@ -3,7 +3,8 @@ import { Hono } from 'hono';
 import type { CreatorsHome, Oportunidade } from '../../../client/market/creators/records';
 import { anybody, currentUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
-import { type Account, accounts } from '../../accounts/schema';
+import { cities } from '../../accounts/cities';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { type Fields, parseFields, text } from '../../core/validate';
 import { CATEGORIES, creatorRecords } from './profiles';
@@ -23,7 +24,7 @@ export const homeRoutes = new Hono().get('/api/vezoruvaveru/home', anybody, (c) 
     criadores: listCreators(viewer, filters),
     oportunidades: listOpportunities(viewer, filters),
     categorias: CATEGORIES,
-    cidades: citiesInUse(),
+    cidades: cities.map(({ name }) => name),
     eu: viewer ? { sub: viewer.id } : null,
   });
 });
@@ -34,12 +35,11 @@ const found = (search: typeof creatorSearch, typed: string) =>
 
 const isIn = (id: SQL, rows: SQL | undefined) => rows && sql`${id} in ${rows}`;
 
-/** Those with the badge come first: it is what makes more people see them. */
+/** The newest, and of these first those with the badge: it is what makes more people see them. */
 function listCreators(viewer: Account | undefined, { city, cat, q }: Filters) {
   const rows = db
-    .select({ creator: creators })
+    .select()
     .from(creators)
-    .innerJoin(accounts, eq(accounts.id, creators.account_sub))
     .where(
       and(
         notBlocked(viewer?.id, creators.account_sub),
@@ -48,17 +48,29 @@ function listCreators(viewer: Account | undefined, { city, cat, q }: Filters) {
         isIn(sql`${creators.id}`, found(creatorSearch, q)),
       ),
     )
-    .orderBy(sql`${accounts.badge} is 'azul' desc`, desc(creators.id))
+    .orderBy(desc(creators.id))
     .limit(MAX_LISTED)
     .all();
-  return creatorRecords(rows.map(({ creator }) => creator));
+  return creatorRecords(rows).sort((one, other) => Number(!!other.selo) - Number(!!one.selo));
 }
 
 function listOpportunities(viewer: Account | undefined, { city, cat, q }: Filters): Oportunidade[] {
   const applied = sql`exists (select 1 from ${applications} as a where a.opportunity_id = ${opportunities.id} and a.account_sub = ${viewer?.id ?? ''})`;
   const { id, negocio, titulo, descricao, cidade, uf, categoria, valor, servico } = opportunities;
   const rows = db
-    .select({ id, negocio, titulo, descricao, cidade, uf, categoria, valor, servico, minha: applied.mapWith(Boolean) })
+    .select({
+      id,
+      negocio,
+      titulo,
+      descricao,
+      cidade,
+      uf,
+      categoria,
+      valor,
+      servico,
+      minha: applied.mapWith(Boolean),
+      owner: opportunities.owner_sub,
+    })
     .from(opportunities)
     .where(
       and(
@@ -72,13 +84,9 @@ function listOpportunities(viewer: Account | undefined, { city, cat, q }: Filter
     .orderBy(desc(id))
     .limit(MAX_LISTED)
     .all();
-  return rows.map(({ servico, ...opportunity }) => ({ ...opportunity, servicoLabel: SERVICE_LABELS[servico] }));
-}
-
-/** Where there is a creator or an open opportunity. */
-function citiesInUse() {
-  const names = db.all<{ cidade: string }>(
-    sql`select ${creators.cidade} from ${creators} union select ${opportunities.cidade} from ${opportunities} where ${opportunities.status} = 'aberta'`,
-  );
-  return names.map(({ cidade }) => cidade).sort((one, other) => one.localeCompare(other, 'pt-BR'));
+  return rows.map(({ servico, owner, ...opportunity }) => ({
+    ...opportunity,
+    servicoLabel: SERVICE_LABELS[servico],
+    propria: owner === viewer?.id,
+  }));
 }

@@ -27,7 +27,7 @@ export const CATEGORIES = [
 ];
 
 /** Behind a published video's title, which is white. */
-const PORTFOLIO_COLOURS = ['#0f766e', '#7b2ff7', '#c2410c', '#be185d', '#1d4ed8', '#4d7c0f'];
+const PORTFOLIO_COLOURS = ['#0f766e', '#0369a1', '#c2410c', '#be185d', '#1d4ed8', '#4d7c0f'];
 
 const MAX_PORTFOLIO = 6;
 const MAX_FOLLOWERS = 1_000_000_000;
