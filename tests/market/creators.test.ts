@@ -70,6 +70,8 @@ test('an opportunity finds its creator: applied for once, hired from the list, t
   const [ana, beto] = await Promise.all([account('Ana'), someone('Beto')]);
   const send = async (path: string, data: object) => (await ana.context.request.post(`/api/vezoruvaveru/${path}`, { data })).status();
   await send('creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', categorias: ['Moda'] });
+  const vacancy = { negocio: 'Ateliê', titulo: 'Vídeo da Ana', cidade: 'Olinda', categoria: 'Moda', valor: '90', servico: 'producao' };
+  await send('opportunities', { ...vacancy, descricao: 'Uma saia' });
 
   await beto.page.goto('/vezoruvaveru');
   await beto.page.getByRole('button', { name: 'Publicar uma vaga' }).click();
@@ -86,8 +88,13 @@ test('an opportunity finds its creator: applied for once, hired from the list, t
   await form.getByRole('button', { name: 'Publicar oportunidade' }).click();
   await expect(beto.page.getByRole('heading', { name: 'Vídeo do pão' })).toBeVisible();
 
-  expect(await send('applications', { opportunityId: 1, message: 'Eu faço' })).toBe(200);
-  expect(await send('applications', { opportunityId: 1, message: 'Eu faço mesmo' })).toBe(409);
+  expect(await send('applications', { opportunityId: 2, message: 'Eu faço' })).toBe(200);
+  expect(await send('applications', { opportunityId: 2, message: 'Eu faço mesmo' })).toBe(409);
+  const { oportunidades } = await (await ana.context.request.get('/api/vezoruvaveru/home')).json();
+  expect(oportunidades).toMatchObject([
+    { id: 2, minha: true, propria: false },
+    { id: 1, minha: false, propria: true },
+  ]);
   await beto.page.getByRole('tab', { name: 'Meu perfil' }).click();
   await beto.page.getByRole('button', { name: 'Contratar' }).click();
   await expect(beto.page.getByText('contratada')).toBeVisible();

@@ -55,7 +55,7 @@ function listCreators(viewer: Account | undefined, { city, cat, q }: Filters) {
 }
 
 function listOpportunities(viewer: Account | undefined, { city, cat, q }: Filters): Oportunidade[] {
-  const applied = sql`exists (select 1 from ${applications} as a where a.opportunity_id = ${opportunities.id} and a.account_sub = ${viewer?.id ?? ''})`;
+  const applied = sql`exists (select 1 from ${applications} as a where a.opportunity_id = ${opportunities}.id and a.account_sub = ${viewer?.id ?? ''})`;
   const { id, negocio, titulo, descricao, cidade, uf, categoria, valor, servico } = opportunities;
   const rows = db
     .select({
