@@ -1,6 +1,7 @@
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
+import { retryBlock } from '../../shell/ui/retry';
 import type { TrEstado } from '../records';
 import { trRenderConectores } from './connectors';
 import { openNetwork, trRemoverCredencial, trRenderAuth, trSalvarCredencial, trTestarCredencial } from './credentials';
@@ -29,7 +30,10 @@ export async function carregarTranspor() {
     await trPlanejar();
   } catch (error) {
     console.warn('[transpor]', error);
-    trStatus('erro', 'Não foi possível carregar o Canal agora.');
+    const failure = 'Não foi possível carregar o Canal agora.';
+    if (TR.estado)
+      trStatus('erro', failure); // what was drawn before stays
+    else inView('#tr-historico').replaceChildren(retryBlock(failure, carregarTranspor));
   }
 }
 

@@ -13,7 +13,7 @@ import { channelHandle } from '../telegram';
 import { NetworkFailure, networks } from './networks';
 import { call } from './networks/telegram';
 import { type OutsideChannel, outsideChannels } from './schema';
-import { tokenOf } from './tokens';
+import { credentialOf, tokenOf } from './tokens';
 
 type NewChannel = typeof outsideChannels.$inferInsert;
 
@@ -37,7 +37,7 @@ export function connectChannel(channel: NewChannel) {
 
 /** Looks a Telegram channel up with the member's bot, or else the server's. Refuses unless the bot may post there and the channel is the member's. */
 async function checkTelegramChannel(me: Account, chatId: string, isKnown = false): Promise<NewChannel> {
-  const own = tokenOf(me.id, 'telegram');
+  const own = credentialOf(me.id, 'telegram')?.status === 'invalida' ? undefined : tokenOf(me.id, 'telegram');
   const token = own ?? settings.telegramToken;
   if (!token) throw new Refusal(409, 'O Telegram não está configurado no servidor. Autorize o seu próprio bot em "Autorizar e conectar".');
   try {

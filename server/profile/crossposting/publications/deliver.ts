@@ -1,7 +1,6 @@
 import { and, eq, lte } from 'drizzle-orm';
 import { requireDailyLimit } from '../../../accounts/daily-limits';
-import type { Account } from '../../../accounts/schema';
-import { accounts } from '../../../accounts/schema';
+import { type Account, accounts } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
 import { afterCommit, transaction } from '../../../core/write';
@@ -11,8 +10,8 @@ import { notifyMentioned } from '../../../notices/mentions';
 import { NetworkFailure, networks } from '../networks';
 import { type Crosspost, type CrosspostTarget, crossposts, crosspostTargets, isOpenTarget, outsideChannels } from '../schema';
 import { tokenFor } from '../tokens';
-import { fitText } from './fit';
 import { fileProblem } from './plan';
+import { postsFor } from './targets';
 
 /** Targets that this process is sending now. One that is marked so and not in here was cut off by the end of the last process. */
 const sending = new Set<number>();
@@ -79,13 +78,12 @@ async function sendParts({ target, crosspost, channel }: NonNullable<ReturnType<
   const problem = fileProblem(channel, file);
   if (problem) throw new NetworkFailure(problem);
 
-  const network = networks[channel.platform];
-  const parts = fitText(crosspost.body, crosspost.strategy, network.limits(channel, !!file), network.measure);
+  const parts = postsFor(channel, crosspost.body, crosspost.strategy, !!file);
   let replyTo = target.last_external_id;
   for (const [index, text] of parts.entries()) {
     if (index < target.parts_sent) continue; // out since an earlier attempt
     const post = { text, file: index ? undefined : file, replyTo, key: `vorale-${target.id}-${index}` };
-    replyTo = await network.publish(channel, token, post);
+    replyTo = await networks[channel.platform].publish(channel, token, post);
     transaction(() => updateTarget(target.id, { parts_sent: index + 1, last_external_id: replyTo }));
   }
 }

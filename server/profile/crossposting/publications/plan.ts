@@ -6,32 +6,28 @@ import { getMedia } from '../../../media/media';
 import type { Media } from '../../../media/schema';
 import { networks } from '../networks';
 import type { OutsideChannel } from '../schema';
-import { fitText } from './fit';
-import { chosenTargets, FEED_LIMIT, FEED_NAME, targetsOf } from './targets';
+import { chosenTargets, FEED_LIMIT, FEED_NAME, postsFor, targetsOf } from './targets';
 
 export const strategy = oneOf(['encurtar', 'sequencia', 'manter'], 'O que fazer com um texto longo').default('encurtar');
 
 /** Why a file cannot go to a channel; empty when it can. */
-export function fileProblem({ platform, name }: Pick<OutsideChannel, 'platform' | 'name'>, file: Media | undefined) {
+export function fileProblem({ platform }: OutsideChannel, file: Media | undefined) {
   const kind = file?.mime.startsWith('video/') ? 'video' : 'image';
   const most = networks[platform].maxMegabytes[kind];
   if (!file || file.size <= most * 1024 * 1024) return '';
-  return `${name}: ${kind === 'video' ? 'o vídeo' : 'a foto'} passa de ${most} MB, o limite desta rede.`;
+  return `${kind === 'video' ? 'O vídeo' : 'A foto'} passa de ${most} MB, o limite desta rede.`;
 }
 
 function planFor(channel: OutsideChannel | null, body: string, chosen: Estrategia, file: Media | undefined): TrPlano['destinos'][number] {
   if (!channel) return { nome: FEED_NAME, peso: body.length, limite: FEED_LIMIT, bloqueios: [], avisos: [], texto: body };
   const { measure, limits } = networks[channel.platform];
-  const allowed = limits(channel, !!file);
-  const parts = fitText(body, chosen, allowed, measure);
-  const problems = [fileProblem(channel, file), !parts.length && 'O texto passa do limite desta rede e não sai lá.'].filter(
-    (one) => !!one,
-  ) as string[];
+  const parts = postsFor(channel, body, chosen, !!file);
+  const problems = [fileProblem(channel, file), parts.length ? '' : 'O texto passa do limite desta rede e não sai lá.'];
   return {
     nome: channel.name,
     peso: measure(body),
-    limite: allowed[0],
-    bloqueios: problems.map((mensagem) => ({ mensagem })),
+    limite: limits(channel, !!file)[0],
+    bloqueios: problems.filter(Boolean).map((mensagem) => ({ mensagem })),
     avisos: chosen === 'encurtar' && parts[0] !== body ? ['O texto passa do limite e sai encurtado.'] : [],
     partes: parts.length > 1 ? parts : undefined,
     texto: parts[0] ?? body,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { and, eq, gt, isNotNull, or } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TrPublicacao } from '../../../../client/profile/records';
 import { DAY_MS } from '../../../../common/time';
@@ -12,13 +12,11 @@ import { Refusal } from '../../../core/errors';
 import { flag, idParam, readBody, text, whole } from '../../../core/validate';
 import { write } from '../../../core/write';
 import { mediaPath, ownFile } from '../../../media/media';
-import { networks } from '../networks';
 import { type Crosspost, type CrosspostTarget, crossposts, crosspostTargets, type OutsideChannel } from '../schema';
 import { deliver, publishInFeed, publishOrExplain } from './deliver';
-import { fitText } from './fit';
 import { statusOf, targetsOfCrosspost } from './history';
 import { strategy } from './plan';
-import { chosenTargets, FEED_LIMIT, FEED_NAME, targetsOf } from './targets';
+import { chosenTargets, FEED_LIMIT, FEED_NAME, postsFor, targetsOf } from './targets';
 
 /** How long the same content counts as published again by mistake, and how long its file is kept for a resend. */
 export const REPEAT_WINDOW_MS = DAY_MS;
@@ -126,8 +124,7 @@ async function sendNow({ crosspost, targets }: { crosspost: Crosspost; targets: 
 }
 
 function addTarget(crosspost: Crosspost, channel: OutsideChannel | null) {
-  const { measure, limits } = channel ? networks[channel.platform] : { measure: () => 0, limits: () => [1, 1] as [number, number] };
-  const staysHere = channel && !fitText(crosspost.body, crosspost.strategy, limits(channel, !!crosspost.media_type), measure).length;
+  const staysHere = channel && !postsFor(channel, crosspost.body, crosspost.strategy, !!crosspost.media_type).length;
   return db
     .insert(crosspostTargets)
     .values({
@@ -156,10 +153,7 @@ function reachedBefore(me: Account, digest: string) {
         or(
           eq(crosspostTargets.status, 'pendente'),
           isNotNull(crosspostTargets.post_id),
-          and(
-            isNotNull(crosspostTargets.channel_id),
-            or(...(['publicando', 'publicado', 'incerto'] as const).map((one) => eq(crosspostTargets.status, one))),
-          ),
+          and(isNotNull(crosspostTargets.channel_id), inArray(crosspostTargets.status, ['publicando', 'publicado', 'incerto'])),
         ),
       ),
     )

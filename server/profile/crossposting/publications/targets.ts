@@ -1,9 +1,12 @@
 import { and, eq, inArray } from 'drizzle-orm';
+import type { Estrategia } from '../../../../client/profile/records';
 import type { Account } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
 import { list, oneOf, record, recordId } from '../../../core/validate';
+import { networks } from '../networks';
 import { type OutsideChannel, outsideChannels } from '../schema';
+import { fitText } from './fit';
 
 /** What a text may hold in the city's feed. */
 export const FEED_LIMIT = 4000;
@@ -15,6 +18,12 @@ export const chosenTargets = list(
   50,
   'A lista de destinos',
 );
+
+/** The single posts that a text becomes in a channel; none where it is to stay here instead. */
+export function postsFor(channel: OutsideChannel, text: string, strategy: Estrategia, hasFile: boolean) {
+  const { limits, measure } = networks[channel.platform];
+  return fitText(text, strategy, limits(channel, hasFile), measure);
+}
 
 /** The city's feed (null) and the member's channels among what was chosen, each once. */
 export function targetsOf(me: Account, chosen: ({ tipo: string; id: number | null } | null)[]): (OutsideChannel | null)[] {
