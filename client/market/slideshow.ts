@@ -1,6 +1,6 @@
+import { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output, QUALITY_HIGH } from 'mediabunny';
 import { fmtPrice } from '../../common/money';
 import { flashBridge } from '../flash';
-import { canRecord, record } from '../shell/device/record';
 import { get } from '../shell/request';
 import { navigateTo } from '../shell/router';
 import { state } from '../shell/state';
@@ -49,9 +49,11 @@ export async function generateClip(button: HTMLElement) {
   }
 }
 
-/** Films a listing's photos with its title, price and city; null where that is not possible. It takes as long as the film. */
+/** Films a listing's photos with its title, price and city; null where that is not possible. */
 export async function flashSlideshowAnuncio({ image_r2_key, extras, title, price_cents, city }: MarketItem): Promise<Blob | null> {
-  if (!canRecord()) return null;
+  // Every phone plays the first of these.
+  const codec = await getFirstEncodableVideoCodec(['avc', 'vp9'], { width: WIDTH, height: HEIGHT });
+  if (!codec) return null;
   const keys = [image_r2_key, ...(extras?.fotos ?? [])].filter((key) => !!key) as string[];
   const loading = keys.slice(0, MAX_PHOTOS).map((key) => carregarImagem(`/media/${encodeURIComponent(key)}`));
   const photos = (await Promise.allSettled(loading)).flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
@@ -60,18 +62,18 @@ export async function flashSlideshowAnuncio({ image_r2_key, extras, title, price
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT });
   const context = canvas.getContext('2d') as CanvasRenderingContext2D;
   const texts = { title: title || 'Anúncio', price: fmtPrice(price_cents), city: listingCity(city) };
-  drawFrame(context, photos, texts, 0);
-  const stream = canvas.captureStream(FRAME_RATE);
-  const recording = record(stream, { mimeTypes: ['video/webm;codecs=vp9', 'video/webm'] });
-  const startedAt = performance.now();
-  for (let time = 0; time < SECONDS; ) {
-    await new Promise(requestAnimationFrame);
-    time = Math.min(SECONDS, (performance.now() - startedAt) / 1000);
-    drawFrame(context, photos, texts, time);
+  // Encoded frame by frame, not recorded while it plays: a slow phone would lose scenes, and a hidden tab all of them.
+  const target = new BufferTarget();
+  const output = new Output({ format: new Mp4OutputFormat(), target });
+  const film = new CanvasSource(canvas, { codec, quality: QUALITY_HIGH });
+  output.addVideoTrack(film, { frameRate: FRAME_RATE });
+  await output.start();
+  for (let frame = 0; frame < SECONDS * FRAME_RATE; frame++) {
+    drawFrame(context, photos, texts, frame / FRAME_RATE);
+    await film.add(frame / FRAME_RATE, 1 / FRAME_RATE);
   }
-  const { blob } = await recording.stop();
-  for (const track of stream.getTracks()) track.stop();
-  return blob.size ? blob : null;
+  await output.finalize();
+  return target.buffer && new Blob([target.buffer], { type: 'video/mp4' });
 }
 
 /** Loads a picture so that a canvas which shows it can still be recorded: from this origin, wherever the files are kept. */

@@ -2,7 +2,6 @@ import { photo } from '../support/files';
 import { expect, test } from '../support/fixtures';
 
 test('the photos of a listing become a short video that sells it', async ({ someone }) => {
-  test.slow(); // it is filmed while it plays
   const { page, context } = await someone('Ana');
   const imageKeys = [await photo(context.request, 900, 900, 'red'), await photo(context.request, 600, 900, 'blue')];
   const listing = {
@@ -38,16 +37,15 @@ test('the photos of a listing become a short video that sells it', async ({ some
     await new Promise((resolve) => video.addEventListener('loadeddata', resolve));
     const context = new OffscreenCanvas(720, 1280).getContext('2d') as OffscreenCanvasRenderingContext2D;
     const colours: string[] = [];
-    for (let moment = 0.5; moment < video.duration; moment += 0.5) {
+    for (const moment of [1, 3, 5, 7]) {
       video.currentTime = moment;
       await new Promise((resolve) => video.addEventListener('seeked', resolve, { once: true }));
       context.drawImage(video, 0, 0);
       const [red = 0, , blue = 0] = context.getImageData(360, 200, 1, 1).data;
-      const colour = red > blue ? 'red' : 'blue';
-      if (colour !== colours.at(-1)) colours.push(colour);
+      colours.push(red > blue ? 'red' : 'blue');
     }
     return { colours, duration: video.duration };
   }, clip.video);
   expect(scenes.colours).toEqual(['red', 'blue', 'red', 'blue']);
-  expect(scenes.duration).toBeGreaterThan(7);
+  expect(scenes.duration).toBeCloseTo(8, 1);
 });
