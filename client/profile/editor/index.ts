@@ -70,7 +70,7 @@ let allowReload = () => {};
 
 form.addEventListener('submit', (event) => {
   event.preventDefault();
-  void withBusyButton(saveButton, saveProfile);
+  void withBusyButton(saveButton, saveProfile, showSaveError);
 });
 part('profile-cancel').addEventListener('click', closeEditor);
 connectPicture(photo, part('profile-photo-file'), part('profile-photo-remove'));
@@ -155,6 +155,11 @@ async function sendPicture(place: Place, file: File, signal: AbortSignal) {
     if (!signal.aborted) button.textContent = perfil[pending] ? done : label;
   }
 }
+
+const showSaveError = (error: unknown) =>
+  isUnauthorized(error)
+    ? showError(error)
+    : avisoRapido(refusalText(error, 'Erro ao salvar o perfil. Verifique sua conexão e tente novamente.'), 4000);
 
 async function saveProfile() {
   const name = nameField.value.trim();

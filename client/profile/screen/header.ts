@@ -3,7 +3,7 @@ import { fmtCount } from '../../shell/format';
 import { html, put } from '../../shell/html';
 import { state } from '../../shell/state';
 import { face, gerarAvatar } from '../../shell/ui/avatar';
-import { badgeIco } from '../../shell/ui/icon';
+import { badgeIco, icon } from '../../shell/ui/icon';
 import { tabs } from '../../shell/ui/tabs';
 import { bindFollowButton } from '../follow';
 import type { Profile } from '../records';
@@ -75,7 +75,7 @@ export function clearHeader(title: string, text = '') {
 /** Draws the round picture; a tap shows it whole. */
 export function drawFace(personName: string, picture: string | null) {
   const avatar = part<HTMLButtonElement>('profile-avatar');
-  put(avatar, face(personName, picture, AVATAR_PX));
+  put(avatar, personName ? face(personName, picture, AVATAR_PX) : icon('user'));
   avatar.dataset.fotos = picture || gerarAvatar(personName);
   avatar.disabled = !personName;
 }

@@ -1,7 +1,6 @@
 import { keepPlace } from '../../feed';
 import { $ } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { latest } from '../../shell/net/latest';
 import { get, post, RequestFailure, refusalText } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
@@ -9,7 +8,7 @@ import { state } from '../../shell/state';
 import { abrirModalPessoas, type PeopleList } from '../people';
 import type { Profile } from '../records';
 import { clearHeader, drawHeader, onTabChosen } from './header';
-import { carregarAbaPerfil, keepList, list, startList } from './list';
+import { carregarAbaPerfil, keepList, list, loadPage, requestPage, startList } from './list';
 import { perfil } from './state';
 import { view } from './view';
 
@@ -66,22 +65,22 @@ function showNobody() {
 
 /** Resolves with whether the profile is on screen. */
 async function openProfile(sub: string, signal: AbortSignal) {
-  if (sub !== perfil.sub || !perfil.data) clearHeader('…');
+  if (sub !== perfil.sub || !perfil.data) {
+    Object.assign(perfil, { sub, data: null });
+    clearHeader('…');
+  }
   startList(html`<p class="loading">Carregando…</p>`, signal);
+  const firstPage = requestPage();
   const data = await loadProfile(sub, signal);
   if (!data) return false;
   if (state.user && !data.isMe) void post(`/api/users/${encodeURIComponent(data.profile.sub)}/visit`).catch(() => {}); // nobody waits for it
   if (data.trazi) startList(html``);
-  else await carregarAbaPerfil(true);
+  else await loadPage(firstPage);
   return !signal.aborted;
 }
 
-const nextLoad = latest();
-
-/** Loads a profile and draws its header. After a failure nobody is shown, so that no button acts on somebody else. */
-export async function loadProfile(sub: string, parent?: AbortSignal) {
-  const signal = nextLoad(parent);
-  perfil.sub = sub;
+/** Loads the header. After a failure nobody is shown, so that no button acts on somebody else. */
+async function loadProfile(sub: string, signal: AbortSignal) {
   try {
     const data = await get<Profile>(`/api/profile?sub=${encodeURIComponent(sub)}`, { signal });
     perfil.data = data;

@@ -115,12 +115,21 @@ export function startList(content: Markup, signal = routeSignal) {
   offerMore(null);
 }
 
-async function loadPage() {
+/** Asks for the next page of the chosen tab. The first one can be on its way while the header still loads. */
+export function requestPage() {
+  const { tab, sub, cursor } = perfil;
+  const { path } = TABS[tab];
+  const query = new URLSearchParams({ sub, limit: String(PAGE_SIZE), ...(cursor && { cursor }) });
+  const reply = get<PostsPage | CommentsPage>(`${path}${path.includes('?') ? '&' : '?'}${query}`, { signal: listSignal });
+  reply.catch(() => {}); // nobody takes it if the header fails
+  return { tab, reply };
+}
+
+export async function loadPage(request = requestPage()) {
   const signal = listSignal;
-  const { path, failure } = TABS[perfil.tab];
-  const query = new URLSearchParams({ sub: perfil.sub, limit: String(PAGE_SIZE), ...(perfil.cursor && { cursor: perfil.cursor }) });
+  const { tab } = perfil;
   try {
-    const page = await get<PostsPage | CommentsPage>(`${path}${path.includes('?') ? '&' : '?'}${query}`, { signal });
+    const page = await (request.tab === tab ? request : requestPage()).reply;
     $(':scope > :is(.loading, .retry)', list)?.remove();
     addCards(page);
     offerMore(page.nextCursor);
@@ -130,7 +139,7 @@ async function loadPage() {
     // What has been read stays, and the failure stands at its end.
     $('.loading', list)?.remove();
     moreButton.hidden = true;
-    if (!$('.retry', list)) list.append(retryBlock(failure, loadPage));
+    if (!$('.retry', list)) list.append(retryBlock(TABS[tab].failure, () => loadPage()));
   }
 }
 
