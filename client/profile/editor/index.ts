@@ -38,6 +38,8 @@ interface Place {
   done: string;
   failure: string;
   preview(address: string | null): void;
+  /** What is being sent is no longer wanted once something else is chosen, or the form closes. */
+  nextUpload: ReturnType<typeof latest>;
 }
 
 const photo: Place = {
@@ -49,6 +51,7 @@ const photo: Place = {
   done: '✅ Foto anexada',
   failure: 'Falha no upload.',
   preview: (address) => drawFace(nameField.value.trim() || '?', address),
+  nextUpload: latest(),
 };
 const cover: Place = {
   target: 'cover',
@@ -59,13 +62,11 @@ const cover: Place = {
   done: '✅ Capa anexada',
   failure: 'Falha no upload da capa.',
   preview: aplicarCapa,
+  nextUpload: latest(),
 };
 
-/** The uploads under way; each resolves with whether it worked. */
+/** The uploads under way; each resolves with false if it failed. */
 const uploads = new Set<Promise<boolean>>();
-/** Aborted when the form closes: what is still being sent is no longer wanted. */
-const nextSession = latest();
-let session = nextSession();
 let allowReload = () => {};
 
 form.addEventListener('submit', (event) => {
@@ -101,12 +102,13 @@ function closeEditor() {
   openButton.ariaExpanded = 'false';
   dropPictures();
   if (perfil.data) drawHeader(perfil.data);
+  openButton.focus(); // and back up to the header
 }
 
 function dropPictures() {
-  session = nextSession();
   allowReload();
   for (const place of [photo, cover]) {
+    place.nextUpload();
     perfil[place.pending] = undefined;
     place.button.textContent = place.label;
   }
@@ -121,10 +123,13 @@ function connectPicture(place: Place, picker: HTMLInputElement, removeButton: HT
   removeButton.addEventListener('click', () => setPicture(place, null));
 }
 
+/** Shows a picture, or none, in its place until the form is saved. */
 function setPicture(place: Place, address: string | null) {
+  place.nextUpload();
   allowReload();
   allowReload = blockReload('writing');
   perfil[place.pending] = address;
+  place.button.textContent = address ? place.done : place.label;
   place.preview(address);
 }
 
@@ -132,28 +137,27 @@ function choosePicture(place: Place, file: File | undefined) {
   if (!file) return;
   const { maxMegabytes } = place;
   if (file.size > maxMegabytes * 1024 * 1024) return avisoRapido(`Imagem muito grande (máx. ${maxMegabytes} MB).`);
-  const sending = sendPicture(place, file, session).finally(() => uploads.delete(sending));
+  const sending = sendPicture(place, file).finally(() => uploads.delete(sending));
   uploads.add(sending);
 }
 
-async function sendPicture(place: Place, file: File, signal: AbortSignal) {
-  const { target, pending, button, label, done, failure } = place;
+async function sendPicture(place: Place, file: File) {
+  const signal = place.nextUpload();
   const body = new FormData();
   body.set('image', file);
-  body.set('target', target);
-  button.textContent = '⏳ Enviando…';
+  body.set('target', place.target);
+  place.button.textContent = '⏳ Enviando…';
   try {
     const { key, url } = await upload<UploadResult>('/api/upload', body, { signal });
     setPicture(place, midiaUrl(key, url));
-    return true;
   } catch (error) {
-    if (signal.aborted) return false;
+    if (signal.aborted) return true;
+    place.button.textContent = perfil[place.pending] ? place.done : place.label;
     if (isUnauthorized(error)) showError(error);
-    else avisoRapido(refusalText(error, failure));
+    else avisoRapido(refusalText(error, place.failure));
     return false;
-  } finally {
-    if (!signal.aborted) button.textContent = perfil[pending] ? done : label;
   }
+  return true;
 }
 
 const showSaveError = (error: unknown) =>
