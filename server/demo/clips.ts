@@ -10,9 +10,9 @@ import { football, rafts } from './scenes/beach';
 import { bright, chance, type Drawing, oneOf, rainfall, times } from './scenes/brushes';
 import { capybara, dog, gulls } from './scenes/figures';
 import { concert, musician, note, scrapedKnee } from './scenes/life';
-import { carnival, churchSquare, foodStall, nightMarket, rainyStreet } from './scenes/streets';
+import { carnival, foodStall, nightMarket, rainyStreet } from './scenes/streets';
 import { bicycle } from './scenes/things';
-import { canoe, lakeside, river, skyline } from './scenes/views';
+import { canoe, lakeside, river } from './scenes/views';
 import { play, rawSound, type Tune } from './tunes';
 
 interface Film {
@@ -85,12 +85,6 @@ const films = {
     moves: [sheet(130, 60, capybara(50, 54)), '190+34*t', '318+2*sin(4*t)'],
     tune: 'lullaby',
   },
-  square: {
-    folder: 'flash',
-    scene: () => raised(churchSquare({ light: 'dusk', festive: true }), '#d5a37d'),
-    moves: falling(confetti, 70),
-    tune: 'xote',
-  },
   stall: {
     folder: 'flash',
     scene: () => raised(foodStall({ name: 'ACARAJÉ', color: '#e2483d', baiana: true }), '#dcab84'),
@@ -104,7 +98,6 @@ const films = {
     tune: 'waltz',
   },
   knee: { folder: 'flash', scene: () => scrapedKnee({ board: '#e87a9a' }), tune: 'drums' },
-  night: { folder: 'flash', scene: () => skyline({ seed: 4, tall: true }), moves: falling(rainfall(), 600), tune: 'rain' },
   market: { folder: 'clipes', scene: () => nightMarket({ seed: 9, colors: ['#f7c531', '#e2483d', '#2f9e6b'] }), tune: 'xote' },
 } satisfies Record<string, Film>;
 

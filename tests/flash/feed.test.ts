@@ -82,7 +82,7 @@ test('after many clips the page holds no more than after a few, and a page that 
   });
   await page.route('**/api/posts/*/view', (route) => route.fulfill({ json: { views: 1 } }));
   await page.goto('/flash?v=1000');
-  const weight = () => page.evaluate(() => ({ contents: document.querySelectorAll('#flash-feed > * *').length }));
+  const weight = () => page.locator('#flash-feed > * *').count();
   const watch = async (until: number) => {
     for (let i = Number(await currentClip()); i < until; i++) {
       await page.keyboard.press('ArrowDown');
@@ -99,7 +99,7 @@ test('after many clips the page holds no more than after a few, and a page that 
   await watch(15);
   const before = await weight();
   await watch(45);
-  await expect.poll(weight).toEqual(before);
+  await expect.poll(weight).toBeLessThanOrEqual(before);
   expect((await players(page)).loaded).toBe(3);
 
   fails = true;

@@ -23,6 +23,8 @@ interface Press {
   hold?: number;
   /** Where the finger went first; none while it stands. */
   axis?: 'x' | 'y';
+  /** How far it has pulled the picture down. */
+  dragged: number;
 }
 
 /**
@@ -54,24 +56,26 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
     press = undefined;
     const selectsText = pointerType === 'mouse' && target.closest('.caption');
     if (!slide || event.button || !event.isPrimary || selectsText || target.closest(NO_GESTURES)) return;
-    press = { slide, x, y, at, hold: clipOf(slide) && window.setTimeout(() => openActions(slide), HOLD_MS) };
+    press = { slide, x, y, at, dragged: 0, hold: clipOf(slide) && window.setTimeout(() => openActions(slide), HOLD_MS) };
   });
 
-  feed.addEventListener('pointermove', ({ pageX, pageY, pointerId }) => {
-    if (!press) return;
+  feed.addEventListener('pointermove', ({ pageX, pageY, pointerId, isPrimary }) => {
+    if (!press || !isPrimary) return;
     const [right, down] = [pageX - press.x, pageY - press.y];
     if (!press.axis && Math.max(Math.abs(right), Math.abs(down)) > HOLD_TOLERANCE_PX) {
       cancelHold();
       press.axis = Math.abs(down) > Math.abs(right) ? 'y' : 'x';
       feed.setPointerCapture(pointerId); // the pointer may be released elsewhere
     }
-    if (press.axis === 'y') dragReels(press.slide, down);
+    if (press.axis !== 'y') return;
+    press.dragged = down;
+    dragReels(press.slide, down);
   });
 
   feed.addEventListener('pointerleave', cancelHold);
-  feed.addEventListener('pointercancel', ({ pageY }) => {
+  feed.addEventListener('pointercancel', () => {
     cancelHold();
-    if (press?.axis === 'y') irParaReel(press.slide, 'smooth', pageY - press.y);
+    if (press?.dragged) irParaReel(press.slide, 'smooth', press.dragged);
     press = undefined;
   });
 
@@ -82,9 +86,9 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
     openActions(slide);
   });
 
-  feed.addEventListener('pointerup', ({ pageX, pageY, timeStamp }) => {
+  feed.addEventListener('pointerup', ({ pageX, pageY, timeStamp, isPrimary }) => {
+    if (!press || !isPrimary) return;
     cancelHold();
-    if (!press) return;
     const { slide, x, y, at, axis } = press;
     press = undefined;
     if (!axis) {

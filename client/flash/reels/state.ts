@@ -1,7 +1,5 @@
 /** What both feeds of short videos share, as long as the page lives. */
 export const reels = {
-  /** The `page` to ask for next; null for the first one. */
-  cursor: null as string | null,
   /** Whether clips play without their sound. */
   muted: true,
   /** The clip that the first page begins at; 0 for none. */

@@ -128,13 +128,6 @@ export const mixed: Entry[] = [
       '> rosa: Ela pediu pra tocar de novo.',
     ],
   },
-  {
-    by: 'tita',
-    clip: 'square',
-    body: 'Ensaio aberto no Carmo. Entrou quem estava passando, inclusive o carteiro. #Olinda',
-    loved: 33,
-    talk: ['caio: O carteiro dança melhor que eu.', 'antonio: Eu vi da janela e bati palma.'],
-  },
   { by: 'caio', clip: 'carnival', body: 'Subida da ladeira, domingo, dez da manhã. Meu joelho mandou lembranças. #frevo', loved: 34 },
   {
     by: 'tiago',
@@ -158,7 +151,6 @@ export const mixed: Entry[] = [
     loved: 36,
     talk: ['luana: Precisava disso.', 'jaciara: Eu também.'],
   },
-  { by: 'emerson', clip: 'night', body: 'Última viagem do dia. A cidade apaga a luz e deixa a chuva ligada.', loved: 27 },
   { by: 'zeca', clip: 'rain', body: 'Som do meu escritório hoje. #ChuvaNoRecife', loved: 29 },
   {
     by: 'leandro',
