@@ -1,5 +1,6 @@
 import { chooseSensitive, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
+import { must } from '../../shell/dom/query';
 import { del, get, isUnauthorized, post, refusalText, showError, update } from '../../shell/request';
 import { choosesOnline, storePresenceChoice } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -33,16 +34,17 @@ export async function showPrivacy(signal: AbortSignal) {
   await loadContactFilter(signal);
 }
 
-/** The filter as the server has it. */
-let storedFilter = 'todos';
+/** The filter as the server has it; empty until it has said so. */
+let storedFilter = '';
 
-/** Without an answer the list chooses nothing: any value could be false. */
 async function loadContactFilter(signal: AbortSignal) {
-  storedFilter = state.user ? '' : 'todos';
   try {
-    if (state.user) storedFilter = (await get<ContactPreferences>('/api/dm/prefs', { signal })).contact_filter ?? 'todos';
-  } finally {
+    const reply = state.user && (await get<ContactPreferences>('/api/dm/prefs', { signal }));
+    storedFilter = reply?.contact_filter ?? 'todos';
     filter.value = storedFilter;
+  } catch (error) {
+    must('[value=""]', filter).textContent = 'Não chegou agora';
+    throw error;
   }
 }
 
