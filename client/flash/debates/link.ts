@@ -39,7 +39,7 @@ let stay: Stay | undefined;
 
 const SIGNAL_PAUSE_MS = 50;
 const RETRY_MS = 1000;
-/** How long two debaters may be there without a connection before one of them tries again. */
+/** How long side B waits for an offer before it asks again. */
 const CONNECT_TIMEOUT_MS = 6000;
 const LOST_SIDE_TOAST_MS = 5000;
 
@@ -135,7 +135,7 @@ export function followOpponent(isListed: boolean) {
   isOpponentListed = isListed;
   if (!stay?.announcedAt) return;
   const { connection, announcedAt, side } = stay;
-  if (isListed && !connection && Date.now() > announcedAt + CONNECT_TIMEOUT_MS) announce(stay);
+  if (isListed && !connection && (side === 'A' || Date.now() > announcedAt + CONNECT_TIMEOUT_MS)) announce(stay);
   if (isListed || !connection || connection.state === 'connected') return;
   closeConnection(stay);
   view.querySelector('.debate-remote')?.remove();
