@@ -21,9 +21,10 @@ export function keepReading() {
   afterCommit(async () => {
     try {
       await readUpdates();
+      pausedUntil = 0;
     } catch (error) {
+      if (!pausedUntil) console.warn('Os canais parceiros não puderam ser lidos:', (error as Error).message);
       pausedUntil = Date.now() + PAUSE_AFTER_FAILURE_MS;
-      console.warn('Os canais parceiros não puderam ser lidos:', (error as Error).message);
     } finally {
       reading = false;
     }
@@ -39,7 +40,11 @@ async function readUpdates() {
   for (const update of updates) {
     // What an update changes is kept together with the mark that it was read, so it counts once.
     transaction(() => {
-      if (update.channel_post) receivePost(update.channel_post);
+      try {
+        transaction(() => update.channel_post && receivePost(update.channel_post));
+      } catch (error) {
+        console.error(error); // one that we cannot read must not hold up the others
+      }
       const next_update_id = update.update_id + 1;
       db.insert(botReadings)
         .values({ bot_id: bot.id, next_update_id })

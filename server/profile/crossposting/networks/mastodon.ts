@@ -8,6 +8,8 @@ import { connectionFailure, type Network, NetworkFailure } from './network';
 const USUAL_LIMIT = 500;
 /** However long a link is, it counts as this many characters. */
 const LINK_LENGTH = 23;
+const ANSWER_TIMEOUT_MS = 20_000;
+const UPLOAD_TIMEOUT_MS = 180_000;
 const letters = new Intl.Segmenter('pt-BR', { granularity: 'grapheme' });
 
 export const mastodon: Network = {
@@ -61,7 +63,12 @@ async function uploadFile(token: string, { key, mime }: Media) {
 
 async function call<T>(token: string, path: string, init: RequestInit = {}): Promise<T> {
   const headers = { ...init.headers, authorization: `Bearer ${token}` };
-  const request = { ...init, headers, redirect: 'error', signal: AbortSignal.timeout(60_000) } as const;
+  const request = {
+    ...init,
+    headers,
+    redirect: 'error',
+    signal: AbortSignal.timeout(init.body instanceof FormData ? UPLOAD_TIMEOUT_MS : ANSWER_TIMEOUT_MS),
+  } as const;
   let reply: Response;
   let data: { error?: string } | null;
   try {

@@ -1,3 +1,4 @@
+import type { Api } from 'grammy';
 import sharp from 'sharp';
 import { mediaPath } from '../../../media/media';
 import { botApi } from '../../telegram';
@@ -5,6 +6,7 @@ import { connectionFailure, type Network, NetworkFailure } from './network';
 
 const TEXT_LIMIT = 4096;
 const CAPTION_LIMIT = 1024;
+const ANSWER_TIMEOUT_S = 20;
 /** A large video takes its time. */
 const PUBLISH_TIMEOUT_S = 120;
 
@@ -24,22 +26,22 @@ export const telegram: Network = {
     const path = file && mediaPath(file.key);
     // It takes photos as JPEG, and plays only MP4.
     const photo = file?.mime === 'image/webp' ? await sharp(path).flatten({ background: '#fff' }).jpeg({ quality: 88 }).toBuffer() : path;
-    const message = await call<{ message_id: number }>(token, (api) => {
+    const send = (api: Api): Promise<{ message_id: number }> => {
       if (!path || !photo) return api.sendMessage(external_id, text, after);
       const caption = { caption: text, ...after };
       if (file.mime.startsWith('image/')) return api.sendPhoto(external_id, new InputFile(photo, 'foto.jpg'), caption);
       if (file.mime === 'video/mp4')
         return api.sendVideo(external_id, new InputFile(path, 'video.mp4'), { ...caption, supports_streaming: true });
       return api.sendDocument(external_id, new InputFile(path, 'video.webm'), caption);
-    });
-    return String(message.message_id);
+    };
+    return String((await call(token, send, PUBLISH_TIMEOUT_S)).message_id);
   },
 };
 
 /** Calls the Bot API; a refusal becomes a sentence for the member. */
-export async function call<T>(token: string, method: (api: Awaited<ReturnType<typeof botApi>>) => Promise<T>): Promise<T> {
+export async function call<T>(token: string, method: (api: Api) => Promise<T>, timeoutSeconds = ANSWER_TIMEOUT_S): Promise<T> {
   const { GrammyError } = await import('grammy');
-  const api = await botApi(token, PUBLISH_TIMEOUT_S);
+  const api = await botApi(token, timeoutSeconds);
   return method(api).catch((error) => {
     if (!(error instanceof GrammyError)) throw connectionFailure('Telegram', error);
     const { error_code: code, description, parameters } = error;
