@@ -1,4 +1,5 @@
 import { createLiveCamera } from '../../publish';
+import { keepAwake } from '../../shell/device/awake';
 import { canCapture } from '../../shell/device/capture';
 import { canRecord, type Recording, record } from '../../shell/device/record';
 import { avisoRapido } from '../../shell/toast';
@@ -34,7 +35,7 @@ export async function openCamera(): Promise<boolean> {
   }
   if (camera.stream) return true;
   try {
-    if (!(await camera.start())) return false;
+    if (!(await startCamera())) return false;
   } catch (error) {
     const reason = PROBLEMS[(error as Error).name] ?? 'Não foi possível acessar a câmera/microfone.';
     avisoRapido(`${reason} Você ainda pode escolher um vídeo na Galeria.`, 6000);
@@ -42,6 +43,18 @@ export async function openCamera(): Promise<boolean> {
   }
   void offerFlip();
   return true;
+}
+
+/** Nothing can be recorded until the effects are there: it would be another picture than the one on screen. */
+async function startCamera() {
+  const shutter = button('shutter');
+  shutter.disabled = true;
+  const started = await camera.start().catch((error) => {
+    shutter.disabled = false; // the next tap tries again
+    throw error;
+  });
+  if (started) shutter.disabled = false;
+  return started;
 }
 
 /** A call has begun, say: what was recorded until now is kept. */
@@ -62,10 +75,10 @@ export async function flipCamera() {
   const flip = button('flip');
   flip.disabled = true;
   camera.front = !camera.front;
-  await camera.start().catch(async () => {
+  await startCamera().catch(async () => {
     avisoRapido('Não foi possível virar a câmera neste aparelho.');
     camera.front = !camera.front;
-    await camera.start().catch(() => {});
+    await startCamera().catch(() => {});
   });
   flip.disabled = false;
 }
@@ -79,6 +92,7 @@ export async function startRecording() {
   recording = current;
   wasTaken = false;
   showRecording(true);
+  const letSleep = keepAwake();
   try {
     const { blob, seconds } = await current.finished;
     if (recording !== current) return; // the recorder was closed
@@ -90,6 +104,7 @@ export async function startRecording() {
       silent: wasTaken,
     });
   } finally {
+    letSleep();
     if (recording === current) recording = undefined;
     showRecording(!!recording);
   }

@@ -35,7 +35,7 @@ panel.addEventListener('close', () => {
 document.addEventListener(
   'play',
   ({ target }) => {
-    if (panel.open && target instanceof HTMLVideoElement && !panel.contains(target)) target.pause();
+    if (panel.open && target instanceof HTMLVideoElement && target.closest('main')) target.pause();
   },
   true,
 );
