@@ -39,7 +39,13 @@ const COUNTS: [table: string, counter: string, counted: string][] = [
   ],
 ];
 
-test('a deleted account leaves no row, no file, no mail, no session and no group without an owner', async ({ resident, account, town }) => {
+test('a deleted account leaves no row, no file, no mail, no session and no group without an owner', async ({
+  resident,
+  account,
+  town,
+  changeTown,
+}) => {
+  await changeTown('update listings set stock = 3; update orders set took_stock = 0');
   const [marina, beto] = [await resident('marina'), await account('Beto')];
   const { sub } = marina.user;
   const photo = await upload(marina, '');
@@ -55,6 +61,8 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   await send(beto, `/api/conversations/${convId}/messages`, { kind: 'image', mediaKey: unopened });
   const { id: group } = await send(marina, '/api/groups', { name: 'Sala da Marina' });
   await send(beto, `/api/groups/${group}/join`);
+  const { items } = await (await marina.context.request.get('/api/market')).json();
+  await send(marina, `/api/market/${items.find(({ minha }: { minha: boolean }) => !minha).id}/comprar`);
   await send(marina, '/api/auth/forgot', { login: 'marina' });
   expect(filesIn(`${town.folder}/mail`)).toHaveLength(1);
   const elsewhere = await resident('marina');
@@ -85,6 +93,7 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   ).toEqual([]);
   for (const [table, counter, counted] of COUNTS)
     expect(all(`select * from "${table}" t where "${counter}" <> (select count(*) from ${counted})`), `${table}.${counter}`).toEqual([]);
+  expect(all('select id from listings where stock <> 3'), 'pieces reserved for her').toEqual([]);
   expect(all('pragma foreign_key_check')).toEqual([]);
   db.close();
 });
