@@ -102,6 +102,12 @@ test('after many clips the page holds no more than after a few, and a page that 
   await expect.poll(weight).toBeLessThanOrEqual(before);
   expect((await players(page)).loaded).toBe(3);
 
+  // Whoever comes back finds the same clip, and those that follow.
+  await page.locator('[data-id="1045"]').getByRole('link', { name: 'Ver post original' }).click();
+  await expect(page.locator('#view-post')).toBeVisible();
+  await page.goBack();
+  await expect.poll(currentClip).toBe('45');
+
   fails = true;
   await watch(49);
   await page.keyboard.press('ArrowDown');

@@ -32,6 +32,7 @@ const left = new WeakMap<HTMLElement, { id?: string; viewer?: string; city: stri
 async function openFeedView(name: Name, { query, signal, returning }: Route) {
   const section = must(`#view-${name}`);
   const feed = $('.reels', section) ?? drawFrame(section, name);
+  reels.signal = signal;
   listenForKeys(feed, signal);
   signal.addEventListener('abort', () => {
     left.set(feed, { id: currentSlide(feed)?.dataset.id, viewer: state.user?.sub, city: state.city });
@@ -47,7 +48,7 @@ async function openFeedView(name: Name, { query, signal, returning }: Route) {
   reels.fromPraca = name === 'flash' && (query.get('from') === 'praca' || document.referrer.startsWith(`${location.origin}/`));
   put(feed, html`<div class="notice-slide"><p class="loading" role="status">Carregando vídeos do ${VIEWS[name].title}…</p></div>`);
   atualizarModoFlash(must(`#${name}-mode`));
-  await loadReels(feed, signal);
+  await loadReels(feed);
 }
 
 const frame = (name: Name) => html`
@@ -62,7 +63,7 @@ const frame = (name: Name) => html`
     }
   </header>
   <div class="reels" id="${name}-feed"></div>
-  <p class="hint" id="${name}-mode" data-theme="dark">↑↓ trocar · ← clipes · segure para ações</p>
+  <p class="hint" id="${name}-mode">↑↓ trocar · ← clipes · segure para ações</p>
   <div class="steps only-desk">
     <button class="icon-btn" data-step="-1" aria-label="Clipe anterior">${icon('chevron-up')}</button>
     <button class="icon-btn" data-step="1" aria-label="Próximo clipe">${icon('chevron-down')}</button>

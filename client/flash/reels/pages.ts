@@ -25,14 +25,15 @@ const PREFETCH_MARGIN = '300%';
 /** The clips do not wait longer for the debates that come before them. */
 const DEBATES_TIMEOUT_MS = 1500;
 
-/** Loads the first page of a feed, in place of what it held. Its requests, and those of the pages that follow, end with `signal`. */
-export async function loadReels(feed: HTMLElement, signal: AbortSignal) {
+/** Loads the first page of a feed, in place of what it held. */
+export async function loadReels(feed: HTMLElement) {
   fecharLateralFlash();
+  const { signal } = reels;
   try {
-    const [page, debates] = await Promise.all([loadPage(null, signal), loadDebates(signal)]);
+    const [page, debates] = await Promise.all([loadPage(null), loadDebates()]);
     feed.replaceChildren(...debates.map(renderDebateCard));
     if (!page.flashes.length && !debates.length) return put(feed, nothingYet);
-    addClips(feed, page, signal);
+    addClips(feed, page);
     const focused = reels.foco && slideOf(feed, reels.foco);
     reels.foco = 0;
     if (focused) irParaReel(focused, 'auto');
@@ -40,7 +41,7 @@ export async function loadReels(feed: HTMLElement, signal: AbortSignal) {
   } catch (error) {
     if (signal.aborted) return;
     put(feed, html`<div class="notice-slide"></div>`);
-    feed.firstElementChild?.append(retryBlock(failureText(error), () => loadReels(feed, signal)));
+    feed.firstElementChild?.append(retryBlock(failureText(error), () => loadReels(feed)));
   }
 }
 
@@ -49,7 +50,8 @@ const nothingYet = html`
     <h2>Nenhum vídeo no Rivir ainda</h2>
     <p>Grave ou publique um vídeo de até 3 minutos. Ele aparece aqui e na Vedaz Idezave.</p>`)}</div>`;
 
-async function loadPage(cursor: string | null, signal: AbortSignal): Promise<FlashPage> {
+async function loadPage(cursor: string | null): Promise<FlashPage> {
+  const { signal } = reels;
   const query = new URLSearchParams({ limit: String(PAGE_SIZE), page: cursor ?? '0' });
   if (state.city && state.city !== 'todas') query.set('city', state.city);
   if (reels.foco) query.set('post', String(reels.foco));
@@ -63,23 +65,23 @@ async function loadPage(cursor: string | null, signal: AbortSignal): Promise<Fla
 }
 
 /** None after a failure: the clips are there without them. */
-const loadDebates = (signal: AbortSignal) =>
-  get<{ debates?: FlashDebate[] }>('/api/flash-debates?status=live&limit=5', { signal, timeoutMs: DEBATES_TIMEOUT_MS }).then(
+const loadDebates = () =>
+  get<{ debates?: FlashDebate[] }>('/api/flash-debates?status=live&limit=5', { signal: reels.signal, timeoutMs: DEBATES_TIMEOUT_MS }).then(
     ({ debates = [] }) => debates,
     () => [],
   );
 
-function addClips(feed: HTMLElement, { flashes, nextCursor }: FlashPage, signal: AbortSignal) {
+function addClips(feed: HTMLElement, { flashes, nextCursor }: FlashPage) {
   const shown = new Set(slidesOf(feed).map(({ dataset }) => dataset.id));
   const fresh = flashes.filter(({ id }) => !shown.has(String(id))); // the first one, or one of the side panel, may come again
   feed.append(...(state.user ? fresh : fresh.slice(0, CLIPS_FOR_GUESTS)).map(renderReel));
   observeReels();
   if (!state.user) feed.append(wall());
-  else if (nextCursor) offerMore(feed, nextCursor, signal);
+  else if (nextCursor) offerMore(feed, nextCursor);
 }
 
 /** Ends the feed with "Mais vídeos". It is pressed by itself as the end comes near; after a failure it waits for a tap. */
-function offerMore(feed: HTMLElement, cursor: string, signal: AbortSignal) {
+function offerMore(feed: HTMLElement, cursor: string) {
   const end = element(
     html`<div class="notice-slide"><button class="btn quiet" id="${feed.id.replace('feed', 'more')}">Mais vídeos</button></div>`,
   );
@@ -88,13 +90,15 @@ function offerMore(feed: HTMLElement, cursor: string, signal: AbortSignal) {
     root: feed,
     rootMargin: `${PREFETCH_MARGIN} 0px`,
   });
-  button.addEventListener('click', () => {
+  button.addEventListener('click', async () => {
     nearEnd.disconnect();
-    void withBusyButton(button, async () => {
-      const page = await loadPage(cursor, signal);
+    const { signal } = reels;
+    await withBusyButton(button, async () => {
+      const page = await loadPage(cursor);
       end.remove();
-      addClips(feed, page, signal);
+      addClips(feed, page);
     });
+    if (signal.aborted) nearEnd.observe(end); // the view was left meanwhile: it goes on when somebody comes back
   });
   feed.append(end);
   nearEnd.observe(end);

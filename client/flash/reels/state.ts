@@ -1,5 +1,7 @@
 /** What both feeds of short videos share, as long as the page lives. */
 export const reels = {
+  /** Ends with the view that is open, and with it the requests of its feed. */
+  signal: AbortSignal.abort(),
   /** Whether clips play without their sound. */
   muted: true,
   /** The clip that the first page begins at; 0 for none. */
