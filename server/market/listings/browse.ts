@@ -61,14 +61,17 @@ export const browseRoutes = new Hono()
 
   .get('/api/market/rules', anybody, (c) => c.json<MarketRules>(marketRules(currentUser(c))));
 
-const filtersOf = ({ category, condition, priceMin, priceMax, selo }: Query) =>
-  and(
+function filtersOf({ category, condition, priceMin, priceMax, selo, sort }: Query) {
+  // In the other orders SQLite would take the index of the prices, and sort all that lies between the two. The "+" forbids it.
+  const price = sort.startsWith('price') ? sql`${listings.sale_cents}` : sql`+${listings.sale_cents}`;
+  return and(
     category ? eq(listings.category, category) : undefined,
     condition ? eq(listings.condition, condition) : undefined,
-    priceMin ? gte(listings.sale_cents, reaisToCents(priceMin)) : undefined,
-    priceMax ? lte(listings.sale_cents, reaisToCents(priceMax)) : undefined,
+    priceMin ? gte(price, reaisToCents(priceMin)) : undefined,
+    priceMax ? lte(price, reaisToCents(priceMax)) : undefined,
     selo === '1' ? sql`exists (select 1 from ${accounts} where id = ${listings.seller_sub} and badge = 'azul')` : undefined,
   );
+}
 
 interface Page {
   page: Listing[];
