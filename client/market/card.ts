@@ -4,7 +4,7 @@ import { fmtCount, midiaUrl } from '../shell/format';
 import { html } from '../shell/html';
 import { icon } from '../shell/ui/icon';
 import { precoComPromo } from '../shell/ui/price';
-import { listingCity } from './city-name';
+import { cityLabel } from './city-name';
 import type { MarketItem } from './records';
 import './card.css';
 
@@ -22,8 +22,9 @@ export const photoPlaceholder = html`<span class="no-photo" aria-hidden="true">�
 export const isVerified = ({ seller_badge, seller_has_selo }: Pick<MarketItem, 'seller_badge' | 'seller_has_selo'>) =>
   seller_badge === 'azul' || seller_has_selo;
 
-/** "★ 4.5 (12)", or nothing without a review. */
-export const ratingText = (rating: number, reviews: number) => rating > 0 && `★ ${rating.toFixed(1)} (${reviews})`;
+/** " · ★ 4.5 (12)", or nothing without a review. */
+export const ratingText = (rating: number, reviews: number) =>
+  rating > 0 && html` · <span class="rating">★ ${rating.toFixed(1)} (${reviews})</span>`;
 
 export const heartButton = ({ id, favorito }: Pick<MarketItem, 'id' | 'favorito'>) =>
   html`<button class="icon-btn heart" data-favorito="${id}" aria-pressed="${favorito}" aria-label="Favoritar">${icon('heart')}</button>`;
@@ -31,7 +32,6 @@ export const heartButton = ({ id, favorito }: Pick<MarketItem, 'id' | 'favorito'
 /** A listing in a grid or a strip. */
 export function renderMarketCard(item: MarketItem) {
   const unavailable = unavailableLabel(item);
-  const rating = ratingText(item.seller_rating, item.seller_reviews);
   return html`
     <article class="offer ${unavailable && 'unavailable'}" data-anuncio="${item.id}">
       ${heartButton(item)}
@@ -46,7 +46,7 @@ export function renderMarketCard(item: MarketItem) {
         </span>
         <span class="price inline">${precoComPromo(item.price_cents, item.promo_cents)}${hasPromotion(item) && html` <b class="mark sale">Oferta</b>`}</span>
         <span class="name"><bdi>${item.title}</bdi></span>
-        <span class="meta">${icon('map-pin', 'small')}${listingCity(item.city)} · ${fmtTime(item.created_at)}${rating && ` · ${rating}`}</span>
+        <span class="meta">${icon('map-pin', 'small')}${cityLabel(item.city)} · ${fmtTime(item.created_at)}${ratingText(item.seller_rating, item.seller_reviews)}</span>
         <span class="meta">${icon('eye', 'small')}${fmtCount(item.views)} visualizações</span>
       </a>
     </article>`;

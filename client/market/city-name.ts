@@ -1,3 +1,4 @@
+import { html } from '../shell/html';
 import { state } from '../shell/state';
 
 /** A city's name. One that is not in the list is made readable: "vila-nova-ba" gives "Vila Nova - Ba". */
@@ -10,5 +11,7 @@ export function feiraCityName(slug: string | null | undefined) {
 }
 
 /** Where something is for sale. */
-export const listingCity = (slug: string | null | undefined, wholeCountry = 'Brasil inteiro') =>
-  !slug || slug === 'todas' ? wholeCountry : feiraCityName(slug);
+export const listingCity = (slug: string | null | undefined) => (!slug || slug === 'todas' ? 'Brasil inteiro' : feiraCityName(slug));
+
+/** The same on a card, which may be drawn before the list of cities is there: the name is filled in then. */
+export const cityLabel = (slug: string) => html`<span data-city="${slug}">${listingCity(slug)}</span>`;

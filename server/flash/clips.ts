@@ -2,6 +2,7 @@ import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Post } from '../../client/feed/records';
 import type { FlashClip, FlashPage } from '../../client/flash/records';
+import { salePrice } from '../../common/money';
 import { anybody, currentUser } from '../accounts/access';
 import { notMuted } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
@@ -81,7 +82,7 @@ function clipsFor(viewer: Account | undefined, rows: PostRow[]): FlashClip[] {
       visualizacoes: views,
       allow_download: open.has(post.author_sub),
       seguindo: extra?.seguindo ?? false,
-      product: listing ? { id: listing.id, title: listing.title, price_cents: listing.price_cents } : null,
+      product: listing ? { id: listing.id, title: listing.title, price_cents: salePrice(listing) } : null,
     };
   });
 }

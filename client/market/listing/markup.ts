@@ -7,7 +7,7 @@ import { ICO_BOOST } from '../../shell/ui/boost';
 import { badgeIco, icon } from '../../shell/ui/icon';
 import { precoComPromo } from '../../shell/ui/price';
 import { heartButton, photoPlaceholder, ratingText, unavailableLabel } from '../card';
-import { listingCity } from '../city-name';
+import { cityLabel } from '../city-name';
 import { linkTelefone, linkWhatsApp } from '../phone-links';
 import type { MarketItem } from '../records';
 
@@ -34,7 +34,7 @@ export const listingPage = (item: MarketItem) => html`
   <div class="about">
     <p class="price">${precoComPromo(item.price_cents, item.promo_cents)}</p>
     <h1><bdi>${item.title}</bdi></h1>
-    <p class="meta place">${icon('map-pin', 'small')}${listingCity(item.city)} · ${fmtTime(item.created_at)}</p>
+    <p class="meta place">${icon('map-pin', 'small')}${cityLabel(item.city)} · ${fmtTime(item.created_at)}</p>
     <p class="tags">${tags(item).map((tag) => tag && html`<span class="tag">${tag}</span>`)}</p>
     ${item.pickup_address && html`<p class="meta place">${icon('map-pin', 'small')}Retirada: ${item.pickup_address}</p>`}
   </div>
@@ -106,14 +106,13 @@ const ownerBox = ({ id, status, image_r2_key }: MarketItem) => html`
 
 function seller(item: MarketItem) {
   const { seller_name, seller_picture, seller_badge, seller_sales, seller_rating, seller_reviews, views } = item;
-  const rating = ratingText(seller_rating, seller_reviews);
   const sales = seller_sales ? `${seller_sales} venda(s) concluída(s)` : 'Vendedor da Viviz od Evoz';
   return html`
     <div class="row seller">
       ${avatar(seller_name, seller_picture)}
       <span class="grow">
         <span><a class="name" href="${storefrontUrl(item)}"><bdi>${seller_name}</bdi></a>${badgeIco(seller_badge)}</span>
-        <span class="meta">${sales}${rating && ` · ${rating}`} · ${views} visualizações</span>
+        <span class="meta">${sales}${ratingText(seller_rating, seller_reviews)} · ${views} visualizações</span>
       </span>
       <a class="btn quiet small" href="${storefrontUrl(item)}">Vitrine</a>
     </div>`;
