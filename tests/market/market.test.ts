@@ -136,6 +136,43 @@ test('a photo that did not arrive is not left out in silence, and what is missin
   await expect(sheet.getByLabel(/^Destaque/)).toBeChecked();
 });
 
+test('who bought says how it was, once, and everybody sees the average', async ({ someone, account, guest }) => {
+  const [ana, beto, caio] = [await account('Ana'), await someone('Beto'), await account('Caio')];
+  const sold = { title: 'Vaso', category: 'Outros', body: 'De barro.', price: 80 };
+  expect((await ana.context.request.post('/api/market', { data: sold })).ok()).toBe(true);
+  const shop = { nome: 'Barro da Ana', cidade: 'todas', aberta: false };
+  expect((await ana.context.request.put('/api/market/minha-loja', { data: shop })).ok()).toBe(true);
+  const review = { target: ana.user.sub, rating: 5 };
+  expect((await caio.context.request.post('/api/reviews', { data: review })).status()).toBe(200);
+  expect((await ana.context.request.post('/api/reviews', { data: review })).status(), 'of herself').toBe(409);
+
+  const { page } = beto;
+  const alerts: string[] = [];
+  page.on('dialog', (dialog) => {
+    alerts.push(dialog.message());
+    return dialog.accept();
+  });
+  await page.goto(`/loja/${ana.user.sub}`);
+  await expect(page.getByRole('heading', { name: 'Barro da Ana' })).toBeVisible();
+  await expect(page.getByText('A loja está fechada no momento')).toBeVisible();
+  for (const [stars, average] of [
+    ['1 ★', '3.0 (2)'],
+    ['4 ★', '4.5 (2)'],
+  ] as const) {
+    await page.getByText('Avaliar este vendedor').click();
+    await page.getByLabel('Nota').selectOption(stars);
+    await page.getByRole('button', { name: 'Enviar' }).click();
+    await expect(page.locator('#loja-publica-body .seller')).toContainText(average);
+  }
+  expect(alerts).toEqual(['Avaliação enviada! Obrigada.', 'Avaliação enviada! Obrigada.']);
+
+  const visitor = await guest();
+  await visitor.page.goto('/feira');
+  await expect(grid(visitor.page).getByRole('article')).toContainText('★ 4.5 (2)');
+  await visitor.page.getByRole('button', { name: 'Anunciar agora' }).click();
+  await expect(visitor.page.locator('#guest-auth-modal')).toBeVisible();
+});
+
 test.describe('in a full town', () => {
   test.use({ demo: true });
 
