@@ -9,7 +9,7 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import type { DebateSide, TurnType } from '../records';
 import { inviteGuest, showDebateFailure } from './failure';
-import { iniciarMidiaDebate } from './link';
+import { encerrarMidiaDebate, iniciarMidiaDebate } from './link';
 import { gravarCorteDebate, gravarSalaDebate } from './recordings';
 import { followAsSpectator, refreshRoom } from './room';
 import { roomPath, sala } from './state';
@@ -32,6 +32,7 @@ async function entrarLado(side: DebateSide) {
 
 async function entrarComoEspectador() {
   await post(roomPath('/join'), { side: 'A', role: 'spectator' });
+  encerrarMidiaDebate();
   followAsSpectator();
   await refreshRoom();
 }

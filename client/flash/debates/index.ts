@@ -1,11 +1,11 @@
 import { followKeyboard } from '../../shell/dom/keyboard';
 import { must } from '../../shell/dom/query';
 import { get } from '../../shell/request';
-import { goBack, navigateTo, type Route } from '../../shell/router';
+import { goBack, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import type { FlashDebateSala } from '../records';
 import { restoreChatDraft } from './actions';
-import { debateUrl, loadDebates } from './list';
+import { loadDebates } from './list';
 import { openRoom } from './room';
 import { view } from './view';
 
@@ -17,9 +17,13 @@ export async function showDebateView({ query, signal }: Route) {
   const code = query.get('d') || query.get('code');
   showParts(!!code);
   if (!code) return void loadDebates(signal);
-  const [room] = await Promise.all([get<FlashDebateSala>(`/api/flash-debates/${encodeURIComponent(code)}`, { signal }), sessionKnown]);
+  const room = must('#debate-sala', view);
+  room.hidden = true; // until there is something in it
+  must('#debate-tema', view).textContent = 'Abrindo o debate…';
+  const [reply] = await Promise.all([get<FlashDebateSala>(`/api/flash-debates/${encodeURIComponent(code)}`, { signal }), sessionKnown]);
   if (signal.aborted) return;
-  openRoom(room, signal);
+  room.hidden = false;
+  openRoom(reply, signal);
   restoreChatDraft();
 }
 
@@ -29,6 +33,3 @@ function showParts(inRoom: boolean) {
   for (const part of view.querySelectorAll<HTMLElement>('.in-list')) part.hidden = inRoom;
   for (const part of view.querySelectorAll<HTMLElement>('.in-room')) part.hidden = !inRoom;
 }
-
-/** Opens a debate's room from anywhere. */
-export const abrirDebate = (code: string) => navigateTo(debateUrl(code));

@@ -28,6 +28,8 @@ interface Stay {
   path: string;
   lifetime: AbortController;
   camera?: Capture;
+  /** While a call or another recording has the devices. */
+  paused: boolean;
   connection?: Connection;
   /** Connections that a newer one has replaced: what is still said about them is ignored. */
   closedIds: Set<string>;
@@ -57,7 +59,7 @@ export async function iniciarMidiaDebate(side: DebateSide, entrada: number) {
   encerrarMidiaDebate();
   const lifetime = new AbortController();
   const { signal } = lifetime;
-  const own: Stay = { side, entrada, path: roomPath(), lifetime, closedIds: new Set(), announcedAt: 0 };
+  const own: Stay = { side, entrada, path: roomPath(), lifetime, paused: false, closedIds: new Set(), announcedAt: 0 };
   stay = own;
   sala.debateMySide = side;
   sala.signal.addEventListener('abort', encerrarMidiaDebate, { signal });
@@ -101,9 +103,10 @@ async function abrirCamera(own: Stay) {
   }
 }
 
-/** A call has taken the microphone: neither may hear the other. */
-function pause({ side }: Stay, paused: boolean) {
-  setStatus(side, paused ? 'Em pausa enquanto você usa a câmera ou o microfone em outro lugar.' : '');
+/** The debate and a call must not hear each other. */
+function pause(own: Stay, paused: boolean) {
+  own.paused = paused;
+  setStatus(own.side, paused ? 'Em pausa enquanto você usa a câmera ou o microfone em outro lugar.' : '');
   for (const video of view.querySelectorAll<HTMLVideoElement>('.debate-remote')) video.muted = paused;
 }
 
@@ -170,6 +173,7 @@ function criarPeerConnectionDebate(own: Stay, id: string, to?: string): Connecti
       whenReachable: () => whenReachable(own),
       onTrack(stream) {
         const video = videoIn(theirSide, 'debate-remote');
+        video.muted = own.paused;
         if (video.srcObject !== stream) void playRemoteAudio(video, stream);
       },
       onState(state) {

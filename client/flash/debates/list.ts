@@ -11,7 +11,7 @@ import { inviteGuest, showDebateFailure } from './failure';
 import { shareOf } from './room';
 import { view } from './view';
 
-export const debateUrl = (code: string) => `/debate?d=${encodeURIComponent(code)}`;
+const debateUrl = (code: string) => `/debate?d=${encodeURIComponent(code)}`;
 
 /** Draws the list of debates; those that are live come first. */
 export const loadDebates = (signal: AbortSignal) =>

@@ -31,12 +31,12 @@ export const refreshRoom = () => refresh();
 
 /** Draws a room from its first reply, and keeps it up to date until it is left. */
 export function openRoom(first: FlashDebateSala, signal: AbortSignal) {
-  sala.signal = signal;
+  Object.assign(sala, { signal, debateAtual: first.debate });
+  signal.addEventListener('abort', closeRoom);
   chat.replaceChildren();
   selectTab('chat');
-  signal.addEventListener('abort', closeRoom);
-  renderSalaDebate(first);
   iniciarPollDebate();
+  renderSalaDebate(first);
 }
 
 function closeRoom() {
