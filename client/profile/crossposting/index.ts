@@ -33,7 +33,10 @@ export async function carregarTranspor() {
     const failure = 'Não foi possível carregar o Canal agora.';
     if (TR.estado)
       trStatus('erro', failure); // what was drawn before stays
-    else inView('#tr-historico').replaceChildren(retryBlock(failure, carregarTranspor));
+    else {
+      inView('#tr-destinos').replaceChildren(retryBlock(failure, carregarTranspor));
+      inView('#tr-historico').textContent = '';
+    }
   }
 }
 
