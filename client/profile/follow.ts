@@ -12,10 +12,11 @@ interface Followable {
 }
 
 const label = (following: boolean) => (following ? 'Seguindo ✓' : 'Seguir');
+const spokenLabel = (following: boolean, name = '') => `${following ? 'Seguindo' : 'Seguir'} ${name}`;
 
 /** A button that follows somebody, or stops following them. It works wherever it is drawn. */
 export const followButton = ({ sub, name, viewerFollows = false }: Followable) => html`
-  <button class="btn quiet small" data-follow="${sub}" data-name="${name}" aria-pressed="${viewerFollows}" aria-label="${label(viewerFollows)}: ${name}">${label(viewerFollows)}</button>`;
+  <button class="btn quiet small" data-follow="${sub}" data-name="${name}" aria-pressed="${viewerFollows}" aria-label="${spokenLabel(viewerFollows, name)}">${label(viewerFollows)}</button>`;
 
 /** Makes a button of the page follow somebody else from now on. */
 export function bindFollowButton(button: HTMLElement, { sub, name, viewerFollows = false }: Followable) {
@@ -25,7 +26,7 @@ export function bindFollowButton(button: HTMLElement, { sub, name, viewerFollows
 
 function drawFollowButton(button: HTMLElement, following: boolean) {
   button.textContent = label(following);
-  button.ariaLabel = `${label(following)}: ${button.dataset.name}`;
+  button.ariaLabel = spokenLabel(following, button.dataset.name);
   button.ariaPressed = String(following);
 }
 

@@ -8,7 +8,7 @@ test('two people meet on a profile: one follows, writes and leaves a visit', asy
   await expect(page.getByRole('heading', { name: 'Ana', exact: true })).toBeVisible();
   const followers = page.getByRole('button', { name: /Seguidores/ });
   await expect(followers).toHaveText('0 Seguidores');
-  await page.getByRole('button', { name: 'Seguir: Ana' }).click();
+  await page.getByRole('button', { name: 'Seguir Ana' }).click();
   await expect(followers).toHaveText('1 Seguidores');
   await followers.click();
   await expect(page.getByRole('dialog', { name: 'Seguidores' })).toContainText('Beto');
@@ -145,7 +145,7 @@ test('who drives for others has a work card in place of posts', async ({ someone
   await expect(card).toContainText('4,5');
   await expect(card.getByRole('link', { name: 'Chamar no Trazi' })).toHaveAttribute('href', '/trazi');
   await expect(page.getByRole('tab')).toHaveCount(0);
-  await expect(page.getByRole('button', { name: 'Seguir: Zeca' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Seguir Zeca' })).toBeVisible();
   await page.goto('/perfil');
   await expect(card.getByRole('link', { name: 'Abrir painel do motorista' })).toBeVisible();
   await expect(page.getByRole('button', { name: '👣 Visitas' })).toBeHidden();
