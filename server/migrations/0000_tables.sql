@@ -856,7 +856,8 @@ CREATE TABLE `opportunities` (
 );
 --> statement-breakpoint
 CREATE INDEX `opportunities_owner` ON `opportunities` (`owner_sub`);--> statement-breakpoint
-CREATE INDEX `opportunities_status` ON `opportunities` (`status`,`cidade`);--> statement-breakpoint
+CREATE INDEX `opportunities_status` ON `opportunities` (`status`);--> statement-breakpoint
+CREATE INDEX `opportunities_city` ON `opportunities` (`status`,`cidade`);--> statement-breakpoint
 CREATE TABLE `free_listings` (
 	`seller_sub` text PRIMARY KEY NOT NULL,
 	`ends_at` integer NOT NULL,

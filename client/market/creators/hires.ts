@@ -49,6 +49,7 @@ export function aprovarVideo(button: HTMLButtonElement, hireId: string) {
 
 export function pedirAjuste(hireId: string) {
   openForm({
+    id: `ajuste-${hireId}`,
     title: 'Pedir ajuste no vídeo',
     fields: field(
       'O que precisa mudar?',

@@ -5,6 +5,7 @@ import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { keepBegunForms } from '../begun-forms';
 import { paintColours } from './colours';
 import { view } from './view';
 
@@ -30,6 +31,8 @@ export function abrirModal(title: string, body: Markup) {
 export const fecharModal = () => modal.close();
 
 interface ModalForm {
+  /** Names what was typed: it is there again when the same form is opened once more. */
+  id: string;
   title: string;
   /** Above the fields. */
   intro?: Markup;
@@ -42,21 +45,30 @@ interface ModalForm {
   send: (values: Record<string, string>) => Promise<unknown>;
 }
 
+const begunForms = keepBegunForms(content);
+let shown: ModalForm | undefined;
+
 /** Opens a form in the modal. It closes once `send` has succeeded; otherwise what was typed stays. */
-export function openForm({ title, intro, fields, submit, hint, signIn, send }: ModalForm) {
+export function openForm(form: ModalForm) {
+  const { id, title, intro, fields, submit, hint } = form;
+  shown = form;
   abrirModal(
     title,
-    html`${intro}<form class="fields">${fields}<button class="btn wide">${submit}</button>${hint && html`<p class="meta">${hint}</p>`}</form>`,
+    html`${intro}<form class="fields" id="blg-${id}">${fields}<button class="btn wide">${submit}</button>${hint && html`<p class="meta">${hint}</p>`}</form>`,
   );
-  const form = must<HTMLFormElement>('form', content);
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    const sendAndClose = async () => {
-      await send(formValues(form));
-      fecharModal();
-    };
-    void withBusyButton(must<HTMLButtonElement>('.btn', form), sendAndClose, failure(signIn));
-  });
+  begunForms.restore();
 }
+
+content.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const form = event.target as HTMLFormElement;
+  const { send, signIn } = shown as ModalForm;
+  const sendAndClose = async () => {
+    await send(formValues(form));
+    begunForms.forget(form.id);
+    fecharModal();
+  };
+  void withBusyButton(must<HTMLButtonElement>('.btn', form), sendAndClose, failure(signIn));
+});
 
 export const field = (label: string, control: Markup) => html`<label class="field"><span class="label">${label}</span>${control}</label>`;

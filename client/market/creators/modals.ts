@@ -47,6 +47,7 @@ export function modalContratar(creatorId: number, servico: Service) {
   if (!criador) return;
   const isProduction = servico === 'producao';
   openForm({
+    id: `contratar-${creatorId}-${servico}`,
     title: `Contratar ${criador.nome}`,
     intro: html`<p>${isProduction ? 'Só a produção do vídeo' : 'Produção + divulgação no Rivir'} · <b>${dinheiro(isProduction ? criador.precoProducao : criador.precoCampanha)}</b></p>`,
     fields: html`
@@ -67,6 +68,7 @@ export function modalCandidatar(opportunityId: number) {
   if (!opportunity) return;
   const { negocio, titulo, valor, servicoLabel } = opportunity;
   openForm({
+    id: `candidatar-${opportunityId}`,
     title: negocio,
     intro: html`<p>${titulo} · ${dinheiro(valor)} · ${servicoLabel}</p>`,
     fields: field(
@@ -87,6 +89,7 @@ export function modalCandidatar(opportunityId: number) {
 export function modalNovaOportunidade() {
   const city = estado.cidade === 'todas' ? '' : estado.cidade;
   openForm({
+    id: 'vaga',
     title: 'Publicar vaga',
     fields: html`
       ${field('Negócio', html`<input name="negocio" maxlength="80" required autocomplete="organization">`)}

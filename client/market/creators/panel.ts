@@ -114,7 +114,7 @@ function hireMade(hire: HireMade) {
         <button class="btn small" data-blg-aprovar="${id}">Aprovar e publicar</button>
         <button class="btn quiet small" data-blg-ajuste="${id}">Pedir ajuste</button>`
       }
-      ${status === 'publicada' && html`<a class="btn quiet small" href="/?post=${publicadoId ?? 0}">Ver no feed</a>`}
+      ${status === 'publicada' && publicadoId && html`<a class="btn quiet small" href="/?post=${publicadoId}">Ver no feed</a>`}
       ${(status === 'aceita' || status === 'publicada') && answer(id, 'concluida', 'Recebi o vídeo')}
       ${criador.sub && chat(criador.sub)}`,
   );

@@ -1,4 +1,4 @@
-import { and, desc, eq, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CreatorsHome, Oportunidade } from '../../../client/market/creators/records';
 import { anybody, currentUser } from '../../accounts/access';
@@ -8,7 +8,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { type Fields, parseFields, text } from '../../core/validate';
 import { CATEGORIES, creatorRecords } from './profiles';
-import { applications, creatorSearch, creators, opportunities, opportunitySearch } from './schema';
+import { applications, creatorSearch, creators, type Opportunity, opportunities, opportunitySearch } from './schema';
 import { SERVICE_LABELS } from './services';
 
 const MAX_LISTED = 60;
@@ -29,64 +29,69 @@ export const homeRoutes = new Hono().get('/api/vezoruvaveru/home', anybody, (c) 
   });
 });
 
-/** The rows that a search finds. */
-const found = (search: typeof creatorSearch, typed: string) =>
-  typed ? sql`(select rowid from ${search.table} where ${search.matches(typed)})` : undefined;
-
-const isIn = (id: SQL, rows: SQL | undefined) => rows && sql`${id} in ${rows}`;
-
 /** The newest, and of these first those with the badge: it is what makes more people see them. */
 function listCreators(viewer: Account | undefined, { city, cat, q }: Filters) {
-  const rows = db
-    .select()
-    .from(creators)
-    .where(
-      and(
-        notBlocked(viewer?.id, creators.account_sub),
-        city && city !== 'todas' ? eq(creators.cidade, city) : undefined,
-        cat ? sql`exists (select 1 from json_each(${creators.categorias}) where value = ${cat})` : undefined,
-        isIn(sql`${creators.id}`, found(creatorSearch, q)),
-      ),
-    )
-    .orderBy(desc(creators.id))
-    .limit(MAX_LISTED)
-    .all();
+  const where = and(
+    notBlocked(viewer?.id, creators.account_sub),
+    city && city !== 'todas' ? eq(creators.cidade, city) : undefined,
+    cat ? sql`exists (select 1 from json_each(${creators.categorias}) where value = ${cat})` : undefined,
+  );
+  const { table, on, rowid, matches } = creatorSearch;
+  const rows = q
+    ? db
+        .select({ creator: creators })
+        .from(table)
+        .innerJoin(creators, on)
+        .where(and(matches(q), where))
+        .orderBy(desc(rowid))
+        .limit(MAX_LISTED)
+        .all()
+        .map(({ creator }) => creator)
+    : db.select().from(creators).where(where).orderBy(desc(creators.id)).limit(MAX_LISTED).all();
   return creatorRecords(rows).sort((one, other) => Number(!!other.selo) - Number(!!one.selo));
 }
 
 function listOpportunities(viewer: Account | undefined, { city, cat, q }: Filters): Oportunidade[] {
-  const applied = sql`exists (select 1 from ${applications} as a where a.opportunity_id = ${opportunities}.id and a.account_sub = ${viewer?.id ?? ''})`;
-  const { id, negocio, titulo, descricao, cidade, uf, categoria, valor, servico } = opportunities;
-  const rows = db
-    .select({
-      id,
-      negocio,
-      titulo,
-      descricao,
-      cidade,
-      uf,
-      categoria,
-      valor,
-      servico,
-      minha: applied.mapWith(Boolean),
-      owner: opportunities.owner_sub,
-    })
-    .from(opportunities)
-    .where(
-      and(
-        eq(opportunities.status, 'aberta'),
-        notBlocked(viewer?.id, opportunities.owner_sub),
-        city && city !== 'todas' ? eq(cidade, city) : undefined,
-        cat ? eq(categoria, cat) : undefined,
-        isIn(sql`${id}`, found(opportunitySearch, q)),
-      ),
-    )
-    .orderBy(desc(id))
-    .limit(MAX_LISTED)
-    .all();
-  return rows.map(({ servico, owner, ...opportunity }) => ({
-    ...opportunity,
+  const where = and(
+    eq(opportunities.status, 'aberta'),
+    notBlocked(viewer?.id, opportunities.owner_sub),
+    city && city !== 'todas' ? eq(opportunities.cidade, city) : undefined,
+    cat ? eq(opportunities.categoria, cat) : undefined,
+  );
+  const { table, on, rowid, matches } = opportunitySearch;
+  const rows = q
+    ? db
+        .select({ opportunity: opportunities })
+        .from(table)
+        .innerJoin(opportunities, on)
+        .where(and(matches(q), where))
+        .orderBy(desc(rowid))
+        .limit(MAX_LISTED)
+        .all()
+        .map(({ opportunity }) => opportunity)
+    : db.select().from(opportunities).where(where).orderBy(desc(opportunities.id)).limit(MAX_LISTED).all();
+  const applied = viewer ? appliedTo(viewer, rows) : [];
+  return rows.map(({ id, negocio, titulo, descricao, cidade, uf, categoria, valor, servico, owner_sub }) => ({
+    ...{ id, negocio, titulo, descricao, cidade, uf, categoria, valor },
     servicoLabel: SERVICE_LABELS[servico],
-    propria: owner === viewer?.id,
+    minha: applied.includes(id),
+    propria: owner_sub === viewer?.id,
   }));
 }
+
+/** Those of the opportunities to which the viewer has applied. */
+const appliedTo = (viewer: Account, rows: Opportunity[]) =>
+  db
+    .select({ id: applications.opportunity_id })
+    .from(applications)
+    .where(
+      and(
+        eq(applications.account_sub, viewer.id),
+        inArray(
+          applications.opportunity_id,
+          rows.map(({ id }) => id),
+        ),
+      ),
+    )
+    .all()
+    .map(({ id }) => id);

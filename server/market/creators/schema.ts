@@ -50,7 +50,11 @@ export const opportunities = sqliteTable(
       .default('aberta'),
     created_at: createdAt(),
   },
-  (t) => [index('opportunities_owner').on(t.owner_sub), index('opportunities_status').on(t.status, t.cidade)],
+  (t) => [
+    index('opportunities_owner').on(t.owner_sub),
+    index('opportunities_status').on(t.status),
+    index('opportunities_city').on(t.status, t.cidade),
+  ],
 );
 
 export type Opportunity = typeof opportunities.$inferSelect;

@@ -2,13 +2,15 @@ import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
 import { DAY_MS } from '../../../common/time';
 import { boosts, favouriteListings, listings, orders, sellerReviews } from '../../../server/market/schema';
 import { type Fill, insertRows } from '../town';
+import { fillCreators } from './creators';
 
 const THINGS = ['Bicicleta', 'Violão', 'Sofá', 'Geladeira', 'Celular', 'Tênis', 'Câmera', 'Prancha', 'Vestido', 'Mesa'];
 const COLOURS = ['azul', 'verde', 'vermelha', 'amarela', 'preta'];
 
 const LISTINGS = 500;
 
-export const fill: Fill = ({ scale, people, me, emptyCity, pick, random }) => {
+export const fill: Fill = (town) => {
+  const { scale, people, me, emptyCity, pick, random } = town;
   const ends_at = Date.now() + DAY_MS;
   insertRows(listings, LISTINGS * scale, (i) => {
     const { id, city } = pick(people);
@@ -49,5 +51,6 @@ export const fill: Fill = ({ scale, people, me, emptyCity, pick, random }) => {
     { name: 'market: rules', path: '/api/market/rules' },
     { name: 'market: storefront', path: `/api/market/loja/${me.id}` },
     { name: 'market: boosts', path: '/api/boosts/active' },
+    ...fillCreators(town),
   ];
 };
