@@ -23,8 +23,8 @@ test('a new neighbour signs up on the way and goes on where they were', async ({
   await expect(page.getByLabel('Estado')).toContainText('Bahia');
   await expect(page.getByLabel('Estado'), 'nothing is chosen for her').toHaveValue('');
   await page.getByLabel('Estado').selectOption('PE — Pernambuco');
-  await expect(page.getByLabel('Sua cidade')).toHaveValue('');
-  await page.getByLabel('Sua cidade').selectOption('Olinda');
+  await expect(page.getByLabel('Sua cidade', { exact: true })).toHaveValue('');
+  await page.getByLabel('Sua cidade', { exact: true }).selectOption('Olinda');
   await page.getByLabel('Senha de acesso').fill('segredo123');
 
   const wrong: [phone: string, email: string, told: string][] = [
