@@ -29,6 +29,8 @@ test('comments of a clip are written, answered and liked, and none is lost on a 
   await expect(field).toHaveValue('Concordo');
   await expect(sheet.getByText('Respondendo a Ana')).toBeVisible();
   await page.unroute('**/comments');
+  // What was sent shows also when the list cannot be loaded again.
+  await page.route('**/comments', (route) => (route.request().method() === 'GET' ? route.abort() : route.continue()));
   await field.press('Enter');
   await expect(sheet.locator('.post-text')).toHaveText(['Primeira', 'Resposta', 'Resposta da resposta', 'Concordo', 'Outra conversa']);
   await expect(field).toHaveValue('');

@@ -116,15 +116,59 @@ test('after many clips the page holds no more than after a few, and a page that 
   await expect.poll(currentClip).toBe('50');
 });
 
-test('a guest sees four clips and the invitation', async ({ account, guest }) => {
+test('a clip that something else has paused waits for a tap, and so does one that could not be loaded', async ({ account, someone }) => {
+  const ana = await account('Ana');
+  await publishClip(ana, 'red');
+  await repeatClip(ana, 1);
+  const { page, context } = await someone('Beto');
+  await page.goto('/flash?v=2');
+  await page.getByRole('button', { name: 'Ativar som' }).first().click();
+  await expect.poll(() => players(page)).toMatchObject({ sounding: [2] });
+  await page.evaluate(() => {
+    const audio = Object.assign(new Audio(document.querySelector<HTMLVideoElement>('.reels video')?.src), { id: 'radio', loop: true });
+    document.body.append(audio);
+    return audio.play();
+  });
+  await expect.poll(() => players(page)).toMatchObject({ playing: [] });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))); // back from another tab
+  await expect(page.locator('[data-id="2"]')).toHaveAttribute('data-paused');
+  expect(await page.locator('#radio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(false);
+
+  await context.route(/\.mp4$/, (route) => route.abort());
+  await page.goto('/flash?v=1');
+  const slide = page.locator('[data-id="1"]');
+  await expect(slide).toHaveAttribute('data-paused');
+  await context.unroute(/\.mp4$/);
+  await slide.locator('.tap').click({ position: { x: 100, y: 100 } });
+  await expectOnScreen(page, COLOURS.red);
+});
+
+test('whoever comes back finds no clip that was deleted, or whose author they have blocked', async ({ account, someone }) => {
+  const [ana, caio] = [await account('Ana'), await account('Caio')];
+  const kept = await publishClip(caio, 'lime');
+  const clip = await publishClip(ana, 'red');
+  const { page, context } = await someone('Beto');
+  await page.goto('/flash');
+  await page.locator(`[data-id="${clip}"]`).getByRole('link', { name: 'Ana', exact: true }).click();
+  await expect(page.locator('#view-perfil')).toBeVisible();
+  await expect(await context.request.post(`/api/users/${ana.user.sub}/block`)).toBeOK();
+  await page.goBack();
+  await expect(page.locator(`[data-id="${clip}"]`)).toHaveCount(0);
+  await expect.poll(() => players(page)).toMatchObject({ playing: [kept] });
+});
+
+test('a guest sees four clips and the invitation, and a live debate after the first clip', async ({ account, guest }) => {
   const ana = await account('Ana');
   await publishClip(ana, 'red');
   await repeatClip(ana, 4);
+  await ana.context.request.post('/api/flash-debates', { data: { title: 'Praia ou serra?' } });
   const { page } = await guest();
   await page.goto('/reels?v=1');
   await expect(page).toHaveURL(/\/flash\?v=1$/);
-  await expect(page.locator('.reel')).toHaveCount(4);
-  await expect(page.locator('.reel').first()).toHaveAttribute('data-id', '1'); // the clip of the address comes first
-  for (let i = 0; i < 4; i++) await page.keyboard.press('ArrowDown');
+  // The clip of the address comes first.
+  await expect(page.locator('.reel')).toHaveCount(5);
+  const ids = await page.locator('.reel').evaluateAll((all) => all.map((slide) => (slide as HTMLElement).dataset.id?.replace(/-.*/, '')));
+  expect(ids).toEqual(['1', 'debate', '5', '4', '3']);
+  for (let i = 0; i < 5; i++) await page.keyboard.press('ArrowDown');
   await expect(page.getByRole('heading', { name: 'Gostou dos Flashes da Voralê?' })).toBeInViewport();
 });

@@ -11,7 +11,7 @@ import { abrirLateralFlash } from '../panel';
 import type { FlashClip } from '../records';
 import { playerOf, setMuted, start, togglePlay } from '../reels/players';
 import { reels } from '../reels/state';
-import { authorName, captionOf, clipOf, handleOf, isOwn, mayDownload, redrawFollow, redrawSound, showReelCount } from '.';
+import { authorName, captionOf, clipOf, handleOf, isOwn, mayDownload, redrawFollow, showReelCount } from '.';
 
 interface Tap {
   clip: FlashClip;
@@ -103,7 +103,6 @@ async function share({ clip, slide }: Tap) {
 
 function toggleSound(slide: HTMLElement) {
   setMuted(!reels.muted);
-  redrawSound();
   if (!reels.muted) start(slide);
 }
 

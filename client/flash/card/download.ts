@@ -22,10 +22,10 @@ export async function baixarMidiaFlash(clip: FlashClip) {
   }
 }
 
-/** Throws a `RequestFailure` only where the author forbids it. */
+/** Throws a `RequestFailure` only where the server refuses it: the author forbids it, or the clip is gone. */
 async function fetchFile(address: string) {
   const reply = await fetch(address);
   if (reply.ok) return reply.blob();
   const data = await reply.json().catch(() => null);
-  throw reply.status === 403 ? new RequestFailure(data?.error || FORBIDDEN, data, reply.status) : new Error(`Status ${reply.status}`);
+  throw reply.status < 500 ? new RequestFailure(data?.error || FORBIDDEN, data, reply.status) : new Error(`Status ${reply.status}`);
 }

@@ -41,34 +41,54 @@ let sheet: HTMLDialogElement | undefined;
 
 /** Opens the comments of a clip over it. */
 export async function openReelComments(postId: number) {
+  // Closed over a comment that is still on its way: another sheet would offer its text again.
+  if (sheet?.dataset.clip === String(postId) && $('#rc-form [aria-busy]', sheet)) return showSheet(sheet);
   sheet?.remove();
   const dialog = element<HTMLDialogElement>(markup());
+  dialog.dataset.clip = String(postId);
   sheet = dialog;
   const list = must('#rc-list', dialog);
   const nextLoad = latest();
-  let parts: Awaited<ReturnType<typeof commentParts>>;
+  /** Here once the list has been loaded. */
+  let parts: Awaited<ReturnType<typeof commentParts>> | undefined;
   let comments: Comment[] = [];
   /** The comment that is being answered. */
   let rcRespondendo: Comment | undefined;
 
-  async function loadReelComments() {
+  /** Ends at the newest comment, or at the one that was just `sent`. */
+  async function loadReelComments(sent?: Comment) {
     const signal = nextLoad();
     try {
       const request = get<{ comments: Comment[] }>(`/api/posts/${postId}/comments`, { signal });
       [{ comments }, parts] = await Promise.all([request, commentParts()]);
       draw();
       parts.registrarVisualizacoesComentarios(list, comments);
-      list.scrollTop = list.scrollHeight;
+      if (sent) scrollTo(sent);
+      else list.scrollTop = list.scrollHeight;
     } catch (error) {
       // Comments that are on screen stay there.
-      if (!signal.aborted && !comments.length) list.replaceChildren(retryBlock(failureText(error), loadReelComments));
+      if (!signal.aborted && !comments.length) list.replaceChildren(retryBlock(failureText(error), () => loadReelComments()));
     }
   }
 
+  const scrollTo = ({ id }: Comment) => $(`[data-comment-id="${id}"]`, list)?.scrollIntoView({ block: 'nearest' });
+
+  /** Shows at once what somebody has sent, then what others have written meanwhile. */
+  function showSent(comment: Comment) {
+    rcCancelarResposta();
+    if (parts) {
+      comments = [...comments.filter(({ id }) => id !== comment.id), comment];
+      draw();
+      scrollTo(comment);
+    }
+    return loadReelComments(comment);
+  }
+
   const item = (comment: Comment) => html`
-    <li data-comment-id="${comment.id}"><article class="comment">${parts.commentContent(comment, { best: false, mayChoose: false })}</article></li>`;
+    <li data-comment-id="${comment.id}"><article class="comment">${parts?.commentContent(comment, { best: false, mayChoose: false })}</article></li>`;
 
   function draw() {
+    showCommentCount(postId, comments.length);
     must('#rc-count', dialog).textContent = comments.length ? `Comentários (${comments.length})` : 'Comentários';
     const thread = ([root, ...answers]: Comment[]) =>
       root && html`${item(root)}${answers.length > 0 && html`<li><ul class="replies">${answers.map(item)}</ul></li>`}`;
@@ -109,7 +129,7 @@ export async function openReelComments(postId: number) {
     if (action === 'reply') return rcResponder(comment);
     if (action === 'sticker') dialog.close(); // another sheet follows
     try {
-      await parts.commentActions.get(action)?.({ comment, button, post: { id: postId, best_comment_id: null }, redraw: draw });
+      await parts?.commentActions.get(action)?.({ comment, button, post: { id: postId, best_comment_id: null }, redraw: draw });
     } catch (error) {
       showError(error);
     }
@@ -120,11 +140,7 @@ export async function openReelComments(postId: number) {
     listenForSending(form, {
       postId,
       parentId: () => rcRespondendo?.id,
-      onSent() {
-        rcCancelarResposta();
-        countOneMore(postId);
-        return loadReelComments();
-      },
+      onSent: showSent,
     });
   }
   must('#rc-reply-cancel', dialog).addEventListener('click', rcCancelarResposta);
@@ -155,7 +171,7 @@ function threadsOf(comments: Comment[]) {
 interface Sending {
   postId: number;
   parentId(): number | undefined;
-  onSent(): unknown;
+  onSent(comment: Comment): unknown;
 }
 
 /** Sends what is written and the sticker that was chosen. After a failure both are still there. */
@@ -184,18 +200,20 @@ function listenForSending(form: HTMLFormElement, { postId, parentId, onSent }: S
     if (!body && !rcStickerPendente) return field.focus();
     field.readOnly = true; // what somebody typed now would be dropped with the rest
     const content = { body, parentId: parentId() ?? null, sticker: rcStickerPendente };
-    const sent = await withBusyButton(submit, () => post(`/api/posts/${postId}/comments`, content, { key: draft.key }));
+    const sent = await withBusyButton(submit, () =>
+      post<{ comment: Comment }>(`/api/posts/${postId}/comments`, content, { key: draft.key }),
+    );
     field.readOnly = false;
     if (!sent) return;
     rcStickerPendente = null;
     draft.drop();
-    await onSent();
+    await onSent(sent.comment);
   });
 }
 
-function countOneMore(postId: number) {
+function showCommentCount(postId: number, count: number) {
   for (const slide of document.querySelectorAll(`.reel[data-id="${postId}"]`)) {
-    const clip = clipOf(slide);
-    if (clip) showReelCount(slide, 'comment', ++clip.comments);
+    Object.assign(clipOf(slide) ?? {}, { comments: count });
+    showReelCount(slide, 'comment', count);
   }
 }

@@ -1,12 +1,14 @@
 import { loadIcons } from '../../shell/boot/icons';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { get } from '../../shell/request';
 import { goBack, type Route } from '../../shell/router';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { listenForReelTaps } from '../card/actions';
 import { fecharLateralFlash } from '../panel';
 import { ligarGestosReel } from '../panel/gestures';
+import type { FlashPage } from '../records';
 import { listenForKeys } from './keys';
 import { irParaReel } from './moving';
 import { hasSlides, loadReels } from './pages';
@@ -26,29 +28,38 @@ type Name = keyof typeof VIEWS;
 export const showFlashView = (route: Route) => openFeedView('flash', route);
 export const showDueloView = (route: Route) => openFeedView('duelo', route);
 
-/** Where each feed was left, and by whom it was seen. */
-const left = new WeakMap<HTMLElement, { id?: string; viewer?: string; city: string }>();
+/** The clip at which each feed was left, and what it showed to whom. */
+const left = new WeakMap<HTMLElement, { id: string; shown: string }>();
 
 async function openFeedView(name: Name, { query, signal, returning }: Route) {
   const section = must(`#view-${name}`);
   const feed = $('.reels', section) ?? drawFrame(section, name);
   reels.signal = signal;
   listenForKeys(feed, signal);
+  const shown = `${state.user?.sub} ${state.city} ${query}`;
   signal.addEventListener('abort', () => {
-    left.set(feed, { id: currentSlide(feed)?.dataset.id, viewer: state.user?.sub, city: state.city });
+    left.set(feed, { id: currentSlide(feed)?.dataset.id ?? '', shown });
     fecharLateralFlash();
     stopPlayers();
   });
   const place = left.get(feed);
-  if (returning && hasSlides(feed) && place?.viewer === state.user?.sub && place?.city === state.city) {
-    irParaReel(slideOf(feed, place.id ?? '') ?? undefined, 'auto');
-    return observeReels();
+  if (returning && hasSlides(feed) && place?.shown === shown) {
+    irParaReel(slideOf(feed, place.id) ?? undefined, 'auto');
+    observeReels();
+    if (!(await isGone(place.id, signal))) return;
   }
   reels.foco = name === 'flash' ? Number(query.get('v') ?? query.get('post')) || 0 : 0;
   reels.fromPraca = name === 'flash' && (query.get('from') === 'praca' || document.referrer.startsWith(`${location.origin}/`));
   put(feed, html`<div class="notice-slide"><p class="loading" role="status">Carregando vídeos do ${VIEWS[name].title}…</p></div>`);
   atualizarModoFlash(must(`#${name}-mode`));
   await loadReels(feed);
+}
+
+/** Whether the server no longer shows a clip to this person: it was deleted, or one of the two has blocked the other. */
+async function isGone(id: string, signal: AbortSignal) {
+  if (!Number(id)) return false;
+  const found = await get<FlashPage>(`/api/flash?post=${id}&limit=1`, { signal }).catch(() => null);
+  return !!found && found.flashes[0]?.id !== Number(id);
 }
 
 const frame = (name: Name) => html`
@@ -104,7 +115,8 @@ function initFlashTopbar(section: HTMLElement) {
 
 /** Leaves for where the person came from; whoever came from outside gets to the feed. */
 export function sairDoFlash() {
-  if (reels.fromPraca && history.length > 1) history.back();
+  // A tab that one of our pages has opened has nothing to go back to, however long its history is.
+  if (reels.fromPraca && (window.navigation?.canGoBack ?? history.length > 1)) history.back();
   else goBack();
 }
 

@@ -22,7 +22,7 @@ const PAGE_SIZE = 10;
 const CLIPS_FOR_GUESTS = 4;
 /** The next page is fetched when the end is this many slides away. */
 const PREFETCH_MARGIN = '300%';
-/** The clips do not wait longer for the debates that come before them. */
+/** The clips do not wait longer for the debates that stand among them. */
 const DEBATES_TIMEOUT_MS = 1500;
 
 /** Loads the first page of a feed, in place of what it held. */
@@ -31,9 +31,9 @@ export async function loadReels(feed: HTMLElement) {
   const { signal } = reels;
   try {
     const [page, debates] = await Promise.all([loadPage(null), loadDebates()]);
-    feed.replaceChildren(...debates.map(renderDebateCard));
     if (!page.flashes.length && !debates.length) return put(feed, nothingYet);
-    addClips(feed, page);
+    feed.replaceChildren();
+    addClips(feed, page, debates);
     const focused = reels.foco && slideOf(feed, reels.foco);
     reels.foco = 0;
     if (focused) irParaReel(focused, 'auto');
@@ -71,13 +71,15 @@ const loadDebates = () =>
     () => [],
   );
 
-function addClips(feed: HTMLElement, { flashes, nextCursor }: FlashPage) {
+function addClips(feed: HTMLElement, { flashes, nextCursor }: FlashPage, debates: FlashDebate[] = []) {
   const shown = new Set(slidesOf(feed).map(({ dataset }) => dataset.id));
   const fresh = flashes.filter(({ id }) => !shown.has(String(id))); // the first one, or one of the side panel, may come again
-  feed.append(...(state.user ? fresh : fresh.slice(0, CLIPS_FOR_GUESTS)).map(renderReel));
+  const slides = (state.user ? fresh : fresh.slice(0, CLIPS_FOR_GUESTS)).map(renderReel);
+  slides.splice(1, 0, ...debates.map(renderDebateCard)); // the feed opens on a video
+  feed.append(...slides);
   observeReels();
-  if (!state.user) feed.append(wall());
-  else if (nextCursor) offerMore(feed, nextCursor);
+  if (state.user && nextCursor) offerMore(feed, nextCursor);
+  else if (!state.user && flashes.length) feed.append(wall());
 }
 
 /** Ends the feed with "Mais vídeos". It is pressed by itself as the end comes near; after a failure it waits for a tap. */

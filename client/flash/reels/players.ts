@@ -1,6 +1,7 @@
 import { registrarVisualizacao } from '../../feed';
+import { isMicrophoneOpen } from '../../shell/device/capture';
 import { whenIdle } from '../../shell/dom/timing';
-import { clearReel, clipOf, drawReel } from '../card';
+import { clearReel, clipOf, drawReel, redrawSound } from '../card';
 import { feedOf, slidesOf } from './slides';
 import { reels } from './state';
 
@@ -29,7 +30,11 @@ export function observeReels() {
       for (const { target, isIntersecting, intersectionRatio } of entries) {
         const slide = target as HTMLElement;
         if (isIntersecting && intersectionRatio > PLAY_RATIO) enter(slide);
-        else if (!isIntersecting || slide !== current) playerOf(slide)?.pause(); // the current one goes on while a finger plays with it
+        else if (!isIntersecting || slide !== current) {
+          // The current one goes on while a finger plays with it.
+          if (slide === current) current = undefined;
+          playerOf(slide)?.pause();
+        }
         if (isIntersecting) drawReel(slide); // a jump may have led here
       }
     },
@@ -43,6 +48,7 @@ export function enter(slide: HTMLElement) {
   const before = current;
   current = slide;
   if (before !== slide) playerOf(before)?.pause();
+  if (!reels.muted && isMicrophoneOpen()) setMuted(true); // the others in the call would hear it
   drawReel(slide);
   if (!clipOf(slide)) return prepareAround(slide); // a debate has no video
   const player = playerOf(slide) ?? loadInto(slide, [slide]);
@@ -60,6 +66,7 @@ export function start(slide: HTMLElement) {
   const player = playerOf(slide);
   if (!player || isCovered(slide) || document.hidden) return;
   player.muted = reels.muted;
+  if (player.error) player.load(); // the line was bad, and may be better now
   // The browser may want a tap first.
   player.play().catch(({ name }) => name === 'NotAllowedError' && slide.toggleAttribute('data-paused', true));
 }
@@ -69,7 +76,6 @@ export function togglePlay(slide: HTMLElement) {
   const player = playerOf(slide);
   if (!player || player.paused) return start(slide);
   player.pause();
-  slide.toggleAttribute('data-paused', true);
 }
 
 /** Draws the slides near the current one and empties those far away, so that a long visit weighs no more than a short one. */
@@ -109,6 +115,12 @@ function createPlayer() {
       player.pause(); // a cover was taken off all clips at once
     else slide?.removeAttribute('data-paused');
   });
+  // Whatever has paused it (a tap, a sheet, a call, another player), it stays so until somebody wants it to go on.
+  player.addEventListener('pause', () => {
+    const slide = player.closest('.reel');
+    if (player.paused && slide === current && !document.hidden) slide?.toggleAttribute('data-paused', true);
+  });
+  player.addEventListener('error', () => player.pause());
   players.push(player);
   return player;
 }
@@ -123,6 +135,7 @@ function preloadNext() {
 export function setMuted(muted: boolean) {
   reels.muted = muted;
   for (const player of players) player.muted = muted;
+  redrawSound();
 }
 
 /** Stops and unloads all players: the view is left. */

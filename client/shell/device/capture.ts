@@ -31,6 +31,9 @@ let holders: Holder[] = [];
 /** Open only while there are holders: a message would evict a page from the back/forward cache. */
 let otherTabs: BroadcastChannel | undefined;
 
+/** Whether somebody is being heard or recorded in this tab: nothing may begin to sound by itself. */
+export const isMicrophoneOpen = () => holders.some(({ constraints }) => constraints.audio);
+
 export const canCapture = () => !!navigator.mediaDevices?.getUserMedia;
 
 /**

@@ -1,5 +1,6 @@
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
+import { pausePlayer } from '../../../shell/device/playback';
 import { get, post as postJson, RequestFailure } from '../../../shell/request';
 import { carregarIce } from '../../../shell/rtc/ice';
 import { createPeerLink, type LinkState } from '../../../shell/rtc/peer-link';
@@ -141,6 +142,7 @@ export async function aoReceberPush({ chamada, de, nome, picture }: IncomingCall
 
 function ring(id: string, peer: Peer) {
   const call = beginCall(id, peer, 'recebendo');
+  pausePlayer(); // it would drown the ringing
   som('toque');
   const answer: OverlayButton = { label: 'Atender', icon: 'phone', look: 'accept', onClick: () => atender(call) };
   showCall(call, 'Ligação de voz chegando…', [answer, endButton('Recusar', 'recusar')]);
