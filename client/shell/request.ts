@@ -46,9 +46,12 @@ export const get = async <T>(path: string, options: ReadOptions = {}) =>
 export const post = async <T = unknown>(path: string, body?: object, options: WriteOptions = {}) =>
   unwrap<T>(await send(path, { ...options, method: 'POST', body: JSON.stringify(body) }));
 
-/** The same with PUT: what is at `path` becomes what `body` says. */
+/**
+ * The same with PUT: what is at `path` becomes what `body` says. Each call counts, because another value may have been
+ * there since the same one was last sent.
+ */
 export const update = async <T = unknown>(path: string, body: object, options: WriteOptions = {}) =>
-  unwrap<T>(await send(path, { ...options, method: 'PUT', body: JSON.stringify(body) }));
+  unwrap<T>(await send(path, { key: crypto.randomUUID(), ...options, method: 'PUT', body: JSON.stringify(body) }));
 
 export const del = async <T = unknown>(path: string, { body, ...options }: WriteOptions & { body?: object } = {}) =>
   unwrap<T>(await send(path, { ...options, method: 'DELETE', body: JSON.stringify(body) }));

@@ -18,6 +18,8 @@ export const accounts = sqliteTable(
     badge: text().$type<Badge>(),
     /** When the paid badge ends; null for one without an end. */
     badge_until: integer(),
+    /** The badge that the paid one hides, and that is back when it ends. */
+    earned_badge: text().$type<Badge>(),
     bio: text().notNull().default(''),
     city: text().notNull(),
     state: text().notNull(),

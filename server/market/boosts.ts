@@ -15,6 +15,7 @@ import { admitShowing } from '../feed/showings';
 import { events } from '../local/schema';
 import { createCharge, onPaid, prepareCharge, taxId } from '../payments/charges';
 import type { Payment } from '../payments/schema';
+import { isOnAir } from './listings/items';
 import { boosts, listings } from './schema';
 
 const MAX_BOOSTS_LISTED = 10;
@@ -34,14 +35,19 @@ type Thing = Pick<Boost, 'kind' | 'ref_id'>;
 
 const isRunning = () => and(gt(boosts.ends_at, Date.now()), lt(boosts.views, boosts.target_views));
 
-/** Whose a thing is; undefined once people can no longer open it. */
+const listingOf = (ref: string) =>
+  db
+    .select()
+    .from(listings)
+    .where(eq(listings.id, Number(ref)))
+    .get();
+
+/** Whose a thing is; undefined once it is gone for good. */
 const OWNERS: Record<Kind, (ref: string) => string | undefined> = {
-  market: (ref) =>
-    db
-      .select()
-      .from(listings)
-      .where(and(eq(listings.id, Number(ref)), eq(listings.status, 'ativo')))
-      .get()?.seller_sub,
+  market: (ref) => {
+    const listing = listingOf(ref);
+    return listing?.status === 'vendido' ? undefined : listing?.seller_sub;
+  },
   video: (ref) =>
     db
       .select()
@@ -58,6 +64,12 @@ const OWNERS: Record<Kind, (ref: string) => string | undefined> = {
 };
 
 const ownerOf = ({ kind, ref_id }: Thing) => OWNERS[kind](ref_id);
+
+/** Whether people can open a thing now. A paused listing keeps its boost, which goes on once it is back. */
+function isOpen(thing: Thing) {
+  const listing = thing.kind === 'market' && listingOf(thing.ref_id);
+  return !!ownerOf(thing) && (!listing || isOnAir(listing));
+}
 
 const runningBoostOf = ({ kind, ref_id }: Thing) =>
   db
@@ -93,9 +105,8 @@ export const boostRoutes = new Hono()
       .from(boosts)
       .where(and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(currentUser(c)?.id, boosts.owner_sub)))
       .orderBy(boosts.ends_at)
-      .limit(MAX_BOOSTS_LISTED)
       .all();
-    return c.json<{ boosts: Boost[] }>({ boosts: running });
+    return c.json<{ boosts: Boost[] }>({ boosts: running.filter(isOpen).slice(0, MAX_BOOSTS_LISTED) });
   })
 
   .get('/api/boosts/rules', anybody, (c) => c.json<{ rules: string[] }>({ rules: RULES }))
@@ -127,7 +138,7 @@ export const boostRoutes = new Hono()
     const charge = await prepareCharge(order, cpfCnpj);
     return write<PixCharge>(c, () => {
       const me = requireUser(c);
-      if (ownerOf(thing) !== me.id) throw new Refusal(403, 'Você só pode destacar o que é seu e está no ar.');
+      if (ownerOf(thing) !== me.id || !isOpen(thing)) throw new Refusal(403, 'Você só pode destacar o que é seu e está no ar.');
       if (runningBoostOf(thing)) throw new Refusal(409, 'Este destaque já está no ar. Quando ele terminar, você pode renovar.');
       return createCharge(me, charge);
     });

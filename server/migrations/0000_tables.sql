@@ -6,6 +6,7 @@ CREATE TABLE `accounts` (
 	`cover` text,
 	`badge` text,
 	`badge_until` integer,
+	`earned_badge` text,
 	`bio` text DEFAULT '' NOT NULL,
 	`city` text NOT NULL,
 	`state` text NOT NULL,

@@ -43,7 +43,7 @@ export function createCharge(payer: Account, { qr, ...charge }: PreparedCharge):
 
 export function ownPayment(payer: Account, id: string): Payment {
   const payment = db.select().from(payments).where(eq(payments.id, id)).get();
-  if (payment?.payer_sub !== payer.id) throw new Refusal(404, 'Esta cobrança não existe mais. Gere outra.');
+  if (payment?.payer_sub !== payer.id) throw new Refusal(404, 'Esta cobrança não vale mais: você gerou outra depois dela.');
   return payment;
 }
 

@@ -63,15 +63,20 @@ function badgeOrder(account: Account, plano: Plano) {
 
 /** A renewal begins where the running period ends. */
 function extendBadge({ payer_sub, details }: Payment) {
-  const badge_until = Math.max(Date.now(), getAccount(payer_sub)?.badge_until ?? 0) + Number(details.days) * DAY_MS;
-  updateAccount(payer_sub, { badge: 'azul', badge_until });
+  const account = getAccount(payer_sub);
+  if (!account) return;
+  const badge_until = Math.max(Date.now(), account.badge_until ?? 0) + Number(details.days) * DAY_MS;
+  updateAccount(payer_sub, { badge: 'azul', badge_until, ...(!hasBadge(account) && { earned_badge: account.badge }) });
 }
 
 onPaid('badge', extendBadge);
 
-/** A job: takes away the badges whose period is over. */
+/** A job: takes away the paid badges whose period is over. */
 export function endBadges() {
-  db.update(accounts).set({ badge: null, badge_until: null }).where(lte(accounts.badge_until, Date.now())).run();
+  db.update(accounts)
+    .set({ badge: accounts.earned_badge, badge_until: null, earned_badge: null })
+    .where(lte(accounts.badge_until, Date.now()))
+    .run();
 }
 
 const stateOf = ({ paid_at }: Payment): PagamentoSelo => ({ status: paid_at ? 'pago' : 'pendente', paid: !!paid_at });

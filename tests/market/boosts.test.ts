@@ -19,3 +19,17 @@ test('what somebody pays to show is shown until enough have seen it', async ({ a
   await beto.context.request.post(`/api/boosts/${shown?.id}/view`);
   expect(await running(beto)).toEqual([]);
 });
+
+test('a paused listing keeps the boost that was paid for it', async ({ account, changeTown }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const send = async (path: string, data: object) => (await ana.context.request.post(path, { data })).json();
+  const { id } = await send('/api/market', { title: 'Bicicleta', body: 'Aro 28', category: 'Outros', condition: 'Usado', price: 100 });
+  const charge = { kind: 'market', refId: String(id), title: 'Bicicleta', cpfCnpj: '12345678909' };
+  const { paymentId } = await send('/api/boost/criar-pix', charge);
+  await send(`/api/market/${id}/estado`, { ativo: false });
+  await expect.poll(() => send('/api/selo/simular-pagamento', { paymentId })).toMatchObject({ status: 'pago' });
+  expect(await running(beto)).toEqual([]);
+  await changeTown(''); // every job runs at the start
+  await send(`/api/market/${id}/estado`, { ativo: true });
+  expect(await running(beto)).toMatchObject([{ kind: 'market', ref_id: String(id) }]);
+});

@@ -78,6 +78,13 @@ test.describe('with payments that take their time', () => {
     await ana.page.getByRole('button', { name: 'Gerar Pix' }).click();
     await expect(ana.page.getByRole('heading', { name: 'Pague via Pix: R$ 19,90 (Plano Mensal)' })).toBeVisible();
 
+    // Another tab makes a charge in its place: nobody may pay the first one any more.
+    await createCharge(ana, 'anual');
+    await expect(ana.page.getByText('Esta cobrança não vale mais')).toBeVisible();
+    await expect(ana.page.getByText('PIX GERADO')).toBeHidden();
+    await ana.page.getByRole('button', { name: 'Gerar Pix' }).click();
+    await expect(ana.page.getByText('PIX GERADO')).toBeVisible();
+
     // Whoever pays after looking elsewhere still hears of it.
     await ana.page.getByRole('link', { name: 'Grupos' }).first().click();
     await expect(ana.page).toHaveURL(/grupos/);
@@ -114,13 +121,15 @@ test.describe('with payments that arrive at once', () => {
     await expect(ana.page).toHaveURL(/grupos/);
   });
 
-  test('a badge ends with its period', async ({ account, changeTown }) => {
+  test('a badge ends with its period, and the one earned before is back', async ({ account, changeTown }) => {
     const ana = await account('Ana');
+    await changeTown("UPDATE accounts SET badge = 'embaixador'");
     await createCharge(ana, 'mensal');
     await expect.poll(async () => (await badgeOf(ana)).seloAtivo).toBe(true);
     await changeTown(`UPDATE accounts SET badge_until = ${Date.now() + DAY_MS / 2}`);
     expect(await badgeOf(ana), 'the last day counts').toMatchObject({ seloAtivo: true, diasRestantes: 1 });
     await changeTown('UPDATE accounts SET badge_until = 1');
     await expect.poll(async () => (await badgeOf(ana)).seloAtivo).toBe(false);
+    expect(await json(ana, '/api/session')).toMatchObject({ user: { badge: 'embaixador' } });
   });
 });

@@ -34,6 +34,15 @@ test('who may write is decided on the server, and a choice that was not saved go
   expect((await write()).convId).toBeTruthy();
   await ana.page.reload();
   await expect(filter).toHaveValue('seguindo');
+
+  // An answer is lost: the list shows what is stored, also when the same choice is made again after another one.
+  const stored = async () => (await (await ana.context.request.get('/api/dm/prefs')).json()).contact_filter;
+  await ana.page.route('**/api/dm/prefs', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  for (const choice of ['favoritos', 'todos', 'favoritos']) {
+    await filter.selectOption(choice);
+    await expect(filter).toBeEnabled();
+    expect([await filter.inputValue(), await stored()]).toEqual([choice, choice]);
+  }
 });
 
 test('muted people vanish from the feed and blocked ones altogether, until they are taken off the lists', async ({ someone, account }) => {
@@ -59,6 +68,7 @@ test('muted people vanish from the feed and blocked ones altogether, until they 
     await page.getByRole('button', { name: `Ver lista de ${list.toLowerCase()}` }).click();
     const sheet = page.getByRole('dialog', { name: list });
     await expect(sheet.locator('.row')).toHaveCount(1);
+    if (name === 'Beto') await ana.context.request.post(`/api/users/${beto.user.sub}/mute`); // another tab was faster
     await sheet.getByRole('button', { name: `${action}: ${name}` }).click();
     await expect(sheet).toContainText(empty);
     await page.keyboard.press('Escape');
@@ -93,6 +103,10 @@ test('who appears offline is gone from the others’ list at once, and downloads
   await ana.page.getByRole('switch', { name: 'Permitir download' }).click();
   await toast(ana.page, 'Não foi possível salvar agora.');
   await expect(ana.page.getByRole('switch', { name: 'Permitir download' })).not.toBeChecked();
+  await ana.page.unrouteAll();
+  await ana.page.route('**/api/me/media-download', (route) => route.fetch().then(() => route.abort()));
+  await ana.page.getByRole('switch', { name: 'Permitir download' }).click();
+  await expect(ana.page.getByRole('switch', { name: 'Permitir download' }), 'saved, though the answer was lost').toBeChecked();
 });
 
 test.describe('with few posts a day', () => {

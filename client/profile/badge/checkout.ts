@@ -2,10 +2,11 @@ import { taxIdDigits } from '../../../common/pix';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
-import { get, post } from '../../shell/request';
+import { get, post, RequestFailure } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
 import type { PagamentoSelo, Plano, SeloCharge } from './records';
 
 /** What both checkouts share: the plan chosen last, and the charge made last. */
@@ -18,18 +19,33 @@ export async function createBadgeCharge(cpfCnpj: string) {
   return charge;
 }
 
-/** Asks until the charge is paid. One that was made before the page lost its connection is found when that is back. */
-export function watchPayment(paymentId: string, everyMs: number, signal: AbortSignal, onPaid: () => void) {
-  const paid = new AbortController();
+interface PaymentOutcome {
+  onPaid(): void;
+  /** Another charge has taken its place, as from another tab: nobody may pay this one any more. */
+  onReplaced(): void;
+}
+
+/** Asks until the charge is paid or replaced. One that was made before the page lost its connection is found when that is back. */
+export function watchPayment(paymentId: string, everyMs: number, signal: AbortSignal, { onPaid, onReplaced }: PaymentOutcome) {
+  const over = new AbortController();
+  const end = (tell: () => void) => {
+    if (over.signal.aborted) return;
+    over.abort();
+    tell();
+  };
   const address = `/api/selo/check-payment?paymentId=${encodeURIComponent(paymentId)}`;
   poll(
     async () => {
-      const { status } = await get<PagamentoSelo>(address, { signal });
-      if (status !== 'pago' || paid.signal.aborted) return;
-      paid.abort();
-      onPaid();
+      try {
+        const { status } = await get<PagamentoSelo>(address, { signal });
+        if (status === 'pago') end(onPaid);
+      } catch (error) {
+        if (!(error instanceof RequestFailure) || error.status !== 404) throw error;
+        end(onReplaced);
+        avisoRapido(error.message);
+      }
     },
-    { everyMs, signal: AbortSignal.any([signal, paid.signal]), immediate: false },
+    { everyMs, signal: AbortSignal.any([signal, over.signal]), immediate: false },
   );
 }
 

@@ -24,8 +24,10 @@ const form = must<HTMLFormElement>('#selo-form', view);
 const generateButton = must<HTMLButtonElement>('#btn-gerar-pix-selo', view);
 const result = must('#selo-pix-result', view);
 
-/** The visit to the page; ends the check of a payment. */
+/** The visit to the page. */
 let visit = AbortSignal.abort();
+/** Ends the check of the charge on screen. */
+let check = new AbortController();
 /** The charge on screen and whose it is, until it is paid. */
 let shown: { charge: SeloCharge; sub: string | undefined } | undefined;
 
@@ -101,6 +103,7 @@ function renderPixResult(charge: SeloCharge) {
 }
 
 function hideCharge() {
+  check.abort();
   shown = undefined;
   result.hidden = true;
   must('#selo-pix-panel', view).replaceChildren();
@@ -108,14 +111,21 @@ function hideCharge() {
 
 /** Stops with the visit. Coming back to a charge that is still on screen starts it again, or nobody would notice its payment. */
 function iniciarSeloPolling(paymentId: string) {
-  const signal = AbortSignal.any([visit, AbortSignal.timeout(CHECK_FOR_MS)]);
-  watchPayment(paymentId, CHECK_EVERY_MS, signal, () => shown?.charge.paymentId === paymentId && finish());
+  check.abort();
+  check = new AbortController();
+  const signal = AbortSignal.any([visit, check.signal, AbortSignal.timeout(CHECK_FOR_MS)]);
+  watchPayment(paymentId, CHECK_EVERY_MS, signal, { onPaid: finish, onReplaced: endCharge });
+}
+
+/** Takes the charge away. What the member has paid, with this one or with another, stands in the status. */
+function endCharge() {
+  hideCharge();
+  void showStatus(visit).catch(() => {}); // decoration: the notice over the page has said what happened
 }
 
 function finish() {
-  hideCharge();
+  endCharge();
   mostrarSucessoSelo();
-  void showStatus(visit).catch(() => {}); // the notice over the page says the same
 }
 
 async function simulatePayment(button: HTMLButtonElement) {

@@ -76,8 +76,11 @@ function showCharge(sheet: HTMLDialogElement, charge: SeloCharge, signal: AbortS
   panel.id = 'msr-pix-result';
   panel.insertAdjacentText('beforeend', '⏳ Aguardando confirmação do pagamento…');
   must('form.quick-badge', sheet).replaceWith(panel);
-  watchPayment(charge.paymentId, CHECK_EVERY_MS, signal, () => {
-    sheet.close();
-    mostrarSucessoSelo();
+  watchPayment(charge.paymentId, CHECK_EVERY_MS, signal, {
+    onPaid() {
+      sheet.close();
+      mostrarSucessoSelo();
+    },
+    onReplaced: () => sheet.close(),
   });
 }

@@ -1,8 +1,8 @@
 import { chooseSensitive, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
-import { del, get, isUnauthorized, post, refusalText, showError, update } from '../../shell/request';
-import { choosesOnline, storePresenceChoice } from '../../shell/session';
+import { del, get, isUnauthorized, post, RequestFailure, refusalText, showError, update } from '../../shell/request';
+import { choosesOnline, loadSession, storePresenceChoice } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { cfgAbrirLista } from './people';
@@ -55,6 +55,9 @@ async function saveContactFilter() {
     storedFilter = contact_filter;
   } catch (error) {
     showError(error);
+    // Where only the answer was lost, the choice is stored all the same.
+    const stored = await get<ContactPreferences>('/api/dm/prefs').catch(() => null);
+    storedFilter = stored?.contact_filter ?? storedFilter;
   }
   filter.value = storedFilter;
   filter.disabled = false;
@@ -94,11 +97,13 @@ async function cfgAlternarDownloadMidia() {
   }
   downloads.disabled = true;
   try {
-    const reply = await post<{ allowMediaDownload?: boolean }>('/api/me/media-download', { allow: !user.allowMediaDownload });
+    const choice = { allow: !user.allowMediaDownload };
+    const reply = await post<{ allowMediaDownload?: boolean }>('/api/me/media-download', choice, { key: crypto.randomUUID() });
     user.allowMediaDownload = reply.allowMediaDownload !== false;
     cfgAtualizarDownloadMidia();
     avisoRapido(part('cfg-downloads-status').textContent);
   } catch (error) {
+    if (!(error instanceof RequestFailure)) await loadSession(); // it may be stored all the same
     cfgAtualizarDownloadMidia();
     if (isUnauthorized(error)) showSignInHint();
     else avisoRapido(refusalText(error, 'Não foi possível salvar agora.'));
