@@ -85,6 +85,27 @@ test('an Atom feed brings its pictures, and its text is only text', async ({ som
   await expect(ana.page.getByRole('article').filter({ hasText: 'Coração <3' }).locator('img[src*="transpor"]')).toBeVisible();
 });
 
+test('a feed may be odd, and holds nobody up', async ({ account, outside }) => {
+  const ana = await account('Ana');
+  // The server says "utf-8" of everything that it sends, and each item has the same guid.
+  const twice = Array.from({ length: 12 }, (_, i) => item(7, `Edição nº ${12 - i}`)).join('');
+  const longLink = `<item><title>Longe</title><link>https://portal.example/${'a'.repeat(5000)}</link></item>`;
+  // None of these ends: a search for each one's end would go on for hours.
+  const endless = ['<script ', '<!--', '<a ', '<img ', '<link '].map((start) => start.repeat(150_000)).join('');
+  const page = `<item><title>Aberto</title><description><![CDATA[Texto ${endless}]]></description></item>`;
+  outside.pages['/odd'] = () => ({ headers: { 'content-type': 'text/xml; charset=utf-8' }, body: rss('Diário', twice + longLink + page) });
+  outside.pages['/page'] = () => ({ body: endless });
+  const started = Date.now();
+  expect(await send(ana, '', `${outside.url}/odd`)).toMatchObject({ nome: 'Diário' });
+  expect(await bodies(ana)).toEqual([
+    'Edição nº 12\n\nFonte: Diário\nhttps://portal.example/7',
+    'Longe\n\nFonte: Diário',
+    'Aberto\n\nTexto\n\nFonte: Diário',
+  ]);
+  expect((await send(ana, '', `${outside.url}/page`)).error).toContain('Não achamos um feed');
+  expect(Date.now() - started).toBeLessThan(8000);
+});
+
 test('a feed’s address leads to the public web alone, and its reply has an end', async ({ account, outside, ownServer }) => {
   const ana = await account('Ana');
   const port = new URL(outside.url).port;
@@ -103,6 +124,7 @@ test('a feed’s address leads to the public web alone, and its reply has an end
     [`${outside.url}/leads-inside`, 'Não conseguimos abrir'],
     [`${outside.url}/leads-to-file`, 'Informe um endereço da web'],
     ['ftp://portal.example/feed', 'Informe um endereço da web'],
+    [outside.url.replace('//', '//ana:segredo@'), 'Tire o usuário e a senha'],
     [`${outside.url}/circle`, 'sem chegar'],
     [`${outside.url}/endless`, 'grande demais'],
     [`${outside.url}/page`, 'Não achamos um feed'],

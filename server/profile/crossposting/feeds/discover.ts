@@ -10,7 +10,7 @@ interface FoundFeed {
 
 /** The feeds that a page names in its head. */
 function feedsNamedIn(page: Fetched): FoundFeed[] {
-  const links = decodeText(page).match(/<link\b[^>]*>/gi) ?? [];
+  const links = decodeText(page).match(/<link\b[^<>]*>/gi) ?? [];
   const found = links.flatMap((link) => {
     const attribute = (name: string) =>
       plainText(
@@ -23,7 +23,7 @@ function feedsNamedIn(page: Fetched): FoundFeed[] {
     const url = isFeed && webAddress(attribute('href'), page.url);
     return url ? { url, titulo: attribute('title') } : [];
   });
-  return found.filter(({ url }, index) => found.findIndex((other) => other.url === url) === index).slice(0, 10);
+  return [...new Map(found.map((feed) => [feed.url, feed])).values()].slice(0, 10);
 }
 
 async function open(address: string) {

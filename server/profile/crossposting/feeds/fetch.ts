@@ -17,11 +17,11 @@ export interface Fetched {
   body: Buffer;
 }
 
-const decoders: Record<string, (body: Buffer, options: { maxOutputLength: number }) => Promise<Buffer>> = {
-  gzip: promisify(gunzip),
-  deflate: promisify(inflate),
-  br: promisify(brotliDecompress),
-};
+const decoders = new Map<string | undefined, (body: Buffer, options: { maxOutputLength: number }) => Promise<Buffer>>([
+  ['gzip', promisify(gunzip)],
+  ['deflate', promisify(inflate)],
+  ['br', promisify(brotliDecompress)],
+]);
 
 /**
  * Reads an address of the public web, within limits of size and time. Nothing inside this machine's own network can be
@@ -49,6 +49,8 @@ function parseAddress(address: string, base?: URL) {
   const whole = base || /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `https://${address}`;
   const url = URL.canParse(whole, base?.href) ? new URL(whole, base) : undefined;
   if (!url || !/^https?:$/.test(url.protocol)) throw new Refusal(400, 'Informe um endereço da web, como https://portal.com.br/feed.');
+  // Every relative link in the feed would carry them into a post.
+  if (url.username || url.password) throw new Refusal(400, 'Tire o usuário e a senha do endereço: aqui só entram feeds públicos.');
   return url;
 }
 
@@ -66,7 +68,7 @@ async function request(url: URL, headers: Record<string, string>, maxBytes: numb
     if (size > maxBytes) throw tooLarge();
     chunks.push(chunk);
   }
-  const decode = decoders[reply.headers['content-encoding'] ?? ''];
+  const decode = decoders.get(reply.headers['content-encoding']);
   const body = Buffer.concat(chunks);
   return {
     status: reply.statusCode ?? 0,
@@ -77,17 +79,19 @@ async function request(url: URL, headers: Record<string, string>, maxBytes: numb
 
 const tooLarge = () => new Refusal(413, 'O que está nesse endereço é grande demais.');
 
-/** A document as text, in the encoding that its reply, its first bytes or its own first line name. */
+/** A document as text, in the first encoding that fits of those that its first bytes, its reply and its own first line name. */
 export function decodeText({ headers, body }: Pick<Fetched, 'headers' | 'body'>) {
   const start = body.subarray(0, 1024).toString('latin1');
-  const named =
-    (/^\xef\xbb\xbf/.test(start) && 'utf-8') ||
-    /charset=["']?([\w-]+)/i.exec(headers['content-type'] ?? '')?.[1] ||
-    /^\s*<\?xml[^>]*encoding=["']([\w-]+)/i.exec(start)?.[1] ||
-    /<meta[^>]*charset=["']?([\w-]+)/i.exec(start)?.[1];
-  try {
-    return new TextDecoder(named || 'utf-8').decode(body);
-  } catch {
-    return new TextDecoder().decode(body); // an encoding that nobody knows
+  const named = [
+    /^\xef\xbb\xbf/.test(start) && 'utf-8',
+    /charset=["']?([\w-]+)/i.exec(headers['content-type'] ?? '')?.[1],
+    /^\s*<\?xml[^>]*encoding=["']([\w-]+)/i.exec(start)?.[1],
+    /<meta[^>]*charset=["']?([\w-]+)/i.exec(start)?.[1],
+  ];
+  for (const name of named) {
+    try {
+      if (name) return new TextDecoder(name, { fatal: true }).decode(body);
+    } catch {} // nobody knows it, or the server says "utf-8" of whatever it sends
   }
+  return new TextDecoder().decode(body);
 }

@@ -84,7 +84,8 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
   return transaction(() => {
     const reading: Reading = { importados: 0, atualizados: 0 };
     const author = getAccount(source.account_sub);
-    if (!author) return reading;
+    const now = db.select().from(feedSources).where(eq(feedSources.id, source.id)).get();
+    if (!author || !now?.active) return reading; // removed in the meantime
     const seen = seenItems(source, items); // another reading may have been faster
     let error = '';
     for (const [age, item] of [...items.entries()].reverse()) {
@@ -118,14 +119,13 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
       db.insert(feedItems)
         .values({ ...row, post_id: post.id })
         .run();
-      seen.set(item.key, { ...row, post_id: post.id }); // a feed may hold the same item twice
       reading.importados++;
     }
     updateSource(source, {
       name,
       error,
       last_read_at: Date.now(),
-      imported_count: source.imported_count + reading.importados,
+      imported_count: now.imported_count + reading.importados,
       etag: headers.etag ?? '',
       last_modified: headers['last-modified'] ?? '',
       // What is left over has to be in a later reply, too.

@@ -33,6 +33,10 @@ type Parsed = ReturnType<typeof parseFeed>;
 type AtomEntry = NonNullable<Extract<Parsed, { format: 'atom' }>['feed']['entries']>[number];
 type RssItem = NonNullable<Extract<Parsed, { format: 'rss' }>['feed']['items']>[number];
 
+/** Far more than a feed brings at once; some hold everything that their site ever published. */
+const MAX_ITEMS = 200;
+const MAX_ADDRESS_LENGTH = 1000;
+
 export const digest = (text: string) => createHash('sha256').update(text).digest('base64url');
 
 /** Reads a document as RSS or Atom; undefined when it is neither. */
@@ -40,7 +44,7 @@ export async function parseDocument({ url, ...document }: Fetched): Promise<Feed
   const { parseFeed } = await import('feedsmith');
   let parsed: Parsed;
   try {
-    parsed = parseFeed(decodeText(document));
+    parsed = parseFeed(decodeText(document), { maxItems: MAX_ITEMS });
   } catch {
     return undefined;
   }
@@ -55,7 +59,9 @@ export async function parseDocument({ url, ...document }: Fetched): Promise<Feed
           : undefined;
   if (format === 'json') return undefined;
   const name = oneLine(format === 'atom' ? feed.title?.value : feed.title).slice(0, 120);
-  return { name, items: (raw ?? []).map((item) => normalise(item, url)) };
+  const keys = new Set<string>();
+  const items = (raw ?? []).map((item) => normalise(item, url));
+  return { name, items: items.filter(({ key }) => !keys.has(key) && keys.add(key)) }; // some feeds hold an item twice
 }
 
 const readEntry = ({ id, title, summary, content, links = [], media }: AtomEntry): RawItem => ({
@@ -93,7 +99,7 @@ const oneLine = (markup = '') => plainText(markup).replace(/\s+/g, ' ');
 
 function normalise({ id, title, texts, link, images }: RawItem, base: string): FeedItem {
   const summary = texts.map((text) => plainText(text ?? '')).find((text) => text) ?? '';
-  const inText = texts.map((text) => /<img\b[^>]*\ssrc=["']([^"']+)/i.exec(text ?? '')?.[1]?.replaceAll('&amp;', '&'));
+  const inText = texts.map((text) => /<img\b[^<>]*\ssrc=["']([^"']+)/i.exec(text ?? '')?.[1]?.replaceAll('&amp;', '&'));
   return {
     key: digest(id || link || `${title} ${summary}`),
     title: oneLine(title),
@@ -103,8 +109,8 @@ function normalise({ id, title, texts, link, images }: RawItem, base: string): F
   };
 }
 
-/** An absolute address of the web, or nothing. */
+/** An absolute address of the web; empty without one that anybody would show. */
 export function webAddress(address: string | undefined, base: string) {
   const url = address && URL.canParse(address.trim(), base) ? new URL(address.trim(), base) : undefined;
-  return url && /^https?:$/.test(url.protocol) ? url.href : '';
+  return url && /^https?:$/.test(url.protocol) && url.href.length <= MAX_ADDRESS_LENGTH ? url.href : '';
 }

@@ -1,3 +1,5 @@
+import { cleanText } from '../../../core/validate';
+
 /** The accent in an entity's name, as the sign that combines with the letter before it: "&ccedil;" is c and a cedilla. */
 const ACCENTS: Record<string, string> = {
   grave: '\u0300',
@@ -24,13 +26,20 @@ function decodeEntity(entity: string, name: string) {
   return SIGNS[name] ?? (ACCENTS[accent] ? (letter + ACCENTS[accent]).normalize() : entity);
 }
 
-/** What a reader sees of a piece of HTML: its words, with a line for each paragraph. */
-export const plainText = (markup: string) =>
-  markup
-    .replace(/<(script|style)\b[\s\S]*?<\/\1>|<!--[\s\S]*?-->/gi, '')
-    .replace(/\s+/g, ' ')
-    .replace(/<(br|\/p|\/div|\/li|\/h\d)\b[^>]*>/gi, '\n')
-    .replace(/<\/?[a-z][^>]*>/gi, '')
-    .replace(/&(#x?[\da-f]+|\w+);/gi, decodeEntity)
-    .replace(/ *\n\s*/g, '\n')
-    .trim();
+/**
+ * What a reader sees of a piece of HTML: its words, with a line for each paragraph. It comes from anybody's site, so each
+ * pattern stops at the next "<" or takes all that is left: one that looks for a missing end again and again holds up the town.
+ */
+export const plainText = (markup: string) => {
+  const text = markup
+    .replace(/<(script|style)\b[\s\S]*?(<\/\1>|$)|<!--[\s\S]*?(-->|$)/gi, '')
+    .replace(/\s{2,}|[^\S ]/g, ' ')
+    .replace(/<(br|\/p|\/div|\/li|\/h\d)\b[^<>]*>/gi, '\n')
+    .replace(/<\/?[a-z][^<>]*>/gi, '')
+    .replace(/&(#x?[\da-f]+|\w+);/gi, decodeEntity);
+  const lines = cleanText(text).split('\n');
+  return lines
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .join('\n');
+};
