@@ -41,6 +41,7 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
   await card.getByLabel('Como publicar').selectOption('Revisar antes');
   await expect.poll(async () => (await source()).config).toEqual({ textos: true, fotos: false, videos: true, links: true, modo: 'review' });
   telegram.publish(channel, { caption: 'Foto que fica lá', photo: [{ file_id: 'red' }] });
+  telegram.publish(channel, {}); // "fixou uma mensagem"
   telegram.publish(channel, { text: 'Coco na sexta' });
   telegram.publish(channel, { text: 'Maracatu no domingo' });
   await expect.poll(async () => (await read('posts')).posts.length, { timeout: 15_000 }).toBe(2);
@@ -50,6 +51,18 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
   await expect(waiting).toHaveCount(1);
   await waiting.getByRole('button', { name: 'Recusar' }).click();
   await expect(card).toContainText('2 publicações');
+
+  // What Ana publishes there from here does not come back.
+  telegram.bots['777:own-bot'] = { id: 777, username: 'bot_da_ana' };
+  telegram.channels.push({ ...channel, admins: ['bot_da_ana'] });
+  const send = async (path: string, data: object) => (await context.request.post(`/api/transposicao/${path}`, { data })).json();
+  await send('credenciais', { plataforma: 'telegram', token: '777:own-bot' });
+  await send('destinos/telegram', { canal: '@agenda_ladeira' });
+  const [{ id }] = (await (await context.request.get('/api/transposicao')).json()).destinos;
+  expect(await send('publicar', { texto: 'Daqui para lá', destinos: [{ tipo: 'telegram', id }] })).toEqual({ status: 'concluida' });
+  telegram.publish(channel, { text: 'De lá para cá' });
+  const texts = async () => (await read('posts')).posts.map((post: { text_content: string }) => post.text_content);
+  await expect.poll(texts, { timeout: 15_000 }).toEqual(['De lá para cá']);
 
   const beto = await someone('Beto');
   await beto.page.goto('/');

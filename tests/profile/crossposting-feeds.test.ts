@@ -61,12 +61,19 @@ test('a site’s feed comes into the city once, and follows its corrections', as
   await expect(said).toHaveText('Sincronizado: 1 novo(s), 1 atualizado(s).');
   expect((await bodies(ana)).slice(0, 2)).toEqual([expect.stringContaining('Nova'), expect.stringContaining('Começa amanhã.')]);
 
-  // Removed and connected again, it brings nothing a second time.
+  // Removed and connected again, it brings nothing a second time, and not all that it would have brought in between.
   await page.getByRole('button', { name: 'Remover Portal da Praça' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Remover' }).click();
   await expect(page.getByText('Nenhum feed conectado.')).toBeVisible();
+  etag = '"3"';
+  body = rss(
+    'Portal da Praça',
+    Array.from({ length: 12 }, (_, i) => item(320 - i, 'Entretanto')).join('') + item(201, 'Nova') + news + old,
+  );
   await send(ana, '', `${outside.url}/feed?a=1&b=2`);
-  expect(await bodies(ana)).toHaveLength(11);
+  const now = await bodies(ana);
+  expect(now.filter((text) => text.startsWith('Entretanto'))).toHaveLength(10);
+  expect(now.filter((text) => text.startsWith('Nova'))).toHaveLength(1);
 });
 
 test('an Atom feed brings its pictures, and its text is only text', async ({ someone, outside }) => {
@@ -135,11 +142,13 @@ test('a feed’s address leads to the public web alone, and its reply has an end
   // Without the setting for tests, this machine itself is out of reach.
   const town = await ownServer();
   const { cookie } = await signUp(town);
-  const reply = await fetch(`${town.url}/api/transposicao/fontes`, {
-    method: 'POST',
-    headers: { cookie },
-    body: JSON.stringify({ url: `${outside.url}/inside` }),
-  });
-  expect(reply.status).toBe(422);
+  for (const host of ['127.0.0.1', '127.1', '2130706433', '0x7f.1', '0', 'localhost', '[::ffff:127.0.0.1]']) {
+    const reply = await fetch(`${town.url}/api/transposicao/fontes`, {
+      method: 'POST',
+      headers: { cookie },
+      body: JSON.stringify({ url: `http://${host}:${port}/inside` }),
+    });
+    expect(reply.status, host).toBe(422);
+  }
   expect(reached).toEqual([]);
 });

@@ -155,7 +155,9 @@ function openTelegram() {
       const text = String(fields.get('text') ?? fields.get('caption') ?? '');
       const file = [...fields.values()].find((value) => Buffer.isBuffer(value)) as Buffer | undefined;
       sent.push({ method, bot: bot.username, chat_id: chatId, text, file });
-      return ok({ message_id: ++lastId, chat, date: 0 });
+      // The other bots of a channel see it, too.
+      const message_id = bot.username === 'vorale_bot' ? ++lastId : this.publish(channel, { text });
+      return ok({ message_id, chat, date: 0 });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { and, eq, lt } from 'drizzle-orm';
+import { and, eq, lt, sql } from 'drizzle-orm';
 import { getAccount } from '../../accounts/accounts';
 import { requireDailyLimit } from '../../accounts/daily-limits';
 import { db } from '../../core/db';
@@ -6,6 +6,7 @@ import { Refusal } from '../../core/errors';
 import { afterCommit, transaction } from '../../core/write';
 import { createPost, type NewPost } from '../../feed/posts/create';
 import { storeMedia } from '../../media/media';
+import { crosspostTargets, outsideChannels } from '../crossposting/schema';
 import { downloadTelegramFile } from '../telegram';
 import { isReceivedPost, type PartnerChannel, type PartnerPost, partnerChannels, partnerPosts } from './schema';
 
@@ -27,6 +28,24 @@ function takenFrom({ texts, photos, videos, links }: PartnerChannel, { body, fil
   return taken.length ? taken : undefined;
 }
 
+/** Whether a channel's post was published from here: by its owner's own bot, whose posts ours sees like anybody's. */
+function cameFromHere({ account_sub, chat_id }: PartnerChannel, { message_id }: PartnerPost) {
+  const { last_external_id: last, parts_sent } = crosspostTargets;
+  const sent = db
+    .select({ id: crosspostTargets.id })
+    .from(crosspostTargets)
+    .innerJoin(outsideChannels, eq(outsideChannels.id, crosspostTargets.channel_id))
+    .where(
+      and(
+        eq(outsideChannels.account_sub, account_sub),
+        eq(outsideChannels.platform, 'telegram'),
+        eq(outsideChannels.external_id, String(chat_id)),
+        sql`cast(${last} as integer) - ${message_id} between 0 and ${parts_sent} - 1`,
+      ),
+    );
+  return !!sent.get();
+}
+
 /** Job: what has arrived from partner channels is left out, put before its owner, or published. */
 export function sortReceivedPosts() {
   const received = db
@@ -37,7 +56,7 @@ export function sortReceivedPosts() {
     .all();
   for (const { post, channel } of received) {
     if (busy.has(post.id)) continue;
-    const files = takenFrom(channel, post);
+    const files = cameFromHere(channel, post) ? undefined : takenFrom(channel, post);
     if (!files) updatePost(post.id, { status: 'rejected' });
     else if (channel.review) updatePost(post.id, { status: 'pending_review', files });
     else

@@ -2,6 +2,7 @@ import { and, eq, inArray } from 'drizzle-orm';
 import type { Message, Update } from 'grammy/types';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
+import { cleanText } from '../../core/validate';
 import { afterCommit, transaction } from '../../core/write';
 import { botApi, getServerBot } from '../telegram';
 import { connectedChannel } from './ownership';
@@ -56,11 +57,12 @@ async function readUpdates() {
 
 function receivePost(message: Message & Update.Channel) {
   const { chat, message_id, date, media_group_id: album = null } = message;
-  const body = message.text ?? message.caption ?? '';
+  const body = cleanText(message.text ?? message.caption ?? '');
   if (confirmChannel(chat, body)) return;
   const channel = connectedChannel(chat.id);
   if (channel?.status !== 'active') return;
   const files = filesOf(message);
+  if (!body && !files.length) return; // a pinned message, a new title, a sticker
   const started =
     album &&
     db

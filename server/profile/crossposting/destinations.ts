@@ -36,7 +36,7 @@ export function connectChannel(channel: NewChannel) {
 }
 
 /** Looks a Telegram channel up with the member's bot, or else the server's. Refuses unless the bot may post there and the channel is the member's. */
-async function checkTelegramChannel(me: Account, chatId: string, isKnown = false): Promise<NewChannel> {
+async function checkTelegramChannel(me: Account, chatId: string, isConfirmed = false): Promise<NewChannel> {
   const own = credentialOf(me.id, 'telegram')?.status === 'invalida' ? undefined : tokenOf(me.id, 'telegram');
   const token = own ?? settings.telegramToken;
   if (!token) throw new Refusal(409, 'O Telegram não está configurado no servidor. Autorize o seu próprio bot em "Autorizar e conectar".');
@@ -55,7 +55,7 @@ async function checkTelegramChannel(me: Account, chatId: string, isKnown = false
     }
     // The server's bot serves everybody, so that it may post there does not say whose the channel is.
     const code = `vorale-${codeFor(`${me.id} ${chat.id}`)}`;
-    if (!own && !isKnown && !chat.description?.includes(code) && !isConfirmedChannel(me.id, chat.id)) {
+    if (!own && !isConfirmed && !chat.description?.includes(code) && !isConfirmedChannel(me.id, chat.id)) {
       throw new Refusal(409, `Falta confirmar que o canal é seu: coloque ${code} na descrição dele e conecte de novo. Depois pode apagar.`);
     }
     return {
@@ -94,9 +94,10 @@ export const destinationRoutes = new Hono()
   })
 
   .post('/api/transposicao/destinos/:id', member, async (c) => {
-    const { platform, external_id } = ownChannel(c);
+    const { platform, external_id, own_credential } = ownChannel(c);
     const me = requireUser(c);
-    const channel = platform === 'telegram' ? await checkTelegramChannel(me, external_id, true) : await checkMastodonAccount(me);
+    // What the member's own bot could do there says nothing about the server's.
+    const channel = platform === 'telegram' ? await checkTelegramChannel(me, external_id, !own_credential) : await checkMastodonAccount(me);
     return write(c, () => {
       ownChannel(c);
       connectChannel(channel);

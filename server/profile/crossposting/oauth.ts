@@ -1,4 +1,4 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import { anybody, currentUser } from '../../accounts/access';
@@ -24,8 +24,6 @@ function takeState(c: Context) {
   return begun;
 }
 
-const isSame = (one: string, other: string) => one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
-
 // Whole pages go here and not requests, so a guest is sent back with a reason in place of a 401.
 export const oauthRoutes = new Hono()
   .get('/api/transposicao/oauth/mastodon/iniciar', anybody, (c) => {
@@ -42,7 +40,7 @@ export const oauthRoutes = new Hono()
   .get('/api/transposicao/oauth/mastodon/retorno', anybody, async (c) => {
     const begun = takeState(c);
     const me = currentUser(c);
-    if (!me || !begun.startsWith(`${me.id}.`) || !isSame(begun, c.req.query('state') ?? '')) return goBack(c, 'erro', 'sessao');
+    if (!me || !begun.startsWith(`${me.id}.`) || begun !== c.req.query('state')) return goBack(c, 'erro', 'sessao');
     const code = c.req.query('code');
     if (!code) return goBack(c, 'erro', 'cancelado');
     const token = await redeemCode(code).catch(() => undefined);

@@ -74,9 +74,13 @@ export async function readSource(source: FeedSource): Promise<Reading> {
 const updateSource = ({ id }: FeedSource, changes: Partial<FeedSource>) =>
   db.update(feedSources).set(changes).where(eq(feedSources.id, id)).run();
 
-/** Brings in what a feed has that was not seen before, the oldest first, and corrects the posts of items that have changed. */
-export async function importFeed(source: FeedSource, { name, items }: Feed, { headers }: Fetched): Promise<Reading> {
-  const isFirst = !db.select({ key: feedItems.key }).from(feedItems).where(eq(feedItems.source_id, source.id)).limit(1).get();
+/**
+ * Brings in what a feed has that was not seen before, the oldest first, and corrects the posts of items that have changed.
+ * What is older than the connection counts as the feed's past, also when it was connected before.
+ */
+export async function importFeed(source: FeedSource, { name, items }: Feed, { headers }: Fetched, isConnecting = false): Promise<Reading> {
+  const isFirst =
+    isConnecting || !db.select({ key: feedItems.key }).from(feedItems).where(eq(feedItems.source_id, source.id)).limit(1).get();
   const before = seenItems(source, items);
   const unseen = items.filter(({ key }) => !before.has(key));
   const pictures = await fetchPictures(isFirst ? unseen.slice(0, MAX_PAST_ITEMS) : unseen, source.account_sub);

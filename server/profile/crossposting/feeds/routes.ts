@@ -51,7 +51,7 @@ export const feedSourceRoutes = new Hono()
         .get();
       return { descoberto: discovered, url, nome: feed.name };
     });
-    if (connected) await importFeed(connected, feed, reply);
+    if (connected) await importFeed(connected, feed, reply, true);
     return answer;
   })
 

@@ -148,12 +148,16 @@ function reachedBefore(me: Account, digest: string) {
       and(
         eq(crossposts.account_sub, me.id),
         eq(crossposts.digest, digest),
-        gt(crossposts.created_at, Date.now() - REPEAT_WINDOW_MS),
         // Not what failed, nor a post that was deleted since.
         or(
-          eq(crosspostTargets.status, 'pendente'),
-          isNotNull(crosspostTargets.post_id),
-          and(isNotNull(crosspostTargets.channel_id), inArray(crosspostTargets.status, ['publicando', 'publicado', 'incerto'])),
+          eq(crosspostTargets.status, 'pendente'), // perhaps for weeks
+          and(
+            gt(crossposts.send_at, Date.now() - REPEAT_WINDOW_MS),
+            or(
+              isNotNull(crosspostTargets.post_id),
+              and(isNotNull(crosspostTargets.channel_id), inArray(crosspostTargets.status, ['publicando', 'publicado', 'incerto'])),
+            ),
+          ),
         ),
       ),
     )
