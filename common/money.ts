@@ -15,6 +15,17 @@ export const formatReais = (reais: number) => formatCents(reaisToCents(reais));
 /** The price of a listing: without one it is free. */
 export const fmtPrice = (cents: number | null | undefined) => (cents ? formatCents(cents) : 'Grátis');
 
+/** "1234,50": an amount in cents without its "R$", as people type it. */
+export const plainReais = (cents: number) => (cents / 100).toFixed(2).replace('.', ',');
+
+/** An amount in reais as people type it: "1.000,50", "1.000", "45.5"; 0 for an empty field, NaN for anything else. */
+export function parseReais(typed: string) {
+  const amount = typed.replace(/R\$|\s/g, '');
+  const isGrouped = /^[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/.test(amount);
+  const plain = (isGrouped ? amount.replaceAll('.', '') : amount).replace(',', '.');
+  return /^\d*\.?\d{0,2}$/.test(plain) ? Number(plain) : Number.NaN;
+}
+
 interface Priced {
   price_cents: number;
   promo_cents: number;

@@ -1,6 +1,9 @@
+import sharp from 'sharp';
 import { linkTelefone, linkWhatsApp } from '../../client/market/phone-links';
 import type { MarketPage, MarketRules } from '../../client/market/records';
+import { parseReais } from '../../common/money';
 import { DAY_MS } from '../../common/time';
+import { photographPath } from '../../tools/photographs';
 import { type Account, expect, test } from '../support/fixtures';
 
 const read = async <T>({ context }: Account, path: string): Promise<T> => (await context.request.get(path)).json();
@@ -102,11 +105,35 @@ test('pages in the order of the market hold each listing once, whatever the filt
   );
 });
 
+test('a photo that two listings show stays until the last of them goes', async ({ account }) => {
+  const ana = await account('Ana');
+  const { request } = ana.context;
+  const image = { name: 'foto.png', mimeType: 'image/png', buffer: await sharp(photographPath('coffee.png')).resize(90).png().toBuffer() };
+  const { key, url } = await (await request.post('/api/upload', { multipart: { image, target: 'market' } })).json();
+  const ids = [await sell(ana, { imageKeys: [key] }), await sell(ana, { imageKeys: [key], plan: 'pago' })].map(({ id }) => id);
+  for (const [i, status] of [200, 404].entries()) {
+    expect((await request.delete(`/api/market/${ids[i]}`)).status()).toBe(200);
+    expect((await request.get(url)).status()).toBe(status);
+  }
+});
+
+test('a price is read as people in Brazil write it', () => {
+  const cases = { '': 0, '1.000,50': 1000.5, '1.000': 1000, '45,5': 45.5, '45.5': 45.5, 'R$ 45': 45 };
+  for (const [typed, reais] of Object.entries(cases)) expect(parseReais(typed), typed).toBe(reais);
+  for (const typed of ['-1', '1e309', '1,000.50', '0.500', 'dez']) expect(parseReais(typed), typed).toBeNaN();
+});
+
 test('a contact becomes a link where it holds a number', () => {
   const cases: [contact: string, whatsApp: string, phone: string][] = [
     ['(11) 98765-4321', 'https://wa.me/5511987654321', 'tel:11987654321'],
     ['+55 11 98765-4321', 'https://wa.me/5511987654321', 'tel:+5511987654321'],
+    ['5511987654321', 'https://wa.me/5511987654321', 'tel:+5511987654321'],
+    ['+55 (0xx11) 98765-4321', 'https://wa.me/5511987654321', 'tel:+5511987654321'],
+    ['011 98765-4321', 'https://wa.me/5511987654321', 'tel:11987654321'],
+    ['Apto 12, 81 3333-4444 (9h às 18h)', 'https://wa.me/558133334444', 'tel:8133334444'],
+    ['(81) 98888-7777 ou (81) 3333-4444', 'https://wa.me/5581988887777', 'tel:81988887777'],
     ['55 98765-4321', 'https://wa.me/5555987654321', 'tel:55987654321'],
+    ['+351 912 345 678', 'https://wa.me/351912345678', 'tel:+351912345678'],
     ['98765-4321', '', ''],
     ['ana@exemplo.com.br', '', ''],
   ];

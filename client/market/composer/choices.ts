@@ -52,8 +52,8 @@ export function showPlans({ gratis_dias, pago_cents, pago_dias, pode_gratis, lib
   const wait = !pode_gratis && libera_em && ` (libera em ${formatDate(libera_em)})`;
   label(paid, html`<b>Destaque</b> — ${formatCents(pago_cents)} por ${pago_dias} dias, aparece no topo da cidade`);
   label(free, html`<b>Grátis</b> — ${gratis_dias} dias no ar, 1 anúncio por vez${wait}`);
+  if (free.disabled === pode_gratis) (pode_gratis ? free : paid).checked = true;
   free.disabled = !pode_gratis;
-  if (free.disabled) paid.checked = true;
 }
 
 const label = (choice: HTMLInputElement, text: ReturnType<typeof html>) => put(choice.nextElementSibling as Element, text);

@@ -1,4 +1,5 @@
 import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
+import { parseReais, plainReais } from '../../../common/money';
 import { html } from '../../shell/html';
 import { del, post, update } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
@@ -61,21 +62,18 @@ function productRow(item: MarketItem) {
 
 const editorId = (id: number) => `produto-${id}`;
 
-/** An amount in cents, as a number field wants it. */
-const inReais = (cents: number) => (cents / 100).toFixed(2);
-
 function editorProdutoHtml(item: MarketItem) {
   const { id, title, price_cents, promo_cents, stock, condition, category, city, contact, pickup_address, body } = item;
   const categories = [...new Set<string>([...MARKET_CATEGORIES, category || 'Outros'])];
   const field = (label: string, control: ReturnType<typeof html>) =>
     html`<label class="field"><span class="label">${label}</span>${control}</label>`;
-  const money = html`type="number" min="0" max="999999.99" step="0.01" inputmode="decimal"`;
+  const money = html`maxlength="12" inputmode="decimal" autocomplete="off"`;
   return html`
     <form class="editor" id="${editorId(id)}" data-form="produto" data-id="${id}">
       ${field('Título', html`<input name="title" maxlength="80" value="${title}" required autocomplete="off">`)}
       <div class="pair">
-        ${field('Preço (R$)', html`<input name="price" ${money} value="${inReais(price_cents)}">`)}
-        ${field('Preço promocional (R$)', html`<input name="promo" ${money} value="${promo_cents ? inReais(promo_cents) : ''}" placeholder="sem promoção">`)}
+        ${field('Preço (R$)', html`<input name="price" ${money} value="${plainReais(price_cents)}">`)}
+        ${field('Preço promocional (R$)', html`<input name="promo" ${money} value="${promo_cents ? plainReais(promo_cents) : ''}" placeholder="sem promoção">`)}
       </div>
       <div class="pair">
         ${field('Estoque', html`<input name="stock" type="number" min="0" max="9999" step="1" inputmode="numeric" value="${stock ?? ''}" placeholder="sem controle">`)}
@@ -95,11 +93,13 @@ function editorProdutoHtml(item: MarketItem) {
 /** Saves the open editor. */
 export async function saveProduct(form: HTMLFormElement) {
   const { price, promo, stock, ...texts } = formValues(form);
+  const [reais, promoReais] = [parseReais(price ?? ''), parseReais(promo ?? '')];
+  if (Number.isNaN(reais + promoReais)) throw new Error('Preço inválido.');
   const stockField = form.elements.namedItem('stock') as HTMLInputElement;
   await update(`/api/market/${form.dataset.id}`, {
     ...texts,
-    price: Number(price || 0),
-    promo: Number(promo || 0),
+    price: reais,
+    promo: promoReais,
     // An untouched count is left out: somebody may have bought a piece since the editor opened.
     ...(stock !== stockField.defaultValue && { stock: stock === '' ? '' : Number(stock) }),
   });

@@ -1,3 +1,4 @@
+import { plainReais } from '../../../common/money';
 import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
@@ -10,7 +11,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { pixPanel } from '../../shell/ui/pix';
 import markup from './badge.html';
 import { createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
-import { aplicarPrecosSelo, plainReais, showFounderPrices } from './prices';
+import { aplicarPrecosSelo, showFounderPrices } from './prices';
 import type { PagamentoSelo, Plano, SeloCharge, SeloStatus } from './records';
 import './badge.css';
 

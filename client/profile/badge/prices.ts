@@ -1,11 +1,8 @@
-import { formatCents } from '../../../common/money';
+import { formatCents, plainReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
 import type { SeloPrecos, SeloStatus } from './records';
-
-/** "1234,50": an amount beside its own "R$". */
-export const plainReais = (cents: number) => (cents / 100).toFixed(2).replace('.', ',');
 
 /** "R$ 19,90", or a dash where there is no price. */
 export const msrFmtPreco = (cents: number | undefined) => (cents ? `R$ ${plainReais(cents)}` : '—');

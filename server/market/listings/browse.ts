@@ -13,7 +13,6 @@ import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
 import { number, oneOf, parseFields, text } from '../../core/validate';
 import { type Listing, listingSearch, listings } from '../schema';
-import { MAX_REAIS } from './fields';
 import { marketItems } from './items';
 import { marketRules } from './rules';
 
@@ -21,6 +20,9 @@ import { marketRules } from './rules';
 const MAX_BY_PRICE = 100;
 /** A price order of search results considers the newest so many. */
 const MAX_SEARCHED = 1000;
+
+/** Far above any listing: whoever types a few zeros too many finds what there is, not an error. */
+const MAX_FILTER_REAIS = 1e12;
 
 /** Written as the partial indexes have it, or SQLite would not use them. */
 export const isLive = () => sql`${listings.status} = 'ativo' and not ${listings.expired} and ${listings.ends_at} > ${Date.now()}`;
@@ -32,8 +34,8 @@ const queryFields = {
   sort: oneOf(['recent', 'destaques', 'price_asc', 'price_desc'], 'A ordem').default('recent'),
   cursor: text(40),
   condition: z.union([z.literal(''), oneOf(CONDITIONS, 'A condição')]).default(''),
-  priceMin: number(0, MAX_REAIS, 'O preço mínimo'),
-  priceMax: number(0, MAX_REAIS, 'O preço máximo'),
+  priceMin: number(0, MAX_FILTER_REAIS, 'O preço mínimo'),
+  priceMax: number(0, MAX_FILTER_REAIS, 'O preço máximo'),
   selo: text(1),
 };
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewListingReply } from '../../../client/market/records';
-import { formatDay } from '../../../common/dates';
+import { formatDate } from '../../../common/dates';
 import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents, reaisToCents } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
@@ -101,7 +101,7 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
     throw new Refusal(
       409,
       libera_em
-        ? `Seu próximo anúncio grátis libera em ${formatDay(libera_em)}. Com o Destaque você não precisa esperar.`
+        ? `Seu próximo anúncio grátis libera em ${formatDate(libera_em)}. Com o Destaque você não precisa esperar.`
         : `Você já tem ${selo_limite} anúncios em uso. Exclua um deles ou escolha o Destaque.`,
     );
   }

@@ -5,10 +5,18 @@ import { posts } from '../../feed/schema';
 import { deleteMedia } from '../../media/media';
 import { type Listing, listings } from '../schema';
 
-/** Deletes a listing with its photos and the post that announces it. Its orders stay. */
+/**
+ * Deletes a listing with its photos and the post that announces it. Its orders stay, and so do photos that another of the
+ * seller's listings shows: a second tab may have published the same draft.
+ */
 export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing) {
   const announcing = db.select().from(posts).where(eq(posts.listing_id, id)).all();
   db.delete(listings).where(eq(listings.id, id)).run();
   for (const post of announcing) deletePost(post, { id: seller_sub }, '');
-  for (const key of [image_r2_key, ...photos]) if (key) deleteMedia(key);
+  const others = db.select().from(listings).where(eq(listings.seller_sub, seller_sub)).all();
+  const stillShown = new Set(others.flatMap(photosOf));
+  for (const key of photosOf({ image_r2_key, photos })) if (!stillShown.has(key)) deleteMedia(key);
 }
+
+const photosOf = ({ image_r2_key, photos }: Pick<Listing, 'image_r2_key' | 'photos'>) =>
+  [image_r2_key, ...photos].filter((key) => key !== null);
