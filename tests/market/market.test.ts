@@ -26,7 +26,7 @@ test('what one neighbour sells, another finds in the market and in the feed, and
   await sheet.locator('input[type=file]').setInputFiles([await photograph('coffee.png'), await photograph('chelsea.png')]);
   await expect(sheet.getByText('✅ 2 fotos anexadas')).toBeVisible();
   await sheet.getByLabel('Título').fill('Xícara <b>azul</b>');
-  await sheet.getByLabel('Preço').fill('45.5');
+  await sheet.getByLabel('Preço').fill('45,5');
   await sheet.getByLabel('Categoria').selectOption('Casa e Decoração');
   await sheet.getByLabel('Contato').fill('(11) 98765-4321');
   await sheet.getByLabel('Retirada').fill('Rua da Aurora, 10');
@@ -116,8 +116,14 @@ test('a photo that did not arrive is not left out in silence, and what is missin
 
   const photo = await photograph('chelsea.png');
   const large = { ...photo, buffer: Buffer.concat([photo.buffer, Buffer.alloc(5.5 * 1024 * 1024)]) };
+  await page.route('**/api/upload', (route) => route.abort(), { times: 1 });
   await picker.setInputFiles([photo, large, photo]);
+  await expect(sheet.getByText('Uma foto não foi enviada.')).toBeVisible();
+  const attached = sheet.getByAltText(/^Foto/);
+  const second = (await attached.getAttribute('src')) ?? '';
+  await sheet.getByRole('button', { name: 'Tentar de novo' }).click();
   await expect(sheet.getByText('✅ 2 fotos anexadas')).toBeVisible();
+  await expect(attached.nth(1), 'in the order in which they were chosen').toHaveAttribute('src', second);
   await page.route('**/api/upload', (route) => route.abort());
   await picker.setInputFiles([photo, photo, photo]);
   await expect(sheet.getByText('2 fotos não foram enviadas.')).toBeVisible();
@@ -134,6 +140,37 @@ test('a photo that did not arrive is not left out in silence, and what is missin
   await page.getByRole('button', { name: 'Anunciar agora' }).click();
   await expect(sheet.getByLabel(/^Grátis/)).toBeDisabled();
   await expect(sheet.getByLabel(/^Destaque/)).toBeChecked();
+});
+
+test('the answer to a purchase does not cover the listing that is open by then', async ({ account, someone }) => {
+  const [ana, caio, { page }] = [await account('Ana'), await account('Caio'), await someone('Beto')];
+  for (const [{ context }, title] of [
+    [ana, 'Vaso'],
+    [caio, 'Piano'],
+  ] as const)
+    await context.request.post('/api/market', { data: { title, category: 'Outros', body: 'Bonito.' } });
+  await page.goto('/feira');
+  await grid(page).getByRole('link', { name: /Piano/ }).click();
+  await expect(page.getByRole('heading', { name: 'Piano' })).toBeVisible();
+  await page.goBack();
+  await grid(page).getByRole('link', { name: /Vaso/ }).click();
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/comprar', async (route) => {
+    const response = await route.fetch();
+    await answered;
+    await route.fulfill({ response });
+  });
+  await page.getByRole('button', { name: 'Comprar' }).click();
+  await page.getByRole('button', { name: 'Comprar “Vaso” por Grátis' }).click();
+  await page.goBack();
+  await grid(page).getByRole('link', { name: /Piano/ }).click();
+  await expect(page.getByRole('heading', { name: 'Piano' })).toBeVisible();
+  const redrawn = page.waitForResponse(/api\/market\/\d+$/, { timeout: 1000 }).catch(() => null);
+  answer();
+  await expect(said(page)).toHaveText('Pedido enviado ao vendedor!');
+  expect(await redrawn).toBeNull();
+  await expect(page.getByRole('heading', { name: 'Piano' })).toBeVisible();
 });
 
 test('who bought says how it was, once, and everybody sees the average', async ({ someone, account, guest }) => {

@@ -1,3 +1,4 @@
+import { parseReais } from '../../../common/money';
 import { showSignInHint } from '../../shell/account/guest';
 import { onCity } from '../../shell/city';
 import { accountKey } from '../../shell/device/draft';
@@ -12,7 +13,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import type { NewListingReply } from '../records';
 import { chooseSaved, fillCities } from './choices';
-import { attachedPhotos, failedPhotos, initPhotos, setPhotos } from './photos';
+import { attachedPhotos, initPhotos, missingPhotos, setPhotos } from './photos';
 import { form, publishButton, sheet } from './view';
 
 /** These are empty again after a listing was published; the choices stay as they are. */
@@ -20,9 +21,13 @@ const TEXTS = ['title', 'price', 'body', 'contact', 'pickupAddress'];
 const LONG_TOAST_MS = 5000;
 
 interface Draft {
+  key?: string;
   values: Record<string, string>;
   photos: string[];
 }
+
+/** The idempotency key of the listing being written: after a lost answer, a reload or in a second tab it is still the same one. */
+let key = crypto.randomUUID() as string;
 
 const field = (name: string) => form.elements.namedItem(name) as HTMLInputElement;
 const draftKey = () => accountKey('anuncio');
@@ -52,12 +57,14 @@ export function openListingForm() {
 }
 
 function saveDraft() {
-  deviceStorage.setJson(draftKey(), { values: formValues(form), photos: attachedPhotos() } satisfies Draft);
+  deviceStorage.setJson(draftKey(), { key, values: formValues(form), photos: attachedPhotos() } satisfies Draft);
 }
 
 /** What this account has begun to write, also before a reload. */
 function restoreDraft() {
-  const { values = {}, photos = [] } = (state.user && deviceStorage.getJson<Draft>(draftKey())) || {};
+  const draft = (state.user && deviceStorage.getJson<Draft>(draftKey())) || undefined;
+  const { values = {}, photos = [] } = draft ?? {};
+  key = draft?.key ?? crypto.randomUUID();
   for (const name of TEXTS) field(name).value = values[name] ?? '';
   if (values.condition) field('condition').value = values.condition;
   chooseSaved(values.category, values.city);
@@ -68,13 +75,13 @@ async function publish(published: () => unknown) {
   if (!isMember()) return;
   const { title = '', price, category, city, contact, pickupAddress, body, condition, 'feira-plan': plan = 'free' } = formValues(form);
   const photos = attachedPhotos();
-  const reais = field('price').validity.badInput ? Number.NaN : Number(price || 0);
+  const reais = parseReais(price ?? '');
   if (title.length < 3) return avisoRapido('Dê um título ao anúncio (mín. 3 letras).');
-  if (!Number.isFinite(reais) || reais < 0) return avisoRapido('Preço inválido.');
-  if (failedPhotos().length) return avisoRapido('Uma foto não foi enviada. Tente de novo ou deixe de fora.', LONG_TOAST_MS);
+  if (Number.isNaN(reais)) return avisoRapido('Preço inválido.');
+  if (missingPhotos().length) return avisoRapido('Uma foto não foi enviada. Tente de novo ou deixe de fora.', LONG_TOAST_MS);
   if (!photos.length && !body) return avisoRapido('Descreva o produto ou anexe uma foto para publicar.');
 
-  const { pendente, aviso, dias } = await post<NewListingReply>('/api/market', {
+  const listing = {
     title,
     price: reais,
     category,
@@ -86,7 +93,9 @@ async function publish(published: () => unknown) {
     imageKey: photos[0] ?? null,
     imageKeys: photos,
     plan,
-  });
+  };
+  const { pendente, aviso, dias } = await post<NewListingReply>('/api/market', listing, { key });
+  key = crypto.randomUUID();
   for (const name of TEXTS) field(name).value = '';
   setPhotos([]);
   saveDraft();

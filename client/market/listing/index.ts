@@ -28,7 +28,10 @@ let signal = AbortSignal.abort();
 export async function showAnuncioView(route: Route) {
   signal = route.signal;
   const id = Number(route.params.id);
-  if (shown?.id !== id) put(body, html`<p class="loading">Carregando anúncio…</p>`);
+  if (shown?.id !== id) {
+    shown = undefined;
+    put(body, html`<p class="loading">Carregando anúncio…</p>`);
+  }
   await sessionKnown;
   await draw(id);
   if (shown?.id === id) void post(`/api/market/${id}/view`, undefined, { key: crypto.randomUUID(), signal }).catch(() => {}); // only a counter
@@ -46,6 +49,9 @@ async function draw(id: number) {
     body.replaceChildren(failureBlock(error, () => draw(id)));
   }
 }
+
+/** Whether somebody still looks at the listing: the answer to a tap may come after they have gone on to another. */
+const isOpen = (id: number) => !signal.aborted && shown?.id === id;
 
 type Tap = (item: MarketItem, button: HTMLButtonElement) => unknown;
 
@@ -69,7 +75,7 @@ const taps: Record<string, Tap> = {
     await withBusyButton(button, async () => {
       await post(`/api/market/${id}/comprar`);
       avisoRapido('Pedido enviado ao vendedor!');
-      await draw(id);
+      if (isOpen(id)) await draw(id);
     });
   },
 
@@ -80,7 +86,7 @@ const taps: Record<string, Tap> = {
     await withBusyButton(button, async () => {
       await post(`/api/market/${id}/vendido`);
       avisoRapido('Anúncio marcado como vendido!');
-      await draw(id);
+      if (isOpen(id)) await draw(id);
     });
   },
 
@@ -91,7 +97,7 @@ const taps: Record<string, Tap> = {
     await withBusyButton(button, async () => {
       await del(`/api/market/${id}`);
       avisoRapido('Anúncio excluído com sucesso.');
-      await navigateTo('/feira');
+      if (isOpen(id)) await navigateTo('/feira');
     });
   },
 };

@@ -28,7 +28,10 @@ export async function showLojaPublicaView(route: Route) {
   signal = route.signal;
   const sub = decode(route.params.sub);
   if (!sub) return put(body, emptyBlock('Vendedor não informado.'));
-  if (shown?.seller.sub !== sub) put(body, html`<p class="loading">Carregando vitrine…</p>`);
+  if (shown?.seller.sub !== sub) {
+    shown = undefined;
+    put(body, html`<p class="loading">Carregando vitrine…</p>`);
+  }
   await draw(sub);
 }
 
@@ -107,7 +110,7 @@ view.addEventListener('submit', (event) => {
   const send = async () => {
     await post('/api/reviews', { target, rating: Number(fields.get('rating')), comment: fields.get('comment') });
     alert('Avaliação enviada! Obrigada.');
-    await draw(target);
+    if (shown?.seller.sub === target) await draw(target);
   };
   void withBusyButton(must<HTMLButtonElement>('button', form), send, (error) =>
     isUnauthorized(error) ? showError(error) : alert(failureText(error) || 'Erro ao avaliar.'),
