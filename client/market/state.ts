@@ -14,6 +14,9 @@ export const feira = {
   selo: false,
 };
 
+/** How many of the filters behind "Filtros" narrow the list. */
+export const countFilters = () => [feira.condition, feira.priceMin, feira.priceMax, feira.selo].filter(Boolean).length;
+
 /** The icon of each category; the empty name stands for all of them. */
 export const FEIRA_ICONES: Record<string, string> = {
   '': 'shopping-bag',

@@ -1,9 +1,10 @@
+import { parseReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
 import { icon } from '../../shell/ui/icon';
 import { fillCategories } from '../composer/choices';
-import { FEIRA_ICONES, FEIRA_ORDENS, feira } from '../state';
+import { countFilters, FEIRA_ICONES, FEIRA_ORDENS, feira } from '../state';
 import { loadMarket } from './grid';
 import { view } from './view';
 
@@ -27,7 +28,7 @@ export function renderFeiraSort() {
   put(
     sortRow,
     html`
-      <button class="chip" name="filters" aria-expanded="${!filters.hidden}" aria-controls="feira-filtros">${icon('sliders-horizontal', 'small')}Filtros</button>
+      <button class="chip" name="filters" aria-expanded="${!filters.hidden}" aria-controls="feira-filtros">${icon('sliders-horizontal', 'small')}Filtros${countFilters() > 0 && ` (${countFilters()})`}</button>
       <span class="meta">Ordenar</span>
       ${Object.entries(FEIRA_ORDENS).map(([value, label]) => html`<button class="chip" value="${value}" aria-pressed="${value === feira.sort}">${label}</button>`)}`,
   );
@@ -74,6 +75,7 @@ export function initFilters() {
     if (chip.value === feira.sort) return;
     feira.sort = chip.value;
     for (const one of sortRow.querySelectorAll('[value]')) one.ariaPressed = String(one === chip);
+    chip.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     void loadMarket();
   });
   must('#feira-busca', view).addEventListener('submit', (event) => {
@@ -88,14 +90,16 @@ export function initFilters() {
   filters.addEventListener('submit', (event) => {
     event.preventDefault();
     feira.condition = must<HTMLSelectElement>('#feira-f-condicao', view).value;
-    feira.priceMin = Number(must<HTMLInputElement>('#feira-f-min', view).value) || 0;
-    feira.priceMax = Number(must<HTMLInputElement>('#feira-f-max', view).value) || 0;
+    feira.priceMin = parseReais(must<HTMLInputElement>('#feira-f-min', view).value) || 0;
+    feira.priceMax = parseReais(must<HTMLInputElement>('#feira-f-max', view).value) || 0;
+    renderFeiraSort();
     void loadMarket();
   });
   const seloButton = must('#feira-f-selo', view);
   seloButton.addEventListener('click', () => {
     feira.selo = !feira.selo;
     seloButton.ariaPressed = String(feira.selo);
+    renderFeiraSort();
     void loadMarket();
   });
 }

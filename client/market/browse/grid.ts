@@ -7,7 +7,7 @@ import { showList } from '../../shell/ui/list';
 import { renderMarketCard } from '../card';
 import { feiraCityName } from '../city-name';
 import type { MarketItem, MarketPage } from '../records';
-import { feira } from '../state';
+import { countFilters, feira } from '../state';
 import { view } from './view';
 
 const PAGE_SIZE = 20;
@@ -56,7 +56,8 @@ function emptyText() {
   const place = state.city === 'todas' ? 'na Feira' : `em ${feiraCityName(state.city)}`;
   const category = feira.category && ` na categoria “${feira.category}”`;
   const search = feira.q && ` para “${feira.q}”`;
-  return `Nenhum anúncio ${place}${category}${search} ainda. ${feira.q ? 'Tente outra busca.' : 'Seja o primeiro a anunciar! 🛒'}`;
+  const filters = countFilters() ? ' com esses filtros' : '';
+  return `Nenhum anúncio ${place}${category}${search}${filters} ainda. ${feira.q ? 'Tente outra busca.' : 'Seja o primeiro a anunciar! 🛒'}`;
 }
 
 export async function showFavourites() {
