@@ -17,6 +17,8 @@ export interface Post {
   neighborhood: string;
   resolved_at: number | null;
   best_comment_id: number | null;
+  /** Whether it stands at the top of its author's profile. */
+  pinned: boolean;
   body: string;
   media_type: 'image' | 'video' | 'audio' | null;
   /** Media key of the only photo, the video or the recording. */

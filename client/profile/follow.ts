@@ -4,6 +4,7 @@ import { fmtCount } from '../shell/format';
 import { html } from '../shell/html';
 import { sendToggle } from '../shell/net/toggle';
 import { state } from '../shell/state';
+import type { Profile } from './records';
 
 interface Followable {
   sub: string;
@@ -44,13 +45,20 @@ export async function toggleFollow(button: HTMLElement) {
   });
 }
 
-/** The same person may stand in several lists, and on the profile that is open: its count of followers changes, too. */
+/** The same person may stand in several lists. The profile that is open counts along: its followers, or on one's own whom one follows. */
 function drawFollow(sub: string, following: boolean) {
-  for (const button of document.querySelectorAll<HTMLElement>('[data-follow]'))
-    if (button.dataset.follow === sub) drawFollowButton(button, following);
+  const changed = [...document.querySelectorAll<HTMLElement>('[data-follow]')].filter(
+    (button) => button.dataset.follow === sub && button.ariaPressed !== String(following),
+  );
+  for (const button of changed) drawFollowButton(button, following);
   const shown = window.perfil?.data;
+  if (shown?.isMe && changed.length) count(shown, 'following', following);
   if (shown?.profile.sub !== sub || shown.viewerFollows === following) return;
   shown.viewerFollows = following;
-  shown.counts.followers = Math.max(0, shown.counts.followers + (following ? 1 : -1));
-  $('#pc-followers')?.replaceChildren(fmtCount(shown.counts.followers));
+  count(shown, 'followers', following);
+}
+
+function count({ counts }: Profile, side: 'followers' | 'following', following: boolean) {
+  counts[side] = Math.max(0, counts[side] + (following ? 1 : -1));
+  $(`#pc-${side}`)?.replaceChildren(fmtCount(counts[side]));
 }

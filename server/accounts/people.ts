@@ -81,7 +81,7 @@ function listFollows(c: Context, side: 'followers' | 'following'): { people: Per
       .select({ id: rowId, person: personColumns(viewer?.id) })
       .from(follows)
       .innerJoin(accounts, eq(accounts.id, other))
-      .where(and(eq(own, id), older, notBlocked(viewer?.id, accounts.id)))
+      .where(and(eq(own, id), older, eq(accounts.blocked, false), notBlocked(viewer?.id, accounts.id)))
       .orderBy(desc(rowId))
       .limit(limit)
       .all();

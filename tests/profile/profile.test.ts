@@ -1,5 +1,14 @@
+import type { Page } from '@playwright/test';
 import sharp from 'sharp';
 import { expect, publish, test } from '../support/fixtures';
+
+/** Follows a link inside the page, so that what the page remembers is put to the test. */
+const openLink = (page: Page, address: string) =>
+  page.evaluate((href) => {
+    const link = Object.assign(document.createElement('a'), { href });
+    document.body.append(link);
+    link.click();
+  }, address);
 
 test('two people meet on a profile: one follows, writes and leaves a visit', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
@@ -73,11 +82,14 @@ test('somebody edits their profile, and others see it', async ({ someone, accoun
   };
   await choose('Trocar foto', 'grande.png', Buffer.alloc(5 * 1024 * 1024 + 1));
   await says('Imagem muito grande (máx. 5 MB).');
-  const picture = await sharp({ create: { width: 600, height: 200, channels: 3, background: 'red' } })
-    .png()
-    .toBuffer();
-  await choose('Trocar capa', 'capa.png', picture);
+  const picture = (width: number, height: number) =>
+    sharp({ create: { width, height, channels: 3, background: 'red' } })
+      .png()
+      .toBuffer();
+  await choose('Trocar capa', 'capa.png', await picture(600, 200));
   await expect(form.getByRole('button', { name: 'Capa anexada' })).toBeVisible();
+  await choose('Trocar foto', 'em-pe.png', await picture(200, 600));
+  await expect(form.getByRole('button', { name: 'Foto anexada' })).toBeVisible();
 
   await form.getByLabel('Frase de perfil').fill('Gosto de mar');
   await form.getByLabel('Nome de usuário único').fill(beto.user.username);
@@ -94,6 +106,8 @@ test('somebody edits their profile, and others see it', async ({ someone, accoun
   await other.goto('/perfil?u=%40loja_azul');
   await expect(other.getByRole('heading', { name: 'Ana Lima' })).toBeVisible();
   await expect(other.locator('#profile-bio')).toHaveText('Gosto de mar');
+  const shape = () => other.locator('#profile-avatar img').evaluate((face: HTMLElement) => face.offsetHeight / face.offsetWidth);
+  expect(await shape(), 'an upright photo is round, too').toBe(1);
   await expect
     .poll(() => other.locator('#profile-cover img').evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBeGreaterThan(100);
@@ -105,12 +119,7 @@ test('a profile that does not load leaves nothing of the one before, and a late 
   await page.goto(`/perfil?u=${beto.user.sub}`);
   const follow = page.getByRole('button', { name: /^Seguir/ });
   await expect(follow).toBeVisible();
-  const open = (sub: string) =>
-    page.evaluate((address) => {
-      const link = Object.assign(document.createElement('a'), { href: address });
-      document.body.append(link);
-      link.click();
-    }, `/perfil?u=${sub}`);
+  const open = (sub: string) => openLink(page, `/perfil?u=${sub}`);
 
   await page.route(`**/api/profile?sub=${caio.user.sub}`, (route) => route.abort(), { times: 1 });
   await open(caio.user.sub);
@@ -129,6 +138,79 @@ test('a profile that does not load leaves nothing of the one before, and a late 
   answer();
   await page.waitForLoadState('networkidle');
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Ana');
+});
+
+test('a pinned post is known as such in the feed, and is gone once deleted', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const [first, second] = [await publish(ana, { body: 'Um' }), await publish(ana, { body: 'Dois' })];
+  const { page } = ana;
+  const pin = (pinned?: boolean) => ana.context.request.post(`/api/posts/${first}/pin`, { data: { pinned } });
+  await pin();
+  expect(await (await pin(true)).json(), 'a lost answer, and the tap again').toEqual({ pinned: true });
+  const options = async (list: string, id: number, name: string) => {
+    await page.locator(`${list} [data-post-id="${id}"]`).getByRole('button', { name: 'Opções' }).click();
+    await page.getByRole('button', { name }).click();
+  };
+  await page.goto('/');
+  await options('#feed', first, 'Desfixar do perfil');
+  await options('#feed', second, 'Fixar no perfil');
+  await expect(page.getByText('Post fixado no seu perfil. 📌')).toBeVisible();
+
+  await openLink(page, '/perfil');
+  const cards = page.locator('#profile-posts article');
+  await expect(cards.first()).toContainText('📌 Fixado no perfil');
+  await options('#profile-posts', second, 'Excluir post');
+  await page.getByRole('button', { name: 'Excluir definitivamente' }).click();
+  await expect(page.getByRole('tab', { name: 'Posts' })).toHaveText('Posts 1');
+  await page.getByRole('tab', { name: 'Comentários' }).click();
+  await page.getByRole('tab', { name: 'Posts' }).click();
+  await expect(cards).toHaveCount(1);
+  await expect(cards).toHaveAttribute('data-post-id', String(first));
+});
+
+test('what happens elsewhere reaches the profile that one returns to', async ({ someone, account }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await account('Beto'), await account('Caio')];
+  await beto.context.request.post(`/api/users/${caio.user.sub}/follow`);
+  const post = await publish(beto, { body: 'De Beto' });
+  const { page } = ana;
+  const heading = page.locator('#profile-name');
+  await page.goto(`/perfil?u=${beto.user.sub}`);
+  await expect(page.getByText('De Beto')).toBeVisible();
+  await openLink(page, `/perfil?u=${caio.user.sub}`);
+  await expect(heading).toHaveText('Caio');
+  await page.getByRole('button', { name: /Seguidores/ }).click();
+  const people = page.getByRole('dialog', { name: 'Seguidores' });
+  await people.getByRole('button', { name: 'Seguir Beto' }).click();
+  await expect(people.getByRole('button', { name: 'Seguindo Beto' })).toBeVisible();
+  await page.goBack();
+  await expect(people).toBeHidden();
+  await page.goBack();
+  const follow = page.locator('#btn-follow-profile');
+  await expect(follow).toHaveText('Seguindo ✓');
+  await expect(page.getByRole('button', { name: /Seguidores/ })).toHaveText('1 Seguidores');
+
+  // Whoever is blocked leaves the screen.
+  await page.locator(`#profile-posts [data-post-id="${post}"]`).getByRole('button', { name: 'Opções' }).click();
+  await page.getByRole('button', { name: 'Bloquear autor' }).click();
+  await page.getByRole('dialog', { name: 'Bloquear esta pessoa?' }).getByRole('button', { name: 'Bloquear autor' }).click();
+  await expect(page.getByText('Essa pessoa não está mais na Voralê.')).toBeVisible();
+  await expect(follow).toBeHidden();
+
+  // A save that takes long brings nobody back to their own profile.
+  await openLink(page, '/perfil');
+  await page.getByRole('button', { name: 'Editar perfil' }).click();
+  await page.getByLabel('Nome de exibição').fill('Ana Lima');
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await ana.context.route('**/api/profile', (route) => held.then(() => route.continue()));
+  await page.getByRole('form', { name: 'Editar perfil' }).getByRole('button', { name: 'Salvar' }).click();
+  const address = `/perfil?u=%40${caio.user.username}`;
+  await openLink(page, address);
+  await expect(heading).toHaveText('Caio');
+  answer();
+  await expect(page.locator('#user-name')).toHaveText('Ana Lima');
+  await expect(heading).toHaveText('Caio');
+  expect(page.url()).toContain(address);
 });
 
 test('who drives for others has a work card in place of posts', async ({ someone, account }) => {

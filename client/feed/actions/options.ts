@@ -11,10 +11,7 @@ import type { Post } from '../records';
 
 type Options = Parameters<typeof abrirSheetAcoes>[1];
 
-const isPinned = ({ id }: Post) => window.perfil?.data?.pinnedPost?.id === id;
-
 function ownOptions(target: Post): Options {
-  const pinned = isPinned(target);
   return [
     ...(Object.hasOwn(MURAL, target.kind)
       ? [
@@ -23,7 +20,7 @@ function ownOptions(target: Post): Options {
             : { id: 'encerrar', rotulo: 'Marcar como resolvido', desc: 'Mostra "✓ Resolvido" para a cidade' },
         ]
       : []),
-    pinned
+    target.pinned
       ? { id: 'fixar', rotulo: 'Desfixar do perfil', desc: 'Remove o post do topo do seu perfil' }
       : { id: 'fixar', rotulo: 'Fixar no perfil', desc: 'Coloca este post no topo do seu perfil' },
     { id: 'excluir', rotulo: 'Excluir post', desc: 'Some do feed e do seu perfil', perigo: true },
@@ -65,10 +62,12 @@ async function toggleResolved({ id, resolved_at }: Post) {
   avisoRapido(reply.resolved_at ? 'Marcado como resolvido ✓' : 'Pedido reaberto.');
 }
 
-async function togglePinned({ id }: Post) {
-  const { pinned } = await post<{ pinned: boolean }>(`/api/posts/${id}/pin`, undefined, { key: crypto.randomUUID() });
-  const own = window.perfil?.data;
-  if (own?.isMe) own.pinnedPost = (pinned && state.postsById.get(id)) || null;
+async function togglePinned(target: Post) {
+  const { id, author_sub } = target;
+  const { pinned } = await post<{ pinned: boolean }>(`/api/posts/${id}/pin`, { pinned: !target.pinned });
+  for (const own of state.postsById.values()) if (own.author_sub === author_sub) own.pinned = pinned && own.id === id;
+  const profile = window.perfil?.data;
+  if (profile?.isMe) profile.pinnedPost = (pinned && state.postsById.get(id)) || null;
   avisoRapido(pinned ? 'Post fixado no seu perfil. 📌' : 'Post desfixado.');
   if (state.view === 'perfil') window.loadProfilePosts?.(true);
 }
@@ -115,5 +114,6 @@ async function removeFromPage(id: number, toast: string) {
   for (const card of cardsOf(id)) removeCard(card);
   state.postsById.delete(id);
   if (onItsPage) await navigateTo('/');
+  if (state.view === 'perfil') window.refreshProfile?.();
   avisoRapido(toast);
 }

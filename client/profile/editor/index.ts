@@ -8,6 +8,7 @@ import type { UploadResult } from '../../shell/records';
 import { isUnauthorized, post, refusalText, showError, upload } from '../../shell/request';
 import { reopenView } from '../../shell/router';
 import { loadSession } from '../../shell/session';
+import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import type { ProfileChanges } from '../records';
@@ -96,11 +97,15 @@ export function toggleEditor() {
   nameField.focus();
 }
 
-/** What was not saved is dropped, also from the header. */
-function closeEditor() {
+function hideForm() {
   form.hidden = true;
   openButton.ariaExpanded = 'false';
   dropPictures();
+}
+
+/** What was not saved is dropped, also from the header. */
+function closeEditor() {
+  hideForm();
   if (perfil.data) drawHeader(perfil.data);
   openButton.focus(); // and back up to the header
 }
@@ -177,7 +182,12 @@ async function saveProfile() {
   const { pendingPicture: picture, pendingCover: cover } = perfil;
   const changes: ProfileChanges = { name, about, ...(username && { username }), picture, cover }; // JSON leaves out what is undefined
   const { profile } = await post<{ profile: object }>('/api/profile', changes);
-  Object.assign(perfil.data?.profile ?? {}, profile);
+  if (state.view !== 'perfil' || !perfil.data?.isMe) {
+    hideForm();
+    await loadSession();
+    return; // whoever has gone on meanwhile is not brought back
+  }
+  Object.assign(perfil.data.profile, profile);
   closeEditor();
   // An address with the former handle would lead to nobody.
   if (perfil.sub.startsWith('@')) history.replaceState(history.state, '', '/perfil');

@@ -22,6 +22,8 @@ interface Visit {
 
 const MAX_VISITS = 8;
 const visits = new Map<number, Visit>();
+/** Ends when the view is left. */
+let shown: AbortSignal | undefined;
 
 onTabChosen((tab) => {
   perfil.tab = tab;
@@ -32,6 +34,7 @@ view.addEventListener('click', ({ target }) => {
   const kind = (target as Element).closest<HTMLElement>('[data-people]')?.dataset.people;
   if (kind) void abrirModalPessoas(kind as PeopleList, perfil.sub);
 });
+window.refreshProfile = () => shown && refreshProfile(shown);
 
 /** Whose profile an address names: an id or "@" and a handle; one's own where it names none. */
 const perfilSub = (query: URLSearchParams) => query.get('u') || query.get('sub') || state.user?.sub;
@@ -40,6 +43,7 @@ export async function showPerfilView(route: Route) {
   await sessionKnown;
   const { query, signal, returning } = route;
   if (signal.aborted) return;
+  shown = signal;
   const entry: number = history.state?.entry ?? 0;
   const sub = perfilSub(query);
   const visit = visits.get(entry);
@@ -48,6 +52,7 @@ export async function showPerfilView(route: Route) {
     Object.assign(perfil, { sub, data: visit.data });
     visit.list.restore(signal);
     drawHeader(visit.data);
+    void refreshProfile(signal); // they may have been followed or edited since
   } else {
     visit?.list.drop();
     if (!sub) return showNobody();
@@ -79,10 +84,14 @@ async function openProfile(sub: string, signal: AbortSignal) {
   return !signal.aborted;
 }
 
+const fetchProfile = (sub: string, signal: AbortSignal) => get<Profile>(`/api/profile?sub=${encodeURIComponent(sub)}`, { signal });
+
+const isGone = (error: unknown) => error instanceof RequestFailure && error.status === 404;
+
 /** Loads the header. After a failure nobody is shown, so that no button acts on somebody else. */
 async function loadProfile(sub: string, signal: AbortSignal) {
   try {
-    const data = await get<Profile>(`/api/profile?sub=${encodeURIComponent(sub)}`, { signal });
+    const data = await fetchProfile(sub, signal);
     perfil.data = data;
     drawHeader(data);
     return data;
@@ -90,9 +99,22 @@ async function loadProfile(sub: string, signal: AbortSignal) {
     if (signal.aborted) return null;
     perfil.data = null;
     clearHeader('Perfil', refusalText(error, 'Não foi possível carregar este perfil.'));
-    const isGone = error instanceof RequestFailure && error.status === 404;
-    startList(html`${!isGone && html`<p class="loading"><button class="btn quiet" data-retry>Tentar de novo</button></p>`}`);
+    startList(html`${!isGone(error) && html`<p class="loading"><button class="btn quiet" data-retry>Tentar de novo</button></p>`}`);
     return null;
+  }
+}
+
+/** Brings the header up to date over the same list. Without an answer it stays as it is. */
+async function refreshProfile(signal: AbortSignal) {
+  const former = perfil.data;
+  if (!former) return;
+  const drawn = JSON.stringify(former);
+  try {
+    const data = await fetchProfile(former.profile.sub, signal);
+    perfil.data = data;
+    if (JSON.stringify(data) !== drawn) drawHeader(data);
+  } catch (error) {
+    if (!signal.aborted && isGone(error)) await reopenView();
   }
 }
 

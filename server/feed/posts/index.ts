@@ -10,7 +10,7 @@ import { professionalCards } from '../../local/professionals';
 import { marketCards } from '../../market/listings/items';
 import { mediaAddress } from '../../media/media';
 import { media } from '../../media/schema';
-import { type PostRow, pollOptions, polls, pollVotes, postFiles, postLikes, posts } from '../schema';
+import { type PostRow, pinnedPosts, pollOptions, polls, pollVotes, postFiles, postLikes, posts } from '../schema';
 
 interface PostQuery {
   /** As the viewer chose it: a city also shows what is for the whole country. */
@@ -59,6 +59,11 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
   const authors = authorsOf([...rows, ...originals]);
   const files = filesOf([...rows, ...originals]);
   const liked = viewer ? likedBy(viewer, valuesOf('id')) : [];
+  const pinned = db
+    .select()
+    .from(pinnedPosts)
+    .where(inArray(pinnedPosts.post_id, valuesOf('id')))
+    .all();
   const pollsByPost = pollsFor(viewer, valuesOf('id'));
   const listings = marketCards(valuesOf('listing_id'));
   const professionals = professionalCards(valuesOf('professional_id'));
@@ -96,6 +101,7 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
       neighborhood: row.neighborhood,
       resolved_at: row.resolved_at,
       best_comment_id: row.best_comment_id,
+      pinned: pinned.some(({ post_id }) => post_id === row.id),
       images: photos.map(({ key }) => mediaAddress(key)),
       recado_tema: row.recado_tema,
       audio_duracao: row.audio_duracao,

@@ -1,9 +1,10 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
+import * as z from 'zod';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
-import { idParam } from '../../core/validate';
+import { idParam, parseFields } from '../../core/validate';
 import { write } from '../../core/write';
 import { pinnedPosts } from '../schema';
 import { findPost, postFor, requireOwnPost } from '.';
@@ -15,13 +16,17 @@ export function pinnedPostFor(viewer: Account | undefined, sub: string) {
   return post ? postFor(viewer, post) : null;
 }
 
-export const pinRoutes = new Hono().post('/api/posts/:id/pin', member, (c) =>
-  write<{ pinned: boolean }>(c, () => {
+export const pinRoutes = new Hono().post('/api/posts/:id/pin', member, async (c) => {
+  // Without a wish it switches.
+  const { pinned: wish } = parseFields(await c.req.json().catch(() => ({})), { pinned: z.boolean().optional() });
+  return write<{ pinned: boolean }>(c, () => {
     const me = requireUser(c);
     const post = requireOwnPost(me, idParam(c));
-    const former = db.delete(pinnedPosts).where(eq(pinnedPosts.account_sub, me.id)).returning().get();
-    const pinned = former?.post_id !== post.id;
+    const current = db.select().from(pinnedPosts).where(eq(pinnedPosts.account_sub, me.id)).get();
+    const isPinned = current?.post_id === post.id;
+    const pinned = wish ?? !isPinned;
+    if (pinned || isPinned) db.delete(pinnedPosts).where(eq(pinnedPosts.account_sub, me.id)).run();
     if (pinned) db.insert(pinnedPosts).values({ account_sub: me.id, post_id: post.id }).run();
     return { pinned };
-  }),
-);
+  });
+});
