@@ -68,6 +68,30 @@ test('a side is free again once its debater has been silent, and not before', as
   expect(await a.signals(), 'whoever lost the side').toBe(403);
 });
 
+test('people who have blocked each other lose the link, and one who watches reads no name of the other', async ({ account }) => {
+  const [ana, beto, caio] = await Promise.all([account('Ana'), account('Beto'), account('Caio')]);
+  const path = await createDebate(caio);
+  const [a, b, c] = [ana, beto, caio].map(({ context }) => inDebate(context.request, path));
+  if (!a || !b || !c) throw new Error('Three people take part');
+  await a.send('join', { side: 'A' });
+  await b.send('join', { side: 'B' });
+  await b.send('queue', { action: 'join' });
+  await a.send('turn', { action: 'start', type: 'speech', duration: 60 });
+  await ana.context.request.post(`/api/users/${beto.user.sub}/block`);
+  expect((await c.room()).debate).toMatchObject({ current_speaker: 'Ana', queue: ['Beto'] });
+  expect((await b.room()).debate.current_speaker).toBe('Praia');
+  expect((await a.room()).debate.queue).toEqual([]);
+  expect(await Promise.all([a.signals(), b.signals()])).toEqual([403, 403]);
+  expect(await a.send('signal', { type: 'ready', payload: {} })).toBe(403);
+
+  // Once both have been silent for a while, one of them can go on, and whoever has gone waits for no turn.
+  await expect.poll(() => a.send('join', { side: 'A' }), { timeout: 10_000 }).toBe('ok');
+  expect(await b.send('join', { side: 'B' })).toBe(409);
+  expect((await c.room()).debate.queue).toEqual([]);
+  await b.send('queue', { action: 'join' });
+  expect((await c.room()).debate.queue, 'who watches after leaving a side').toEqual(['Beto']);
+});
+
 test('a debate counts one vote each, gives the floor to one debater at a time, and ends by its creator alone', async ({
   account,
   guest,

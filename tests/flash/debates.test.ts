@@ -62,7 +62,14 @@ test('two debaters see and hear each other, also after a reload of either, and a
   expect(await caio.page.evaluate(() => window.mediaLog.connections.length)).toBe(0);
   expect(await openCameras(caio.page)).toBe(0);
 
+  // After the end the two go on talking, until one leaves.
+  caio.page.on('dialog', (dialog) => dialog.accept());
+  await caio.page.getByRole('button', { name: 'Mais ações' }).click();
+  await tap(caio.page, 'Encerrar');
+  await expect(beto.page.getByText('Debate encerrado.')).toBeVisible();
+  await expectBothSeenAndHeard(ana, beto);
   await tap(ana.page, 'Voltar');
+  await expect(beto.page.locator('.debate-remote')).toHaveCount(0);
   await beto.page.getByRole('button', { name: 'Mais ações' }).click();
   await tap(beto.page, 'Sair da sala');
   for (const { page } of [ana, beto]) {

@@ -1,8 +1,12 @@
+import { befriend, dial, press, ready } from '../conversations/calling';
 import { expect, test } from '../support/fixtures';
 
 test('a debater publishes a cut of the camera and of the screen, and nobody else does', async ({ someone }) => {
   test.slow();
-  const { page, context } = await someone('Ana');
+  const [ana, caio] = [await someone('Ana'), await someone('Caio')];
+  await befriend(ana, caio);
+  await ready(caio.page);
+  const { page, context } = ana;
   const debate = { title: 'Frevo ou maracatu?', side_a: 'Frevo', side_b: 'Maracatu', format: 'split' };
   const { code } = (await (await context.request.post('/api/flash-debates', { data: debate })).json()).debate;
   const alerts: string[] = [];
@@ -46,6 +50,9 @@ test('a debater publishes a cut of the camera and of the screen, and nobody else
   await page.getByRole('button', { name: 'Entrar no Lado A' }).click();
   await expect.poll(() => page.locator('.debate-local').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBeGreaterThan(0);
   await choose('Gravar corte (15s)');
+  // A call takes the camera's microphone: the cut ends there, and not with seconds of black silence.
+  const sentEarly = page.waitForRequest('**/api/upload', { timeout: 14_000 });
+  await Promise.all([sentEarly, dial(caio, ana), press(page, 'Atender')]);
   await expect(page.getByText('Corte publicado no Rivir!')).toBeVisible({ timeout: 60_000 });
   expect((await published())[0]).toEqual(['Corte do debate', 'Corte do debate: Frevo ou maracatu?']);
   expect(alerts).toHaveLength(2);

@@ -94,8 +94,8 @@ async function abrirCamera(own: Stay) {
     own.camera = await capture({ audio: true, video: true }, { signal: lifetime.signal, onSuspend: (suspended) => pause(own, suspended) });
     const video = videoIn(side, 'debate-local');
     video.muted = true;
-    video.srcObject = sala.debateLocalStream = own.camera.stream;
-    setStatus(side, '');
+    video.srcObject = own.camera.stream;
+    pause(own, own.paused);
   } catch (error) {
     if (lifetime.signal.aborted) return;
     console.warn('Sem acesso à câmera/mic:', (error as Error).message);
@@ -103,9 +103,11 @@ async function abrirCamera(own: Stay) {
   }
 }
 
-/** The debate and a call must not hear each other. */
+/** While a call has the microphone, neither hears the other. */
 function pause(own: Stay, paused: boolean) {
   own.paused = paused;
+  sala.debateLocalStream = paused ? undefined : own.camera?.stream;
+  if (paused) sala.stopCut?.();
   setStatus(own.side, paused ? 'Em pausa enquanto você usa a câmera ou o microfone em outro lugar.' : '');
   for (const video of view.querySelectorAll<HTMLVideoElement>('.debate-remote')) video.muted = paused;
 }
@@ -139,10 +141,13 @@ export function followOpponent(isListed: boolean) {
   if (!stay?.announcedAt) return;
   const { connection, announcedAt, side } = stay;
   if (isListed && !connection && (side === 'A' || Date.now() > announcedAt + CONNECT_TIMEOUT_MS)) announce(stay);
-  if (isListed || !connection || connection.state === 'connected') return;
-  closeConnection(stay);
+  if (!isListed && connection && connection.state !== 'connected') clearOpponent(stay);
+}
+
+function clearOpponent(own: Stay) {
+  closeConnection(own);
   view.querySelector('.debate-remote')?.remove();
-  setStatus(otherSide(side), '');
+  setStatus(otherSide(own.side), '');
 }
 
 /** Connects anew: the other page has begun, or begun again. */
@@ -178,7 +183,10 @@ function criarPeerConnectionDebate(own: Stay, id: string, to?: string): Connecti
       },
       onState(state) {
         connection.state = state;
-        if (own.connection === connection) setStatus(theirSide, state === 'connected' ? '' : 'Reconectando…');
+        if (own.connection !== connection) return;
+        // Once the debate is over, no record of the room will tell that the other has gone.
+        if (state !== 'connected' && sala.debateAtual?.status === 'ended') clearOpponent(own);
+        else setStatus(theirSide, state === 'connected' ? '' : 'Reconectando…');
       },
     }),
   };

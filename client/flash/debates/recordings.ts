@@ -5,7 +5,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { sala } from './state';
 
-/** Publishes 15 seconds of the person's own camera as a short video; fewer if they leave the room meanwhile. */
+/** Publishes 15 seconds of the person's own camera as a short video; fewer if they leave the room or take a call meanwhile. */
 export async function gravarCorteDebate() {
   const { debateAtual, debateLocalStream } = sala;
   if (!debateAtual || !debateLocalStream) return alert('Entre em um lado com câmera para gravar um corte.');
@@ -37,7 +37,9 @@ export async function gravarSalaDebate() {
 }
 
 async function film(stream: MediaStream, maxSeconds: number) {
-  const { blob } = await record(stream, { mimeTypes: ['video/webm'], maxSeconds }).finished;
+  const recording = record(stream, { mimeTypes: ['video/webm'], maxSeconds });
+  if (stream === sala.debateLocalStream) sala.stopCut = recording.stop;
+  const { blob } = await recording.finished;
   if (!blob.size) throw new Error('Não deu para gravar.');
   return blob;
 }

@@ -6,8 +6,10 @@ export const sala = {
   debateAtual: undefined as FlashDebate | undefined,
   /** The side on which the person debates. */
   debateMySide: undefined as DebateSide | undefined,
-  /** Their own camera and microphone, while they debate and have allowed them. */
+  /** Their own camera and microphone, while the debate has them. */
   debateLocalStream: undefined as MediaStream | undefined,
+  /** Ends a recording of that stream before it turns black and silent. */
+  stopCut: undefined as (() => unknown) | undefined,
   /** Aborted when the room is left. */
   signal: AbortSignal.abort() as AbortSignal,
 };

@@ -10,8 +10,8 @@ import { Refusal } from '../../core/errors';
 import { pageSize } from '../../core/paging';
 import { oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { markPresent } from './presence';
-import { asFlashDebate, debateOr404, isParticipant, listDebaters, participantOf, readRoom, speakerOf } from './room';
+import { isPresent, markPresent } from './presence';
+import { asFlashDebate, debateOr404, isParticipant, listDebaters, participantOf, readRoom, sideName, speakerOf } from './room';
 import { type Debate, debateMessages, debateParticipants, debateReports, debates, debateVotes } from './schema';
 
 const side = oneOf(['A', 'B'], 'O lado');
@@ -42,8 +42,7 @@ function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
 /** Takes the side from somebody who has gone, and refuses while somebody else is there. */
 function clearSide(debate: Debate, me: Account, wanted: DebateSide) {
   const others = listDebaters(debate.id).filter(({ account_sub }) => account_sub !== me.id);
-  if (others.some((one) => one.side === wanted))
-    throw new Refusal(409, `Já tem alguém em ${wanted === 'A' ? debate.side_a : debate.side_b}.`);
+  if (others.some((one) => one.side === wanted)) throw new Refusal(409, `Já tem alguém em ${sideName(debate, wanted)}.`);
   if (others.some(({ account_sub }) => isBlockedPair(me.id, account_sub))) throw new Refusal(409, 'Este lado não está livre agora.');
   db.update(debateParticipants)
     .set({ side: null })
@@ -51,8 +50,11 @@ function clearSide(debate: Debate, me: Account, wanted: DebateSide) {
     .run();
 }
 
-/** Whoever watches takes part by what they do. */
-const participate = (debate: Debate, me: Account) => participantOf(debate.id, me.id)?.id ?? join(debate, me, null);
+/** Whoever watches takes part by what they do, also after they have left a side. */
+function participate(debate: Debate, me: Account) {
+  const own = participantOf(debate.id, me.id);
+  return own && (!own.side || isPresent(debate.id, own.id)) ? own.id : join(debate, me, null);
+}
 
 function addMessage(me: Account, code: string, kind: 'chat' | 'question', body: string) {
   const { id: debate_id } = liveDebate(me, code);
@@ -87,7 +89,7 @@ export const debateRoutes = new Hono()
       .orderBy(desc(debates.status), desc(debates.id))
       .limit(pageSize(c, 30))
       .all();
-    return c.json<{ debates: FlashDebate[] }>({ debates: rows.map(asFlashDebate) });
+    return c.json<{ debates: FlashDebate[] }>({ debates: rows.map((debate) => asFlashDebate(viewer, debate)) });
   })
 
   .post('/api/flash-debates', member, async (c) => {
@@ -113,7 +115,7 @@ export const debateRoutes = new Hono()
         })
         .returning()
         .get();
-      return { debate: asFlashDebate(debate) };
+      return { debate: asFlashDebate(requireUser(c), debate) };
     });
   })
 

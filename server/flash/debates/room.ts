@@ -1,5 +1,5 @@
 import { and, desc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
-import type { DebateMessage, DebateParticipant, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
+import type { DebateMessage, DebateParticipant, DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
 import { isBlockedPair, notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -44,17 +44,29 @@ export function speakerOf({ id, speaker_sub, turn_started_at, turn_duration }: D
   return listDebaters(id).find(({ account_sub }) => account_sub === speaker_sub);
 }
 
-const nameOf = (sub: string) => db.select({ name: accounts.name }).from(accounts).where(eq(accounts.id, sub)).get()?.name ?? '';
+export const sideName = ({ side_a, side_b }: Debate, side: DebateSide | null) => (side === 'A' ? side_a : side_b);
 
-/** A debate as everybody sees it. */
-export function asFlashDebate(debate: Debate): FlashDebate {
+/** Whoever must not meet the speaker reads the side's name. */
+function speakerName(viewer: Account | undefined, debate: Debate, { account_sub, side }: Participant) {
+  if (isBlockedPair(viewer?.id, account_sub)) return sideName(debate, side);
+  return db.select({ name: accounts.name }).from(accounts).where(eq(accounts.id, account_sub)).get()?.name ?? '';
+}
+
+/** A debate as the viewer sees it. */
+export function asFlashDebate(viewer: Account | undefined, debate: Debate): FlashDebate {
   const { code, title, description, category, side_a, side_b, status, format, turn_started_at, turn_duration, turn_type } = debate;
   const speaker = speakerOf(debate);
   const queue = db
     .select({ name: accounts.name })
     .from(debateParticipants)
     .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
-    .where(and(eq(debateParticipants.debate_id, debate.id), isNotNull(debateParticipants.asked_at)))
+    .where(
+      and(
+        inArray(debateParticipants.id, listPresent(debate.id)),
+        isNotNull(debateParticipants.asked_at),
+        notBlocked(viewer?.id, debateParticipants.account_sub),
+      ),
+    )
     .orderBy(debateParticipants.asked_at)
     .limit(MAX_QUEUE)
     .all();
@@ -62,7 +74,7 @@ export function asFlashDebate(debate: Debate): FlashDebate {
     ...{ code, title, description, category, side_a, side_b, status, format, turn_started_at, turn_duration, turn_type },
     votes: { a: debate.side_a_count, b: debate.side_b_count },
     participants: debate.participant_count,
-    current_speaker: speaker ? nameOf(speaker.account_sub) : '',
+    current_speaker: speaker ? speakerName(viewer, debate, speaker) : '',
     speaker_side: speaker?.side ?? null,
     queue: queue.map(({ name }) => name),
   };
@@ -100,7 +112,7 @@ const listMessages = (viewer: Account | undefined, debateId: number, kind: 'chat
 export function readRoom(viewer: Account | undefined, debate: Debate): FlashDebateSala {
   const isOwnVote = and(eq(debateVotes.debate_id, debate.id), eq(debateVotes.account_sub, viewer?.id ?? ''));
   return {
-    debate: asFlashDebate(debate),
+    debate: asFlashDebate(viewer, debate),
     participants: listParticipants(viewer, debate.id),
     questions: listMessages(viewer, debate.id, 'question', MAX_QUESTIONS),
     chat: listMessages(viewer, debate.id, 'chat', MAX_CHAT_MESSAGES),
@@ -108,8 +120,5 @@ export function readRoom(viewer: Account | undefined, debate: Debate): FlashDeba
   };
 }
 
-/** Whoever debates on the other side, unless the two must not meet. */
-export function opponentOf({ id, debate_id, account_sub }: Participant) {
-  const opponent = listDebaters(debate_id).find((one) => one.id !== id);
-  return opponent && !isBlockedPair(account_sub, opponent.account_sub) ? opponent : undefined;
-}
+/** Whoever debates on the other side. */
+export const opponentOf = ({ id, debate_id }: Participant) => listDebaters(debate_id).find((one) => one.id !== id);

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import type { SinalDebate } from '../../../client/flash/records';
 import { member, requireUser } from '../../accounts/access';
+import { isBlockedPair } from '../../accounts/blocks';
 import type { Account } from '../../accounts/schema';
 import { Refusal } from '../../core/errors';
 import { oneOf, opaque, readBody, text } from '../../core/validate';
@@ -19,9 +20,12 @@ const channel = createChannel<Omit<SinalDebate, 'id'>>();
 /** The person's stay as a debater. Nobody else sends or reads signals: they lead to the debaters' cameras. */
 function requireDebater(me: Account, code: string, stay?: string) {
   const debater = participantOf(debateOr404(me, code).id, me.id);
-  if (!debater?.side) throw new Refusal(403, 'Você não está em um dos lados deste debate.');
-  if (stay && Number(stay) !== debater.id) throw new Refusal(409, 'Você entrou neste debate em outra página.');
-  return debater;
+  if (debater && stay && Number(stay) !== debater.id) throw new Refusal(409, 'Você entrou neste debate em outra página.');
+  if (!debater?.side) throw new Refusal(403, stay ? 'Outra pessoa entrou no seu lado.' : 'Você não está em um dos lados deste debate.');
+  const opponent = opponentOf(debater);
+  // One has blocked the other meanwhile. Both pages close their cameras when they read this.
+  if (opponent && isBlockedPair(me.id, opponent.account_sub)) throw new Refusal(403, 'O debate entre vocês terminou.');
+  return { debater, opponent };
 }
 
 export const debateSignalRoutes = new Hono()
@@ -34,7 +38,7 @@ export const debateSignalRoutes = new Hono()
     });
     return write(c, () => {
       const me = requireUser(c);
-      const opponent = opponentOf(requireDebater(me, c.req.param('code'), c.req.query('entrada')));
+      const { opponent } = requireDebater(me, c.req.param('code'), c.req.query('entrada'));
       if (opponent && (!to || to === opponent.account_sub))
         channel.emitEvent(String(opponent.id), { type, payload: JSON.stringify(payload), to: to || null, from: me.id });
       return { ok: true };
@@ -43,7 +47,7 @@ export const debateSignalRoutes = new Hono()
 
   /** A debater's page never stops asking: without that for a while, the side is free again. */
   .get('/api/flash-debates/:code/signals', member, async (c) => {
-    const debater = requireDebater(requireUser(c), c.req.param('code'), c.req.query('entrada'));
+    const { debater } = requireDebater(requireUser(c), c.req.param('code'), c.req.query('entrada'));
     markPresent(debater.debate_id, debater.id);
     const since = Number(c.req.query('since')) || 0;
     const { events } = await channel.poll(String(debater.id), since, { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal });
