@@ -195,6 +195,9 @@ function setReachable(now: boolean) {
 /** Whether a call failed because nobody is signed in. */
 export const isUnauthorized = (error: unknown) => error instanceof RequestFailure && error.status === 401;
 
+/** Whether the server refused because the thing has changed since the page showed it: the page then shows it anew. */
+export const isOutdated = (error: unknown) => error instanceof RequestFailure && error.status === 409;
+
 /** Whether a call failed because its own signal was aborted: nobody waits for it any more. */
 export const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 

@@ -1,6 +1,7 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { clip } from '../support/files';
-import { expect, type Person, test } from '../support/fixtures';
+import { type Account, expect, type Person, test } from '../support/fixtures';
+import { startPushService } from '../support/push-service';
 
 const openDesk = async ({ page }: Person) => {
   await page.goto('/vezoruvaveru');
@@ -111,4 +112,49 @@ test('an opportunity finds its creator: applied for once, hired from the list, t
   await expect(page.getByText('1 criador · 0 vagas')).toBeVisible();
   await page.getByRole('tab', { name: 'Meu perfil' }).click();
   await expect(page.getByText(/^Entre na Voralê para montar seu perfil/)).toBeVisible();
+});
+
+test('a hire keeps to what was agreed, and whoever waits for it learns that the other side has left', async ({ account }) => {
+  const [ana, beto] = await Promise.all([account('Ana'), account('Beto')]);
+  const call = async ({ context }: Account, path: string, data: object = {}) =>
+    (await context.request.post(`/api/vezoruvaveru/${path}`, { data })).json();
+  await call(ana, 'creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', precoProducao: 200 });
+  const offer = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
+  expect((await call(beto, 'hires', { ...offer, valor: 150 })).error).toMatch(/^O preço mudou para R\$ 200,00/);
+
+  const vacancy = {
+    negocio: 'Padaria',
+    titulo: 'Pão',
+    cidade: 'Recife',
+    categoria: 'Moda',
+    valor: 90,
+    servico: 'producao',
+    descricao: 'Já',
+  };
+  await call(beto, 'opportunities', vacancy);
+  await call(ana, 'applications', { opportunityId: 1, message: 'Eu faço' });
+  await call(beto, 'opportunities/1/close');
+  expect((await call(beto, 'hires', { ...offer, opportunityId: 1 })).error).toBe('Esta vaga já foi encerrada.');
+
+  // A video that was published for one business, and sent to another by mistake, outlives its replacement there.
+  const send = async (file: string) => {
+    const image = { name: file, mimeType: 'video/mp4', buffer: readFileSync(clip(file, 1)) };
+    return (await (await ana.context.request.post('/api/upload', { multipart: { image, target: 'vezoruvaveru' } })).json()).key;
+  };
+  const [published, other] = [await send('one.mp4'), await send('two.mp4')];
+  for (const id of [1, 2]) {
+    await call(beto, 'hires', offer);
+    await call(ana, `hires/${id}/status`, { status: 'aceita' });
+    expect(await call(ana, `hires/${id}/delivery`, { videoKey: published })).toEqual({ status: 'entregue' });
+    if (id === 1) expect(await call(beto, 'hires/1/approve')).toHaveProperty('flashCode');
+  }
+  await call(beto, 'hires/2/adjust', { note: 'O outro' });
+  expect(await call(ana, 'hires/2/delivery', { videoKey: other })).toEqual({ status: 'entregue' });
+  expect((await beto.context.request.get(`/media/${published}`)).status()).toBe(200);
+
+  const push = await startPushService();
+  await beto.context.request.post('/api/push/subscribe', { data: { subscription: push.subscription } });
+  await ana.context.request.delete('/api/account');
+  await expect.poll(() => push.received.map(({ body }) => body)).toEqual([expect.stringContaining('Contratação cancelada: Padaria')]);
+  push.stop();
 });

@@ -10,10 +10,12 @@ test('twenty buyers of the last piece make one order; cancelled, it is for sale 
     INSERT INTO listings (id, seller_sub, title, body, city, category, condition, price_cents, promo_cents, stock, created_at, ends_at)
     VALUES (1, (SELECT id FROM accounts ORDER BY created_at LIMIT 1), 'Bicicleta', '', 'todas', 'Outros', 'Usado', 45000, 40000, 1, ${now}, ${end})`);
 
-  const buy = async ({ send }: (typeof buyers)[0], key?: string) => {
-    const reply = await send('/api/market/1/comprar', '', key);
+  const buy = async ({ send }: (typeof buyers)[0], key?: string, body = '') => {
+    const reply = await send('/api/market/1/comprar', body, key);
     return { status: reply.status, ...(await reply.json()) };
   };
+  const [first] = buyers as [(typeof buyers)[0]];
+  expect((await buy(first, undefined, '{"price_cents":45000}')).error, 'at a price of yesterday').toMatch(/^O preço mudou para R\$ 400,00/);
   const replies = await Promise.all(buyers.map((buyer) => buy(buyer)));
   const refused = replies.filter(({ status }) => status !== 200);
   expect(refused).toEqual(Array(19).fill({ status: 409, error: 'Este produto esgotou.' }));

@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test';
 import { type Account, expect, type Person, test } from '../support/fixtures';
 
 /** Puts something on sale without tapping through the composer; gives its number. */
@@ -35,18 +36,48 @@ test('a purchase goes from the listing to a rated deal, and both sides see each 
   await ana.page.getByRole('button', { name: 'Marcar entregue' }).click();
   await expect(ana.page.getByText('A caminho')).toBeVisible();
 
-  // The rating does not arrive the first time, and is asked for again.
-  await beto.context.route('**/avaliar', (route) => route.abort(), { times: 1 });
+  // The first rating does not arrive, and is asked for again. The answer to the second is lost, and the third finds it there.
+  const failures = [(route: Route) => route.abort(), (route: Route) => route.fetch().then(() => route.abort())];
+  await beto.context.route('**/avaliar', (route) => failures.shift()?.(route) ?? route.continue());
   await openTab(beto, 'Pedidos');
   await beto.page.getByRole('button', { name: 'Confirmar recebimento' }).click();
   await beto.page.getByRole('button', { name: 'Excelente' }).click();
   await expect(beto.page.getByText('Recebimento confirmado!')).toBeVisible();
   await beto.page.getByRole('button', { name: 'Muito bom' }).click();
+  await beto.page.getByRole('button', { name: 'Ok' }).click();
   await expect(beto.page.getByLabel('Nota 4 de 5')).toBeVisible();
 
   await openTab(ana, 'Visão geral');
   await expect(ana.page.getByRole('tabpanel')).toContainText('R$ 450,00');
   await expect(ana.page.getByRole('tabpanel')).toContainText('4.0');
+});
+
+test('what changed since a page was opened is said, and shown', async ({ someone }) => {
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  const id = await sell(ana, {});
+  await beto.page.goto(`/anuncio/${id}`);
+  await expect(beto.page.getByText('R$ 450,00')).toBeVisible();
+  const dearer = { title: 'Bicicleta aro 29', price: 900, body: 'Pouco uso.' };
+  expect((await ana.context.request.put(`/api/market/${id}`, { data: dearer })).ok()).toBe(true);
+  const buy = async (price: string) => {
+    await beto.page.getByRole('button', { name: 'Comprar', exact: true }).click();
+    await beto.page.getByRole('button', { name: `por ${price}` }).click();
+  };
+  await buy('R$ 450,00');
+  await expect(beto.page.getByText('O preço mudou para R$ 900,00.')).toBeVisible();
+  await buy('R$ 900,00');
+  await expect(beto.page.getByText('Seu pedido: aguardando o vendedor')).toBeVisible();
+
+  await openTab(ana, 'Pedidos');
+  await openTab(beto, 'Pedidos');
+  const received = beto.page.getByRole('button', { name: 'Confirmar recebimento' });
+  await expect(received).toBeVisible();
+  await ana.page.getByRole('button', { name: 'Cancelar' }).click();
+  await ana.page.getByRole('button', { name: 'Cancelar o pedido' }).click();
+  await expect(ana.page.getByText('Pedido cancelado.')).toBeVisible();
+  await received.click();
+  await expect(beto.page.getByText('Este pedido foi cancelado.')).toBeVisible();
+  await expect(received).toBeHidden();
 });
 
 test('an edited product costs the same everywhere, and a piece sold meanwhile stays sold', async ({ someone, account, guest }) => {

@@ -1,12 +1,18 @@
 import { html } from '../../shell/html';
 import type { UploadResult } from '../../shell/records';
-import { post, upload } from '../../shell/request';
+import { isOutdated, post, upload } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { failure, field, openForm, toast } from './modal';
 import { refresh } from './panel';
 
 const MAX_VIDEO_BYTES = 20 * 1024 * 1024;
+
+/** Says what went wrong. Where the other side, or another tab, was faster, the lists show it. */
+const failed = (signIn: string) => (error: unknown) => {
+  failure(signIn)(error);
+  if (isOutdated(error)) void refresh();
+};
 
 const hirePath = (id: string, action: string) => `/api/vezoruvaveru/hires/${encodeURIComponent(id)}/${action}`;
 const closePath = (id: string) => `/api/vezoruvaveru/opportunities/${encodeURIComponent(id)}/close`;
@@ -19,7 +25,7 @@ export function escolherVideo(button: HTMLButtonElement, hireId: string) {
     if (!file) return;
     if (file.size > MAX_VIDEO_BYTES) return toast('Vídeo muito grande: o limite é 20 MB.');
     toast('Enviando o vídeo…');
-    void withBusyButton(button, () => deliver(file, hireId), failure('Entre na Voralê para enviar o vídeo.'));
+    void withBusyButton(button, () => deliver(file, hireId), failed('Entre na Voralê para enviar o vídeo.'));
   });
   picker.click();
 }
@@ -44,7 +50,7 @@ export function aprovarVideo(button: HTMLButtonElement, hireId: string) {
     toast(`Publicado no Rivir e na Zazur (${flashCode || 'Rivir'}).`);
     await refresh();
   };
-  void withBusyButton(button, approve, failure('Entre na Voralê para aprovar.'));
+  void withBusyButton(button, approve, failed('Entre na Voralê para aprovar.'));
 }
 
 export function pedirAjuste(hireId: string) {
@@ -78,7 +84,7 @@ export function mudarStatus(button: HTMLButtonElement, hireId: string, novo: str
     toast(ANSWER_TOASTS[status] ?? 'Pedido recusado.');
     await refresh();
   };
-  void withBusyButton(button, send, failure('Entre na Voralê para responder.'));
+  void withBusyButton(button, send, failed('Entre na Voralê para responder.'));
 }
 
 export function encerrarVaga(button: HTMLButtonElement, id: string) {
@@ -87,7 +93,7 @@ export function encerrarVaga(button: HTMLButtonElement, id: string) {
     toast('Vaga encerrada.');
     await refresh();
   };
-  void withBusyButton(button, close, failure('Entre na Voralê para encerrar.'));
+  void withBusyButton(button, close, failed('Entre na Voralê para encerrar.'));
 }
 
 /** Hires somebody who applied, and closes the opportunity. */
@@ -100,5 +106,5 @@ export function contratarCandidato(button: HTMLButtonElement) {
     toast('Contratação enviada. Combine o pagamento direto com o criador.');
     await refresh();
   };
-  void withBusyButton(button, hire, failure('Entre na Voralê para contratar.'));
+  void withBusyButton(button, hire, failed('Entre na Voralê para contratar.'));
 }

@@ -1,5 +1,5 @@
 import { html } from '../../shell/html';
-import { post } from '../../shell/request';
+import { isOutdated, post } from '../../shell/request';
 import { canTalkTo, cover, nameLine, placeLine } from './cards';
 import { compacto, dinheiro, nota } from './format';
 import { carregar, desenhar } from './home';
@@ -46,10 +46,11 @@ export function modalContratar(creatorId: number, servico: Service) {
   const criador = creatorById(creatorId);
   if (!criador) return;
   const isProduction = servico === 'producao';
+  const valor = isProduction ? criador.precoProducao : criador.precoCampanha;
   openForm({
     id: `contratar-${creatorId}-${servico}`,
     title: `Contratar ${criador.nome}`,
-    intro: html`<p>${isProduction ? 'Só a produção do vídeo' : 'Produção + divulgação no Rivir'} · <b>${dinheiro(isProduction ? criador.precoProducao : criador.precoCampanha)}</b></p>`,
+    intro: html`<p>${isProduction ? 'Só a produção do vídeo' : 'Produção + divulgação no Rivir'} · <b>${dinheiro(valor)}</b></p>`,
     fields: html`
       ${field('Seu negócio', html`<input name="negocio" maxlength="80" required placeholder="Ex.: Padaria da Aurora" autocomplete="organization">`)}
       ${field('O que você quer divulgar', html`<textarea name="brief" rows="3" maxlength="800" required placeholder="Promoção, produto, data da gravação…"></textarea>`)}`,
@@ -57,7 +58,14 @@ export function modalContratar(creatorId: number, servico: Service) {
     hint: 'O criador recebe o pedido como "aguardando". O pagamento é combinado direto entre vocês pelo Devu Vave.',
     signIn: 'Entre na Voralê para contratar.',
     async send(values) {
-      const { aviso = '' } = await post<{ aviso?: string }>('/api/vezoruvaveru/hires', { creatorId, servico, ...values });
+      const hire = { creatorId, servico, valor, ...values };
+      const { aviso = '' } = await post<{ aviso?: string }>('/api/vezoruvaveru/hires', hire).catch(async (error) => {
+        if (isOutdated(error)) {
+          await carregar();
+          modalContratar(creatorId, servico); // with today's price, and what was typed
+        }
+        throw error;
+      });
       toast(`Pedido enviado para ${criador.nome}. ${aviso}`);
     },
   });

@@ -3,7 +3,7 @@ import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { del, get, isAbort, post } from '../../shell/request';
+import { del, get, isAbort, isOutdated, post, showError } from '../../shell/request';
 import { goBack, navigateTo, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { confirmarAcao } from '../../shell/sheet';
@@ -72,10 +72,14 @@ const taps: Record<string, Tap> = {
     const label = `Comprar “${title}” por ${fmtPrice(salePrice(price))}`;
     const desc = 'O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.';
     if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
-    await withBusyButton(button, async () => {
-      await post(`/api/market/${id}/comprar`);
+    const buy = async () => {
+      await post(`/api/market/${id}/comprar`, { price_cents: salePrice(price) });
       avisoRapido('Pedido enviado ao vendedor!');
       if (isOpen(id)) await draw(id);
+    };
+    await withBusyButton(button, buy, (error) => {
+      showError(error);
+      if (isOutdated(error) && isOpen(id)) void draw(id); // sold, paused, or at another price
     });
   },
 

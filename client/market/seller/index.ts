@@ -3,7 +3,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { element, html, type Markup, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
-import { failureText, get, isUnauthorized } from '../../shell/request';
+import { failureText, get, isOutdated, isUnauthorized, showError } from '../../shell/request';
 import { navigateTo, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -107,8 +107,12 @@ body.addEventListener('click', ({ target }) => {
 
 /** Runs an action of a listing or an order, and shows what has become of it. */
 function act(button: HTMLButtonElement, action?: (id: number, refresh: () => unknown) => Promise<unknown>) {
-  void withBusyButton(button, async () => {
+  const run = async () => {
     if ((await action?.(Number(button.value), () => showMinhaLojaView())) !== false) await showMinhaLojaView();
+  };
+  void withBusyButton(button, run, (error) => {
+    showError(error);
+    if (isOutdated(error)) void showMinhaLojaView(); // the other side, or another tab, was faster
   });
 }
 

@@ -1,6 +1,6 @@
 import { fmtPrice } from '../../../common/money';
 import { html } from '../../shell/html';
-import { post, showError } from '../../shell/request';
+import { isOutdated, post, showError } from '../../shell/request';
 import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
 import { avisoRapido, whenToastHidden } from '../../shell/toast';
 import { thumbnail } from './forms';
@@ -77,7 +77,7 @@ export const orderActions: Record<string, (id: number, refresh: () => unknown) =
 /** From the best to the worst. */
 const GRADES = ['Excelente', 'Muito bom', 'Ok', 'Ruim', 'Muito ruim'];
 
-/** Asks the buyer for a rating and sends it; gives the failure, if there was one. */
+/** Asks the buyer for a rating and sends it; gives the failure, if there was one. A rating that was there already is none. */
 async function rateDeal(id: number): Promise<{ error: unknown } | null> {
   const answer = await abrirSheetAcoes('Como foi o negócio?', [
     ...GRADES.map((desc, i) => ({ id: String(5 - i), rotulo: '⭐'.repeat(5 - i), desc })),
@@ -87,7 +87,7 @@ async function rateDeal(id: number): Promise<{ error: unknown } | null> {
   if (!rating) return null;
   return post(`/api/market/pedidos/${id}/avaliar`, { rating }).then(
     () => null,
-    (error) => ({ error }),
+    (error) => (isOutdated(error) ? null : { error }),
   );
 }
 

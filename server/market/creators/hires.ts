@@ -1,20 +1,22 @@
-import { and, eq, notInArray } from 'drizzle-orm';
+import { and, eq, inArray, ne, notInArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { HireStatus } from '../../../client/market/creators/records';
+import { formatReais } from '../../../common/money';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { cityNamed } from '../../accounts/cities';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { personOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { idParam, oneOf, readBody, recordId, required, text } from '../../core/validate';
+import { idParam, oneOf, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { publishClip } from '../../flash/publish';
 import { deleteMedia, ownFile } from '../../media/media';
 import { notify } from '../../notices/notices';
 import { ownOpportunity } from './opportunities';
-import { creatorOf } from './profiles';
+import { creatorOf, MAX_PRICE } from './profiles';
 import { applications, creators, type Hire, hires } from './schema';
 import { service } from './services';
 
@@ -37,7 +39,7 @@ function moveHire(me: Account, id: number, to: HireStatus, change?: (hire: Hire)
   const move = MOVES[to];
   if (!hire || !side || !move) throw new Refusal(404, 'Esta contratação não existe.');
   if (side !== move.by) throw new Refusal(403, 'Só a outra parte pode fazer isso.');
-  if (!move.from.includes(hire.status)) throw new Refusal(409, 'Esta contratação já mudou. Atualize a página.');
+  if (!move.from.includes(hire.status)) throw new Refusal(409, 'Esta contratação já mudou. Confira como ela está.');
   const moved = db
     .update(hires)
     .set({ status: to, ...change?.(hire) })
@@ -62,14 +64,39 @@ function publishVideo({ creator_sub, delivery_key, negocio }: Hire) {
   });
 }
 
+/** Deletes a video that another takes the place of, unless it was delivered to somebody else too, or uploaded for something else. */
+function dropDelivery({ id, delivery_key }: Hire) {
+  if (!delivery_key?.startsWith('vezoruvaveru/')) return;
+  const elsewhere = and(eq(hires.delivery_key, delivery_key), ne(hires.id, id));
+  if (!db.select().from(hires).where(elsewhere).get()) deleteMedia(delivery_key);
+}
+
+// The hire goes with the account, and so does its notice in the bell: a push is all that the other side gets.
+onAccountDeletion((leaving) => {
+  const own = or(eq(hires.creator_sub, leaving.id), eq(hires.client_sub, leaving.id));
+  const running = and(own, inArray(hires.status, ['aguardando', 'aceita', 'entregue', 'ajuste']));
+  for (const { id, creator_sub, client_sub, negocio } of db.select().from(hires).where(running).all()) {
+    const other = creator_sub === leaving.id ? client_sub : creator_sub;
+    notify(other, 'hire', leaving, { entity: 'hire', entity_id: id, text: `Contratação cancelada: ${negocio}` });
+  }
+});
+
 export const hireRoutes = new Hono()
   .post('/api/vezoruvaveru/hires', member, async (c) => {
-    const { creatorId, servico, negocio, brief, opportunityId } = await readBody(c, {
+    const {
+      creatorId,
+      servico,
+      negocio,
+      brief,
+      opportunityId,
+      valor: seen,
+    } = await readBody(c, {
       creatorId: required(recordId('O criador'), 'Escolha um criador.'),
       servico: service,
       negocio: text(80, 'O nome do negócio'),
       brief: text(800, 'O pedido'),
       opportunityId: recordId('A vaga'),
+      valor: whole(0, MAX_PRICE, 'O valor'),
     });
     return write<{ id: number; aviso: string }>(c, () => {
       const me = requireUser(c);
@@ -78,8 +105,13 @@ export const hireRoutes = new Hono()
       if (creator.account_sub === me.id) throw new Refusal(409, 'Este perfil é seu.');
       personOr404(me, creator.account_sub);
       const opportunity = opportunityId ? ownOpportunity(me, opportunityId) : null;
+      if (opportunity && opportunity.status !== 'aberta') throw new Refusal(409, 'Esta vaga já foi encerrada.');
       if (opportunity) requireApplicant(opportunity.id, creator.account_sub);
       else if (!negocio || !brief) throw new Refusal(400, 'Diga qual é o negócio e o que você quer divulgar.');
+      const price = servico === 'producao' ? creator.preco_producao : creator.preco_campanha;
+      if (!opportunity && seen !== null && seen !== price) {
+        throw new Refusal(409, `O preço mudou para ${formatReais(price)}. Confira antes de contratar.`);
+      }
       const { id } = db
         .insert(hires)
         .values({
@@ -89,7 +121,7 @@ export const hireRoutes = new Hono()
           servico: opportunity?.servico ?? servico,
           negocio: opportunity?.negocio ?? negocio,
           brief,
-          valor: opportunity?.valor ?? (servico === 'producao' ? creator.preco_producao : creator.preco_campanha),
+          valor: opportunity?.valor ?? price,
         })
         .returning()
         .get();
@@ -110,7 +142,7 @@ export const hireRoutes = new Hono()
       const me = requireUser(c);
       const { status } = moveHire(me, idParam(c), 'entregue', (hire) => {
         const { key } = ownFile(me, videoKey, 'video');
-        if (hire.delivery_key && hire.delivery_key !== key) deleteMedia(hire.delivery_key);
+        if (hire.delivery_key !== key) dropDelivery(hire);
         return { delivery_key: key, ajuste: '' };
       });
       return { status };

@@ -1,14 +1,14 @@
 import { and, desc, eq, inArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
-import { salePrice } from '../../../common/money';
+import { fmtPrice, salePrice } from '../../../common/money';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { idParam, readBody, required, whole } from '../../core/validate';
+import { idParam, parseFields, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
 import { isOnAir, isSoldOut } from '../listings/items';
@@ -47,8 +47,8 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   });
 }
 
-/** Takes one piece for the buyer. It runs inside a transaction, so the last one is sold once. */
-function placeOrder(buyer: Account, listingId: number) {
+/** Takes one piece for the buyer, at the price that they saw. It runs inside a transaction, so the last one is sold once. */
+function placeOrder(buyer: Account, listingId: number, seenCents: number | null) {
   const listing = db
     .select()
     .from(listings)
@@ -63,6 +63,11 @@ function placeOrder(buyer: Account, listingId: number) {
   if (!isOnAir(listing)) throw new Refusal(409, 'Este anúncio está fora do ar.');
   if (isSoldOut(listing)) throw new Refusal(409, 'Este produto esgotou.');
 
+  const price_cents = salePrice(listing);
+  if (seenCents !== null && seenCents !== price_cents) {
+    throw new Refusal(409, `O preço mudou para ${fmtPrice(price_cents)}. Confira antes de comprar.`);
+  }
+
   const isCounted = stock !== null;
   if (isCounted) {
     db.update(listings)
@@ -72,7 +77,7 @@ function placeOrder(buyer: Account, listingId: number) {
   }
   const { id } = db
     .insert(orders)
-    .values({ market_id: listingId, seller_sub, buyer_sub: buyer.id, price_cents: salePrice(listing), took_stock: isCounted })
+    .values({ market_id: listingId, seller_sub, buyer_sub: buyer.id, price_cents, took_stock: isCounted })
     .returning()
     .get();
   notify(seller_sub, 'market', buyer, { entity: 'order', entity_id: id, text: `Novo pedido: ${title}` });
@@ -120,7 +125,7 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
   return { status: to };
 }
 
-// The other side learns of it, and a reserved piece goes back to the seller.
+// The other side learns of it by a push, because the bell forgets who is gone, and a reserved piece goes back to the seller.
 onAccountDeletion((leaving) => {
   const isOpen = and(or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id)), inArray(orders.status, OPEN_STATUSES));
   for (const { id } of db.select({ id: orders.id }).from(orders).where(isOpen).all()) advanceOrder(leaving, id, ACTIONS.cancelar);
@@ -142,7 +147,11 @@ function rateOrder(me: Account, id: number, rating: number) {
 }
 
 export const orderRoutes = new Hono()
-  .post('/api/market/:id/comprar', member, (c) => write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c))))
+  .post('/api/market/:id/comprar', member, async (c) => {
+    const sent = await c.req.json().catch(() => ({})); // who sends no price takes today's
+    const { price_cents } = parseFields(sent, { price_cents: whole(0, Number.MAX_SAFE_INTEGER, 'O preço') });
+    return write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c), price_cents));
+  })
 
   .post('/api/market/pedidos/:id/:action{entregar|confirmar|cancelar}', member, (c) =>
     write<Pick<Order, 'status'>>(c, () => advanceOrder(requireUser(c), idParam(c), ACTIONS[c.req.param('action') as keyof typeof ACTIONS])),
