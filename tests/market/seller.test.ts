@@ -111,7 +111,7 @@ test('an edited product costs the same everywhere, and a piece sold meanwhile st
   }
 
   await page.getByRole('button', { name: 'Pausar' }).click();
-  await expect(page.getByText('Pausado')).toBeVisible();
+  await expect(page.getByText('Pausado', { exact: true })).toBeVisible();
   await visitor.page.goto('/feira');
   await expect(visitor.page.locator('#view-feira')).not.toContainText('Bicicleta aro 29');
 });
