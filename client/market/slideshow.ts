@@ -3,7 +3,6 @@ import { fmtPrice } from '../../common/money';
 import { flashBridge } from '../flash';
 import { get } from '../shell/request';
 import { navigateTo } from '../shell/router';
-import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
 import { listingCity } from './city-name';
 import type { MarketItem } from './records';
@@ -25,11 +24,12 @@ export async function generateClip(button: HTMLElement) {
   const label = button.textContent;
   button.ariaDisabled = 'true';
   button.textContent = 'Montando…';
+  const page = location.pathname;
   try {
     const { item } = await get<{ item: MarketItem }>(`/api/market/${button.dataset.flashAnuncio}`);
     const video = await flashSlideshowAnuncio(item);
     if (!video) throw new Error('No photo could be filmed');
-    if (state.view !== 'anuncio') return; // the person has gone elsewhere, and is left there
+    if (location.pathname !== page) return; // the person has gone elsewhere, and is left there
     await navigateTo('/flash'); // first: the recorder closes with its view
     await flashBridge.abrir(video, {
       aviso: 'Slideshow do anúncio pronto. Confira a legenda e publique.',
@@ -116,7 +116,7 @@ function drawFrame(context: CanvasRenderingContext2D, photos: HTMLImageElement[]
   const write = (text: string, y: number, look: string, color: string) => {
     context.font = look;
     context.fillStyle = color;
-    context.fillText(text, LEFT, y);
+    context.fillText(text, LEFT, y, WIDTH - 2 * LEFT); // one long word is made narrower
   };
   context.font = font(800, 58);
   const lines = breakLines(context, [...title].slice(0, MAX_TITLE_LETTERS).join('')).slice(0, MAX_TITLE_LINES);

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gt } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member, requireUser } from '../accounts/access';
 import { requireCity } from '../accounts/cities';
@@ -6,9 +6,11 @@ import { requireDailyLimit } from '../accounts/daily-limits';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { settings } from '../core/settings';
 import { readBody, recordId, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { createPost } from '../feed/posts/create';
+import { postFiles, posts } from '../feed/schema';
 import { listings } from '../market/schema';
 import { requireClipLength } from '../media/clip-length';
 import { ownFile } from '../media/media';
@@ -47,6 +49,27 @@ export function publishClip(author: Account, { videoKey, title = '', caption = '
   return post;
 }
 
+/**
+ * The clip that an earlier try has made of the same video: its answer was lost, and the author has tried again with another
+ * caption, say. It now reads as the last try does.
+ */
+function correctEarlierTry({ id: author_sub }: Account, { videoKey, caption = '', city = '', sensitive }: NewClip) {
+  const since = Date.now() - settings.idempotencyTtlMs;
+  const earlier = db
+    .select({ id: posts.id })
+    .from(postFiles)
+    .innerJoin(posts, eq(posts.id, postFiles.post_id))
+    .innerJoin(clips, eq(clips.post_id, posts.id))
+    .where(and(eq(postFiles.media_key, videoKey), eq(posts.author_sub, author_sub), eq(posts.kind, 'post'), gt(posts.created_at, since)))
+    .get();
+  if (!earlier) return null;
+  db.update(posts)
+    .set({ body: caption, city: requireCity(city), sensitive })
+    .where(eq(posts.id, earlier.id))
+    .run();
+  return earlier;
+}
+
 function requireOwnListing({ id }: Account, listingId: number) {
   const own = and(eq(listings.id, listingId), eq(listings.seller_sub, id));
   if (!db.select({ id: listings.id }).from(listings).where(own).get()) {
@@ -69,6 +92,8 @@ export const publishClipRoutes = new Hono().post('/api/flash', member, async (c)
     const author = requireUser(c);
     if (sent.productId) requireOwnListing(author, sent.productId);
     requireClipLength(ownFile(author, sent.videoKey, 'video').duration, author);
+    const earlier = correctEarlierTry(author, sent);
+    if (earlier) return { ok: true, id: earlier.id };
     requireDailyLimit(author, 'clip');
     return { ok: true, id: publishClip(author, sent).id };
   });

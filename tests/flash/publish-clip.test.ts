@@ -13,8 +13,8 @@ test('a clip is published in the feed and among the short videos, by whoever upl
 }) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   const { request } = ana.context;
-  const videoKey = await uploadClip(request, clip('frevo.mp4', 2));
-  const long = await uploadClip(request, clip('longo.mp4', 62), 'transpor');
+  const videoKey = await uploadClip(request, clip('frevo.mp4', 62)); // a busy phone has stopped its recording late
+  const long = await uploadClip(request, clip('longo.mp4', 64), 'transpor');
   const publish = async (sent: object, by = request) => {
     const reply = await by.post('/api/flash', { data: { title: 'Rivir', caption: '', city: 'recife-pe', ...sent } });
     return { status: reply.status(), ...(await reply.json()) };
@@ -23,7 +23,7 @@ test('a clip is published in the feed and among the short videos, by whoever upl
   const refused: [sent: object, status: number, told: RegExp, by?: APIRequestContext][] = [
     [{}, 400, /Envie o vídeo/],
     [{ videoKey }, 400, /não está mais aqui/, beto.context.request],
-    [{ videoKey: long }, 413, /62 segundos, e o limite aqui é de 60/],
+    [{ videoKey: long }, 413, /64 segundos, e o limite aqui é de 60/],
     [{ videoKey, productId: 1 }, 403, /não é seu/],
     [{ videoKey, city: 'atlantida' }, 400, /cidade/],
     [{ videoKey, sensitive: 'nudez,chatice' }, 400, /aviso/],
@@ -33,8 +33,10 @@ test('a clip is published in the feed and among the short videos, by whoever upl
     expect(reply, JSON.stringify(sent)).toMatchObject({ status, error: expect.stringMatching(told) });
   }
 
-  const { ok, id } = await publish({ videoKey, caption: 'O frevo não para', sensitive: 'drogas,nudez' });
+  const { ok, id } = await publish({ videoKey, caption: 'O frevo' });
   expect(ok).toBe(true);
+  // The answer was lost, and the caption has been changed before the next try.
+  expect(await publish({ videoKey, caption: 'O frevo não para', sensitive: 'drogas,nudez' })).toMatchObject({ ok, id });
   const { flashes } = await (await beto.context.request.get('/api/flash?city=recife-pe')).json();
   expect(flashes).toMatchObject([{ id, caption: 'O frevo não para', sensitive: ['nudez', 'drogas'], vertical: true }]);
   const { posts } = await (await beto.context.request.get('/api/feed?city=recife-pe')).json();

@@ -27,8 +27,8 @@ async function watchDevices(page: Page, permissionMs = 0) {
   return () => page.evaluate(() => (window as unknown as { devicesOn(): [asked: number, on: number] }).devicesOn());
 }
 
-/** While a camera without a graphics card records, the page has no time for the checks that go before a click. */
-const tapWhileRecording = (page: Page, name: string) => recorder(page).getByRole('button', { name, exact: true }).dispatchEvent('click');
+/** Without a graphics card, an effect or a recording leaves the page no time for the checks that go before a click. */
+const tapWhileBusy = (page: Page, name: string) => recorder(page).getByRole('button', { name, exact: true }).dispatchEvent('click');
 
 async function openRecorder(page: Page) {
   await page.goto('/flash');
@@ -72,12 +72,12 @@ test('a recording is published with its effect and its sound, also after an uplo
   await recorder(page).getByRole('tab', { name: 'Filtros' }).click();
   await recorder(page).getByRole('button', { name: 'P&B Clássico' }).click();
   await recorder(page).getByRole('slider', { name: 'Intensidade' }).press('End');
-  await tap(page, '1 min');
-  await tap(page, 'Gravar Rivir');
-  await tapWhileRecording(page, '8s');
+  await tapWhileBusy(page, '1 min');
+  await tapWhileBusy(page, 'Gravar Rivir');
+  await tapWhileBusy(page, '8s');
   await expect(page.getByText('Pare a gravação para trocar o tempo.')).toBeVisible();
-  await expect(recorder(page).getByRole('timer')).not.toHaveText(/00:0[0-2]/, { timeout: 20_000 });
-  await tapWhileRecording(page, 'Parar gravação');
+  await expect(recorder(page).getByRole('timer')).not.toHaveText(/00:0[0-5]/, { timeout: 20_000 }); // the first frame can take long
+  await tapWhileBusy(page, 'Parar gravação');
   await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible();
   expect(await devices()).toEqual([2, 0]);
 
@@ -156,6 +156,28 @@ test('what cannot become a clip is refused before it is sent', async ({ someone 
   await expect(page.getByText('Escolha um clipe (MP4, WebM ou MOV).')).toBeVisible();
   await chooseFile(page, clip('frevo.mp4', 2));
   await expect(recorder(page).getByText('Vídeo pronto (2s)! Pode postar.')).toBeVisible();
+});
+
+test('a clip that is published after the recorder was closed leaves the next one alone', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  const [first, second] = [clip('frevo.mp4', 2), clip('samba.mp4', 3)];
+  let answer = () => {};
+  await context.route('**/api/flash', async (route) => {
+    if (route.request().method() !== 'POST') return route.continue();
+    await new Promise<void>((resolve) => (answer = resolve));
+    await route.continue();
+  });
+  await openRecorder(page);
+  await chooseFile(page, first);
+  await tap(page, 'Publicar Rivir');
+  await expect(recorder(page).getByRole('status')).toHaveText('Publicando no Rivir…', { timeout: 20_000 });
+  await tap(page, 'Fechar');
+  await page.getByRole('button', { name: 'Gravar Rivir' }).click();
+  await chooseFile(page, second);
+  await expect(recorder(page).getByText('Vídeo pronto (3s)! Pode postar.')).toBeVisible();
+  answer();
+  await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible();
+  await expect(recorder(page).getByText('Vídeo pronto (3s)! Pode postar.')).toBeVisible();
 });
 
 test('a call that is answered ends the recording, and keeps what was filmed', async ({ someone }) => {

@@ -18,8 +18,9 @@ export async function publishPending() {
     showStatus('Publicando no Rivir…');
     const reply = await post<{ ok?: boolean; id?: number } | null>('/api/flash', { videoKey: clip.videoKey, ...readClip() });
     if (!reply?.ok) throw new RequestFailure('Não foi possível publicar o Rivir.', null);
-    panel.close();
     avisoRapido('Rivir publicado! Ele já está no feed.', 3000);
+    if (clip !== pendente) return; // the recorder was closed meanwhile, and may hold the next clip
+    panel.close();
     await navigateTo(`/flash?v=${reply.id}`); // the feed from its start, at the new clip
   } catch (error) {
     if (isAbort(error) || clip !== pendente) return;
