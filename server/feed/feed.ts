@@ -38,7 +38,9 @@ export const feedRoutes = new Hono()
 
     const tab = TABS.has(kind) ? TABS.get(kind) : eq(posts.kind, kind);
     // The plus keeps SQLite to the posts of those followed: by the tab's index it would read the whole country's.
-    const unmuted = notMuted(viewer?.id, posts.author_sub);
+    // Nor does somebody muted come back in what others share.
+    const originalAuthor = sql`(select original.author_sub from ${posts} as original where original.id = ${posts.repost_of})`;
+    const unmuted = and(notMuted(viewer?.id, posts.author_sub), notMuted(viewer?.id, originalAuthor));
     const filter = and(unmuted, following && viewer ? and(inArray(posts.author_sub, followedSubs(viewer)), tab && sql`+(${tab})`) : tab);
     const { page, nextCursor } = paginate(c, posts.id, (older, limit) =>
       listPosts(viewer, { city: following ? undefined : city, where: and(filter, older), limit }),

@@ -5,7 +5,7 @@ import type { PixCharge } from '../../client/shell/records';
 import { DAY_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
-import { notBlocked } from '../accounts/blocks';
+import { notBlocked, notMuted } from '../accounts/blocks';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { idParam, oneOf, readBody, text } from '../core/validate';
@@ -99,11 +99,12 @@ export const boostRoutes = new Hono()
   /** Those that end first come first, so that each gets its turn. */
   .get('/api/boosts/active', anybody, (c) => {
     const asked = c.req.query('kind') as Kind | undefined;
-    const { id, kind, ref_id, title, views, target_views } = boosts;
+    const viewerId = currentUser(c)?.id;
+    const { id, kind, ref_id, title, views, target_views, owner_sub } = boosts;
     const running = db
       .select({ id, kind, ref_id, title, views, target_views })
       .from(boosts)
-      .where(and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(currentUser(c)?.id, boosts.owner_sub)))
+      .where(and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(viewerId, owner_sub), notMuted(viewerId, owner_sub)))
       .orderBy(boosts.ends_at)
       .all();
     return c.json<{ boosts: Boost[] }>({ boosts: running.filter(isOpen).slice(0, MAX_BOOSTS_LISTED) });

@@ -47,12 +47,16 @@ test('who may write is decided on the server, and a choice that was not saved go
 
 test('muted people vanish from the feed and blocked ones altogether, until they are taken off the lists', async ({ someone, account }) => {
   const [ana, beto, caio] = [await someone('Ana'), await account('Beto'), await account('Caio')];
-  for (const author of [beto, caio]) await publish(author, { body: `Bom dia de ${author.user.name}` });
+  const repostOf = await publish(beto, { body: 'Bom dia de Beto' });
+  await publish(caio, { body: 'Bom dia de Caio' });
+  await publish(caio, { repostOf });
   const { page } = ana;
   await page.goto('/');
   const posts = page.locator('#feed [data-post-id]');
-  await posts.filter({ hasText: 'Beto' }).getByRole('button', { name: 'Opções' }).click();
+  await posts.filter({ hasText: 'Beto' }).last().getByRole('button', { name: 'Opções' }).click();
   await page.getByRole('button', { name: 'Silenciar autor' }).click();
+  await expect(posts, 'neither his post nor what Caio shared of it').toHaveCount(1);
+  await page.reload();
   await expect(posts).toHaveCount(1);
   await ana.context.request.post(`/api/users/${caio.user.sub}/block`);
   await page.reload();
@@ -74,7 +78,7 @@ test('muted people vanish from the feed and blocked ones altogether, until they 
     await page.keyboard.press('Escape');
   }
   await page.getByRole('link', { name: 'Vedaz Idezave' }).click();
-  await expect(posts).toHaveCount(2);
+  await expect(posts).toHaveCount(3);
 });
 
 test('who appears offline is gone from the others’ list at once, and downloads end with the switch', async ({ someone }) => {

@@ -99,7 +99,10 @@ async function report({ id }: Post) {
 /** Elsewhere than in the feed the posts stay, and there it may be somebody who was muted before: then they are heard again. */
 async function muteAuthor({ author_sub }: Post) {
   const { muted } = await post<{ muted: boolean }>(`/api/users/${encodeURIComponent(author_sub)}/mute`);
-  if (muted) for (const card of document.querySelectorAll<HTMLElement>(`#feed [data-author-sub="${author_sub}"]`)) removeCard(card);
+  for (const card of muted ? document.querySelectorAll<HTMLElement>('#feed [data-post-id]') : []) {
+    const shown = state.postsById.get(Number(card.dataset.postId));
+    if (shown?.author_sub === author_sub || shown?.original?.author_sub === author_sub) removeCard(card);
+  }
   avisoRapido(muted ? 'Pessoa silenciada. Para voltar a ver, abra Configurações.' : 'Os posts dessa pessoa voltam ao seu feed.');
 }
 
