@@ -169,6 +169,12 @@ test('a guest sees four clips and the invitation, and a live debate after the fi
   await expect(page.locator('.reel')).toHaveCount(5);
   const ids = await page.locator('.reel').evaluateAll((all) => all.map((slide) => (slide as HTMLElement).dataset.id?.replace(/-.*/, '')));
   expect(ids).toEqual(['1', 'debate', '5', '4', '3']);
-  for (let i = 0; i < 5; i++) await page.keyboard.press('ArrowDown');
-  await expect(page.getByRole('heading', { name: 'Gostou dos Flashes da Voralê?' })).toBeInViewport();
+  for (let i = 0; i < 4; i++) await page.keyboard.press('ArrowDown');
+  await expect.poll(() => players(page)).toMatchObject({ playing: [3] });
+  await page.mouse.move(600, 300);
+  await page.mouse.wheel(0, 400);
+  await expect(page.getByRole('heading', { name: 'Gostou dos Flashes da Voralê?' })).toBeInViewport({ ratio: 1 });
+  await expect.poll(() => players(page)).toMatchObject({ playing: [] });
+  await page.mouse.wheel(0, -400);
+  await expect.poll(() => players(page)).toMatchObject({ playing: [3] });
 });

@@ -9,6 +9,8 @@ import { reels } from './state';
 const MAX_PLAYERS = 3;
 /** A clip plays while more than this share of it is on screen. */
 const PLAY_RATIO = 0.6;
+/** With less than this it has left the screen. The observer counts a slide that only touches its edge as intersecting. */
+const GONE_RATIO = 0.01;
 /** How many slides on either side of the current one are drawn. */
 const DRAWN_AROUND = 2;
 
@@ -30,7 +32,7 @@ export function observeReels() {
       for (const { target, isIntersecting, intersectionRatio } of entries) {
         const slide = target as HTMLElement;
         if (isIntersecting && intersectionRatio > PLAY_RATIO) enter(slide);
-        else if (!isIntersecting || slide !== current) {
+        else if (intersectionRatio < GONE_RATIO || slide !== current) {
           // The current one goes on while a finger plays with it.
           if (slide === current) current = undefined;
           playerOf(slide)?.pause();
@@ -38,7 +40,7 @@ export function observeReels() {
         if (isIntersecting) drawReel(slide); // a jump may have led here
       }
     },
-    { threshold: [0, PLAY_RATIO] },
+    { threshold: [0, GONE_RATIO, PLAY_RATIO] },
   );
   for (const slide of document.querySelectorAll('.reels > .reel')) reels.io.observe(slide);
 }
