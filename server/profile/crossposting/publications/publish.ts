@@ -80,7 +80,7 @@ export const publishRoutes = new Hono()
       if (later) return { agendada: true };
       for (const target of targets) if (target.platform === 'praca') publishInFeed(me, crosspost, target);
       waiting = { crosspost, targets };
-      return { status: 'processando' };
+      return { status: statusOf(crosspost, targetsOfCrosspost(crosspost.id)) }; // for a request that is repeated
     });
     return waiting ? c.json<Answer>({ status: await sendNow(waiting) }) : accepted;
   })
@@ -112,7 +112,7 @@ export const publishRoutes = new Hono()
       );
       for (const target of targets) if (target.platform === 'praca') publishOrExplain(me, crosspost, target);
       waiting = { crosspost, targets };
-      return { status: 'processando' };
+      return { status: statusOf(crosspost, targetsOfCrosspost(crosspost.id)) }; // for a request that is repeated
     });
     return waiting ? c.json<Answer>({ status: await sendNow(waiting) }) : accepted;
   });
