@@ -50,7 +50,7 @@ function clearSide(debate: Debate, me: Account, wanted: DebateSide) {
     .run();
 }
 
-/** Whoever watches takes part by what they do, also after they have left a side. */
+/** The person's stay. Whoever has none yet, or has gone from a side, begins to watch. */
 function participate(debate: Debate, me: Account) {
   const own = participantOf(debate.id, me.id);
   return own && (!own.side || isPresent(debate.id, own.id)) ? own.id : join(debate, me, null);
