@@ -12,7 +12,7 @@ declare global {
     perfil?: { sub: string; data: import('./records').Profile | null };
     /** Draws the list of one's own profile again, if that is on screen: a post was pinned or shared. */
     loadProfilePosts?(reset: boolean): unknown;
-    /** Asks again who is on screen: a post was deleted, or somebody blocked. */
+    /** Asks again who is on screen: a post was shared or deleted, or somebody blocked. */
     refreshProfile?(): unknown;
   }
 }

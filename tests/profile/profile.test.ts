@@ -10,6 +10,11 @@ const openLink = (page: Page, address: string) =>
     link.click();
   }, address);
 
+const picture = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+
 test('two people meet on a profile: one follows, writes and leaves a visit', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const { page } = beto;
@@ -82,10 +87,6 @@ test('somebody edits their profile, and others see it', async ({ someone, accoun
   };
   await choose('Trocar foto', 'grande.png', Buffer.alloc(5 * 1024 * 1024 + 1));
   await says('Imagem muito grande (máx. 5 MB).');
-  const picture = (width: number, height: number) =>
-    sharp({ create: { width, height, channels: 3, background: 'red' } })
-      .png()
-      .toBuffer();
   await choose('Trocar capa', 'capa.png', await picture(600, 200));
   await expect(form.getByRole('button', { name: 'Capa anexada' })).toBeVisible();
   await choose('Trocar foto', 'em-pe.png', await picture(200, 600));
@@ -196,13 +197,15 @@ test('what happens elsewhere reaches the profile that one returns to', async ({ 
   await expect(page.getByText('Essa pessoa não está mais na Voralê.')).toBeVisible();
   await expect(follow).toBeHidden();
 
-  // A save that takes long brings nobody back to their own profile.
+  // A picture and a save that take long neither draw over somebody else nor bring one back.
   await openLink(page, '/perfil');
   await page.getByRole('button', { name: 'Editar perfil' }).click();
   await page.getByLabel('Nome de exibição').fill('Ana Lima');
   let answer = () => {};
   const held = new Promise<void>((resolve) => (answer = resolve));
-  await ana.context.route('**/api/profile', (route) => held.then(() => route.continue()));
+  await ana.context.route('**/api/upload', (route) => held.then(() => route.continue()));
+  const buffer = await picture(200, 200);
+  await page.locator('#profile-photo-file').setInputFiles({ name: 'foto.png', mimeType: 'image/png', buffer });
   await page.getByRole('form', { name: 'Editar perfil' }).getByRole('button', { name: 'Salvar' }).click();
   const address = `/perfil?u=%40${caio.user.username}`;
   await openLink(page, address);
@@ -210,6 +213,7 @@ test('what happens elsewhere reaches the profile that one returns to', async ({ 
   answer();
   await expect(page.locator('#user-name')).toHaveText('Ana Lima');
   await expect(heading).toHaveText('Caio');
+  await expect(page.locator('#profile-avatar')).toHaveText('C');
   expect(page.url()).toContain(address);
 });
 

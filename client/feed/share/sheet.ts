@@ -127,8 +127,10 @@ async function enviarCompartilhamento({ postId }: Shared, dialog: HTMLDialogElem
 
 /** Draws the list on screen again, with the new share at its top. Behind another view the list stays as the reader left it. */
 export function recarregarAposCompartilhar() {
-  if (state.view === 'perfil') window.loadProfilePosts?.(true);
-  else if (state.view === 'plaza') void loadFeed(true);
+  if (state.view === 'perfil') {
+    window.loadProfilePosts?.(true);
+    window.refreshProfile?.();
+  } else if (state.view === 'plaza') void loadFeed(true);
 }
 
 const copiarLinkDoPost = () => copyWithToast(compartilharUrl, 'Link copiado ✓', 'Não foi possível copiar o link.');

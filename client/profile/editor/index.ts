@@ -135,7 +135,7 @@ function setPicture(place: Place, address: string | null) {
   allowReload = blockReload('writing');
   perfil[place.pending] = address;
   place.button.textContent = address ? place.done : place.label;
-  place.preview(address);
+  if (perfil.data?.isMe) place.preview(address); // an upload may end over somebody else's profile
 }
 
 function choosePicture(place: Place, file: File | undefined) {
