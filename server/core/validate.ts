@@ -43,7 +43,7 @@ export function cleanText(value: string) {
 
 // A field's `label` begins its refusal: "O comentário pode ter até 2000 caracteres."
 const wrongType = (label: string) => `${label} veio em um formato que não entendemos.`;
-const wrongValue = (label: string) => `${label} não está certo. Confira e tente de novo.`;
+const wrongValue = (label: string) => `${label} tem um valor que não vale aqui. Confira e tente de novo.`;
 
 /** A cleaned text of at most `max` characters; empty when missing. */
 export const text = (max: number, label = 'O texto') =>
