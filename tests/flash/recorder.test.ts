@@ -72,13 +72,11 @@ test('a recording is published with its effect and its sound, also after an uplo
   await recorder(page).getByRole('tab', { name: 'Filtros' }).click();
   await recorder(page).getByRole('button', { name: 'P&B Clássico' }).click();
   await recorder(page).getByRole('slider', { name: 'Intensidade' }).press('End');
-  await tapWhileBusy(page, '1 min');
   await tapWhileBusy(page, 'Gravar Rivir');
-  await tapWhileBusy(page, '8s');
+  await tapWhileBusy(page, '1 min');
   await expect(page.getByText('Pare a gravação para trocar o tempo.')).toBeVisible();
-  await expect(recorder(page).getByRole('timer')).not.toHaveText(/00:0[0-5]/, { timeout: 20_000 }); // the first frame can take long
-  await tapWhileBusy(page, 'Parar gravação');
-  await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible();
+  // It ends by itself after 8 seconds, or with the first frame of a machine that takes longer for that.
+  await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible({ timeout: 60_000 });
   expect(await devices()).toEqual([2, 0]);
 
   const caption = recorder(page).getByLabel('Legenda');
