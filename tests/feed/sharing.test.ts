@@ -60,6 +60,13 @@ test('a post is sent into a conversation and a room, once also where the answer 
   await sheet.getByRole('button', { name: 'Compartilhar em grupo' }).click();
   await expect(toast).toHaveText('Compartilhado no grupo ✓');
   expect(await said(`/api/groups/${room.id}`)).toEqual([`Olha esta publicação na Voralê: ${link}`]);
+
+  await made(`/api/conversations/${convId}/messages`, { body: 'https://outro.example/?post=1' });
+  await page.goto(`/devu-vave/${convId}`);
+  await expect(page.getByText('https://outro.example/?post=1')).toBeVisible();
+  await expect(page.locator('#dm-messages .text a')).toHaveText([link.href]); // anybody can send an address of another site
+  await page.getByRole('link', { name: link.href }).click();
+  await expect(page.getByRole('article').filter({ hasText: 'Sarau na sexta' })).toBeVisible();
 });
 
 test('a link to an old post brings it to the top of the feed, once', async ({ someone, account }) => {

@@ -1,7 +1,7 @@
-import { emojiBandeiras } from '../../../shell/format';
 import { html } from '../../../shell/html';
 import { icon } from '../../../shell/ui/icon';
 import { chatTrecho } from '../../chat/replies';
+import { messageText } from '../../chat/text';
 import { fmtMsgTime } from '../../format';
 import { PA_ICONE } from '../icons';
 import type { DmMessage, MessageKind } from '../records';
@@ -31,7 +31,7 @@ export function renderPrBubble(message: DmMessage, me: string | undefined) {
   return html`
     <div class="bubble ${mine && 'mine'}" data-id="${id}" data-at="${created_at}">
       ${reply_to && quote(message, me)}
-      ${kind && kind !== 'text' ? prCardMidia(message, mine) : html`<span class="text">${emojiBandeiras(html`${body}`)}</span>`}
+      ${kind && kind !== 'text' ? prCardMidia(message, mine) : messageText(body)}
       <span class="when">${fmtMsgTime(created_at)}${mine && readTick(!!read_at)}</span>
       <button class="icon-btn soft beside" title="Responder" aria-label="Responder">${icon('reply', 'small')}</button>
     </div>`;

@@ -1,16 +1,16 @@
 import { fmtTime } from '../../../../common/dates';
-import { emojiBandeiras } from '../../../shell/format';
 import { html } from '../../../shell/html';
 import { avatar, profileUrl } from '../../../shell/ui/avatar';
 import { icon } from '../../../shell/ui/icon';
 import { chatTrecho } from '../../chat/replies';
+import { messageText } from '../../chat/text';
 import type { GroupMessage } from '../records';
 import { currentIdentity } from './identity';
 
 /** One message of a room. The person's own have neither author, time nor options. */
 export function renderChatMsg(message: GroupMessage) {
   const { id, sender_sub, sender_name, sender_picture, apelido, body, created_at } = message;
-  const content = html`${quote(message)}<span class="text">${emojiBandeiras(html`${body}`)}</span>`;
+  const content = html`${quote(message)}${messageText(body)}`;
   if (sender_sub === currentIdentity().sub)
     return html`<article class="message mine" data-id="${id}"><div class="bubble mine">${content}</div></article>`;
   return html`
