@@ -224,7 +224,7 @@ async function longEvening(browser: Browser, baseURL: string, signedIn: BrowserC
   await page.close();
 }
 
-/** Publishes the clips of the town again and again. */
+/** Posts the clips of the town again and again. */
 async function publishClips({ request }: BrowserContext, count: number) {
   const { flashes } = await (await request.get('/api/flash?limit=8')).json();
   const keys: string[] = [];
@@ -233,7 +233,7 @@ async function publishClips({ request }: BrowserContext, count: number) {
     keys.push((await (await request.post('/api/upload', { multipart: { image, target: 'flash' } })).json()).key);
   }
   for (let i = 1; i <= count; i++)
-    await request.post('/api/flash', { data: { videoKey: keys[i % keys.length], title: 'Rivir', caption: `Clipe ${i}`, city: 'todas' } });
+    await request.post('/api/posts', { data: { videoKey: keys[i % keys.length], body: `Clipe ${i}`, city: 'todas' } });
 }
 
 await buildClient();

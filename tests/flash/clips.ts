@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { path as ffmpeg } from '@ffmpeg-installer/ffmpeg';
 import { type APIRequestContext, expect, type Page, test } from '@playwright/test';
 import sharp from 'sharp';
-import type { Account } from '../support/fixtures';
+import { type Account, publish as publishPost } from '../support/fixtures';
 
 /** Its first second, which makes the poster, is white: only a clip that plays shows its colour. */
 const WHITE_SECONDS = 1.1;
@@ -31,10 +31,10 @@ export async function publishClip(
   return publish(request, { videoKey: key, caption, ...more });
 }
 
-/** Publishes the newest clip again, so many times: converting a film is the slow part. */
-export async function repeatClip({ context: { request } }: Account, times: number) {
-  const { flashes } = await (await request.get('/api/flash')).json();
-  for (let i = 1; i <= times; i++) await publish(request, { videoKey: flashes[0].image_r2_key, caption: `De novo, ${i}` });
+/** Posts the newest clip again, so many times: converting a film is the slow part. */
+export async function repeatClip(author: Account, times: number) {
+  const { flashes } = await (await author.context.request.get('/api/flash')).json();
+  for (let i = 1; i <= times; i++) await publishPost(author, { videoKey: flashes[0].image_r2_key, body: `De novo, ${i}` });
 }
 
 async function publish(request: APIRequestContext, clip: object) {

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import AxeBuilder from '@axe-core/playwright';
 import type { BrowserContextOptions, Locator, Page } from '@playwright/test';
+import type { NodeResult } from 'axe-core';
 import { expect, type Town, test } from './fixtures';
 import { HOSTILE } from './hostile';
 
@@ -97,6 +98,21 @@ async function useTheme(page: Page, colorScheme: 'light' | 'dark') {
   await settle(page);
 }
 
+/** Whether a control only looks too small to tap because it lies half under a bar that stays in place: it can be scrolled out. */
+function isUnderBar(page: Page, { target, any }: NodeResult) {
+  const covering = any.flatMap(({ relatedNodes }) => relatedNodes?.map((node) => String(node.target)) ?? []);
+  return page.evaluate(
+    ([control = '', ...others]) => {
+      const inBar = (element: Element | null): boolean =>
+        !!element &&
+        !element.contains(document.querySelector(control)) &&
+        (/sticky|fixed/.test(getComputedStyle(element).position) || inBar(element.parentElement));
+      return others.length > 0 && others.every((other) => inBar(document.querySelector(other)));
+    },
+    [String(target), ...covering],
+  );
+}
+
 async function findViolations(page: Page, root: Locator) {
   await root.evaluate((element) => element.setAttribute('data-screen-under-test', ''));
   const found: string[] = [];
@@ -106,7 +122,8 @@ async function findViolations(page: Page, root: Locator) {
     if (theme === 'dark') axe.withRules('color-contrast');
     else axe.options({ rules: { 'target-size': { enabled: true } } }).withTags(WCAG);
     const { violations } = await axe.analyze();
-    found.push(...violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map(({ target }) => `${theme}, ${id}: ${target}`)));
+    for (const { id, nodes } of violations)
+      for (const node of nodes.slice(0, 3)) if (!(await isUnderBar(page, node))) found.push(`${theme}, ${id}: ${node.target}`);
   }
   return found;
 }
