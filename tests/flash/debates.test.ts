@@ -142,11 +142,15 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
       dialogs.push(dialog.message());
       return dialog.accept('E no inverno?');
     });
+  const expectDialogs = async (...messages: string[]) => {
+    await expect.poll(() => dialogs).toEqual(messages);
+    dialogs.length = 0;
+  };
   await ana.page.goto('/debate');
   await expect(ana.page.getByText('Nenhum debate ainda. Crie o primeiro!')).toBeVisible();
   await tap(ana.page, 'Criar debate');
   await tap(ana.page, 'Criar');
-  await expect.poll(() => dialogs.splice(0)).toEqual(['Título obrigatório.']);
+  await expectDialogs('Título obrigatório.');
   await ana.page.getByLabel('Título').fill('Praia ou serra?');
   await ana.page.getByRole('textbox', { name: 'Lado A' }).fill('');
   await tap(ana.page, 'Criar');
@@ -166,7 +170,7 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   await beto.page.route('**/chat', (route) => route.abort(), { times: 1 });
   await field.fill('Serra, claro.');
   await field.press('Enter');
-  await expect.poll(() => dialogs.splice(0)).toEqual(['Sua pergunta:', 'Erro ao enviar mensagem.']);
+  await expectDialogs('Sua pergunta:', 'Erro ao enviar mensagem.');
   await expect(field).toHaveValue('Serra, claro.');
   await field.press('Enter');
   await ana.page.getByRole('tab', { name: 'Chat' }).click();
@@ -177,15 +181,13 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   await expect(beto.page.locator('#debate-turno')).toHaveText(/^Tréplica: Ana — 1\ds restantes · Fila: Beto$/);
   await beto.page.getByRole('button', { name: 'Mais ações' }).click();
   await tap(beto.page, 'Falar (60s)');
-  await expect.poll(() => dialogs.splice(0)).toEqual(['Para falar, entre em um dos lados do debate.']);
+  await expectDialogs('Para falar, entre em um dos lados do debate.');
 
   for (const { page } of [beto, ana]) {
     await page.getByRole('button', { name: 'Mais ações' }).click();
     await tap(page, 'Encerrar');
   }
-  await expect
-    .poll(() => dialogs.splice(0))
-    .toEqual(['Encerrar debate?', 'Erro ao encerrar. Só quem criou o debate pode encerrar.', 'Encerrar debate?']);
+  await expectDialogs('Encerrar debate?', 'Erro ao encerrar. Só quem criou o debate pode encerrar.', 'Encerrar debate?');
   for (const { page } of [ana, beto]) await expect(page.getByText('Debate encerrado.')).toBeVisible();
   await expect(beto.page.locator('#debate-bottom')).toContainText('1 voto');
 });
