@@ -1,7 +1,7 @@
 import { addRequestsBox } from '../../feed';
 import { cidadeLabel, onCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
-import type { Route } from '../../shell/router';
+import { type Route, runIsolated } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
 import { initComposer, openListingForm } from '../composer';
@@ -50,7 +50,7 @@ export async function showFeiraView({ returning }: Route) {
   const isSameCity = listedCity === state.city;
   listedCity = state.city;
   drawFilters();
-  void addRequestsBox(must('#feira-pedidos-lugar', view), 'feira-pedidos');
+  runIsolated(() => addRequestsBox(must('#feira-pedidos-lugar', view), 'feira-pedidos')); // its code may not arrive
   loadSurroundings();
   // Who comes back from a listing finds the cards at their place.
   await (returning && isSameCity ? refreshMarket() : loadMarket());
