@@ -17,6 +17,12 @@ export const NOTICES = {
   mention: { emoji: '📣', phrase: 'te mencionou num post', group: 'mencoes' },
   market: { emoji: '🔔', phrase: 'tem novidade num anúncio', group: 'feira' },
   hire: { emoji: '🎬', phrase: 'tem novidade num vídeo contratado', group: 'feira' },
+  ride: { emoji: '🚗', phrase: 'tem novidade na sua corrida', group: 'pedidos' },
+  ride_offer: { emoji: '🚗', phrase: 'pediu uma corrida', group: 'pedidos' },
+  delivery: { emoji: '🛵', phrase: 'tem novidade no seu pedido', group: 'pedidos' },
+  delivery_call: { emoji: '🛵', phrase: 'chama um entregador', group: 'pedidos' },
+  store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },
+  proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
 } as const;
 
 export type NoticeKind = keyof typeof NOTICES;
@@ -24,7 +30,7 @@ export type NoticeKind = keyof typeof NOTICES;
 /** What a notice is about, and who did it. */
 interface Subject {
   kind: NoticeKind;
-  entity: 'post' | 'group' | 'conversation' | 'order' | 'hire' | '';
+  entity: 'post' | 'group' | 'conversation' | 'order' | 'hire' | 'ride' | 'delivery' | 'offer' | 'store' | 'service' | 'event' | '';
   entity_id: number | null;
   actor_sub: string;
 }
@@ -51,6 +57,12 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub }: Subject) {
     conversation: `/devu-vave/${entity_id}`,
     order: '/minha-loja?aba=pedidos',
     hire: '/vezoruvaveru?aba=perfil',
+    ride: '/corrida',
+    delivery: '/pedido',
+    offer: kind === 'ride_offer' ? '/motorista' : '/parceiro',
+    store: '/parceiro',
+    service: '/profissionais',
+    event: `/eventos?id=${entity_id}`,
     '': profile,
   }[entity];
 }

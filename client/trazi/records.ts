@@ -1,5 +1,495 @@
+import type { Point } from '../../common/geo';
+
+/*
+ * What the ride and delivery service sends. Amounts are reais as decimal numbers, except those whose name ends in "Cents";
+ * times are milliseconds since 1970.
+ */
+
+export type VeiculoTrazi = 'moto' | 'economico' | 'carro';
+export type VeiculoEntrega = 'moto' | 'carro';
+export type StatusCorrida = 'agendada' | 'procurando' | 'aceita' | 'chegou' | 'em_viagem' | 'concluida' | 'cancelada';
+export type StatusPedido = 'novo' | 'aceito' | 'preparando' | 'a_caminho' | 'saiu' | 'entregue' | 'confirmado' | 'cancelado';
+export type PagamentoPedido = 'dinheiro' | 'pix' | 'cartao';
+export type PapelParceiro = 'restaurante' | 'mercado' | 'farmacia' | 'entregador' | 'motorista';
+export type StatusCadastro = 'pendente' | 'em_analise' | 'documentos' | 'aprovado' | 'ativo' | 'suspenso' | 'rejeitado';
+
 export interface MotoristasLivres {
   livres: number;
   /** The name of the city. */
   cidade: string;
+}
+
+/** GET /api/trazi/me, for guests too. */
+export interface TraziMe {
+  logado: boolean;
+  papel?: PapelParceiro;
+  parceiro: { papel: PapelParceiro } | null;
+}
+
+// Quotes, addresses and routes
+
+export interface TraziQuote {
+  opcoes: { id: VeiculoTrazi; preco: number; etaMin: number; freteGratis?: boolean }[];
+  /** Along the streets. */
+  km?: number;
+  freteGratis?: boolean;
+}
+
+export interface TraziRota {
+  /** Latitude and longitude of each bend, two at least. */
+  pontos: [number, number][];
+  estimada?: boolean;
+}
+
+/** How well a place is known: by its house number, between two numbers, by its street, or as a place with a name. */
+export type Precisao = 'numero' | 'interpolado' | 'rua' | 'local';
+
+export interface TraziSugestao extends Point {
+  main: string;
+  /** "bairro · cidade" */
+  sub: string;
+  numero?: string;
+  precisao?: Precisao;
+  /** The person has to place the pin. */
+  pedePino?: boolean;
+}
+
+export interface TraziEndereco {
+  rua: string;
+  numero: string;
+  bairro: string;
+  cidade: string;
+}
+
+// Rides
+
+/** How far the service trusts a passenger or a driver who has let others down. */
+export interface TraziConfianca {
+  bloqueado: boolean;
+  bloqueadoAte?: number;
+  motivoBloqueio?: string;
+  nivel: 'ok' | 'atencao';
+  pontos: number;
+}
+
+/** A driver as passengers see them. */
+export interface MotoristaDaCorrida {
+  sub: string;
+  name: string;
+  picture: string | null;
+  fundador: boolean;
+  rating: number;
+  vehicle: string;
+  plate: string;
+  color: string;
+  /** How many they have driven. */
+  rides: number;
+}
+
+/** A ride as its passenger sees it. */
+export interface TraziRide {
+  code: string;
+  statusInterno: StatusCorrida;
+  /** To be read. */
+  status: string;
+  from: string;
+  to: string;
+  origin: Point;
+  destination: Point;
+  localConfirmado: boolean;
+  vehicle: VeiculoTrazi;
+  price: number;
+  pickupCents: number;
+  /** 0 to 100. */
+  progress: number;
+  /** To the passenger, then to the destination. */
+  etaSeconds: number;
+  scheduledAt?: number;
+  offerExpiresAt?: number;
+  /** Nobody is free now; the search goes on. */
+  offerSemMotorista: boolean;
+  whatsappFallback?: string;
+  driver?: MotoristaDaCorrida;
+  currentLocation?: Point;
+  /** Shown to the driver at the car door, four digits. */
+  pin: string;
+  compartilhamento?: { url: string };
+  pagamento?: {
+    amount: number;
+    status: 'pendente' | 'conferido';
+    clientPaidAt?: number;
+    driverReceivedAt?: number;
+    pix?: { copiaECola: string; beneficiario: string };
+  };
+  noShow?: { motoristaEm: number };
+  rating?: number;
+  timeline: { rotulo: string; em: number }[];
+  distanceKm: number;
+  em: number;
+}
+
+/** A ride in the passenger's history. */
+export interface TraziRideItem {
+  code: string;
+  status: StatusCorrida;
+  statusLabel: string;
+  de: string;
+  para: string;
+  em: number;
+  motorista?: string;
+  rating?: number;
+  preco: number;
+  distanceKm?: number;
+  veiculo?: VeiculoTrazi;
+  driver?: { name: string; plate: string };
+}
+
+/** A ride as whoever got its link sees it: no code to board, no fare, no accounts. */
+export interface CorridaCompartilhada {
+  ok: true;
+  code: string;
+  status: StatusCorrida;
+  statusLabel: string;
+  from: string;
+  to: string;
+  progress: number;
+  driver?: { name: string; vehicle: string; rating: number; plate: string; fundador: boolean };
+  origin: Point;
+  destination: Point;
+  currentLocation?: Point;
+}
+
+// Stores and orders
+
+/** A partner store in the customers' list. */
+export interface TraziStore {
+  id: number;
+  nome: string;
+  cat: string;
+  tipo: string;
+  cor?: string;
+  foto?: string;
+  etaMin?: number;
+  etaMax?: number;
+  frete?: number;
+  endereco?: string;
+  min?: number;
+}
+
+export interface TraziProduct {
+  id: number;
+  nome: string;
+  descricao?: string;
+  categoria?: string;
+  preco: number;
+  imagem?: string;
+}
+
+/** An order as the customer who placed it in the app sees it. */
+export interface TraziOrder {
+  code: string;
+  statusInterno: StatusPedido;
+  progresso: number;
+  /** 0 to 4. */
+  etapa: number;
+  store: string;
+  enderecoCliente: string;
+  itens: number;
+  entrega: number;
+  entregaBase?: number;
+  deslocamento?: number;
+  total: number;
+  paymentLabel: string;
+  scheduledAt?: number;
+  agendaLiberada: boolean;
+  distanceKm?: number;
+  etaMin?: number;
+  listaItens?: { qtd: number; nome: string }[];
+  entregador?: {
+    sub: string;
+    name: string;
+    picture: string | null;
+    rating: number;
+    vehicle: string;
+    plate: string;
+    color: string;
+    code: string;
+    posicao?: Point;
+  };
+  storeReply?: { texto: string };
+  rating?: number;
+  pontoLoja?: Point;
+  pontoCliente?: Point;
+  veiculo: VeiculoEntrega;
+}
+
+/** An order in the customer's history. */
+export interface TraziOrderItem {
+  code: string;
+  loja: string;
+  em: number;
+  endereco: string;
+  statusInterno: StatusPedido;
+  status: string;
+  total: number;
+}
+
+/** One side of an order as another side sees it: a first name, and nothing that finds the person. */
+export interface PerfilDoPedido {
+  nome: string;
+  verificado?: boolean;
+  entregas?: number;
+  nota?: number;
+  cidade?: string;
+  nestaRede?: string;
+  pedidos?: number;
+  pedidosRecebidos?: number;
+  dica?: string;
+}
+
+// What the public page of a store reads
+
+export interface LojaPublica {
+  loja: { id: number; nome: string; cidade: string; etaMin: number; etaMax: number; minimo: number; foto?: string; pix?: boolean };
+  produtos: { id: number; nome: string; descricao?: string; preco: number; precoCents: number; categoria?: string; foto?: string }[];
+}
+
+export interface PixDoPedido {
+  copiaECola: string;
+  valor?: number;
+}
+
+export interface PedidoPublico {
+  code: string;
+  status: StatusPedido;
+  progresso: number;
+  scheduledAt?: number;
+  agendaLiberada: boolean;
+  etaMin?: number;
+  prazoComercio?: { segundos: number; centralAvisada: boolean };
+  despacho?: { ativo: boolean; esgotado: boolean; prazoSeg?: number; rodada: number };
+  entregador?: { name: string };
+  cancelReason?: string;
+  payment: PagamentoPedido;
+  paymentLabel: string;
+  listaItens: { qtd: number; nome: string; totalCents: number }[];
+  enderecoCliente: string;
+  entrega: number;
+  total: number;
+}
+
+// Drivers, stores and couriers
+
+/** What the service's staff has to say about a registration. */
+export interface TraziSituacao {
+  tom: 'ok' | 'alerta' | 'erro' | 'info';
+  titulo: string;
+  texto: string;
+  passo?: string;
+}
+
+/** A ride that a driver may accept. */
+export interface CorridaOferecida {
+  code: string;
+  from: string;
+  to: string;
+  origin: Point;
+  distanceKm: number;
+  etaSeconds: number;
+  vehicle: string;
+  price: number;
+}
+
+/** The ride in a driver's hands. The boarding code is never in it. */
+export interface CorridaAtual extends CorridaOferecida {
+  statusInterno: StatusCorrida;
+  destination: Point;
+  pickupCents: number;
+  pinRequired: boolean;
+  clientSub: string;
+}
+
+/** A week of a driver's money. */
+export interface TraziCarteira {
+  semana: number;
+  semanas: { inicio: number; fim: number; corridas?: number }[];
+  resumo: { recebidoCents: number; taxaCents: number; corridas: number; brutoCents: number; aConfirmarCents: number };
+  repasse: { cents: number; quando: number };
+  pix: { configurado: boolean; chave: string; chaveMascarada: string };
+  pagamentos: {
+    code: string;
+    netCents: number;
+    em: number;
+    de: string;
+    para: string;
+    clientPaidAt?: number;
+    driverReceivedAt?: number;
+  }[];
+}
+
+/** The programme for the first drivers, as one of them sees it. */
+export interface TraziFundador {
+  status: 'nenhum' | 'pendente' | 'ativo' | 'encerrado' | 'recusado';
+  programa: { pisoCents: number; vagas: number; restantes: number; seloDescontoBps: number; seloMensalCents: number };
+  onboarding?: { passos: string[]; whatsapp: string };
+  ficha?: { codigo: string; vaga?: number; fimEm: number; pixChave: string; diasRestantes: number };
+  totais?: { corridas: number; ganhoCents: number; pisoCents: number; emAbertoCents: number; totalCents: number };
+  semanas?: {
+    inicio: number;
+    fim: number;
+    fechada: boolean;
+    pagoEm?: number;
+    corridas: number;
+    ganhoCents: number;
+    pisoCents: number;
+  }[];
+  selo?: { descontoBps: number; mensalComDescontoCents: number; anualComDescontoCents: number };
+  convites?: {
+    codigo: string;
+    link: string;
+    metas: { alvo: number; tipo: 'aprovados' | 'cadastros'; premio: string; atual: number; atingida: boolean }[];
+  };
+}
+
+/** GET /api/trazi/driver/panel. Without a registration only `cadastrado` is there. */
+export interface TraziMotorista {
+  cadastrado: boolean;
+  liberado?: boolean;
+  motorista?: {
+    online: boolean;
+    nome: string;
+    foto?: string | null;
+    fundador: boolean;
+    fundadorVaga?: number;
+    veiculo?: string;
+    cor?: string;
+    placa?: string;
+    verificado: boolean;
+    nota: number;
+    posicao?: Point;
+    cidade: string;
+  };
+  hoje?: { ganho: number; corridas: number };
+  atual?: CorridaAtual | null;
+  disponiveis?: CorridaOferecida[];
+  mensagem?: TraziSituacao;
+  avisos?: { servidor: boolean; aparelhos: number; whatsapp?: string };
+  confianca?: TraziConfianca;
+  carteira?: TraziCarteira;
+  fundador?: TraziFundador;
+}
+
+/** Somebody's registration as a driver, courier or store. */
+export interface TraziParceiro {
+  code: string;
+  status: StatusCadastro;
+  papel: PapelParceiro;
+  papelLabel: string;
+  nome: string;
+  cidade: string;
+}
+
+/** A store as its owner sees it. */
+export interface LojaDoParceiro {
+  nome: string;
+  categoria: string;
+  cidade: string;
+  endereco: string;
+  frete: number;
+  etaMin: number;
+  etaMax: number;
+  ativo: boolean;
+  tipo: string;
+  pix?: { chave: string; nome: string };
+  link?: string;
+}
+
+/** An order on the store's board. */
+export interface PedidoDaLoja {
+  code: string;
+  status: StatusPedido;
+  em: number;
+  enderecoCliente?: string;
+  storeDeadlineAt?: number;
+  storeLateAt?: number;
+  scheduledAt?: number;
+  courierRequestedAt?: number;
+  offerWave?: number;
+  ofereceEmSeg?: number;
+  veiculo?: VeiculoEntrega;
+  entrega?: number;
+  km?: number;
+  cotacao: Record<VeiculoEntrega, number>;
+  total: number;
+  entregador?: { name: string; vehicle: string };
+  cliente: string;
+  listaItens: { qtd: number; nome: string }[];
+  notes?: string;
+  storeReply?: string;
+}
+
+/** GET /api/trazi/partner/panel. */
+export interface PainelParceiro {
+  cadastrado: boolean;
+  parceiro?: TraziParceiro;
+  mensagem?: TraziSituacao;
+  hoje?: { pedidos: number; receita: number };
+  loja?: LojaDoParceiro | null;
+  pedidos?: PedidoDaLoja[];
+}
+
+/** An order that a courier may take. */
+export interface EntregaOferecida {
+  code: string;
+  store: string;
+  /** The store asked for couriers, and this one is among them. */
+  chamado: boolean;
+  despacho: { rodada: number };
+  enderecoLoja: string;
+  enderecoCliente: string;
+  km: number;
+  veiculo: VeiculoEntrega;
+  itens: number;
+  entrega: number;
+  pontoLoja: Point;
+}
+
+/** The order in a courier's hands. */
+export interface EntregaAtual {
+  code: string;
+  etapa: number;
+  statusInterno: StatusPedido;
+  store: string;
+  enderecoLoja: string;
+  enderecoCliente: string;
+  km: number;
+  itens: number;
+  total: number;
+  entrega: number;
+  deslocamento: number;
+  cliente: string;
+  clientSub?: string;
+  pontoLoja: Point;
+  pontoCliente: Point;
+}
+
+/** GET /api/trazi/courier/panel. */
+export interface PainelEntregador {
+  cadastrado: boolean;
+  liberado?: boolean;
+  mensagem?: TraziSituacao;
+  hoje?: { entregas: number; ganho: number };
+  entregador?: { code: string; nome: string; foto?: string | null; cidade: string; entregas: number };
+  atual?: EntregaAtual | null;
+  disponiveis?: EntregaOferecida[];
+}
+
+/** A vehicle on the stores' map of their city. */
+export interface CorridaNoMonitor {
+  code: string;
+  status: string;
+  driver?: { name: string };
+  currentLocation?: Point;
+  origin: Point;
+  vehicle: string;
 }

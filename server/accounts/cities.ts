@@ -39,6 +39,12 @@ export function cityNamed(name: string, uf: string) {
   return found.find((city) => city.uf?.toLowerCase() === uf) ?? found[0];
 }
 
+/** The city that somebody typed or chose: "recife-pe", "Recife", "Recife - PE", "recife/pe". */
+export function cityMeant(typed: string) {
+  const [name = '', uf = ''] = typed.split(/\s*[-,/–]\s*/);
+  return cityOf(typed) ?? cityNamed(name, uf.trim().toLowerCase());
+}
+
 /** The condition for what a chosen city shows: its own things and those for the whole country. None for "todas". */
 export const shownInCity = (chosen: string | undefined, column: SQLWrapper) =>
   !chosen || chosen === 'todas' ? undefined : inArray(column, [chosen, 'todas']);

@@ -55,6 +55,16 @@ export const settings = {
   testPaymentMs: number('TEST_PAYMENT_S', 8) * 1000,
   /** How long a debater may be out of reach before somebody else can take the side. */
   debateTimeoutMs: number('DEBATE_PATIENCE_S', 10) * 1000,
+  /** How long a driver has to accept a ride before the next one is asked. */
+  rideOfferMs: number('RIDE_OFFER_S', 30) * 1000,
+  /** How long after the acceptance a passenger may say that the driver did not come. */
+  noShowMs: number('NO_SHOW_S', 600) * 1000,
+  /** How long before its time a booked ride or delivery is offered. */
+  bookingReleaseMs: number('BOOKING_RELEASE_S', 1800) * 1000,
+  /** How long a store has to accept an order before the central is told. */
+  storeDeadlineMs: number('STORE_DEADLINE_S', 300) * 1000,
+  /** How long after one wave of couriers the next one is called. */
+  courierWaveMs: number('COURIER_WAVE_S', 60) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',

@@ -762,9 +762,24 @@ CREATE TABLE `events` (
 	`description` text DEFAULT '' NOT NULL,
 	`interested` integer DEFAULT 0 NOT NULL,
 	`checkins` integer DEFAULT 0 NOT NULL,
+	`cancelled` integer DEFAULT false NOT NULL,
+	`checkin_token` text NOT NULL,
+	`checkin_closed_at` integer,
+	`door_key` text NOT NULL,
+	`ticket_enabled` integer DEFAULT false NOT NULL,
+	`ticket_price` text DEFAULT '' NOT NULL,
+	`ticket_qty` integer DEFAULT 0 NOT NULL,
+	`ticket_custom` text DEFAULT '' NOT NULL,
+	`ticket_color` text DEFAULT '' NOT NULL,
+	`ticket_sponsor` text DEFAULT '' NOT NULL,
+	`valid_from` integer DEFAULT 0 NOT NULL,
+	`valid_until` integer DEFAULT 0 NOT NULL,
+	`ticket_rotating` integer DEFAULT false NOT NULL,
+	`ticket_photo` integer DEFAULT false NOT NULL,
 	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
+CREATE UNIQUE INDEX `events_checkin_token_unique` ON `events` (`checkin_token`);--> statement-breakpoint
 CREATE INDEX `events_starts` ON `events` (`starts_at`);--> statement-breakpoint
 CREATE INDEX `events_city` ON `events` (`city`,`starts_at`);--> statement-breakpoint
 CREATE INDEX `events_author` ON `events` (`author_sub`);--> statement-breakpoint
@@ -1254,11 +1269,226 @@ CREATE INDEX `story_views_viewer` ON `story_views` (`viewer_sub`);--> statement-
 CREATE TABLE `drivers` (
 	`account_sub` text PRIMARY KEY NOT NULL,
 	`city` text NOT NULL,
+	`vehicle` text DEFAULT '' NOT NULL,
+	`color` text DEFAULT '' NOT NULL,
+	`plate` text DEFAULT '' NOT NULL,
+	`category` text,
+	`verified` integer DEFAULT false NOT NULL,
+	`online` integer DEFAULT false NOT NULL,
+	`lat` real,
+	`lng` real,
+	`seen_at` integer DEFAULT 0 NOT NULL,
+	`pix_key` text DEFAULT '' NOT NULL,
+	`invited_by` text,
 	`founder_place` integer,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`invited_by`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `drivers_online` ON `drivers` (`city`) WHERE online;--> statement-breakpoint
+CREATE INDEX `drivers_inviter` ON `drivers` (`invited_by`);--> statement-breakpoint
+CREATE TABLE `courier_calls` (
+	`delivery_id` integer NOT NULL,
+	`courier_sub` text NOT NULL,
+	`wave` integer NOT NULL,
+	PRIMARY KEY(`delivery_id`, `courier_sub`),
+	FOREIGN KEY (`delivery_id`) REFERENCES `deliveries`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`courier_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `courier_calls_courier` ON `courier_calls` (`courier_sub`);--> statement-breakpoint
+CREATE TABLE `deliveries` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`code` text NOT NULL,
+	`token` text,
+	`store_id` integer NOT NULL,
+	`client_sub` text,
+	`courier_sub` text,
+	`status` text DEFAULT 'novo' NOT NULL,
+	`nome` text NOT NULL,
+	`telefone` text DEFAULT '' NOT NULL,
+	`endereco` text NOT NULL,
+	`lat` real NOT NULL,
+	`lng` real NOT NULL,
+	`lines` text NOT NULL,
+	`notes` text DEFAULT '' NOT NULL,
+	`payment` text NOT NULL,
+	`items_cents` integer NOT NULL,
+	`delivery_cents` integer NOT NULL,
+	`courier_cents` integer DEFAULT 0 NOT NULL,
+	`vehicle` text NOT NULL,
+	`distance_km` real NOT NULL,
+	`scheduled_at` integer,
+	`store_deadline_at` integer,
+	`store_late_at` integer,
+	`courier_requested_at` integer,
+	`offer_wave` integer DEFAULT 0 NOT NULL,
+	`next_wave_at` integer,
+	`courier_lat` real,
+	`courier_lng` real,
+	`store_reply` text DEFAULT '' NOT NULL,
+	`cancel_reason` text DEFAULT '' NOT NULL,
+	`rating` integer,
+	`created_at` integer NOT NULL,
+	`accepted_at` integer,
+	`delivered_at` integer,
+	`ended_at` integer,
+	FOREIGN KEY (`store_id`) REFERENCES `partner_stores`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`client_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`courier_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `deliveries_code_unique` ON `deliveries` (`code`);--> statement-breakpoint
+CREATE UNIQUE INDEX `deliveries_token_unique` ON `deliveries` (`token`);--> statement-breakpoint
+CREATE INDEX `deliveries_store` ON `deliveries` (`store_id`,`created_at`);--> statement-breakpoint
+CREATE INDEX `deliveries_client` ON `deliveries` (`client_sub`,`created_at`);--> statement-breakpoint
+CREATE INDEX `deliveries_courier` ON `deliveries` (`courier_sub`,`created_at`);--> statement-breakpoint
+CREATE INDEX `deliveries_open` ON `deliveries` (`status`,`created_at`) WHERE status not in ('confirmado', 'cancelado');--> statement-breakpoint
+CREATE TABLE `registrations` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`code` text NOT NULL,
+	`account_sub` text NOT NULL,
+	`papel` text NOT NULL,
+	`status` text DEFAULT 'pendente' NOT NULL,
+	`nome` text NOT NULL,
+	`contato` text NOT NULL,
+	`city` text NOT NULL,
+	`observacoes` text DEFAULT '' NOT NULL,
+	`motivo` text DEFAULT '' NOT NULL,
+	`created_at` integer NOT NULL,
 	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
-CREATE INDEX `drivers_city` ON `drivers` (`city`,`account_sub`);--> statement-breakpoint
+CREATE UNIQUE INDEX `registrations_code_unique` ON `registrations` (`code`);--> statement-breakpoint
+CREATE UNIQUE INDEX `registrations_driver` ON `registrations` (`account_sub`) WHERE papel = 'motorista';--> statement-breakpoint
+CREATE UNIQUE INDEX `registrations_partner` ON `registrations` (`account_sub`) WHERE papel <> 'motorista';--> statement-breakpoint
+CREATE INDEX `registrations_account` ON `registrations` (`account_sub`);--> statement-breakpoint
+CREATE INDEX `registrations_queue` ON `registrations` (`status`,`created_at`);--> statement-breakpoint
+CREATE TABLE `fares` (
+	`vehicle` text PRIMARY KEY NOT NULL,
+	`base_cents` integer NOT NULL,
+	`km_cents` integer NOT NULL,
+	`min_cents` integer NOT NULL,
+	`embarque_km_cents` integer NOT NULL,
+	`minimo_cents` integer NOT NULL,
+	`embarque_gratis_m` integer NOT NULL,
+	`corrida_ativa` integer DEFAULT false NOT NULL,
+	`entrega_ativa` integer DEFAULT false NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `ride_offers` (
+	`ride_id` integer NOT NULL,
+	`driver_sub` text NOT NULL,
+	`round` integer NOT NULL,
+	`offered_at` integer NOT NULL,
+	PRIMARY KEY(`ride_id`, `driver_sub`),
+	FOREIGN KEY (`ride_id`) REFERENCES `rides`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`driver_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `ride_offers_driver` ON `ride_offers` (`driver_sub`);--> statement-breakpoint
+CREATE TABLE `rides` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`code` text NOT NULL,
+	`client_sub` text NOT NULL,
+	`driver_sub` text,
+	`status` text NOT NULL,
+	`vehicle` text NOT NULL,
+	`from` text NOT NULL,
+	`to` text NOT NULL,
+	`origin_lat` real NOT NULL,
+	`origin_lng` real NOT NULL,
+	`destination_lat` real NOT NULL,
+	`destination_lng` real NOT NULL,
+	`city` text NOT NULL,
+	`price_cents` integer NOT NULL,
+	`pickup_cents` integer DEFAULT 0 NOT NULL,
+	`distance_km` real NOT NULL,
+	`duration_s` integer NOT NULL,
+	`pin` text NOT NULL,
+	`wrong_pins` integer DEFAULT 0 NOT NULL,
+	`scheduled_at` integer,
+	`offered_to` text,
+	`offer_expires_at` integer,
+	`lat` real,
+	`lng` real,
+	`seen_at` integer,
+	`created_at` integer NOT NULL,
+	`searched_at` integer,
+	`accepted_at` integer,
+	`arrived_at` integer,
+	`started_at` integer,
+	`ended_at` integer,
+	`cancelled_by` text,
+	`cancel_reason` text DEFAULT '' NOT NULL,
+	`rating` integer,
+	`client_paid_at` integer,
+	`driver_received_at` integer,
+	`share_token` text,
+	FOREIGN KEY (`client_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`driver_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`offered_to`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `rides_code_unique` ON `rides` (`code`);--> statement-breakpoint
+CREATE UNIQUE INDEX `rides_share_token_unique` ON `rides` (`share_token`);--> statement-breakpoint
+CREATE INDEX `rides_client` ON `rides` (`client_sub`,`created_at`);--> statement-breakpoint
+CREATE INDEX `rides_driver` ON `rides` (`driver_sub`,`ended_at`);--> statement-breakpoint
+CREATE INDEX `rides_offered` ON `rides` (`offered_to`);--> statement-breakpoint
+CREATE INDEX `rides_waiting` ON `rides` (`status`,`created_at`) WHERE status in ('agendada', 'procurando');--> statement-breakpoint
+CREATE INDEX `rides_city` ON `rides` (`city`,`status`) WHERE status in ('aceita', 'chegou', 'em_viagem');--> statement-breakpoint
+CREATE UNIQUE INDEX `rides_at_the_wheel` ON `rides` (`driver_sub`) WHERE status in ('aceita', 'chegou', 'em_viagem');--> statement-breakpoint
+CREATE TABLE `trust_points` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`account_sub` text NOT NULL,
+	`role` text NOT NULL,
+	`points` integer NOT NULL,
+	`reason` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `trust_points_account` ON `trust_points` (`account_sub`,`role`,`created_at`);--> statement-breakpoint
+CREATE TABLE `partner_products` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`store_id` integer NOT NULL,
+	`nome` text NOT NULL,
+	`preco_cents` integer NOT NULL,
+	`categoria` text DEFAULT '' NOT NULL,
+	`descricao` text DEFAULT '' NOT NULL,
+	`photo` text,
+	`active` integer DEFAULT true NOT NULL,
+	FOREIGN KEY (`store_id`) REFERENCES `partner_stores`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`photo`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `partner_products_store` ON `partner_products` (`store_id`);--> statement-breakpoint
+CREATE INDEX `partner_products_photo` ON `partner_products` (`photo`);--> statement-breakpoint
+CREATE TABLE `partner_stores` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`owner_sub` text NOT NULL,
+	`slug` text NOT NULL,
+	`nome` text NOT NULL,
+	`categoria` text NOT NULL,
+	`city` text NOT NULL,
+	`endereco` text DEFAULT '' NOT NULL,
+	`lat` real NOT NULL,
+	`lng` real NOT NULL,
+	`frete_cents` integer DEFAULT 0 NOT NULL,
+	`eta_min` integer DEFAULT 30 NOT NULL,
+	`eta_max` integer DEFAULT 50 NOT NULL,
+	`pix_key` text DEFAULT '' NOT NULL,
+	`pix_name` text DEFAULT '' NOT NULL,
+	`photo` text,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`photo`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `partner_stores_owner_sub_unique` ON `partner_stores` (`owner_sub`);--> statement-breakpoint
+CREATE UNIQUE INDEX `partner_stores_slug_unique` ON `partner_stores` (`slug`);--> statement-breakpoint
+CREATE INDEX `partner_stores_city` ON `partner_stores` (`city`);--> statement-breakpoint
+CREATE INDEX `partner_stores_photo` ON `partner_stores` (`photo`);--> statement-breakpoint
 CREATE TABLE `dating_arrows` (
 	`from_sub` text NOT NULL,
 	`to_sub` text NOT NULL,

@@ -13,7 +13,7 @@ import { createCharge, onPaid, ownPayment, prepareCharge, settlePayment, taxId }
 import { isMock } from '../payments/gateway';
 import { getPrices } from '../payments/prices';
 import type { Payment } from '../payments/schema';
-import { drivers } from '../trazi/schema';
+import { drivers } from '../trazi/drivers/schema';
 
 /** What one of the first drivers pays of the price. */
 const FOUNDER_SHARE = 0.6;

@@ -10,9 +10,12 @@ const OWNED_BY_THE_FIRST = [
   'dating_likes',
   'debates',
   'deleted_posts',
+  'deliveries',
+  'drivers',
   'group_applicants',
   'mutes',
   'notices',
+  'rides',
 ];
 
 test('whatever names an account has a foreign key, and every foreign key an index', async () => {

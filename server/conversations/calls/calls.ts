@@ -11,7 +11,7 @@ import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { announce } from '../../notices/choices';
 import { pushAfterCommit } from '../../notices/push';
-import { shareOpenOrder } from '../../trazi/drivers';
+import { shareOpenOrder } from '../../trazi/rides/free-drivers';
 import { ensureConversation } from '../messages/conversations';
 import { type Call, calls } from '../schema';
 import { isHeld, markHeld, type RelayedStep, voiceChannel } from './channel';

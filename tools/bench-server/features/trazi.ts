@@ -1,4 +1,4 @@
-import { drivers } from '../../../server/trazi/schema';
+import { drivers } from '../../../server/trazi/drivers/schema';
 import { type Fill, insertRows } from '../town';
 
 export const fill: Fill = ({ people, me }) => {

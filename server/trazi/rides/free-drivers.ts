@@ -1,11 +1,11 @@
 import { eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { MotoristasLivres } from '../../client/trazi/records';
-import { anybody } from '../accounts/access';
-import { cityOf } from '../accounts/cities';
-import { db } from '../core/db';
-import { isOnline } from '../realtime/presence';
-import { drivers } from './schema';
+import type { MotoristasLivres } from '../../../client/trazi/records';
+import { anybody } from '../../accounts/access';
+import { cityOf } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { isOnline } from '../../realtime/presence';
+import { drivers } from '../drivers/schema';
 
 /** Whoever drives in a city and has the app open can be called. */
 function freeDrivers(city: string) {

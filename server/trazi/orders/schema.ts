@@ -1,0 +1,85 @@
+import { sql } from 'drizzle-orm';
+import { index, integer, primaryKey, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import type { PagamentoPedido, StatusPedido, VeiculoEntrega } from '../../../client/trazi/records';
+import { accountRef, optionalAccountRef } from '../../accounts/schema';
+import { createdAt, serialId } from '../../core/columns';
+import { partnerStores } from '../stores/schema';
+
+/** A line of an order: it keeps the name and the price of its day. */
+export interface OrderLine {
+  id: number;
+  nome: string;
+  qtd: number;
+  preco_cents: number;
+}
+
+/** Somebody ordered from a partner store, in the app or, without an account, on the store's page. */
+export const deliveries = sqliteTable(
+  'deliveries',
+  {
+    id: serialId(),
+    /** What people read. It opens nothing by itself. */
+    code: text().notNull().unique(),
+    /** Opens the order to whoever placed it without an account. */
+    token: text().unique(),
+    store_id: integer()
+      .notNull()
+      .references(() => partnerStores.id, { onDelete: 'cascade' }),
+    client_sub: optionalAccountRef(),
+    courier_sub: optionalAccountRef(),
+    status: text().$type<StatusPedido>().notNull().default('novo'),
+    nome: text().notNull(),
+    telefone: text().notNull().default(''),
+    endereco: text().notNull(),
+    lat: real().notNull(),
+    lng: real().notNull(),
+    lines: text({ mode: 'json' }).$type<OrderLine[]>().notNull(),
+    notes: text().notNull().default(''),
+    payment: text().$type<PagamentoPedido>().notNull(),
+    /** What the customer confirmed: the lines and the delivery. Nothing changes them. */
+    items_cents: integer().notNull(),
+    delivery_cents: integer().notNull(),
+    /** What the courier gets, by the vehicle that the store chose. The store pays what the customer does not. */
+    courier_cents: integer().notNull().default(0),
+    vehicle: text().$type<VeiculoEntrega>().notNull(),
+    distance_km: real().notNull(),
+    scheduled_at: integer(),
+    /** Until when the store should accept, and when the central was told that it had not. */
+    store_deadline_at: integer(),
+    store_late_at: integer(),
+    /** Couriers are called in waves. */
+    courier_requested_at: integer(),
+    offer_wave: integer().notNull().default(0),
+    next_wave_at: integer(),
+    courier_lat: real(),
+    courier_lng: real(),
+    store_reply: text().notNull().default(''),
+    cancel_reason: text().notNull().default(''),
+    rating: integer(),
+    created_at: createdAt(),
+    accepted_at: integer(),
+    delivered_at: integer(),
+    ended_at: integer(),
+  },
+  (t) => [
+    index('deliveries_store').on(t.store_id, t.created_at),
+    index('deliveries_client').on(t.client_sub, t.created_at),
+    index('deliveries_courier').on(t.courier_sub, t.created_at),
+    index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
+  ],
+);
+
+export type Delivery = typeof deliveries.$inferSelect;
+
+/** Which couriers were called for an order. */
+export const courierCalls = sqliteTable(
+  'courier_calls',
+  {
+    delivery_id: integer()
+      .notNull()
+      .references(() => deliveries.id, { onDelete: 'cascade' }),
+    courier_sub: accountRef(),
+    wave: integer().notNull(),
+  },
+  (t) => [primaryKey({ columns: [t.delivery_id, t.courier_sub] }), index('courier_calls_courier').on(t.courier_sub)],
+);

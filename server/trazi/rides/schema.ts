@@ -1,0 +1,109 @@
+import { sql } from 'drizzle-orm';
+import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import type { StatusCorrida, VeiculoTrazi } from '../../../client/trazi/records';
+import { accountRef, optionalAccountRef } from '../../accounts/schema';
+import { bool, createdAt, serialId } from '../../core/columns';
+
+/** What a vehicle costs. A category without a row has the values in `fares.ts`. */
+export const fares = sqliteTable('fares', {
+  vehicle: text().$type<VeiculoTrazi>().primaryKey(),
+  base_cents: integer().notNull(),
+  km_cents: integer().notNull(),
+  min_cents: integer().notNull(),
+  embarque_km_cents: integer().notNull(),
+  minimo_cents: integer().notNull(),
+  embarque_gratis_m: integer().notNull(),
+  corrida_ativa: bool(),
+  entrega_ativa: bool(),
+});
+
+export const rides = sqliteTable(
+  'rides',
+  {
+    id: serialId(),
+    /** What people read. It opens nothing. */
+    code: text().notNull().unique(),
+    client_sub: accountRef(),
+    driver_sub: optionalAccountRef(),
+    status: text().$type<StatusCorrida>().notNull(),
+    vehicle: text().$type<VeiculoTrazi>().notNull(),
+    from: text().notNull(),
+    to: text().notNull(),
+    origin_lat: real().notNull(),
+    origin_lng: real().notNull(),
+    destination_lat: real().notNull(),
+    destination_lng: real().notNull(),
+    city: text().notNull(),
+    /** What the passenger confirmed; nothing changes it. */
+    price_cents: integer().notNull(),
+    /** The part of it for the way to the passenger. */
+    pickup_cents: integer().notNull().default(0),
+    distance_km: real().notNull(),
+    duration_s: integer().notNull(),
+    /** The boarding code, four digits. Only the passenger sees it. */
+    pin: text().notNull(),
+    wrong_pins: integer().notNull().default(0),
+    /** Booked for then; null for a ride at once. */
+    scheduled_at: integer(),
+    /** Whose turn it is to accept, and until when. */
+    offered_to: optionalAccountRef(),
+    offer_expires_at: integer(),
+    /** Where the driver was last, and when. */
+    lat: real(),
+    lng: real(),
+    seen_at: integer(),
+    created_at: createdAt(),
+    /** When the drivers were first called. */
+    searched_at: integer(),
+    accepted_at: integer(),
+    arrived_at: integer(),
+    started_at: integer(),
+    ended_at: integer(),
+    cancelled_by: text({ enum: ['passageiro', 'motorista', 'central'] }),
+    cancel_reason: text().notNull().default(''),
+    rating: integer(),
+    client_paid_at: integer(),
+    driver_received_at: integer(),
+    /** Opens the public page of the ride. */
+    share_token: text().unique(),
+  },
+  (t) => [
+    index('rides_client').on(t.client_sub, t.created_at),
+    index('rides_driver').on(t.driver_sub, t.ended_at),
+    index('rides_offered').on(t.offered_to),
+    index('rides_waiting').on(t.status, t.created_at).where(sql`status in ('agendada', 'procurando')`),
+    index('rides_city').on(t.city, t.status).where(sql`status in ('aceita', 'chegou', 'em_viagem')`),
+    // A driver carries one ride at a time, whoever else accepts at the same moment.
+    uniqueIndex('rides_at_the_wheel').on(t.driver_sub).where(sql`status in ('aceita', 'chegou', 'em_viagem')`),
+  ],
+);
+
+export type Ride = typeof rides.$inferSelect;
+
+/** Who was asked to take a ride, and how often the search went round when they were. */
+export const rideOffers = sqliteTable(
+  'ride_offers',
+  {
+    ride_id: integer()
+      .notNull()
+      .references(() => rides.id, { onDelete: 'cascade' }),
+    driver_sub: accountRef(),
+    round: integer().notNull(),
+    offered_at: createdAt(),
+  },
+  (t) => [primaryKey({ columns: [t.ride_id, t.driver_sub] }), index('ride_offers_driver').on(t.driver_sub)],
+);
+
+/** Somebody let the other side down: cancelled late, or did not come. Counts for ninety days. */
+export const trustPoints = sqliteTable(
+  'trust_points',
+  {
+    id: serialId(),
+    account_sub: accountRef(),
+    role: text({ enum: ['passageiro', 'motorista'] }).notNull(),
+    points: integer().notNull(),
+    reason: text().notNull(),
+    created_at: createdAt(),
+  },
+  (t) => [index('trust_points_account').on(t.account_sub, t.role, t.created_at)],
+);
