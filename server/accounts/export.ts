@@ -12,17 +12,7 @@ import type { Account } from './schema';
  * table a row belongs to the first account that it names. The second must not learn from it who has blocked, muted, liked
  * or reported them.
  */
-export const SHARED_TABLES = [
-  'calls',
-  'conversations',
-  'deliveries',
-  'follows',
-  'hires',
-  'orders',
-  'profile_visits',
-  'rides',
-  'seller_reviews',
-];
+export const SHARED_TABLES = ['calls', 'conversations', 'follows', 'hires', 'orders', 'profile_visits', 'seller_reviews'];
 
 /** Copies of replies, for a day. */
 const NOT_EXPORTED = ['idempotent_replies'];
