@@ -7,10 +7,14 @@ export const trazi: Feature = {
       { name: 'trazi', title: 'Trazi', path: /^\/trazi$/, nav: '/trazi', mode: 'trazi-page' },
       'Corridas e entregas na sua cidade começam em breve.',
     ),
-    soon(
-      { name: 'corrida', title: 'Corrida', path: /^\/(trazi\/corrida|corrida$)/, nav: '/trazi', mode: 'trazi-page' },
-      'Pedir um carro pela Voralê: em breve.',
-    ),
+    {
+      name: 'corrida',
+      title: 'Corrida',
+      path: /^\/(trazi\/corrida|corrida$)/,
+      nav: '/trazi',
+      mode: 'trazi-page',
+      open: async (route) => (await import('./customer/request')).initTraziCorridaTela(route),
+    },
     soon(
       { name: 'pedido', title: 'Pedido', path: /^\/((trazi\/)?pedido$|pedido\/)/, nav: '/trazi', mode: 'trazi-page' },
       'Acompanhar uma entrega pela Voralê: em breve.',
