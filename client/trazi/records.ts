@@ -111,6 +111,8 @@ export interface TraziRide {
   whatsappFallback?: string;
   driver?: MotoristaDaCorrida;
   currentLocation?: Point;
+  /** When the driver was there: an old position is marked as old. */
+  currentLocationAt?: number;
   /** Shown to the driver at the car door, four digits. */
   pin: string;
   compartilhamento?: { url: string };
@@ -157,6 +159,7 @@ export interface CorridaCompartilhada {
   origin: Point;
   destination: Point;
   currentLocation?: Point;
+  currentLocationAt?: number;
 }
 
 // Stores and orders

@@ -65,6 +65,8 @@ export const settings = {
   storeDeadlineMs: number('STORE_DEADLINE_S', 300) * 1000,
   /** How long after one wave of couriers the next one is called. */
   courierWaveMs: number('COURIER_WAVE_S', 60) * 1000,
+  /** The WhatsApp number of the ride service's desk, digits with the country code. Empty: no such link is offered. */
+  deskWhatsapp: (process.env.DESK_WHATSAPP || '').replace(/\D/g, ''),
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',

@@ -1406,7 +1406,6 @@ CREATE TABLE `rides` (
 	`distance_km` real NOT NULL,
 	`duration_s` integer NOT NULL,
 	`pin` text NOT NULL,
-	`wrong_pins` integer DEFAULT 0 NOT NULL,
 	`scheduled_at` integer,
 	`offered_to` text,
 	`offer_expires_at` integer,

@@ -1,4 +1,13 @@
 import type { Feature } from '../core/feature';
+import { centralChatRoutes } from './registrations/central-chat';
+import { registrationRoutes } from './registrations/registrations';
+import { driverRoutes } from './rides/driver';
 import { traziRoutes } from './rides/free-drivers';
+import { advanceSearches } from './rides/offers';
+import { passengerRoutes } from './rides/passenger';
 
-export const traziFeature: Feature = { routes: [traziRoutes], demo: () => import('./demo') };
+export const traziFeature: Feature = {
+  routes: [traziRoutes, passengerRoutes, driverRoutes, registrationRoutes, centralChatRoutes],
+  jobs: [{ everyMs: 1000, run: advanceSearches }],
+  demo: () => import('./demo'),
+};

@@ -82,6 +82,13 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/vezoruvaveru/opportunities': [
     { negocio: 'Padaria', titulo: 'Vídeo', cidade: 'Recife', uf: 'PE', categoria: 'Moda', valor: 1, servico: 'producao', descricao: 'Pão' },
   ],
+  'POST /api/trazi/partners': [{ role: 'motorista', name: 'Ana', contact: 'ana', city: 'Recife', plate: 'ABC1D23' }],
+  'POST /api/trazi/rides': [
+    { from: 'Aqui', to: 'Ali', vehicle: 'moto', origin: { lat: -8.05, lng: -34.88 }, destination: { lat: -8.03, lng: -34.9 } },
+  ],
+  'POST /api/trazi/rides/:code/payment': [{ acao: 'paguei' }, { acao: 'recebi' }],
+  'POST /api/trazi/rides/:code/rate': [{ nota: 1 }],
+  'POST /api/trazi/rides/:code/start': [{ pin: '4821' }],
   'POST /api/voz/sinal': [
     ...['aceitar', 'recusar', 'encerrar'].map((acao) => ({ tipo: 'ligacao', acao })),
     ...['entrar', 'liberar', 'papel', 'limite'].map((acao) => ({ tipo: 'sala', acao, papel: 'moderador', valor: 1 })),
@@ -167,6 +174,8 @@ test(
     const secrets = [
       'SELECT email, phone, password FROM accounts',
       'SELECT body, media_key FROM messages WHERE length(body) > 25 OR media_key IS NOT NULL',
+      'SELECT "from", "to" FROM rides',
+      'SELECT contato FROM registrations',
       "SELECT body FROM group_messages JOIN groups ON groups.id = group_id WHERE tipo = 'privada' AND length(body) > 25",
     ].flatMap((query) => {
       const found = before.values(query).filter((value) => value.length > 12);
@@ -178,6 +187,7 @@ test(
       marina,
       ...before.values('SELECT id FROM calls LIMIT 2'),
       ...before.values('SELECT code FROM debates'),
+      ...before.values('SELECT code FROM rides LIMIT 2'),
       ...before.values('SELECT poll_id FROM poll_options WHERE id = 1'),
       ...before.values('SELECT media_key FROM messages WHERE media_key IS NOT NULL LIMIT 2'),
     ];

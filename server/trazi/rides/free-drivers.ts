@@ -1,23 +1,38 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
-import { isOnline } from '../../realtime/presence';
 import { drivers } from '../drivers/schema';
+import { DRIVING } from './moves';
+import { rides } from './schema';
 
-/** Whoever drives in a city and has the app open can be called. */
-function freeDrivers(city: string) {
-  // As one value: fetching rows one by one costs more than finding them.
-  const subs = sql`json_group_array(${drivers.account_sub})`.mapWith((json): string[] => JSON.parse(json));
-  return db.select({ subs }).from(drivers).where(eq(drivers.city, city)).get()?.subs.filter(isOnline) ?? [];
-}
+/** Drivers online in a city who have nobody on board. */
+const countFreeDrivers = (city: string) =>
+  db
+    .select({ total: count() })
+    .from(drivers)
+    .where(
+      and(
+        eq(drivers.city, city),
+        drivers.online,
+        sql`not exists (select 1 from ${rides} r where r.driver_sub = ${drivers.account_sub} and r.status in ('aceita', 'chegou', 'em_viagem'))`,
+      ),
+    )
+    .get()?.total ?? 0;
 
-/** Whether two people meet over a ride or an order that is under way: they may call each other. There are none yet. */
-export const shareOpenOrder = (_one: string, _other: string) => false;
+/** Whether two people meet over a ride or an order that is under way: they may call each other. */
+export const shareOpenOrder = (one: string, other: string) => {
+  const pair = (passenger: string, driver: string) => and(eq(rides.client_sub, passenger), eq(rides.driver_sub, driver));
+  return !!db
+    .select({ id: rides.id })
+    .from(rides)
+    .where(and(or(pair(one, other), pair(other, one)), inArray(rides.status, DRIVING)))
+    .get();
+};
 
 export const traziRoutes = new Hono().get('/api/trazi/livres', anybody, (c) => {
   const city = c.req.query('city') ?? '';
-  return c.json<MotoristasLivres>({ livres: freeDrivers(city).length, cidade: cityOf(city)?.name ?? '' });
+  return c.json<MotoristasLivres>({ livres: countFreeDrivers(city), cidade: cityOf(city)?.name ?? '' });
 });

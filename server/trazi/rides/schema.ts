@@ -34,15 +34,14 @@ export const rides = sqliteTable(
     destination_lat: real().notNull(),
     destination_lng: real().notNull(),
     city: text().notNull(),
-    /** What the passenger confirmed; nothing changes it. */
+    /** What the passenger confirmed for the way; nothing changes it. */
     price_cents: integer().notNull(),
-    /** The part of it for the way to the passenger. */
+    /** Added, as announced before, when the driver who accepts comes from far away. */
     pickup_cents: integer().notNull().default(0),
     distance_km: real().notNull(),
     duration_s: integer().notNull(),
     /** The boarding code, four digits. Only the passenger sees it. */
     pin: text().notNull(),
-    wrong_pins: integer().notNull().default(0),
     /** Booked for then; null for a ride at once. */
     scheduled_at: integer(),
     /** Whose turn it is to accept, and until when. */

@@ -1,0 +1,14 @@
+import type { Point } from '../../common/geo';
+import { cityPlaces, toFlat } from './land';
+
+/** Beyond that nobody would say that they are in or near the city. */
+const MAX_DISTANCE_M = 60_000;
+
+/** The slug of the city in or near which a place lies. */
+export function cityNear({ lat, lng }: Point) {
+  const { x, y } = toFlat(lng, lat);
+  const [nearest] = cityPlaces
+    .map(({ slug, centre }) => ({ slug, distance: Math.hypot(x - centre.x, y - centre.y) }))
+    .sort((a, b) => a.distance - b.distance);
+  return nearest && nearest.distance < MAX_DISTANCE_M ? nearest.slug : undefined;
+}

@@ -1,0 +1,156 @@
+import { and, asc, eq, ne } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { PapelParceiro, StatusCadastro, TraziMe, TraziSituacao } from '../../../client/trazi/records';
+import { anybody, currentUser, member, requireUser, staff } from '../../accounts/access';
+import { cityMeant } from '../../accounts/cities';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { oneOf, readBody, required, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { drivers } from '../drivers/schema';
+import { newCode } from '../rides/rides';
+import { type Registration, registrations } from './schema';
+
+const ROLES = ['restaurante', 'mercado', 'farmacia', 'entregador', 'motorista'] as const;
+
+export const ROLE_LABELS: Record<PapelParceiro, string> = {
+  restaurante: 'Restaurante',
+  mercado: 'Mercado',
+  farmacia: 'Farmácia',
+  entregador: 'Entregador',
+  motorista: 'Motorista',
+};
+
+/** Somebody's registration as a driver, or as a store or courier. */
+export const registrationOf = (sub: string, kind: 'motorista' | 'parceiro') =>
+  db
+    .select()
+    .from(registrations)
+    .where(and(eq(registrations.account_sub, sub), (kind === 'motorista' ? eq : ne)(registrations.papel, 'motorista')))
+    .get();
+
+const findRegistration = (code: string) => db.select().from(registrations).where(eq(registrations.code, code)).get();
+
+/** What the panels say about a registration, with the staff's own words where there are any. */
+export function situationOf({ status, motivo }: Registration): TraziSituacao | undefined {
+  const situations: Partial<Record<StatusCadastro, TraziSituacao>> = {
+    pendente: { tom: 'info', titulo: 'Cadastro recebido', texto: 'A central confere seus dados e avisa aqui.', passo: 'Etapa 1 de 3' },
+    em_analise: { tom: 'info', titulo: 'Cadastro em análise', texto: 'A central está conferindo seus dados.', passo: 'Etapa 2 de 3' },
+    documentos: { tom: 'alerta', titulo: 'Falta um documento', texto: 'Envie o documento pedido pela conversa com a central.' },
+    aprovado: { tom: 'ok', titulo: 'Cadastro aprovado', texto: 'Falta só a central liberar seu painel.', passo: 'Etapa 3 de 3' },
+    suspenso: { tom: 'erro', titulo: 'Operação suspensa', texto: 'Fale com a central para voltar a trabalhar.' },
+    rejeitado: { tom: 'erro', titulo: 'Cadastro recusado', texto: 'Fale com a central para revisar os dados.' },
+  };
+  const situation = situations[status];
+  return situation && { ...situation, texto: motivo || situation.texto };
+}
+
+const newRegistration = {
+  role: oneOf(ROLES, 'O tipo de cadastro'),
+  name: required(text(80, 'O nome'), 'Escreva o nome.'),
+  contact: required(text(120, 'O contato'), 'Escreva um WhatsApp ou e-mail para a central falar com você.'),
+  city: required(text(80, 'A cidade'), 'Escreva a cidade.'),
+  notes: text(500, 'As observações'),
+  vehicle: text(60, 'O veículo'),
+  color: text(30, 'A cor'),
+  plate: text(10, 'A placa'),
+  convite: text(24, 'O convite'),
+};
+
+const PLATE = /^[A-Z]{3}\d[A-Z0-9]\d{2}$/;
+
+/** Registers, or corrects what was sent before: a second tap is no second registration. */
+function register({ id }: Account, sent: { [K in keyof typeof newRegistration]: (typeof newRegistration)[K]['_output'] }) {
+  const { role: papel, name: nome, contact: contato, notes: observacoes, vehicle, color, plate } = sent;
+  const city = cityMeant(sent.city)?.slug;
+  if (!city) throw new Refusal(400, 'O Trazi ainda não chegou a essa cidade. Confira o nome.');
+  const isDriver = papel === 'motorista';
+  if (isDriver && !PLATE.test(plate)) throw new Refusal(400, 'Placa inválida. Digite no formato correto (ex: ABC1D23 ou ABC1234).');
+  const former = registrationOf(id, isDriver ? 'motorista' : 'parceiro');
+  if (former && ['ativo', 'suspenso'].includes(former.status)) {
+    throw new Refusal(409, 'Seu cadastro já passou pela central. Para mudar os dados, fale com ela.');
+  }
+  const fields = { papel, nome, contato, city, observacoes, status: 'pendente', motivo: '' } as const;
+  const registration = former
+    ? db.update(registrations).set(fields).where(eq(registrations.id, former.id)).returning().get()
+    : db
+        .insert(registrations)
+        .values({ ...fields, account_sub: id, code: newCode((code) => !!findRegistration(code)) })
+        .returning()
+        .get();
+  if (isDriver) {
+    const car = { city, vehicle, color, plate };
+    db.insert(drivers)
+      .values({ account_sub: id, ...car })
+      .onConflictDoUpdate({ target: drivers.account_sub, set: car })
+      .run();
+  }
+  return registration;
+}
+
+const DECISIONS: Record<string, StatusCadastro> = {
+  analisar: 'em_analise',
+  aprovar: 'ativo',
+  documentos: 'documentos',
+  suspender: 'suspenso',
+  rejeitar: 'rejeitado',
+};
+
+type Followup = (registration: Registration) => void;
+const followups: Followup[] = [];
+
+/** What else a decision of the staff changes, in the same transaction: a founder's place, a store on the air. */
+export const onReview = (followup: Followup) => followups.push(followup);
+
+/** The staff decides. Whoever is no longer released goes offline. */
+export function reviewRegistration(code: string, acao: keyof typeof DECISIONS, motivo: string) {
+  const registration = findRegistration(code);
+  const status = DECISIONS[acao];
+  if (!registration || !status) throw new Refusal(404, 'Este cadastro não existe.');
+  const reviewed = db.update(registrations).set({ status, motivo }).where(eq(registrations.id, registration.id)).returning().get();
+  if (reviewed.papel === 'motorista') {
+    const change = status === 'ativo' ? { verified: true } : { online: false };
+    db.update(drivers).set(change).where(eq(drivers.account_sub, reviewed.account_sub)).run();
+  }
+  for (const followup of followups) followup(reviewed);
+  return reviewed;
+}
+
+export const registrationRoutes = new Hono()
+  .get('/api/trazi/me', anybody, (c) => {
+    const me = currentUser(c);
+    const driver = me && registrationOf(me.id, 'motorista');
+    const partner = me && registrationOf(me.id, 'parceiro');
+    return c.json<TraziMe>({ logado: !!me, papel: (driver ?? partner)?.papel, parceiro: partner ? { papel: partner.papel } : null });
+  })
+
+  .post('/api/trazi/partners', member, async (c) => {
+    const sent = await readBody(c, newRegistration);
+    return write(c, () => {
+      const { code, status } = register(requireUser(c), sent);
+      return { partner: { code, status } };
+    });
+  })
+
+  .get('/api/trazi/partners', staff('financeiro'), (c) => {
+    const queue = db.select().from(registrations).orderBy(asc(registrations.created_at)).limit(500).all();
+    const parceiros = queue.map(({ code, nome, status, papel, city, contato, observacoes }) => ({
+      code,
+      nome,
+      status,
+      papel,
+      cidade: cityMeant(city)?.name ?? city,
+      contato,
+      observacoes,
+    }));
+    return c.json({ parceiros });
+  })
+
+  .post('/api/trazi/partners/:code/revisao', staff('financeiro'), async (c) => {
+    const { acao, motivo } = await readBody(c, {
+      acao: oneOf(['analisar', 'aprovar', 'documentos', 'suspender', 'rejeitar'], 'A decisão'),
+      motivo: text(300, 'O motivo'),
+    });
+    return write<{ status: StatusCadastro }>(c, () => ({ status: reviewRegistration(c.req.param('code'), acao, motivo).status }));
+  });

@@ -1,0 +1,103 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { MINUTE_MS } from '../../../common/time';
+import { member, requireUser } from '../../accounts/access';
+import type { Account } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { rateLimiter } from '../../core/limits';
+import { flag, number, readBody, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { drivers } from '../drivers/schema';
+import { registrationOf } from '../registrations/registrations';
+import { DRIVING } from './moves';
+import { acceptRide, driveOn, ownRide } from './rides';
+import { rides } from './schema';
+import { trustOf } from './trust';
+
+const position = { lat: number(-90, 90, 'A posição'), lng: number(-180, 180, 'A posição') };
+
+/** Of a position that the device does not know, nothing changes. */
+const placed = ({ lat, lng }: { lat: number | null; lng: number | null }) =>
+  lat === null || lng === null || (lat === 0 && lng === 0) ? {} : { lat, lng, seen_at: Date.now() };
+
+/** Ten thousand codes, and a driver who may try five in a minute. */
+const mayTryPin = rateLimiter(5, MINUTE_MS);
+
+function requireReleased({ id }: Account) {
+  if (registrationOf(id, 'motorista')?.status !== 'ativo') throw new Refusal(403, 'A central ainda não liberou seu cadastro de motorista.');
+}
+
+function goOnline(me: Account) {
+  requireReleased(me);
+  const { bloqueado } = trustOf(me.id, 'motorista');
+  if (bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
+  if (me.badge !== 'azul') throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
+}
+
+export const driverRoutes = new Hono()
+  .post('/api/trazi/driver/status', member, async (c) => {
+    const { online, ...place } = await readBody(c, { online: flag, ...position });
+    return write(c, () => {
+      const me = requireUser(c);
+      if (online) goOnline(me);
+      db.update(drivers)
+        .set({ online, ...placed(place) })
+        .where(eq(drivers.account_sub, me.id))
+        .run();
+      // The next driver is asked at once.
+      if (!online) db.update(rides).set({ offer_expires_at: Date.now() }).where(eq(rides.offered_to, me.id)).run();
+      return { ok: true, online };
+    });
+  })
+
+  .post('/api/trazi/driver/ping', member, async (c) => {
+    const { code, ...place } = await readBody(c, { ...position, code: text(20, 'O código') });
+    return write(c, () => {
+      const { id } = requireUser(c);
+      const seen = placed(place);
+      if (!('lat' in seen)) return { ok: true };
+      db.update(drivers).set(seen).where(eq(drivers.account_sub, id)).run();
+      const inHand = and(eq(rides.code, code), eq(rides.driver_sub, id), inArray(rides.status, DRIVING));
+      if (code) db.update(rides).set(seen).where(inHand).run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/rides/:code/accept', member, (c) =>
+    write(c, () => {
+      const me = requireUser(c);
+      requireReleased(me);
+      return { code: acceptRide(me, c.req.param('code')).code };
+    }),
+  )
+
+  .post('/api/trazi/rides/:code/arrive', member, (c) =>
+    write(c, () => {
+      driveOn(requireUser(c), c.req.param('code'), 'arrive');
+      return { ok: true };
+    }),
+  )
+
+  /** The passenger shows a code at the car door, so nobody drives off with somebody else. */
+  .post('/api/trazi/rides/:code/start', member, async (c) => {
+    const { pin } = await readBody(c, { pin: text(10, 'O código') });
+    return write(c, () => {
+      const me = requireUser(c);
+      const { ride, side } = ownRide(me, c.req.param('code'));
+      if (side === 'motorista' && ride.status === 'chegou') {
+        if (!pin) throw new Refusal(400, 'Peça ao passageiro o código de 4 dígitos.');
+        if (!mayTryPin(ride.code)) throw new Refusal(429, 'Muitas tentativas. Confira o código com o passageiro e espere um minuto.');
+        if (pin !== ride.pin) throw new Refusal(403, 'Código incorreto. Confira com o passageiro.');
+      }
+      driveOn(me, ride.code, 'start');
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/rides/:code/finish', member, (c) =>
+    write(c, () => {
+      driveOn(requireUser(c), c.req.param('code'), 'finish');
+      return { ok: true };
+    }),
+  );

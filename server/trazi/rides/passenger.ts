@@ -1,0 +1,216 @@
+import { desc, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import * as z from 'zod';
+import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
+import { distanceKm, type Point } from '../../../common/geo';
+import { DAY_MS } from '../../../common/time';
+import { anybody, member, requireUser } from '../../accounts/access';
+import { isBlockedPair } from '../../accounts/blocks';
+import { cityOf } from '../../accounts/cities';
+import { ensureConversation } from '../../conversations/messages/conversations';
+import { randomToken } from '../../core/columns';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { number, oneOf, parseFields, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { locateAddress } from '../../map/addresses';
+import { cityNear } from '../../map/cities';
+import { drivers } from '../drivers/schema';
+import { vehicles } from './fares';
+import { DRIVING } from './moves';
+import { quoteRide, secondsBetween } from './quote';
+import { cancelRide, findRide, ownRide, reportNoShow, requestRide } from './rides';
+import { type Ride, rides } from './schema';
+import { trustOf } from './trust';
+import { rideForFollower, rideForPassenger, rideInHistory } from './views';
+
+const MAX_RIDES_LISTED = 50;
+
+const isPlace = ({ lat, lng }: { lat: number | null; lng: number | null }): boolean =>
+  lat !== null && lng !== null && !(lat === 0 && lng === 0);
+
+/** Where one end of a trip is: as the pin says, or else as typed. */
+function placeOf({ lat, lng, typed, city }: { lat: number | null; lng: number | null; typed: string; city: string }): Point | undefined {
+  if (isPlace({ lat, lng })) return { lat: lat as number, lng: lng as number };
+  return typed ? locateAddress(typed, city) : undefined;
+}
+
+/** How many minutes away the nearest driver online is; a guess where nobody is. */
+function minutesTo(origin: Point) {
+  const city = cityNear(origin) ?? '';
+  const online = db.select().from(drivers).where(eq(drivers.city, city)).all();
+  const places = online.flatMap(({ online: isOnline, lat, lng }) => (isOnline && lat !== null && lng !== null ? [{ lat, lng }] : []));
+  const [nearest] = places.sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
+  return (vehicle: (typeof vehicles)[number]) =>
+    nearest ? Math.max(2, Math.ceil(secondsBetween(nearest, origin, vehicle) / 60)) : { moto: 12, economico: 22, carro: 18 }[vehicle];
+}
+
+const latitude = number(-90, 90, 'A posição');
+const longitude = number(-180, 180, 'A posição');
+
+const rideQuote = {
+  origem: text(300, 'A partida'),
+  destino: text(300, 'O destino'),
+  cidade: text(60, 'A cidade'),
+  origemLat: latitude,
+  origemLng: longitude,
+  destinoLat: latitude,
+  destinoLng: longitude,
+};
+
+/** One end of a ride. Nothing may be sent to the drivers without its place on the map. */
+const rideEnd = (campo: 'origem' | 'destino', message: string) =>
+  z.preprocess(
+    (value) => value ?? {},
+    z.object({ lat: latitude, lng: longitude }).refine(isPlace, { message, params: { campo } }),
+  ) as unknown as z.ZodType<Point>;
+
+const newRide = {
+  from: required(text(300, 'A partida'), 'Marque a partida.'),
+  to: required(text(300, 'O destino'), 'Marque o destino.'),
+  vehicle: oneOf(vehicles, 'O veículo'),
+  origin: rideEnd('origem', 'Toque no mapa para marcar a partida.'),
+  destination: rideEnd('destino', 'Toque no mapa para marcar o destino.'),
+  scheduledAt: whole(0, Number.MAX_SAFE_INTEGER, 'O horário'),
+  preco: number(0, 100_000, 'O preço'),
+};
+
+const reason = { motivo: text(200, 'O motivo') };
+
+/** Passenger and driver may talk while they have to do with each other, and for a day after: things are left in cars. */
+function openChat(ride: Ride, me: string) {
+  const other = ride.client_sub === me ? ride.driver_sub : ride.client_sub;
+  if (!other) throw new Refusal(409, 'O chat abre quando um motorista aceitar a corrida.');
+  const isRecent = DRIVING.includes(ride.status) || Date.now() - (ride.ended_at ?? 0) < DAY_MS;
+  if (!isRecent || isBlockedPair(me, other)) throw new Refusal(403, 'Esta conversa não pode mais ser aberta pela corrida.');
+  return { convId: ensureConversation(me, other) };
+}
+
+export const passengerRoutes = new Hono()
+  .get('/api/trazi/quote', anybody, (c) => {
+    const asked = parseFields(c.req.query(), rideQuote);
+    const city = cityOf(asked.cidade) ? asked.cidade : '';
+    const from = placeOf({ lat: asked.origemLat, lng: asked.origemLng, typed: asked.origem, city });
+    const to = placeOf({
+      lat: asked.destinoLat,
+      lng: asked.destinoLng,
+      typed: asked.destino,
+      city: city || (from && cityNear(from)) || '',
+    });
+    if (!from || !to) throw new Refusal(404, 'Não encontramos esse endereço. Marque no mapa.');
+    return c.json<TraziQuote>(quoteRide(from, to, minutesTo(from)));
+  })
+
+  .get('/api/trazi/confianca', member, (c) =>
+    c.json<{ passageiro: TraziConfianca }>({ passageiro: trustOf(requireUser(c).id, 'passageiro') }),
+  )
+
+  .post('/api/trazi/rides', member, async (c) => {
+    const request = await readBody(c, newRide);
+    return write<{ ride: TraziRide }>(c, () => ({ ride: rideForPassenger(requestRide(requireUser(c), request)) }));
+  })
+
+  .get('/api/trazi/rides', member, (c) => {
+    const own = db
+      .select()
+      .from(rides)
+      .where(eq(rides.client_sub, requireUser(c).id));
+    return c.json<{ rides: TraziRideItem[] }>({
+      rides: own.orderBy(desc(rides.created_at)).limit(MAX_RIDES_LISTED).all().map(rideInHistory),
+    });
+  })
+
+  .get('/api/trazi/rides/:code/track', member, (c) => {
+    const { ride, side } = ownRide(requireUser(c), c.req.param('code'));
+    if (side !== 'passageiro') throw new Refusal(404, 'Esta corrida não existe.');
+    return c.json<{ ride: TraziRide }>({ ride: rideForPassenger(ride) });
+  })
+
+  .post('/api/trazi/rides/:code/chat', member, (c) =>
+    write<{ convId: number }>(c, () => {
+      const me = requireUser(c);
+      return openChat(ownRide(me, c.req.param('code')).ride, me.id);
+    }),
+  )
+
+  .post('/api/trazi/rides/:code/rate', member, async (c) => {
+    const { nota } = await readBody(c, { nota: required(whole(1, 5, 'A nota'), 'Escolha de 1 a 5 estrelas.') });
+    return write(c, () => {
+      const { ride, side } = ownRide(requireUser(c), c.req.param('code'));
+      if (side !== 'passageiro') throw new Refusal(403, 'Só quem pediu a corrida avalia.');
+      if (ride.status !== 'concluida') throw new Refusal(409, 'Avalie quando a viagem terminar.');
+      if (ride.rating) throw new Refusal(409, 'Você já avaliou esta corrida.');
+      db.update(rides).set({ rating: nota }).where(eq(rides.id, ride.id)).run();
+      return { ok: true };
+    });
+  })
+
+  /** Each side says its own word, and the word of the other is not theirs to say. */
+  .post('/api/trazi/rides/:code/payment', member, async (c) => {
+    const { acao } = await readBody(c, { acao: oneOf(['paguei', 'recebi'], 'A confirmação') });
+    return write(c, () => {
+      const { ride, side } = ownRide(requireUser(c), c.req.param('code'));
+      if (side !== (acao === 'paguei' ? 'passageiro' : 'motorista'))
+        throw new Refusal(403, 'Só a outra pessoa desta corrida confirma isso.');
+      if (ride.status !== 'concluida') throw new Refusal(409, 'O pagamento é no fim da corrida.');
+      const column = acao === 'paguei' ? 'client_paid_at' : 'driver_received_at';
+      if (!ride[column])
+        db.update(rides)
+          .set({ [column]: Date.now() })
+          .where(eq(rides.id, ride.id))
+          .run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/rides/:code/cancel', member, async (c) => {
+    const { motivo } = await readBody(c, reason);
+    return write(c, () => {
+      cancelRide(requireUser(c), c.req.param('code'), motivo);
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/rides/:code/no-show', member, async (c) => {
+    const { motivo } = await readBody(c, reason);
+    return write(c, () => {
+      reportNoShow(requireUser(c), c.req.param('code'), motivo);
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/rides/:code/share', member, (c) =>
+    write(c, () => {
+      const { ride, side } = ownRide(requireUser(c), c.req.param('code'));
+      if (side !== 'passageiro') throw new Refusal(403, 'Só quem pediu a corrida compartilha.');
+      if (ride.status !== 'procurando' && !DRIVING.includes(ride.status))
+        throw new Refusal(409, 'Só dá para compartilhar uma corrida em andamento.');
+      db.update(rides)
+        .set({ share_token: ride.share_token ?? randomToken() })
+        .where(eq(rides.id, ride.id))
+        .run();
+      const { compartilhamento } = rideForPassenger(findRide(ride.code) ?? ride);
+      return { compartilhamento };
+    }),
+  )
+
+  .delete('/api/trazi/rides/:code/share', member, (c) =>
+    write(c, () => {
+      const { ride, side } = ownRide(requireUser(c), c.req.param('code'));
+      if (side !== 'passageiro') throw new Refusal(403, 'Só quem pediu a corrida para de compartilhar.');
+      db.update(rides).set({ share_token: null }).where(eq(rides.id, ride.id)).run();
+      return { ok: true };
+    }),
+  )
+
+  .get('/api/trazi/share/:token', anybody, (c) => {
+    c.header('Cache-Control', 'no-store');
+    const ride = db
+      .select()
+      .from(rides)
+      .where(eq(rides.share_token, c.req.param('token')))
+      .get();
+    if (!ride) throw new Refusal(404, 'Este link não vale mais.');
+    if (ride.status === 'concluida' || ride.status === 'cancelada') throw new Refusal(410, 'Esta viagem já terminou.');
+    return c.json<CorridaCompartilhada>(rideForFollower(ride));
+  });

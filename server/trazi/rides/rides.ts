@@ -1,0 +1,225 @@
+import { randomInt } from 'node:crypto';
+import { eq } from 'drizzle-orm';
+import type { VeiculoTrazi } from '../../../client/trazi/records';
+import { distanceKm, type Point } from '../../../common/geo';
+import { formatReais } from '../../../common/money';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
+import { isBlockedPair } from '../../accounts/blocks';
+import { onAccountDeletion } from '../../accounts/deletion';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { cityNear } from '../../map/cities';
+import { notify } from '../../notices/notices';
+import { drivers } from '../drivers/schema';
+import { getFare } from './fares';
+import { DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
+import { offerToNext } from './offers';
+import { pickupFee, priceRide } from './quote';
+import { type Ride, rideOffers, rides } from './schema';
+import { addTrustPoints, POINTS, trustOf } from './trust';
+
+/** Clear of letters and digits that look alike. */
+const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+
+/** A code that people read to each other; `isTaken` says whether something has it already. */
+export function newCode(isTaken: (code: string) => boolean): string {
+  const code = Array.from({ length: 6 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
+  return isTaken(code) ? newCode(isTaken) : code;
+}
+
+export const findRide = (code: string) => db.select().from(rides).where(eq(rides.code, code)).get();
+
+/** A ride and the side on which somebody is. To everybody else it does not exist: a code is no key. */
+export function ownRide({ id }: Account, code: string) {
+  const ride = findRide(code);
+  const side: RideSide | null = ride?.client_sub === id ? 'passageiro' : ride?.driver_sub === id ? 'motorista' : null;
+  if (!ride || !side) throw new Refusal(404, 'Esta corrida não existe.');
+  return { ride, side };
+}
+
+interface RideRequest {
+  from: string;
+  to: string;
+  vehicle: VeiculoTrazi;
+  origin: Point;
+  destination: Point;
+  scheduledAt: number | null;
+  /** The price that the passenger saw, in reais. */
+  preco: number | null;
+}
+
+const MIN_NOTICE_MS = 35 * MINUTE_MS;
+const MAX_NOTICE_MS = 30 * DAY_MS;
+/** Sending takes a moment, and the phone's clock may be a little ahead. */
+const CLOCK_TOLERANCE_MS = 2 * MINUTE_MS;
+
+/** Booked rides and deliveries lie within the same limits. */
+export function requireBookable(at: number) {
+  const ahead = at - Date.now();
+  if (ahead < MIN_NOTICE_MS - CLOCK_TOLERANCE_MS) {
+    throw new Refusal(400, 'Para agendar, escolha um horário com pelo menos 35 minutos de antecedência.');
+  }
+  if (ahead > MAX_NOTICE_MS + CLOCK_TOLERANCE_MS) throw new Refusal(400, 'Só dá para agendar até 30 dias à frente.');
+}
+
+export function requestRide(passenger: Account, { from, to, vehicle, origin, destination, scheduledAt, preco }: RideRequest) {
+  const trust = trustOf(passenger.id, 'passageiro');
+  if (trust.bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para pedir corridas.');
+  if (!getFare(vehicle).corrida_ativa) throw new Refusal(409, 'Esse veículo não está disponível agora. Escolha outro.');
+  const city = cityNear(origin);
+  if (!city) throw new Refusal(400, 'O Trazi ainda não chega a esse ponto de partida.', { campo: 'origem' });
+  if (scheduledAt) requireBookable(scheduledAt);
+  const { km, duration_s, price_cents } = priceRide(origin, destination, vehicle);
+  if (km > 300) throw new Refusal(400, 'Esse destino fica longe demais para uma corrida.', { campo: 'destino' });
+  if (preco !== null && Math.round(preco * 100) !== price_cents) {
+    throw new Refusal(409, `O preço mudou para ${formatReais(price_cents / 100)}. Confira antes de pedir.`);
+  }
+  const ride = db
+    .insert(rides)
+    .values({
+      code: newCode((code) => !!findRide(code)),
+      client_sub: passenger.id,
+      status: scheduledAt ? 'agendada' : 'procurando',
+      vehicle,
+      from,
+      to,
+      origin_lat: origin.lat,
+      origin_lng: origin.lng,
+      destination_lat: destination.lat,
+      destination_lng: destination.lng,
+      city,
+      price_cents,
+      distance_km: km,
+      duration_s,
+      pin: String(randomInt(10_000)).padStart(4, '0'),
+      scheduled_at: scheduledAt,
+      searched_at: scheduledAt ? null : Date.now(),
+    })
+    .returning()
+    .get();
+  if (!scheduledAt) offerToNext(ride);
+  return findRide(ride.code) ?? ride;
+}
+
+const noticeTo = (sub: string | null, actor: Account, ride: Ride, side: RideSide, text: string) => {
+  if (!sub) return;
+  const entity = side === 'passageiro' ? 'ride' : 'offer';
+  notify(sub, side === 'passageiro' ? 'ride' : 'ride_offer', actor, { entity, entity_id: ride.id, text });
+};
+
+/** The one way in which people change a ride's state. */
+export function moveRide(me: Account, code: string, name: MoveName, changes: Partial<Ride> = {}) {
+  const { ride, side } = ownRide(me, code);
+  const status = nextStatus(ride.status, side, name);
+  const moved = db
+    .update(rides)
+    .set({ ...changes, status })
+    .where(eq(rides.id, ride.id))
+    .returning()
+    .get();
+  return { ride: moved, side, before: ride.status };
+}
+
+/** Nobody gets past here twice: the whole of it runs in one transaction. */
+export function acceptRide(driver: Account, code: string) {
+  const ride = findRide(code);
+  const self = db.select().from(drivers).where(eq(drivers.account_sub, driver.id)).get();
+  const wasAsked =
+    ride &&
+    db
+      .select()
+      .from(rideOffers)
+      .where(eq(rideOffers.ride_id, ride.id))
+      .all()
+      .some(({ driver_sub }) => driver_sub === driver.id);
+  if (!ride || !self || !wasAsked) throw new Refusal(404, 'Esta corrida não está mais disponível.');
+  if (ride.status === 'cancelada') throw new Refusal(409, 'O passageiro cancelou esta corrida.');
+  if (ride.status !== 'procurando') throw new Refusal(409, 'Outro motorista aceitou esta corrida primeiro.');
+  const status = nextStatus(ride.status, 'motorista', 'accept');
+  if (!self.online) throw new Refusal(409, 'Fique online para aceitar corridas.');
+  if (self.category && self.category !== ride.vehicle) throw new Refusal(409, 'Esta corrida pede outra categoria de veículo.');
+  if (isBlockedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
+  const hasOther = db.select({ status: rides.status }).from(rides).where(eq(rides.driver_sub, driver.id)).all();
+  if (hasOther.some((other) => DRIVING.includes(other.status))) throw new Refusal(409, 'Termine a corrida atual antes de aceitar outra.');
+  const { lat, lng } = self;
+  const pickupKm = lat === null || lng === null ? 0 : distanceKm({ lat, lng }, { lat: ride.origin_lat, lng: ride.origin_lng });
+  const pickup_cents = pickupFee(getFare(ride.vehicle), { km: ride.distance_km, minutes: ride.duration_s / 60, pickupKm });
+  const accepted = db
+    .update(rides)
+    .set({
+      status,
+      driver_sub: driver.id,
+      accepted_at: Date.now(),
+      pickup_cents,
+      offered_to: null,
+      offer_expires_at: null,
+      lat,
+      lng,
+      seen_at: self.seen_at,
+    })
+    .where(eq(rides.id, ride.id))
+    .returning()
+    .get();
+  noticeTo(ride.client_sub, driver, accepted, 'passageiro', 'Motorista a caminho');
+  return accepted;
+}
+
+/** Either side gives up. Whoever does so after the acceptance gets a point, unless the ride had become dearer by it. */
+export function cancelRide(me: Account, code: string, reason: string) {
+  const at = Date.now();
+  const { ride, side, before } = moveRide(me, code, 'cancel', {
+    ended_at: at,
+    cancel_reason: reason,
+    offered_to: null,
+    offer_expires_at: null,
+  });
+  db.update(rides).set({ cancelled_by: side }).where(eq(rides.id, ride.id)).run();
+  const isLate = DRIVING.includes(before) && !(side === 'passageiro' && ride.pickup_cents);
+  if (isLate) addTrustPoints(me.id, side, POINTS.cancelled, 'Cancelou depois do aceite');
+  if (side === 'passageiro') noticeTo(ride.driver_sub, me, ride, 'motorista', 'O passageiro cancelou a corrida');
+  else noticeTo(ride.client_sub, me, ride, 'passageiro', 'O motorista cancelou a corrida');
+}
+
+/** The passenger says that the driver did not come. */
+export function reportNoShow(me: Account, code: string, reason: string) {
+  const { ride } = ownRide(me, code);
+  if (ride.status === 'aceita' && Date.now() < (ride.accepted_at ?? 0) + settings.noShowMs) {
+    throw new Refusal(409, 'Espere mais um pouco: o motorista ainda está no prazo.');
+  }
+  moveRide(me, code, 'no-show', { ended_at: Date.now(), cancelled_by: 'passageiro', cancel_reason: reason || 'O motorista não apareceu' });
+  if (!ride.driver_sub) return;
+  addTrustPoints(ride.driver_sub, 'motorista', POINTS.absent, 'Não apareceu no embarque');
+  noticeTo(ride.driver_sub, me, ride, 'motorista', 'A corrida foi encerrada: você não apareceu no embarque');
+}
+
+const MOVE_NOTICES: Partial<Record<MoveName, string>> = { arrive: 'O motorista chegou ao embarque', finish: 'Viagem concluída' };
+const MOVE_TIMES = { arrive: 'arrived_at', start: 'started_at', finish: 'ended_at' } as const;
+
+/** The driver carries the ride on by one step. */
+export function driveOn(driver: Account, code: string, name: keyof typeof MOVE_TIMES) {
+  const { ride } = moveRide(driver, code, name, { [MOVE_TIMES[name]]: Date.now() });
+  const text = MOVE_NOTICES[name];
+  if (text) noticeTo(ride.client_sub, driver, ride, 'passageiro', text);
+}
+
+// A passenger's rides are deleted with them and a driver's lose their driver, so the other side is told before.
+onAccountDeletion((leaving) => {
+  const open = db
+    .select()
+    .from(rides)
+    .where(eq(rides.driver_sub, leaving.id))
+    .all()
+    .concat(db.select().from(rides).where(eq(rides.client_sub, leaving.id)).all())
+    .filter(({ status }) => DRIVING.includes(status));
+  for (const { id, client_sub, driver_sub } of open) {
+    db.update(rides)
+      .set({ status: 'cancelada', ended_at: Date.now(), cancelled_by: 'central', cancel_reason: 'A outra conta foi excluída' })
+      .where(eq(rides.id, id))
+      .run();
+    const other = client_sub === leaving.id ? driver_sub : client_sub;
+    const account = other && db.select().from(accounts).where(eq(accounts.id, other)).get();
+    if (account) notify(account.id, 'ride', leaving, { entity: 'ride', entity_id: id, text: 'A corrida foi encerrada' });
+  }
+});

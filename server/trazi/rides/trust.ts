@@ -1,0 +1,35 @@
+import { and, eq, gt, max, sum } from 'drizzle-orm';
+import type { TraziConfianca } from '../../../client/trazi/records';
+import { DAY_MS } from '../../../common/time';
+import { db } from '../../core/db';
+import type { RideSide } from './moves';
+import { trustPoints } from './schema';
+
+const REMEMBERED_MS = 90 * DAY_MS;
+/** So many points, and nobody rides or drives for some days after the last one. */
+const BLOCKING_POINTS = 6;
+const BLOCKED_MS = 7 * DAY_MS;
+
+export const POINTS = { cancelled: 1, absent: 2 };
+
+export function addTrustPoints(account_sub: string, role: RideSide, points: number, reason: string) {
+  db.insert(trustPoints).values({ account_sub, role, points, reason }).run();
+}
+
+export function trustOf(sub: string, role: RideSide): TraziConfianca {
+  const counted = and(eq(trustPoints.account_sub, sub), eq(trustPoints.role, role), gt(trustPoints.created_at, Date.now() - REMEMBERED_MS));
+  const { points, latest } = db
+    .select({ points: sum(trustPoints.points).mapWith(Number), latest: max(trustPoints.created_at) })
+    .from(trustPoints)
+    .where(counted)
+    .get() ?? { points: 0, latest: 0 };
+  const pontos = points ?? 0;
+  const until = (latest ?? 0) + BLOCKED_MS;
+  const bloqueado = pontos >= BLOCKING_POINTS && until > Date.now();
+  return {
+    bloqueado,
+    ...(bloqueado && { bloqueadoAte: until, motivoBloqueio: 'Muitos cancelamentos depois do aceite nos últimos 90 dias' }),
+    nivel: pontos ? 'atencao' : 'ok',
+    pontos,
+  };
+}

@@ -1,0 +1,247 @@
+import { and, avg, count, eq, inArray, isNotNull } from 'drizzle-orm';
+import type {
+  CorridaAtual,
+  CorridaCompartilhada,
+  CorridaOferecida,
+  MotoristaDaCorrida,
+  TraziRide,
+  TraziRideItem,
+} from '../../../client/trazi/records';
+import { distanceKm } from '../../../common/geo';
+import { pixPayload } from '../../../common/pix';
+import { cityOf } from '../../accounts/cities';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { settings } from '../../core/settings';
+import { drivers } from '../drivers/schema';
+import { DRIVING, STATUS_LABELS } from './moves';
+import { secondsBetween } from './quote';
+import { type Ride, rides } from './schema';
+
+/** The names of a vehicle, as drivers and stores read them. */
+const VEHICLE_NAMES = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
+
+const originOf = ({ origin_lat: lat, origin_lng: lng }: Ride) => ({ lat, lng });
+const destinationOf = ({ destination_lat: lat, destination_lng: lng }: Ride) => ({ lat, lng });
+const positionOf = ({ lat, lng }: Ride) => (lat === null || lng === null ? undefined : { lat, lng });
+const isShared = ({ status }: Ride) => ['procurando', ...DRIVING].includes(status);
+
+export const totalCents = ({ price_cents, pickup_cents }: Ride) => price_cents + pickup_cents;
+
+/** How many rides somebody has driven, and how passengers found them; 5 until one has said so. */
+export function drivingRecord(sub: string) {
+  const driven = and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida'));
+  const { total } = db.select({ total: count() }).from(rides).where(driven).get() ?? { total: 0 };
+  const { rating } = db
+    .select({ rating: avg(rides.rating).mapWith(Number) })
+    .from(rides)
+    .where(and(driven, isNotNull(rides.rating)))
+    .get() ?? { rating: null };
+  return { rides: total, rating: rating || 5 };
+}
+
+function driverOf({ driver_sub }: Ride): MotoristaDaCorrida | undefined {
+  const found = driver_sub
+    ? db
+        .select({ driver: drivers, account: accounts })
+        .from(drivers)
+        .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
+        .where(eq(drivers.account_sub, driver_sub))
+        .get()
+    : undefined;
+  if (!found) return undefined;
+  const { driver, account } = found;
+  const { vehicle, plate, color, founder_place } = driver;
+  return {
+    sub: account.id,
+    name: account.name,
+    picture: account.picture,
+    fundador: founder_place !== null,
+    vehicle,
+    plate,
+    color,
+    ...drivingRecord(account.id),
+  };
+}
+
+/** To the passenger, and once they are on board to the destination. */
+function secondsLeft(ride: Ride) {
+  if (ride.status === 'em_viagem') return secondsBetween(positionOf(ride) ?? originOf(ride), destinationOf(ride), ride.vehicle);
+  const position = positionOf(ride);
+  return ride.status === 'aceita' && position ? secondsBetween(position, originOf(ride), ride.vehicle) : 0;
+}
+
+function progressOf(ride: Ride) {
+  const part = ride.distance_km ? 1 - distanceKm(positionOf(ride) ?? originOf(ride), destinationOf(ride)) / ride.distance_km : 1;
+  const onTheWay = Math.round(50 + 45 * Math.min(1, Math.max(0, part)));
+  return { agendada: 0, procurando: 10, aceita: 25, chegou: 45, em_viagem: onTheWay, concluida: 100, cancelada: 100 }[ride.status];
+}
+
+/** The Pix to the driver. A new key of theirs counts for whatever is not yet confirmed. */
+function paymentOf(ride: Ride): TraziRide['pagamento'] {
+  if (ride.status !== 'concluida') return undefined;
+  const { client_paid_at, driver_received_at, driver_sub } = ride;
+  const payee = driver_sub
+    ? db
+        .select({ key: drivers.pix_key, city: drivers.city, name: accounts.name })
+        .from(drivers)
+        .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
+        .where(eq(drivers.account_sub, driver_sub))
+        .get()
+    : undefined;
+  const amount = totalCents(ride) / 100;
+  return {
+    amount,
+    status: client_paid_at && driver_received_at ? 'conferido' : 'pendente',
+    ...(client_paid_at && { clientPaidAt: client_paid_at }),
+    ...(driver_received_at && { driverReceivedAt: driver_received_at }),
+    ...(payee?.key && {
+      pix: {
+        copiaECola: pixPayload(
+          payee.key,
+          payee.name,
+          cityOf(payee.city)?.name ?? '',
+          amount,
+          `Corrida ${ride.code}`,
+          ride.code.replace(/\W/g, ''),
+        ),
+        beneficiario: payee.name,
+      },
+    }),
+  };
+}
+
+function timelineOf({ scheduled_at, created_at, accepted_at, arrived_at, started_at, ended_at, status }: Ride) {
+  const events = [
+    [scheduled_at ? 'Corrida reservada' : 'Corrida pedida', created_at],
+    ['Motorista a caminho', accepted_at],
+    ['Motorista no embarque', arrived_at],
+    ['Viagem iniciada', started_at],
+    [status === 'concluida' ? 'Viagem concluída' : 'Corrida cancelada', ended_at],
+  ] as const;
+  return events.flatMap(([rotulo, em]) => (em ? [{ rotulo, em }] : []));
+}
+
+const shareUrl = (token: string) => `${settings.address}/viagem/${token}`;
+
+/** A message to the service's desk, offered while nobody is free or an offer is about to lapse. */
+function deskLink({ code, status, offered_to, offer_expires_at }: Ride) {
+  const isStuck = status === 'procurando' && (!offered_to || (offer_expires_at ?? 0) - Date.now() < 10_000);
+  return settings.deskWhatsapp && isStuck
+    ? `https://wa.me/${settings.deskWhatsapp}?text=${encodeURIComponent(`Preciso de um motorista para a corrida ${code}.`)}`
+    : undefined;
+}
+
+/** For the passenger alone: it holds the boarding code. */
+export function rideForPassenger(ride: Ride): TraziRide {
+  const position = DRIVING.includes(ride.status) ? positionOf(ride) : undefined;
+  const isSearching = ride.status === 'procurando';
+  return {
+    code: ride.code,
+    statusInterno: ride.status,
+    status: STATUS_LABELS[ride.status],
+    from: ride.from,
+    to: ride.to,
+    origin: originOf(ride),
+    destination: destinationOf(ride),
+    localConfirmado: true,
+    vehicle: ride.vehicle,
+    price: totalCents(ride) / 100,
+    pickupCents: ride.pickup_cents,
+    progress: progressOf(ride),
+    etaSeconds: secondsLeft(ride),
+    scheduledAt: ride.scheduled_at ?? undefined,
+    offerExpiresAt: (isSearching && ride.offer_expires_at) || undefined,
+    offerSemMotorista: isSearching && !ride.offered_to,
+    whatsappFallback: deskLink(ride),
+    driver: driverOf(ride),
+    currentLocation: position,
+    currentLocationAt: (position && ride.seen_at) || undefined,
+    pin: ride.pin,
+    compartilhamento: ride.share_token && isShared(ride) ? { url: shareUrl(ride.share_token) } : undefined,
+    pagamento: paymentOf(ride),
+    noShow: ride.accepted_at ? { motoristaEm: ride.accepted_at + settings.noShowMs } : undefined,
+    rating: ride.rating ?? undefined,
+    timeline: timelineOf(ride),
+    distanceKm: ride.distance_km,
+    em: ride.created_at,
+  };
+}
+
+/** A line of the passenger's history. */
+export function rideInHistory(ride: Ride): TraziRideItem {
+  const driver = driverOf(ride);
+  return {
+    code: ride.code,
+    status: ride.status,
+    statusLabel: STATUS_LABELS[ride.status],
+    de: ride.from,
+    para: ride.to,
+    em: ride.scheduled_at ?? ride.created_at,
+    motorista: driver?.name,
+    rating: ride.rating ?? undefined,
+    preco: totalCents(ride) / 100,
+    distanceKm: ride.distance_km,
+    veiculo: ride.vehicle,
+    driver: driver && { name: driver.name, plate: driver.plate },
+  };
+}
+
+/** For whoever has the link: no boarding code, fare, account or telephone number. */
+export function rideForFollower(ride: Ride): CorridaCompartilhada {
+  const { code, statusInterno, status, from, to, progress, origin, destination, currentLocation, currentLocationAt, driver } =
+    rideForPassenger(ride);
+  return {
+    ok: true,
+    code,
+    status: statusInterno,
+    statusLabel: status,
+    from,
+    to,
+    progress,
+    driver: driver && { name: driver.name, vehicle: driver.vehicle, rating: driver.rating, plate: driver.plate, fundador: driver.fundador },
+    origin,
+    destination,
+    currentLocation,
+    currentLocationAt,
+  };
+}
+
+const offeredRide = (ride: Ride): CorridaOferecida => ({
+  code: ride.code,
+  from: ride.from,
+  to: ride.to,
+  origin: originOf(ride),
+  distanceKm: ride.distance_km,
+  etaSeconds: ride.duration_s,
+  vehicle: VEHICLE_NAMES[ride.vehicle],
+  price: totalCents(ride) / 100,
+});
+
+/** What a driver may accept now. */
+export const ridesOfferedTo = (driverSub: string) =>
+  db
+    .select()
+    .from(rides)
+    .where(and(eq(rides.offered_to, driverSub), eq(rides.status, 'procurando')))
+    .all()
+    .map(offeredRide);
+
+/** The ride that a driver has in hand. */
+export function currentRideOf(driverSub: string): CorridaAtual | null {
+  const ride = db
+    .select()
+    .from(rides)
+    .where(and(eq(rides.driver_sub, driverSub), inArray(rides.status, DRIVING)))
+    .get();
+  if (!ride) return null;
+  return {
+    ...offeredRide(ride),
+    statusInterno: ride.status,
+    destination: destinationOf(ride),
+    etaSeconds: secondsLeft(ride),
+    pickupCents: ride.pickup_cents,
+    pinRequired: true,
+    clientSub: ride.client_sub,
+  };
+}
