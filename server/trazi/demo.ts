@@ -11,7 +11,7 @@ import { rides } from './rides/schema';
 const providers: Record<string, Person> = {
   motorista: { name: 'Jorge Cavalcanti', city: 'recife-pe', neighborhood: 'Madalena', born: '1979-02-11', gender: 'masculino', badge: 'azul', joined: 260,
     bio: 'Motorista há dezoito anos. Ar ligado, rádio baixo e conversa só se quiser.',
-    face: { skin: 5, hair: ['crop', '#4a4038'], wears: ['collar', '#cfe0e8', '#9fb9c6'], backdrop: ['horizon', '#9cc4d8', '#f4e3b8', '#6f9fb8'], with: { beard: '#6b6058' } } },
+    face: { skin: 5, hair: ['crop', '#4a4038'], wears: ['shirt', '#cfe0e8', '#9fb9c6'], backdrop: ['horizon', '#9cc4d8', '#f4e3b8', '#6f9fb8'], with: { beard: '#6b6058' } } },
   motorista2: { name: 'Patrícia Melo', city: 'recife-pe', neighborhood: 'Boa Vista', born: '1990-07-23', gender: 'feminino', badge: 'azul', joined: 120,
     bio: 'De moto pelo Recife. Capacete limpo e chuva no retrovisor.',
     face: { skin: 6, hair: ['longSide', '#1d1512'], wears: ['tee', '#d9573f', '#b8432f'], backdrop: ['confetti', '#f2c879', '#d9573f', '#e79a5b'], mouth: 'laugh' } },
