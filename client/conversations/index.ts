@@ -1,4 +1,5 @@
 /** What other features may call. */
 export { ligarVoz } from './calls/dial';
+export { som } from './calls/sounds';
 export { showNoticeSettings } from './notices/settings';
 export { abrirPapoCom } from './open';

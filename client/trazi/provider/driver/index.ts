@@ -1,0 +1,4 @@
+import type { Route } from '../../../shell/router';
+
+/** Opens the driver's panel. */
+export function openDriverPanel(_route: Route) {}

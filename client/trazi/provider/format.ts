@@ -1,0 +1,26 @@
+import { formatClock, formatDayMonth } from '../../../common/dates';
+import type { Point } from '../../../common/geo';
+
+/** A time still to go: whole minutes, one at least. */
+export const min = (seconds: number) => `${Math.max(1, Math.ceil(seconds / 60))} min`;
+
+/** A countdown, "1:05". */
+export function contagem(seconds: number) {
+  const left = Math.max(0, Math.ceil(seconds));
+  return `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
+}
+
+/** "18/07, 19:05" */
+export const quando = (time: number) => `${formatDayMonth(time)}, ${formatClock(time)}`;
+
+/** Outside apps that lead the way. */
+export function linksRota(from: Point | undefined, to: Point | undefined) {
+  if (!from || !to) return [];
+  const [origin, destination] = [from, to].map(({ lat, lng }) => `${lat},${lng}`) as [string, string];
+  const address = (base: string, query: Record<string, string>) => `${base}?${new URLSearchParams(query)}`;
+  return [
+    { nome: 'Google', url: address('https://www.google.com/maps/dir/', { api: '1', origin, destination, travelmode: 'driving' }) },
+    { nome: 'Waze', url: address('https://waze.com/ul', { ll: destination, navigate: 'yes' }) },
+    { nome: 'Apple', url: address('https://maps.apple.com/', { saddr: origin, daddr: destination, dirflg: 'd' }) },
+  ];
+}

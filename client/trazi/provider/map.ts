@@ -1,0 +1,71 @@
+import type { Map as LeafletMap, Marker } from 'leaflet';
+import type { Point } from '../../../common/geo';
+import { element } from '../../shell/html';
+import { traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
+import { icon } from '../../shell/ui/icon';
+
+/** Recife: what a map shows before it knows better. */
+const CENTRO: Point = { lat: -8.0631, lng: -34.8711 };
+
+export const temPonto = (point: Point | null | undefined): point is Point =>
+  !!point && Number.isFinite(point.lat) && Number.isFinite(point.lng) && !(point.lat === 0 && point.lng === 0);
+
+/** Makes a map in an element; null without the map library. It fits itself to the element, also when that is shown later. */
+export function mapaEm(id: string): LeafletMap | null {
+  const { L } = window;
+  const box = document.getElementById(id);
+  if (!L || !box) return null;
+  const map = L.map(box, { center: CENTRO, zoom: 14, zoomControl: false });
+  L.control.zoom({ position: 'bottomright' }).addTo(map);
+  L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);
+  new ResizeObserver(() => box.isConnected && map.invalidateSize({ animate: false })).observe(box);
+  return map;
+}
+
+/** Something on a provider's map. Its key says whether it is the same thing as before. */
+export interface Mark {
+  key: string;
+  at: Point;
+  look: 'origem' | 'dest' | 'moto' | 'carro';
+  /** Plain text: addresses and names come from other people. */
+  label: string;
+}
+
+const iconePino = (look: string) => window.L?.divIcon({ className: `trazi-pin ${look}`, iconSize: [30, 30] });
+
+const iconeVeiculo = (look: string) =>
+  window.L?.divIcon({
+    className: 'trazi-vehicle',
+    html: element(icon(look === 'moto' ? 'motorbike' : 'car')),
+    iconSize: [38, 38],
+  });
+
+const drawn = new WeakMap<LeafletMap, Map<string, Marker>>();
+
+/** Shows these marks and no others. A mark that was there only moves, so that its open label stays open. */
+export function drawMarks(map: LeafletMap, marks: Mark[]) {
+  const before = drawn.get(map) ?? new Map<string, Marker>();
+  const now = new Map<string, Marker>();
+  for (const { key, at, look, label } of marks) {
+    const id = `${look} ${key}`;
+    const icon = /moto|carro/.test(look) ? iconeVeiculo(look) : iconePino(look);
+    const marker = before.get(id) ?? window.L?.marker(at, { icon, alt: label }).bindTooltip('').addTo(map);
+    if (!marker) continue;
+    marker.setLatLng(at);
+    if (marker.getTooltip()?.getContent() !== label) marker.setTooltipContent(label); // the map library takes it as text
+    now.set(id, marker);
+  }
+  for (const [id, marker] of before) if (!now.has(id)) marker.remove();
+  drawn.set(map, now);
+}
+
+/** Moves the map so that all of these points are on it. Without any it stays. */
+export function framePoints(map: LeafletMap, points: Point[]) {
+  const [only] = points;
+  if (points.length > 1)
+    map.fitBounds(
+      points.map(({ lat, lng }) => [lat, lng]),
+      { padding: [40, 40], maxZoom: 15 },
+    );
+  else if (only) map.setView(only, 16);
+}

@@ -1,0 +1,37 @@
+import type { Point } from '../../../common/geo';
+import { post } from '../../shell/request';
+
+let watchId: number | undefined;
+let geo: Point | null = null;
+/** When the last position was sent, by a driver or a courier. */
+let ultimoPing = 0;
+
+/** Where the provider is, as far as the device knows now. */
+export const posicaoAtual = () => geo;
+
+/** Follows the device's position until `signal` aborts. A watch that is running keeps its listener. */
+export function iniciarGeo(signal: AbortSignal, onPosition: () => unknown) {
+  if (watchId !== undefined || signal.aborted || !('geolocation' in navigator)) return;
+  watchId = navigator.geolocation.watchPosition(
+    ({ coords }) => {
+      geo = { lat: coords.latitude, lng: coords.longitude };
+      onPosition();
+    },
+    () => (geo = null),
+    { enableHighAccuracy: true, maximumAge: 15_000, timeout: 12_000 },
+  );
+  signal.addEventListener('abort', pararGeo, { once: true });
+}
+
+function pararGeo() {
+  if (watchId !== undefined) navigator.geolocation.clearWatch(watchId);
+  watchId = undefined;
+}
+
+/** Tells the server where a provider is, with the ride or delivery under way; at most once in `everyMs`. */
+export function enviarPing(role: 'driver' | 'courier', code: string, everyMs: number) {
+  if (!geo || Date.now() - ultimoPing < everyMs) return;
+  ultimoPing = Date.now();
+  // The same place twice is news both times, and the next position makes up for one that was lost.
+  void post(`/api/trazi/${role}/ping`, { ...geo, code }, { key: crypto.randomUUID() }).catch(() => {});
+}

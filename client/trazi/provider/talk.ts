@@ -1,0 +1,21 @@
+import type { ConvAbertura } from '../../conversations/records';
+import { failureText, get, post } from '../../shell/request';
+import { navigateTo } from '../../shell/router';
+import { avisoRapido } from '../../shell/toast';
+
+/** Opens the conversation of a ride or an order. The server decides who may talk to whom, and until when. */
+export async function abrirChatTrazi(path: string, body: object = {}) {
+  try {
+    const { convId } = await post<Partial<ConvAbertura>>(path, body);
+    if (!convId) throw new Error('Não foi possível abrir a conversa.');
+    await navigateTo(`/devu-vave/${convId}`);
+  } catch (error) {
+    avisoRapido(failureText(error));
+  }
+}
+
+/** Opens the provider's conversation with the service's central; the list of conversations where there is none. */
+export async function abrirPapoVorale() {
+  const { convId } = await get<Partial<ConvAbertura>>('/api/trazi/partner/papo').catch((): Partial<ConvAbertura> => ({}));
+  await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+}
