@@ -6,6 +6,7 @@ import { registrations } from './registrations/schema';
 import { priceRide } from './rides/quote';
 import { newCode } from './rides/rides';
 import { rides } from './rides/schema';
+import { fillStores } from './stores/demo';
 
 // biome-ignore format: a person is easier to read as three or four full lines
 const providers: Record<string, Person> = {
@@ -70,6 +71,7 @@ export async function fillDemo() {
     ])
     .run();
   addPastRides(jorge);
+  await fillStores();
 }
 
 // Passenger, hours ago, from, to, and how far apart in degrees.

@@ -351,6 +351,28 @@ const things = {
     <circle cx="76" cy="-90" r="8"/></g><circle cx="56" cy="-70" r="8" fill="#f7c531"/><circle cx="96" cy="-70" r="8" fill="#2f9e6b"/>
     <circle cx="76" cy="-50" r="8" fill="#8fb9c9"/><circle cx="-30" cy="-44" r="15" fill="#23272c"/>
     <circle cx="30" cy="-44" r="15" fill="#23272c"/>`,
+  burger: `<path d="M-112-84q4-92 112-92t112 92z" fill="#d99a4e"/><path d="M-86-112q14-42 70-50" stroke="#f3d9a6" stroke-width="9" fill="none" stroke-linecap="round"/>
+    ${times(9, (i) => `<ellipse cx="${-64 + i * 16}" cy="${-126 - 26 * Math.sin((i / 8) * Math.PI)}" rx="5" ry="3" fill="#fff3e0"/>`)}
+    <path d="M-118-84h236l-14 18-20-6-20 12-22-10-22 12-22-12-22 10-22-12-20 8-20-10-18 6z" fill="#7fae4a"/>
+    <path d="M-106-62h212v24h-212z" fill="#6b3a26"/><path d="M-106-62h212l-30 22-22-18-30 24-34-24-30 18-34-18z" fill="#f7c531"/>
+    <path d="M-108-40h216v18q0 24-24 24H-84q-24 0-24-24z" fill="#d99a4e"/>`,
+  bottles: times(3, (i) => {
+    const [glass, label] = [
+      ['#4f8a69', '#f7c531'],
+      ['#7a4a2c', '#e2483d'],
+      ['#8fc9d2', '#2f6fc0'],
+    ][i] as [string, string];
+    return at(
+      i * 78 - 78,
+      0,
+      `<path d="M-30 6v-118q0-26 16-40v-46h28v46q16 14 16 40V6z" fill="${glass}"/><path d="M-30-92h60v54h-60z" fill="#fbf4e8"/>
+        <circle cy="-65" r="15" fill="${label}"/><path d="M-16-214h32v18h-32z" fill="${label}"/>
+        <path d="M-19-116v20M-19-30v20" stroke="#fff" stroke-width="6" opacity=".45" stroke-linecap="round"/>`,
+    );
+  }),
+  medicine: `<path d="M-112 4v-112H16V4z" fill="#fff"/><path d="M-112-84H16v18h-128z" fill="#2f9e6b"/>
+    <path d="M-60-50h24v44h-24zM-70-40h44v24h-44z" fill="#e2483d"/><path d="M36 4v-120q0-12 12-12h48q12 0 12 12V4z" fill="#c9813a"/>
+    <path d="M30-164h84v32H30z" fill="#fbf4e8"/><path d="M36-96h72v66H36z" fill="#fbf4e8"/><path d="M48-78h48M48-62h48M48-46h30" stroke="#8fb9c9" stroke-width="6"/>`,
   vase: `<path d="M-30 6q-76-60-34-130q18-26 14-56H50q-4 30 14 56q42 70-34 130z" fill="#c9754b"/>
     <path d="M-56-180H56v12H-56z" fill="#b5533a"/>
     <path d="M-78-78q78 26 156 0M-72-100q72 24 144 0" stroke="#fbf4e8" stroke-width="6" fill="none"/>
