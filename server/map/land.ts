@@ -33,6 +33,11 @@ export function noise(...seed: number[]) {
   return ((mix ^ (mix >>> 13)) >>> 0) / 2 ** 32;
 }
 
+export const toDegrees = ({ x, y }: Point) => ({
+  lat: (Math.atan(Math.exp(y / EARTH_RADIUS_M)) / Math.PI) * 360 - 90,
+  lng: (x / HALF_WORLD_M) * 180,
+});
+
 export const between = (a: Point, b: Point, part: number): Point => ({ x: a.x + (b.x - a.x) * part, y: a.y + (b.y - a.y) * part });
 
 const readPlace = (pair: string) => toFlat(...(pair.split(',').map(Number) as [number, number]));

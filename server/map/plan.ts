@@ -7,7 +7,7 @@ import { avenueNames, neighbourhoods, streetNames } from './names';
  * what lies between four avenues is a quarter.
  */
 const BLOCK_M = 80;
-const QUARTER_BLOCKS = 8;
+export const QUARTER_BLOCKS = 8;
 
 /** 0 for a side street, 1 for one that runs through, 2 for an avenue, 3 for a great one, 4 for a road between towns. */
 export type Rank = 0 | 1 | 2 | 3 | 4;
@@ -37,7 +37,7 @@ export interface Quarter {
 }
 
 /** Which way a line of the paper runs: 0 to the north, 1 to the east. */
-type Axis = 0 | 1;
+export type Axis = 0 | 1;
 
 const rankOf = (line: number): Rank => (line % 128 === 0 ? 4 : line % 32 === 0 ? 3 : 2);
 
@@ -58,7 +58,7 @@ function crossing(column: number, row: number): Point {
 }
 
 /** Where a place on the ground lies on the paper. */
-function onPaper({ x, y }: Point) {
+export function onPaper({ x, y }: Point) {
   let a = x / BLOCK_M;
   let b = y / BLOCK_M;
   for (let i = 0; i < 12; i++) [a, b] = [x / BLOCK_M - bend(a, b, 0), y / BLOCK_M - bend(b, a, 2)];
@@ -92,6 +92,43 @@ export function mainRoadsIn(box: Box, least: 2 | 3): Street[] {
   });
 }
 
+/** The names of a quarter's park (0) and streets. None stands twice in a neighbourhood. */
+const nameIn = (i: number, j: number, n: number) => pick(streetNames, (i >> 1) * 31 + (j >> 1) * 17 + ((i & 1) + (j & 1) * 2) * 15 + n);
+
+/** An avenue keeps its name for so many quarters. */
+const AVENUE_QUARTERS = 16;
+const avenueName = (axis: Axis, line: number, along: number) =>
+  pick(avenueNames, line * 9 + Math.floor(along / AVENUE_QUARTERS) * 7 + axis * 20);
+
+/** The names that may stand in a quarter, without laying it out. */
+export const namesAt = (i: number, j: number) => ({
+  neighbourhood: neighbourhoodName(i >> 1, j >> 1),
+  names: [
+    ...range(1, 2 * QUARTER_BLOCKS - 2).map((n) => `Rua ${nameIn(i, j, n)}`),
+    ...['Praça', 'Parque'].map((kind) => `${kind} ${nameIn(i, j, 0)}`),
+    ...['Avenida', 'Estrada'].flatMap((kind) => [`${kind} ${avenueName(0, i, j)}`, `${kind} ${avenueName(1, j, i)}`]),
+  ],
+});
+
+/** All names that there are. */
+export const allNames = [
+  ...['Rua', 'Praça', 'Parque'].flatMap((kind) => streetNames.map((name) => `${kind} ${name}`)),
+  ...['Avenida', 'Estrada'].flatMap((kind) => avenueNames.map((name) => `${kind} ${name}`)),
+];
+
+/** How far along a line of the paper a place lies, in blocks. */
+export function blocksAlong(axis: Axis, place: Point) {
+  const { a, b } = onPaper(place);
+  const [across, at] = axis === 0 ? ([1, b] as const) : ([0, a] as const);
+  // Crossings are a little off the even lines.
+  const line = range(Math.floor(at) - 1, Math.floor(at) + 1).findLast((candidate) => spaced(across, candidate) <= at) as number;
+  return line + (at - spaced(across, line)) / (spaced(across, line + 1) - spaced(across, line));
+}
+
+/** The line on which the numbers of a street begin: the edge of its quarter, or where an avenue takes its name. */
+export const startOf = (rank: Rank, quarter: number) =>
+  (rank < 2 ? quarter : Math.floor(quarter / AVENUE_QUARTERS) * AVENUE_QUARTERS) * QUARTER_BLOCKS;
+
 const middleOf = (i: number, j: number) => crossing((i + 0.5) * QUARTER_BLOCKS, (j + 0.5) * QUARTER_BLOCKS);
 const isTown = memoize((i, j) => inCity(middleOf(i, j)));
 
@@ -103,12 +140,15 @@ const centres = new Set(
   }),
 );
 
+const neighbourhoodName = (column: number, row: number) =>
+  centres.has(`${column},${row}`) ? 'Centro' : pick(neighbourhoods, column * 12 + row * 5);
+
 const neighbourhoodAt = memoize((column, row): Neighbourhood => {
   const middles = [0, 1, 2, 3].map((n) => middleOf(column * 2 + (n & 1), row * 2 + (n >> 1)));
-  return { name: centres.has(`${column},${row}`) ? 'Centro' : pick(neighbourhoods, column * 12 + row * 5), heart: middles.find(isDry) };
+  return { name: neighbourhoodName(column, row), heart: middles.find(isDry) };
 });
 
-const quarterAt = memoize((i, j): Quarter => {
+export const quarterAt = memoize((i, j): Quarter => {
   const crossings = range(0, QUARTER_BLOCKS).map((a) =>
     range(0, QUARTER_BLOCKS).map((b) => crossing(i * QUARTER_BLOCKS + a, j * QUARTER_BLOCKS + b)),
   );
@@ -124,9 +164,7 @@ const quarterAt = memoize((i, j): Quarter => {
   const streets = avenuesOf(i, j, at, inland);
   if (!isTown(i, j)) return { outline, blocks: [], streets };
 
-  const [column, row] = [i >> 1, j >> 1];
-  // No name stands twice in a neighbourhood.
-  const name = (kind: string, n: number) => `${kind} ${pick(streetNames, column * 31 + row * 17 + ((i & 1) + (j & 1) * 2) * 15 + n)}`;
+  const name = (kind: string, n: number) => `${kind} ${nameIn(i, j, n)}`;
 
   const place = parkOf(i, j);
   const park = place && around(place).every(isDry) ? place : undefined;
@@ -144,7 +182,7 @@ const quarterAt = memoize((i, j): Quarter => {
   }
   const squares = range(0, QUARTER_BLOCKS - 1).flatMap((a) => range(0, QUARTER_BLOCKS - 1).map((b) => [a, b] as const));
   return {
-    neighbourhood: neighbourhoodAt(column, row),
+    neighbourhood: neighbourhoodAt(i >> 1, j >> 1),
     outline,
     park: park && { name: name(park.east - park.west > 1 ? 'Parque' : 'Praça', 0), outline: around(park) },
     blocks: squares.filter(([a, b]) => !inPark(a + 0.5, b + 0.5)).map(([a, b]) => [at(a, b), at(a + 1, b), at(a + 1, b + 1), at(a, b + 1)]),
@@ -162,10 +200,8 @@ function avenuesOf(i: number, j: number, at: (a: number, b: number) => Point, in
   return sides.flatMap(([axis, line, along, beside]) => {
     const rank = rankOf(line * QUARTER_BLOCKS);
     if (!town && !beside && rank < 3) return [];
-    // It keeps its name for some kilometres.
-    const name = `${town || beside ? 'Avenida' : 'Estrada'} ${pick(avenueNames, line * 9 + (along >> 4) * 7 + axis * 20)}`;
     return lay(
-      name,
+      `${town || beside ? 'Avenida' : 'Estrada'} ${avenueName(axis, line, along)}`,
       rank,
       range(0, QUARTER_BLOCKS).map((step) => (axis === 0 ? at(0, step) : at(step, 0))),
       inland,

@@ -1,0 +1,239 @@
+import type { Point as Place } from '../../common/geo';
+import { between, cityPlaces, noise, type Point, toDegrees, toFlat } from './land';
+import { type Axis, allNames, blocksAlong, namesAt, onPaper, QUARTER_BLOCKS, quarterAt, type Street, startOf } from './plan';
+
+/**
+ * Addresses are made by rule, like the streets. A block has a hundred numbers, even ones on one side and odd ones on the
+ * other. The town knows the houses whose number ends in 0 or 5; on some streets only a few of them, and on some none.
+ */
+const NUMBERS_PER_BLOCK = 100;
+/** How far a house is from the middle of its street; the narrowest ones are nine metres wide. */
+const DOOR_M = 4;
+/** Farther from any street, a place has no address. */
+const MAX_ASIDE_M = 300;
+const QUARTER_M = 640;
+/** So many quarters away, every name has returned. */
+const RINGS = 16;
+
+/** A place in the town, as an address names it. */
+export interface TownAddress extends Place {
+  street: string;
+  /** Empty where the place has none. */
+  number: string;
+  neighbourhood: string;
+  /** A slug; empty in the country. */
+  city: string;
+  precision: 'numero' | 'interpolado' | 'rua' | 'local';
+}
+
+export interface AddressQuery {
+  /** All of a street's name, or its beginning. */
+  street: string;
+  number?: string;
+  neighbourhood?: string;
+}
+
+const SHORT: Record<string, string> = { r: 'rua', av: 'avenida', pca: 'praca', est: 'estrada', pq: 'parque' };
+const LINKS = new Set(['da', 'das', 'de', 'do', 'dos']);
+
+/** Small letters without accents. */
+export const fold = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+export const wordsOf = (text: string) =>
+  fold(text)
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean)
+    .map((word, i) => (i === 0 && SHORT[word]) || word);
+
+/** Whether what somebody types may become this name: "rua sol", "auror". */
+export function begins(name: string, typed: string[]) {
+  const words = wordsOf(name);
+  let at = 0;
+  for (const part of typed) {
+    while (at < words.length && !words[at]?.startsWith(part)) at++;
+    if (at++ >= words.length) return false;
+  }
+  return typed.length > 0;
+}
+
+const essence = (words: string[]) => words.filter((word) => !LINKS.has(word)).join(' ');
+
+/** Whether somebody typed all of a name; "Rua" may be missing. */
+function isWhole(name: string, typed: string[]) {
+  const [kind, ...rest] = wordsOf(name);
+  return essence(typed) === essence(rest) || essence(typed) === essence([kind as string, ...rest]);
+}
+
+/** The city in which a place lies; cities that overlap share the ground by their size. */
+export function cityAt({ x, y }: Point) {
+  const parts = cityPlaces.map(({ slug, centre, reachTo }) => ({
+    slug,
+    part: Math.hypot(x - centre.x, y - centre.y) / reachTo(Math.atan2(y - centre.y, x - centre.x)),
+  }));
+  const nearest = parts.reduce((best, each) => (each.part < best.part ? each : best));
+  return nearest.part < 1 ? nearest.slug : '';
+}
+
+type QuarterAt = readonly [i: number, j: number];
+
+const quarterOf = (place: Point): QuarterAt => {
+  const { a, b } = onPaper(place);
+  return [Math.floor(a / QUARTER_BLOCKS), Math.floor(b / QUARTER_BLOCKS)];
+};
+
+/** A quarter and those around it, ring by ring. */
+function* quartersFrom(place: Point, rings: number): Generator<QuarterAt> {
+  const [i, j] = quarterOf(place);
+  for (let ring = 0; ring <= rings; ring++)
+    for (let a = -ring; a <= ring; a++)
+      for (let b = -ring; b <= ring; b += Math.abs(a) === ring || ring === 0 ? 1 : 2 * ring) yield [i + a, j + b];
+}
+
+const axisOf = ({ path: [start, next] }: Street): Axis => {
+  const [from, to] = [onPaper(start as Point), onPaper(next as Point)];
+  return Math.abs(to.b - from.b) > Math.abs(to.a - from.a) ? 0 : 1;
+};
+
+/** A stretch of a street with the house number at each of its bends. */
+function numbered(street: Street, [i, j]: QuarterAt) {
+  const axis = axisOf(street);
+  const start = startOf(street.rank, axis === 0 ? j : i);
+  return { path: street.path, numbers: street.path.map((place) => (blocksAlong(axis, place) - start) * NUMBERS_PER_BLOCK) };
+}
+
+/** Which of a street's houses the town knows: every fifth number, every hundredth, or none. */
+function knownEvery(street: string, neighbourhood: string) {
+  const name = street.startsWith('Rua') ? street + neighbourhood : street;
+  const chance = noise(...[...name].map((letter) => letter.charCodeAt(0)));
+  return chance < 0.12 ? 0 : chance < 0.27 ? 100 : 5;
+}
+
+/** Beside the middle of a street, on the side of the number. */
+function doorBeside({ x, y }: Point, a: Point, b: Point, number: number): Point {
+  const aside = ((number % 2 ? 1 : -1) * DOOR_M) / Math.hypot(b.x - a.x, b.y - a.y);
+  return { x: x - (b.y - a.y) * aside, y: y + (b.x - a.x) * aside };
+}
+
+/** Where a number is in a quarter's part of a street; nothing where the street has ended or is interrupted. */
+function doorIn(at: QuarterAt, name: string, number: number): Point | undefined {
+  for (const street of quarterAt(...at).streets) {
+    if (street.name !== name) continue;
+    const { path, numbers } = numbered(street, at);
+    for (const [n, to] of numbers.entries()) {
+      const [a, b, from] = [path[n - 1], path[n] as Point, numbers[n - 1] ?? to];
+      if (a && number >= from && number < to) return doorBeside(between(a, b, (number - from) / (to - from)), a, b, number);
+    }
+  }
+}
+
+/** The quarter in which an avenue has a number. */
+function quarterWith(number: number, avenue: Street, [i, j]: QuarterAt): QuarterAt {
+  const quarter = (along: number) => startOf(avenue.rank, along) / QUARTER_BLOCKS + Math.floor(number / NUMBERS_PER_BLOCK / QUARTER_BLOCKS);
+  return axisOf(avenue) === 0 ? [i, quarter(j)] : [quarter(i), j];
+}
+
+const halfWay = (path: Point[]) => between(path[(path.length >> 1) - 1] as Point, path[path.length >> 1] as Point, 0.5);
+
+const middleOf = (outline: Point[]): Point => ({
+  x: outline.reduce((sum, { x }) => sum + x, 0) / outline.length,
+  y: outline.reduce((sum, { y }) => sum + y, 0) / outline.length,
+});
+
+interface SearchOptions {
+  city: string;
+  /** The nearest ones come first; the middle of the city unless given. */
+  near?: Place;
+  /** Only those whose whole name was typed. */
+  whole?: boolean;
+  limit: number;
+}
+
+/** The streets, squares and parks that somebody may mean, nearest first. Names return all over a city. */
+export function findAddresses({ street, number = '', neighbourhood = '' }: AddressQuery, { city, near, whole, limit }: SearchOptions) {
+  const typed = wordsOf(street);
+  const wanted = new Set(allNames.filter((name) => (whole ? isWhole : begins)(name, typed)));
+  const centre = cityPlaces.find(({ slug }) => slug === city)?.centre;
+  if (!wanted.size || !centre) return [];
+  const around = near && toFlat(near.lng, near.lat);
+  const from = around && cityAt(around) === city ? around : centre;
+
+  const found = new Map<string, TownAddress>();
+  /** Avenues of that name without that number; another one may have it. */
+  const elsewhere = new Map<string, TownAddress>();
+  const add = (key: string, place: Point, address: Omit<TownAddress, 'lat' | 'lng' | 'city'>, list = found) => {
+    if (!list.has(key) && cityAt(place) === city) list.set(key, { ...toDegrees(place), ...address, city });
+  };
+  const isWanted = (name: string) => wanted.has(name);
+  for (const at of quartersFrom(from, RINGS + Math.hypot(from.x - centre.x, from.y - centre.y) / QUARTER_M)) {
+    if (found.size >= limit) break;
+    const { neighbourhood: here, names } = namesAt(...at);
+    if ((neighbourhood && fold(here) !== fold(neighbourhood)) || !names.some(isWanted)) continue;
+    const { park, streets } = quarterAt(...at);
+    if (park && wanted.has(park.name)) {
+      add(`${park.name} ${here}`, middleOf(park.outline), { street: park.name, number: '', neighbourhood: here, precision: 'local' });
+    }
+    for (const one of streets) {
+      if (!wanted.has(one.name)) continue;
+      const isAvenue = one.rank > 1;
+      const known = knownEvery(one.name, here);
+      const house = known ? Number.parseInt(number, 10) : 0;
+      const quarter = isAvenue && house ? quarterWith(house, one, at) : at;
+      const door = house ? doorIn(quarter, one.name, house) : undefined;
+      const address = {
+        street: one.name,
+        number: door ? number : '',
+        neighbourhood: namesAt(...(door ? quarter : at)).neighbourhood,
+        precision: !door ? 'rua' : number === String(house) && house % known === 0 ? 'numero' : 'interpolado',
+      } as const;
+      const isElsewhere = isAvenue && house && !door;
+      add(isAvenue ? one.name : `${one.name} ${here}`, door ?? halfWay(one.path), address, isElsewhere ? elsewhere : found);
+    }
+  }
+  return [...new Map([...elsewhere, ...found]).values()].slice(0, limit);
+}
+
+/** The house or street beside which a place lies; nothing far from any street. */
+export function nearestAddress({ lat, lng }: Place): TownAddress | undefined {
+  const place = toFlat(lng, lat);
+  let least = MAX_ASIDE_M;
+  let nearest: (() => TownAddress) | undefined;
+  for (const at of quartersFrom(place, 1)) {
+    for (const street of quarterAt(...at).streets) {
+      for (const [n, b] of street.path.entries()) {
+        const a = street.path[n - 1];
+        if (!a) continue;
+        const [dx, dy] = [b.x - a.x, b.y - a.y];
+        const part = Math.max(0, Math.min(1, ((place.x - a.x) * dx + (place.y - a.y) * dy) / (dx * dx + dy * dy)));
+        const foot = between(a, b, part);
+        const aside = Math.hypot(place.x - foot.x, place.y - foot.y);
+        if (aside >= least) continue;
+        least = aside;
+        nearest = () => {
+          const { numbers } = numbered(street, at);
+          const [from, to] = [numbers[n - 1] as number, numbers[n] as number];
+          const isOdd = dx * (place.y - a.y) - dy * (place.x - a.x) > 0;
+          const here = namesAt(...at).neighbourhood;
+          const house = houseAt(from + (to - from) * part, isOdd, knownEvery(street.name, here));
+          const door = house ? doorIn(at, street.name, house) : undefined;
+          return {
+            ...toDegrees(door ?? foot),
+            street: street.name,
+            number: door ? String(house) : '',
+            neighbourhood: here,
+            city: cityAt(place),
+            precision: door ? 'numero' : 'rua',
+          };
+        };
+      }
+    }
+  }
+  return nearest?.();
+}
+
+/** The house that somebody stands in front of, if the town knows it. */
+function houseAt(number: number, isOdd: boolean, known: number) {
+  if (!known || (known === 100 && isOdd)) return 0;
+  const step = known === 5 ? 10 : 100;
+  const house = Math.round((number - (isOdd ? 5 : 0)) / step) * step + (isOdd ? 5 : 0);
+  return Math.abs(house - number) <= 6 ? house : 0;
+}
