@@ -6,3 +6,7 @@ export const PRO_CAT_LABEL = {
   saude: 'Saúde & Bem-estar',
   empresas: 'Empresas & Marcas',
 };
+
+export type ProCategory = keyof typeof PRO_CAT_LABEL;
+
+export const PRO_CATEGORIES = Object.keys(PRO_CAT_LABEL) as [ProCategory, ...ProCategory[]];

@@ -12,11 +12,23 @@ export interface Profissional {
   isCompany: boolean;
   verified: boolean;
   avatarUrl: string | null;
+  coverUrl: string | null;
+  /** As typed. */
+  phoneWhatsapp: string;
   neighborhood: string;
-  /** The slug of the city. */
+  /** The name of the city. */
   city: string;
+  stateUf: string;
+  lat: number | null;
+  lng: number | null;
   servicesTags: string[];
   bio: string;
+  priceInfo: string;
+  /** Average of what others say of the person; 0 without any reviews. */
+  rating: number;
+  reviewsCount: number;
+  /** How often its details were opened. */
+  views: number;
 }
 
 /** The same person in a short list. */
@@ -29,24 +41,36 @@ export interface ProEmDestaque {
   online: boolean;
 }
 
-/** Something that takes place in a city, as the server sends it wherever events are listed. */
+/** Something that takes place in a city, as the server sends it to one viewer wherever events are listed. */
 export interface Evento {
   id: number;
   title: string;
   kind: 'festa' | 'show' | 'feira' | 'esporte' | 'cultura' | 'outro';
+  /** 0 for an event that has no date yet. */
   starts_at: number;
   place: string;
-  /** The slug of the city. */
+  /** The name of the city; empty for the whole country. */
   city: string;
   lat: number | null;
   lng: number | null;
+  /** From the viewer, where the request said where that is. */
+  distance_km?: number;
   description: string;
   author_sub: string;
   author_name: string;
   /** How many people said that they come. */
   interested: number;
-  /** How many showed up at the door. */
+  /** How many confirmed at the place that they are there. */
   checkins: number;
+  /** The viewer is one of them. */
+  checkin_done: boolean;
+  /** The viewer organises it. */
+  isMine: boolean;
+  ticket_enabled: boolean;
+  cancelled: boolean;
+  /** When the door lets people in; 0 for no limit. */
+  valid_from: number;
+  valid_until: number;
 }
 
 /** Who showed a ticket at a door today. */

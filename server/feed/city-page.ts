@@ -6,8 +6,8 @@ import { anybody, currentUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { busyGroups } from '../conversations/rooms/lists';
-import { listEvents } from '../local/events';
-import { listProfessionals } from '../local/professionals';
+import { listEvents } from '../local/events/list';
+import { listProfessionals } from '../local/professionals/list';
 import { events, professionals } from '../local/schema';
 import { brandsOnAir } from './brands';
 
@@ -32,8 +32,8 @@ const newestProfessionals = (viewer: Account | undefined, slug: string): CidadeR
     titulo: ad.title,
     categoria: PRO_CAT_LABEL[ad.category],
     bairro: ad.neighborhood,
-    nota: 0,
-    avaliacoes: 0,
+    nota: ad.rating,
+    avaliacoes: ad.reviewsCount,
   }));
 
 export const cityPageRoutes = new Hono().get('/api/cidade/:slug', anybody, (c) => {

@@ -1,5 +1,10 @@
 import type { Feature } from '../core/feature';
 import { eventRoutes } from './events';
-import { proRoutes } from './professionals';
+import { publishRoutes } from './events/publish';
+import { professionalRoutes } from './professionals';
+import { adRoutes } from './professionals/ads';
 
-export const localFeature: Feature = { routes: [proRoutes, eventRoutes], demo: () => import('./demo') };
+export const localFeature: Feature = {
+  routes: [professionalRoutes, adRoutes, eventRoutes, publishRoutes],
+  demo: () => import('./demo'),
+};

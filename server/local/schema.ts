@@ -1,10 +1,13 @@
-import { index, integer, primaryKey, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { getTableName } from 'drizzle-orm';
+import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Evento, Profissional } from '../../client/local/records';
 import { accountRef } from '../accounts/schema';
 import { bool, createdAt, randomToken, serialId } from '../core/columns';
-import { countRows } from '../core/triggers';
+import { searchIndex } from '../core/search';
+import { countRows, SchemaSql } from '../core/triggers';
+import { sellerReviews } from '../market/schema';
 
-/** The ad of somebody who offers a service. Its picture and its seal are the account's. */
+/** The one ad of somebody who offers a service. Its picture, its cover and its seal are the account's. */
 export const professionals = sqliteTable(
   'professionals',
   {
@@ -14,12 +17,57 @@ export const professionals = sqliteTable(
     title: text().notNull(),
     category: text().$type<Profissional['category']>().notNull(),
     isCompany: bool(),
+    phoneWhatsapp: text().notNull().default(''),
     neighborhood: text().notNull().default(''),
+    /** What the city is compared by: its slug, or its name in plain letters where the network does not have it. */
     city: text().notNull(),
+    cityName: text().notNull().default(''),
+    stateUf: text().notNull().default(''),
     servicesTags: text({ mode: 'json' }).$type<string[]>().notNull(),
     bio: text().notNull().default(''),
+    /** Such as "a partir de R$ 80". */
+    priceInfo: text().notNull().default(''),
+    lat: real(),
+    lng: real(),
+    /** What else a search finds it by: its category in the words that people use. */
+    keywords: text().notNull().default(''),
+    views: integer().notNull().default(0),
+    /** Of the reviews that others wrote about the person; 0 without any. */
+    rating_average: real().notNull().default(0),
+    review_count: integer().notNull().default(0),
   },
-  (t) => [index('professionals_city').on(t.city), index('professionals_account').on(t.sub)],
+  // Each order of the directory has an index for the country and one for a city.
+  (t) => [
+    uniqueIndex('professionals_account').on(t.sub),
+    index('professionals_city').on(t.city),
+    index('professionals_rated').on(t.rating_average, t.review_count),
+    index('professionals_rated_city').on(t.city, t.rating_average, t.review_count),
+    index('professionals_reviewed').on(t.review_count, t.rating_average),
+    index('professionals_reviewed_city').on(t.city, t.review_count, t.rating_average),
+  ],
+);
+
+export type ProfessionalRow = typeof professionals.$inferSelect;
+
+export const professionalSearch = searchIndex('professional_search', [
+  professionals.name,
+  professionals.title,
+  professionals.servicesTags,
+  professionals.keywords,
+  professionals.bio,
+]);
+
+/** Keeps an ad's rating at what the reviews of its owner say. */
+export const professionalRating = new SchemaSql(
+  [
+    ['review_insert', 'INSERT', 'seller_reviews', 'new.seller_sub'],
+    ['review_update', 'UPDATE', 'seller_reviews', 'new.seller_sub'],
+    ['review_delete', 'DELETE', 'seller_reviews', 'old.seller_sub'],
+    ['insert', 'INSERT', 'professionals', 'new.sub'],
+  ].map(
+    ([suffix, event, table, sub]) =>
+      `CREATE TRIGGER "professionals_rating_${suffix}" AFTER ${event} ON "${table}" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "${getTableName(sellerReviews)}" WHERE seller_sub = ${sub}) WHERE sub = ${sub}; END;`,
+  ),
 );
 
 export const events = sqliteTable(
@@ -29,8 +77,10 @@ export const events = sqliteTable(
     author_sub: accountRef(),
     title: text().notNull(),
     kind: text().$type<Evento['kind']>().notNull(),
+    /** 0 for one that has no date yet. */
     starts_at: integer().notNull(),
     place: text().notNull(),
+    /** A slug, or "todas" for the whole country. */
     city: text().notNull(),
     lat: real(),
     lng: real(),
@@ -63,6 +113,8 @@ export const events = sqliteTable(
   },
   (t) => [index('events_starts').on(t.starts_at), index('events_city').on(t.city, t.starts_at), index('events_author').on(t.author_sub)],
 );
+
+export type EventRow = typeof events.$inferSelect;
 
 const eventRef = () =>
   integer()

@@ -790,15 +790,29 @@ CREATE TABLE `professionals` (
 	`title` text NOT NULL,
 	`category` text NOT NULL,
 	`isCompany` integer DEFAULT false NOT NULL,
+	`phoneWhatsapp` text DEFAULT '' NOT NULL,
 	`neighborhood` text DEFAULT '' NOT NULL,
 	`city` text NOT NULL,
+	`cityName` text DEFAULT '' NOT NULL,
+	`stateUf` text DEFAULT '' NOT NULL,
 	`servicesTags` text NOT NULL,
 	`bio` text DEFAULT '' NOT NULL,
+	`priceInfo` text DEFAULT '' NOT NULL,
+	`lat` real,
+	`lng` real,
+	`keywords` text DEFAULT '' NOT NULL,
+	`views` integer DEFAULT 0 NOT NULL,
+	`rating_average` real DEFAULT 0 NOT NULL,
+	`review_count` integer DEFAULT 0 NOT NULL,
 	FOREIGN KEY (`sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
+CREATE UNIQUE INDEX `professionals_account` ON `professionals` (`sub`);--> statement-breakpoint
 CREATE INDEX `professionals_city` ON `professionals` (`city`);--> statement-breakpoint
-CREATE INDEX `professionals_account` ON `professionals` (`sub`);--> statement-breakpoint
+CREATE INDEX `professionals_rated` ON `professionals` (`rating_average`,`review_count`);--> statement-breakpoint
+CREATE INDEX `professionals_rated_city` ON `professionals` (`city`,`rating_average`,`review_count`);--> statement-breakpoint
+CREATE INDEX `professionals_reviewed` ON `professionals` (`review_count`,`rating_average`);--> statement-breakpoint
+CREATE INDEX `professionals_reviewed_city` ON `professionals` (`city`,`review_count`,`rating_average`);--> statement-breakpoint
 CREATE TABLE `applications` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`opportunity_id` integer NOT NULL,
@@ -1606,6 +1620,22 @@ CREATE TRIGGER "events_interested_insert" AFTER INSERT ON "event_interests" BEGI
 CREATE TRIGGER "events_interested_delete" AFTER DELETE ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; END;
 --> statement-breakpoint
 CREATE TRIGGER "events_interested_update" AFTER UPDATE OF "event_id" ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "professionals_rating_review_insert" AFTER INSERT ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = new.seller_sub) WHERE sub = new.seller_sub; END;
+--> statement-breakpoint
+CREATE TRIGGER "professionals_rating_review_update" AFTER UPDATE ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = new.seller_sub) WHERE sub = new.seller_sub; END;
+--> statement-breakpoint
+CREATE TRIGGER "professionals_rating_review_delete" AFTER DELETE ON "seller_reviews" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = old.seller_sub) WHERE sub = old.seller_sub; END;
+--> statement-breakpoint
+CREATE TRIGGER "professionals_rating_insert" AFTER INSERT ON "professionals" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "seller_reviews" WHERE seller_sub = new.sub) WHERE sub = new.sub; END;
+--> statement-breakpoint
+CREATE VIRTUAL TABLE "professional_search" USING fts5("name", "title", "servicesTags", "keywords", "bio", content='professionals', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
+--> statement-breakpoint
+CREATE TRIGGER "professional_search_insert" AFTER INSERT ON "professionals" BEGIN INSERT INTO "professional_search" (rowid, "name", "title", "servicesTags", "keywords", "bio") VALUES (new.rowid, new."name", new."title", new."servicesTags", new."keywords", new."bio"); END;
+--> statement-breakpoint
+CREATE TRIGGER "professional_search_delete" AFTER DELETE ON "professionals" BEGIN INSERT INTO "professional_search" ("professional_search", rowid, "name", "title", "servicesTags", "keywords", "bio") VALUES ('delete', old.rowid, old."name", old."title", old."servicesTags", old."keywords", old."bio"); END;
+--> statement-breakpoint
+CREATE TRIGGER "professional_search_update" AFTER UPDATE OF "name", "title", "servicesTags", "keywords", "bio" ON "professionals" BEGIN INSERT INTO "professional_search" ("professional_search", rowid, "name", "title", "servicesTags", "keywords", "bio") VALUES ('delete', old.rowid, old."name", old."title", old."servicesTags", old."keywords", old."bio"); INSERT INTO "professional_search" (rowid, "name", "title", "servicesTags", "keywords", "bio") VALUES (new.rowid, new."name", new."title", new."servicesTags", new."keywords", new."bio"); END;
 --> statement-breakpoint
 CREATE VIRTUAL TABLE "listing_search" USING fts5("title", "body", "category", content='listings', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint

@@ -25,11 +25,12 @@ const OPEN_TO_GUESTS = [
   'POST /api/hit',
   'POST /api/market/:id{\\d+}/view',
   'POST /api/posts/:id/view',
+  'POST /api/profissionais/view',
   'POST /sair',
 ];
 
-/** Columns of other people's rows that anybody's likes, views, messages and purchases move. */
-const COUNTERS = /(^|_)(count|views|clicks|shares|active_at|week_messages|stock)$/;
+/** Columns of other people's rows that anybody's likes, views, reviews, messages and purchases move. */
+const COUNTERS = /(^|_)(count|average|views|clicks|shares|active_at|week_messages|stock)$/;
 
 /** The demo town numbers its rows from 1. */
 const IDS = Array.from({ length: 20 }, (_, index) => String(index + 1));
@@ -48,6 +49,7 @@ const VALID_FIELDS: Record<string, object[]> = {
     { kind: 'market', refId: '1', cpfCnpj: '12345678909' },
     { kind: 'event', refId: '1', cpfCnpj: '12345678909' },
   ],
+  'POST /api/events': [{ title: 'Festa de estranhos' }],
   'POST /api/flash': [{ videoKey: 'flash/de-outra-pessoa.mp4', productId: 1 }],
   'POST /api/flash-debates': [{ title: 'Debate de estranhos' }],
   'POST /api/flash-debates/:code/join': [{ side: 'A' }],
@@ -92,6 +94,9 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/voz/sinal': [
     ...['aceitar', 'recusar', 'encerrar'].map((acao) => ({ tipo: 'ligacao', acao })),
     ...['entrar', 'liberar', 'papel', 'limite'].map((acao) => ({ tipo: 'sala', acao, papel: 'moderador', valor: 1 })),
+  ],
+  'POST /api/profissionais': [
+    { name: 'Ana', category: 'obras', title: 'Pintora', phoneWhatsapp: '81 99999-0000', city: 'Recife - PE', bio: 'Pinto casas' },
   ],
   'POST /api/reviews': [{ rating: 1 }],
   'PUT /api/market/:id{\\d+}': [{ title: 'Bicicleta' }],

@@ -6,6 +6,7 @@ import { keepClip, keepNote } from '../../demo/clips';
 import { person, town } from '../../demo/people';
 import { keepScene } from '../../demo/scenes';
 import { chance } from '../../demo/scenes/brushes';
+import { adRow } from '../../local/professionals/ad-row';
 import { eventInterests, events, professionals } from '../../local/schema';
 import { listings } from '../../market/schema';
 import { createComment } from '../posts/comments';
@@ -123,7 +124,7 @@ function addAnnounced(entry: Entry, { author, created_at, photo, likers }: Origi
   if (professional) {
     const { id, name, title, servicesTags } = db
       .insert(professionals)
-      .values({ sub: author.id, neighborhood: author.address, city, bio: body, ...professional })
+      .values(adRow({ sub: author.id, neighborhood: author.address, city, bio: body, ...professional }))
       .returning()
       .get();
     return { professional_id: id, subject: [name, title, ...servicesTags].join(' ') };

@@ -1,0 +1,13 @@
+/** What an event can be, and what people read for each. */
+export const EVENT_KIND_LABEL = {
+  festa: 'Festa',
+  show: 'Show',
+  feira: 'Feira',
+  esporte: 'Esporte',
+  cultura: 'Cultura',
+  outro: 'Outro',
+};
+
+export type EventKind = keyof typeof EVENT_KIND_LABEL;
+
+export const EVENT_KINDS = Object.keys(EVENT_KIND_LABEL) as [EventKind, ...EventKind[]];

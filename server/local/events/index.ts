@@ -1,0 +1,51 @@
+import { and, between, eq, gt, gte, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { CheckinsHoje, Evento } from '../../../client/local/records';
+import { DAY_MS } from '../../../common/time';
+import { anybody, currentUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
+import { cityMeant, shownInCity } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { pageSize } from '../../core/paging';
+import { eventCheckins, events } from '../schema';
+import { EVENT_DURATION_MS, listEvents } from './list';
+
+export const eventRoutes = new Hono()
+  .get('/api/events', anybody, (c) => {
+    const { scope, city = '', cursor = '' } = c.req.query();
+    const limit = pageSize(c);
+    const [, starts_at, id] = /^(\d{1,15})-(\d{1,15})$/.exec(cursor) ?? [];
+    const found = listEvents(currentUser(c), {
+      city: cityMeant(city)?.slug ?? city,
+      time: scope === 'passados' ? 'past' : 'upcoming',
+      limit: limit + 1,
+      after: id ? { starts_at: Number(starts_at), id: Number(id) } : undefined,
+    });
+    const page = found.slice(0, limit);
+    const last = page.at(-1);
+    return c.json<{ events: Evento[]; nextCursor: string | null }>({
+      events: page,
+      nextCursor: last && found.length > limit ? `${last.starts_at}-${last.id}` : null,
+    });
+  })
+
+  /** Who has shown up at the doors of the city since midnight. */
+  .get('/api/events/checkins/hoje', anybody, (c) => {
+    const midnight = new Date().setHours(0, 0, 0, 0);
+    const aroundToday = between(events.starts_at, midnight - DAY_MS, midnight + 2 * DAY_MS);
+    const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
+    const visitors = db.$count(eventCheckins, and(eq(eventCheckins.event_id, events.id), gte(eventCheckins.created_at, midnight)));
+    const visited = db
+      .select({ title: events.title, starts_at: events.starts_at, visitors })
+      .from(events)
+      .where(and(aroundToday, gt(events.checkins, 0), visible))
+      .orderBy(sql`+${events.starts_at}`) // without the plus SQLite reads the events of every city, by date
+      .all()
+      .filter((event) => event.visitors > 0);
+    const next = visited.find(({ starts_at }) => starts_at + EVENT_DURATION_MS >= Date.now());
+    return c.json<CheckinsHoje>({
+      hoje: visited.reduce((sum, { visitors }) => sum + visitors, 0),
+      eventos: visited.length,
+      proximo: next ? { title: next.title } : null,
+    });
+  });

@@ -1,0 +1,89 @@
+import { and, asc, desc, eq, gt, gte, inArray, lt, type SQL, sql } from 'drizzle-orm';
+import type { EventCard } from '../../../client/feed/records';
+import type { Evento } from '../../../client/local/records';
+import { HOUR_MS } from '../../../common/time';
+import { notBlocked } from '../../accounts/blocks';
+import { cityOf, pageInCity } from '../../accounts/cities';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { type EventRow, eventCheckins, events } from '../schema';
+
+/** Nobody says when an event ends, so it counts as running for this long. */
+export const EVENT_DURATION_MS = 4 * HOUR_MS;
+
+/** What the posts that announce these events show of them. */
+export function eventCards(ids: number[]): EventCard[] {
+  if (!ids.length) return [];
+  const { id, title, starts_at, place } = events;
+  return db.select({ id, title, starts_at, place }).from(events).where(inArray(id, ids)).all();
+}
+
+/** Events as one viewer sees them, without the keys that open their doors. */
+export function eventsFor(viewer: Account | undefined, rows: (EventRow & { author_name: string })[]): Evento[] {
+  const ids = rows.map(({ id }) => id);
+  const attended =
+    viewer && ids.length
+      ? db
+          .select({ id: eventCheckins.event_id })
+          .from(eventCheckins)
+          .where(and(eq(eventCheckins.account_sub, viewer.id), inArray(eventCheckins.event_id, ids)))
+          .all()
+      : [];
+  return rows.map((row) => ({
+    id: row.id,
+    title: row.title,
+    kind: row.kind,
+    starts_at: row.starts_at,
+    place: row.place,
+    city: cityOf(row.city)?.name ?? '',
+    lat: row.lat,
+    lng: row.lng,
+    description: row.description,
+    author_sub: row.author_sub,
+    author_name: row.author_name,
+    interested: row.interested,
+    checkins: row.checkins,
+    checkin_done: attended.some(({ id }) => id === row.id),
+    isMine: row.author_sub === viewer?.id,
+    ticket_enabled: row.ticket_enabled,
+    cancelled: row.cancelled,
+    valid_from: row.valid_from,
+    valid_until: row.valid_until,
+  }));
+}
+
+interface EventQuery {
+  city?: string;
+  where?: SQL;
+  time: 'upcoming' | 'past';
+  limit: number;
+  /** The last event of the page before. */
+  after?: Pick<EventRow, 'id' | 'starts_at'>;
+}
+
+/** Events that the viewer may see, the one nearest to now first. A running one counts as upcoming; those without a date come last. */
+export function listEvents(viewer: Account | undefined, { city, where, time, limit, after }: EventQuery): Evento[] {
+  const { id, starts_at } = events;
+  const running = Date.now() - EVENT_DURATION_MS;
+  const page = (when: SQL | undefined, order: SQL, size: number) =>
+    db
+      .select({ event: events, author_name: accounts.name })
+      .from(events)
+      .innerJoin(accounts, eq(accounts.id, events.author_sub))
+      .where(pageInCity(events, { city, where: and(where, when, notBlocked(viewer?.id, events.author_sub)), order, limit: size }))
+      .orderBy(order)
+      .limit(size)
+      .all()
+      .map(({ event, author_name }) => ({ ...event, author_name }));
+
+  if (time === 'past') {
+    const older = after && sql`(${starts_at}, ${id}) < (${after.starts_at}, ${after.id})`;
+    return eventsFor(viewer, page(and(gt(starts_at, 0), lt(starts_at, running), older), sql`${desc(starts_at)}, ${desc(id)}`, limit));
+  }
+  const later = after && sql`(${starts_at}, ${id}) > (${after.starts_at}, ${after.id})`;
+  const dated = after?.starts_at === 0 ? [] : page(and(gte(starts_at, running), later), sql`${asc(starts_at)}, ${asc(id)}`, limit);
+  const left = limit - dated.length;
+  const undated =
+    left > 0 ? page(and(eq(starts_at, 0), after?.starts_at === 0 ? lt(id, after.id) : undefined), sql`${desc(id)}`, left) : [];
+  return eventsFor(viewer, [...dated, ...undated]);
+}

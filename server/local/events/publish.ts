@@ -1,0 +1,79 @@
+import { Hono } from 'hono';
+import type { Evento } from '../../../client/local/records';
+import { EVENT_KINDS } from '../../../common/events';
+import { member, requireUser } from '../../accounts/access';
+import { cityMeant } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { createPost } from '../../feed/posts/create';
+import { type EventRow, events } from '../schema';
+import { EVENT_DURATION_MS } from './list';
+
+/** The end of the year 9999: what a date field holds at most. */
+const MAX_TIME = 253_402_300_799_999;
+const moment = (label: string) => whole(0, MAX_TIME, label).transform((time) => time ?? 0);
+
+const eventFields = {
+  title: required(text(90, 'O nome do evento'), 'Informe o nome do evento.'),
+  kind: oneOf(EVENT_KINDS, 'O tipo de evento').default('outro'),
+  city: text(60, 'A cidade'),
+  place: text(140, 'O local'),
+  startsAt: moment('A data'),
+  description: text(1200, 'A descrição'),
+  lat: number(-90, 90, 'A localização'),
+  lng: number(-180, 180, 'A localização'),
+  ticketEnabled: flag,
+  ticketPrice: text(40, 'O preço do ingresso'),
+  ticketQty: whole(0, 100_000, 'A quantidade de ingressos'),
+  ticketCustom: text(400, 'A personalização do ingresso'),
+  ticketColor: text(7, 'A cor do ingresso').refine((colour) => /^(#[\da-f]{6})?$/i.test(colour), 'Escolha outra cor para o ingresso.'),
+  ticketSponsor: text(120, 'O patrocínio'),
+  ticketFrom: moment('A hora de abrir a entrada'),
+  ticketUntil: moment('A hora de fechar a entrada'),
+  ticketRotating: flag,
+  ticketPhoto: flag,
+};
+
+/** Puts an event into the feed of its city. */
+export const announceEvent = ({ id, author_sub, title, description, city }: EventRow) =>
+  createPost({ author_sub, body: description || title, subject: title, city, event_id: id });
+
+export const publishRoutes = new Hono().post('/api/events', member, async (c) => {
+  const sent = await readBody(c, eventFields);
+  const city = !sent.city || sent.city === 'todas' ? 'todas' : cityMeant(sent.city)?.slug;
+  if (!city) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
+  if (sent.startsAt && sent.startsAt < Date.now() - EVENT_DURATION_MS)
+    throw new Refusal(400, 'Essa data já passou. Confira o dia e a hora do evento.');
+  if (sent.ticketFrom && sent.ticketUntil && sent.ticketUntil <= sent.ticketFrom)
+    throw new Refusal(400, 'A entrada precisa fechar depois de abrir. Confira os horários.');
+  return write<Pick<Evento, 'id'>>(c, () => {
+    const event = db
+      .insert(events)
+      .values({
+        author_sub: requireUser(c).id,
+        title: sent.title,
+        kind: sent.kind,
+        city,
+        place: sent.place,
+        starts_at: sent.startsAt,
+        description: sent.description,
+        ...(sent.lat !== null && sent.lng !== null && { lat: sent.lat, lng: sent.lng }),
+        ticket_enabled: sent.ticketEnabled,
+        ticket_price: sent.ticketPrice,
+        ticket_qty: sent.ticketQty ?? 0,
+        ticket_custom: sent.ticketCustom,
+        ticket_color: sent.ticketColor,
+        ticket_sponsor: sent.ticketSponsor,
+        valid_from: sent.ticketFrom,
+        valid_until: sent.ticketUntil,
+        ticket_rotating: sent.ticketRotating,
+        ticket_photo: sent.ticketPhoto,
+      })
+      .returning()
+      .get();
+    announceEvent(event);
+    return { id: event.id };
+  });
+});

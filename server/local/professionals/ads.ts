@@ -1,0 +1,87 @@
+import { eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { Profissional } from '../../../client/local/records';
+import { PRO_CATEGORIES } from '../../../common/professionals';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { isBlockedPair } from '../../accounts/blocks';
+import { cityOf } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, list, number, oneOf, readBody, recordId, required, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { createPost } from '../../feed/posts/create';
+import { admitShowing } from '../../feed/showings';
+import { type ProfessionalRow, professionals } from '../schema';
+import { adRow } from './ad-row';
+import { professionalOf } from './list';
+
+const MAX_TAGS = 20;
+
+const adFields = {
+  isCompany: flag,
+  name: required(text(80, 'O nome'), 'Diga o seu nome ou o do negócio.'),
+  category: oneOf(PRO_CATEGORIES, 'A categoria'),
+  title: required(text(80, 'A profissão'), 'Diga a sua profissão ou o seu ramo.'),
+  phoneWhatsapp: text(20, 'O WhatsApp').refine(
+    (phone) => phone.replace(/\D/g, '').length >= 10,
+    'Informe o WhatsApp com DDD, para os clientes falarem com você.',
+  ),
+  city: required(text(60, 'A cidade'), 'Diga em que cidade você atende.'),
+  neighborhood: text(60, 'O bairro'),
+  bio: required(text(600, 'A apresentação'), 'Conte um pouco sobre o seu serviço.'),
+  tags: list(text(120, 'Um serviço'), MAX_TAGS, 'A lista de serviços'),
+  lat: number(-90, 90, 'A localização'),
+  lng: number(-180, 180, 'A localização'),
+};
+
+export const adRoutes = new Hono()
+  /** Everybody has one ad: the first call publishes it, and each later one changes it. */
+  .post('/api/profissionais', member, async (c) => {
+    const { city, tags, lat, lng, ...sent } = await readBody(c, adFields);
+    return write<Pick<Profissional, 'id'>>(c, () => {
+      const owner = requireUser(c);
+      const before = professionalOf(owner.id);
+      const ad = adRow({ ...sent, sub: owner.id, city, servicesTags: [...new Set(tags)].filter(Boolean) });
+      // Without a new position the old one stays, unless it lies in another city.
+      const moved = before && before.city !== ad.city;
+      const place = lat !== null && lng !== null ? { lat, lng } : moved ? { lat: null, lng: null } : {};
+      if (before) {
+        db.update(professionals)
+          .set({ ...ad, ...place })
+          .where(eq(professionals.id, before.id))
+          .run();
+        return { id: before.id };
+      }
+      const created = db
+        .insert(professionals)
+        .values({ ...ad, ...place })
+        .returning()
+        .get();
+      announce(created);
+      return { id: created.id };
+    });
+  })
+
+  /** Somebody has opened the details. */
+  .post('/api/profissionais/view', anybody, async (c) => {
+    const { id } = await readBody(c, { id: required(recordId('O anúncio'), 'Não sabemos qual anúncio você abriu.') });
+    return write<Pick<Profissional, 'views'>>(c, () => {
+      const viewer = currentUser(c);
+      const ad = db.select().from(professionals).where(eq(professionals.id, id)).get();
+      if (!ad || isBlockedPair(viewer?.id, ad.sub)) throw new Refusal(404, 'Este anúncio não está mais aqui.');
+      if (viewer?.id === ad.sub || !admitShowing(c, `professional ${id}`)) return { views: ad.views };
+      const views = ad.views + 1;
+      db.update(professionals).set({ views }).where(eq(professionals.id, id)).run();
+      return { views };
+    });
+  });
+
+/** Puts an ad into the feed of its city. */
+const announce = ({ id, sub, name, title, servicesTags, bio, city }: ProfessionalRow) =>
+  createPost({
+    author_sub: sub,
+    body: bio,
+    subject: [name, title, ...servicesTags].join(' '),
+    city: cityOf(city)?.slug ?? 'todas',
+    professional_id: id,
+  });

@@ -1,0 +1,94 @@
+import { and, desc, eq, gte, inArray, type SQL, sql } from 'drizzle-orm';
+import type { ProfessionalCard } from '../../../client/feed/records';
+import type { Profissional } from '../../../client/local/records';
+import { notBlocked } from '../../accounts/blocks';
+import { pageInCity, shownInCity } from '../../accounts/cities';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { professionalSearch, professionals } from '../schema';
+import { wordStems } from './words';
+
+/** What the posts that announce these professionals show of them. */
+export function professionalCards(ids: number[]): ProfessionalCard[] {
+  if (!ids.length) return [];
+  const found = db.select().from(professionals).where(inArray(professionals.id, ids)).all();
+  return found.map(({ id, name, title, servicesTags, city }) => ({ id, name, title, services_tags: servicesTags.join(', '), city }));
+}
+
+const { id, rating_average, review_count } = professionals;
+
+/** By the name of the order in the query, what it sorts by: the highest comes first. */
+const ORDERS = {
+  avaliacao: [rating_average, review_count, id],
+  avaliacoes: [review_count, rating_average, id],
+  novos: [id],
+};
+
+export type Order = keyof typeof ORDERS;
+export const ORDER_NAMES = Object.keys(ORDERS) as [Order, ...Order[]];
+
+interface ProfessionalQuery {
+  /** What `readCity` calls its key. */
+  city?: string;
+  typed?: string;
+  minRating?: number;
+  where?: SQL;
+  order?: Order;
+  limit: number;
+  /** The last ad of the page before. */
+  after?: number;
+}
+
+/** Ads that the viewer may see. */
+export function listProfessionals(viewer: Account | undefined, query: ProfessionalQuery): Profissional[] {
+  const { city, typed, minRating, order = 'novos', limit, after } = query;
+  const columns = ORDERS[order];
+  const values = sql.join(columns, sql`, `);
+  const where = and(
+    query.where,
+    minRating ? gte(rating_average, minRating) : undefined,
+    after ? sql`(${values}) < (select ${values} from ${professionals} where ${id} = ${after})` : undefined,
+    notBlocked(viewer?.id, professionals.sub),
+  );
+  const best = sql.join(columns.map(desc), sql`, `);
+  const found = typed
+    ? and(
+        where,
+        shownInCity(city, professionals.city),
+        sql`${id} in (select ${professionalSearch.rowid} from ${professionalSearch.table} where ${professionalSearch.matches(wordStems(typed))})`,
+      )
+    : pageInCity(professionals, { city, where, order: best, limit });
+  return db
+    .select({ ad: professionals, badge: accounts.badge, picture: accounts.picture, cover: accounts.cover })
+    .from(professionals)
+    .innerJoin(accounts, eq(accounts.id, professionals.sub))
+    .where(found)
+    .orderBy(best)
+    .limit(limit)
+    .all()
+    .map(({ ad, badge, picture, cover }) => ({
+      id: ad.id,
+      sub: ad.sub,
+      name: ad.name,
+      title: ad.title,
+      category: ad.category,
+      isCompany: ad.isCompany,
+      verified: badge === 'azul',
+      avatarUrl: picture,
+      coverUrl: cover,
+      phoneWhatsapp: ad.phoneWhatsapp,
+      neighborhood: ad.neighborhood,
+      city: ad.cityName,
+      stateUf: ad.stateUf,
+      lat: ad.lat,
+      lng: ad.lng,
+      servicesTags: ad.servicesTags,
+      bio: ad.bio,
+      priceInfo: ad.priceInfo,
+      rating: ad.rating_average,
+      reviewsCount: ad.review_count,
+      views: ad.views,
+    }));
+}
+
+export const professionalOf = (sub: string) => db.select().from(professionals).where(eq(professionals.sub, sub)).get();

@@ -1,0 +1,29 @@
+import { PRO_CAT_LABEL, type ProCategory } from '../../../common/professionals';
+
+/** The endings by which a trade, its people and its things differ: pintor and pintura, encanador and encanamento. */
+const ENDING =
+  /(?:aria|arias|eir[oa]s?|ador|adora|adores|amentos?|agem|istas?|icidade|ic[oa]s?|or|ora|ores|uras?|ad[oa]s?|acia|os?|as?|es|s)$/;
+
+const MIN_STEM = 4;
+
+/** What was typed, each longer word without its ending, for a search by the beginnings of words. */
+export const wordStems = (typed: string) =>
+  typed
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/[a-z]+/g, (word) => {
+      const stem = word.replace(ENDING, '');
+      return stem.length >= MIN_STEM ? stem : word;
+    });
+
+/** Words that people look for in a category, beside its name. */
+const WORDS: Record<ProCategory, string> = {
+  obras: 'reforma construção',
+  juridico: 'advocacia contábil',
+  domestico: 'casa doméstico',
+  saude: 'cuidados',
+  empresas: 'loja comércio',
+};
+
+export const categoryKeywords = (category: ProCategory) => `${category} ${PRO_CAT_LABEL[category]} ${WORDS[category]}`;
