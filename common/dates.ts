@@ -1,4 +1,4 @@
-import { DAY_MS, MINUTE_MS } from './time';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from './time';
 
 /** The formatter is made on first use: that takes a slow phone longer than drawing a card. Times are in the device's zone. */
 function formatter(options: Intl.DateTimeFormatOptions) {
@@ -23,6 +23,11 @@ export const formatDayWithYear = formatter({ day: '2-digit', month: 'short', yea
 export const formatDayAndClock = formatter({ day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
 
 export const startOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0);
+
+const BRAZIL_BEHIND_UTC_MS = 3 * HOUR_MS;
+
+/** Midnight in Brazil, wherever the clock of this machine stands. */
+export const startOfBrazilianDay = (time: number) => time - ((time - BRAZIL_BEHIND_UTC_MS) % DAY_MS);
 
 /** In days of the calendar: 0 today, -1 yesterday, 1 tomorrow. Rounded, because a day on which the clocks change has not 24 hours. */
 export const daysFromToday = (time: number) => Math.round((startOfDay(time) - startOfDay(Date.now())) / DAY_MS);

@@ -67,6 +67,8 @@ export const settings = {
   courierWaveMs: number('COURIER_WAVE_S', 60) * 1000,
   /** The WhatsApp number of the ride service's desk, digits with the country code. Empty: no such link is offered. */
   deskWhatsapp: (process.env.DESK_WHATSAPP || '').replace(/\D/g, ''),
+  /** How long a customer has to confirm a delivery before it counts as confirmed. */
+  deliveryConfirmMs: number('DELIVERY_CONFIRM_S', 1800) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
   stunServer: process.env.STUN_SERVER || PUBLIC_STUN,
   turnServer: process.env.TURN_SERVER || '',

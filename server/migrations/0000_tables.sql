@@ -1305,6 +1305,7 @@ CREATE TABLE `courier_calls` (
 	`delivery_id` integer NOT NULL,
 	`courier_sub` text NOT NULL,
 	`wave` integer NOT NULL,
+	`called_at` integer NOT NULL,
 	PRIMARY KEY(`delivery_id`, `courier_sub`),
 	FOREIGN KEY (`delivery_id`) REFERENCES `deliveries`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`courier_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
@@ -1330,6 +1331,7 @@ CREATE TABLE `deliveries` (
 	`items_cents` integer NOT NULL,
 	`delivery_cents` integer NOT NULL,
 	`courier_cents` integer DEFAULT 0 NOT NULL,
+	`pickup_cents` integer DEFAULT 0 NOT NULL,
 	`vehicle` text NOT NULL,
 	`distance_km` real NOT NULL,
 	`scheduled_at` integer,
@@ -1338,6 +1340,7 @@ CREATE TABLE `deliveries` (
 	`courier_requested_at` integer,
 	`offer_wave` integer DEFAULT 0 NOT NULL,
 	`next_wave_at` integer,
+	`none_free` integer DEFAULT false NOT NULL,
 	`courier_lat` real,
 	`courier_lng` real,
 	`store_reply` text DEFAULT '' NOT NULL,
@@ -1358,6 +1361,7 @@ CREATE INDEX `deliveries_store` ON `deliveries` (`store_id`,`created_at`);--> st
 CREATE INDEX `deliveries_client` ON `deliveries` (`client_sub`,`created_at`);--> statement-breakpoint
 CREATE INDEX `deliveries_courier` ON `deliveries` (`courier_sub`,`created_at`);--> statement-breakpoint
 CREATE INDEX `deliveries_open` ON `deliveries` (`status`,`created_at`) WHERE status not in ('confirmado', 'cancelado');--> statement-breakpoint
+CREATE UNIQUE INDEX `deliveries_at_hand` ON `deliveries` (`courier_sub`) WHERE status in ('a_caminho', 'saiu');--> statement-breakpoint
 CREATE TABLE `registrations` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`code` text NOT NULL,

@@ -1,4 +1,5 @@
 import type { Feature } from '../core/feature';
+import { orderRoutes, settleDeadlines } from './orders';
 import { centralChatRoutes } from './registrations/central-chat';
 import { registrationRoutes } from './registrations/registrations';
 import { driverRoutes } from './rides/driver';
@@ -7,7 +8,10 @@ import { advanceSearches } from './rides/offers';
 import { passengerRoutes } from './rides/passenger';
 
 export const traziFeature: Feature = {
-  routes: [traziRoutes, passengerRoutes, driverRoutes, registrationRoutes, centralChatRoutes],
-  jobs: [{ everyMs: 1000, run: advanceSearches }],
+  routes: [traziRoutes, passengerRoutes, driverRoutes, registrationRoutes, centralChatRoutes, ...orderRoutes],
+  jobs: [
+    { everyMs: 1000, run: advanceSearches },
+    { everyMs: 1000, run: settleDeadlines },
+  ],
   demo: () => import('./demo'),
 };

@@ -1,8 +1,8 @@
 import { sql } from 'drizzle-orm';
-import { index, integer, primaryKey, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { PagamentoPedido, StatusPedido, VeiculoEntrega } from '../../../client/trazi/records';
 import { accountRef, optionalAccountRef } from '../../accounts/schema';
-import { createdAt, serialId } from '../../core/columns';
+import { bool, createdAt, serialId } from '../../core/columns';
 import { partnerStores } from '../stores/schema';
 
 /** A line of an order: it keeps the name and the price of its day. */
@@ -41,6 +41,8 @@ export const deliveries = sqliteTable(
     delivery_cents: integer().notNull(),
     /** What the courier gets, by the vehicle that the store chose. The store pays what the customer does not. */
     courier_cents: integer().notNull().default(0),
+    /** The part of it for a long way to the store. */
+    pickup_cents: integer().notNull().default(0),
     vehicle: text().$type<VeiculoEntrega>().notNull(),
     distance_km: real().notNull(),
     scheduled_at: integer(),
@@ -51,6 +53,8 @@ export const deliveries = sqliteTable(
     courier_requested_at: integer(),
     offer_wave: integer().notNull().default(0),
     next_wave_at: integer(),
+    /** The last wave found nobody new. */
+    none_free: bool(),
     courier_lat: real(),
     courier_lng: real(),
     store_reply: text().notNull().default(''),
@@ -66,12 +70,17 @@ export const deliveries = sqliteTable(
     index('deliveries_client').on(t.client_sub, t.created_at),
     index('deliveries_courier').on(t.courier_sub, t.created_at),
     index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
+    // A courier carries one order at a time, whoever else accepts at the same moment.
+    uniqueIndex('deliveries_at_hand').on(t.courier_sub).where(sql`status in ('a_caminho', 'saiu')`),
   ],
 );
 
+/** SQLite uses the index of open orders only where a query repeats its condition. */
+export const isOpen = sql`${deliveries.status} not in ('confirmado', 'cancelado')`;
+
 export type Delivery = typeof deliveries.$inferSelect;
 
-/** Which couriers were called for an order. */
+/** Which couriers were called for an order, and when they last were. */
 export const courierCalls = sqliteTable(
   'courier_calls',
   {
@@ -80,6 +89,7 @@ export const courierCalls = sqliteTable(
       .references(() => deliveries.id, { onDelete: 'cascade' }),
     courier_sub: accountRef(),
     wave: integer().notNull(),
+    called_at: createdAt(),
   },
   (t) => [primaryKey({ columns: [t.delivery_id, t.courier_sub] }), index('courier_calls_courier').on(t.courier_sub)],
 );

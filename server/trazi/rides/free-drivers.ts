@@ -5,8 +5,12 @@ import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { drivers } from '../drivers/schema';
+<<<<<<< HEAD
 import { DRIVING } from './moves';
 import { rides } from './schema';
+=======
+import { shareDelivery } from '../orders/pairs';
+>>>>>>> 2236d5e (trazi: the life of an order, its quote, couriers and public calls)
 
 /** Drivers online in a city who have nobody on board. */
 const countFreeDrivers = (city: string) =>
@@ -23,6 +27,7 @@ const countFreeDrivers = (city: string) =>
     .get()?.total ?? 0;
 
 /** Whether two people meet over a ride or an order that is under way: they may call each other. */
+<<<<<<< HEAD
 export const shareOpenOrder = (one: string, other: string) => {
   const pair = (passenger: string, driver: string) => and(eq(rides.client_sub, passenger), eq(rides.driver_sub, driver));
   return !!db
@@ -31,6 +36,9 @@ export const shareOpenOrder = (one: string, other: string) => {
     .where(and(or(pair(one, other), pair(other, one)), inArray(rides.status, DRIVING)))
     .get();
 };
+=======
+export const shareOpenOrder = (one: string, other: string) => shareDelivery(one, other);
+>>>>>>> 2236d5e (trazi: the life of an order, its quote, couriers and public calls)
 
 export const traziRoutes = new Hono().get('/api/trazi/livres', anybody, (c) => {
   const city = c.req.query('city') ?? '';

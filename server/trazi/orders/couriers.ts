@@ -1,0 +1,166 @@
+import { and, asc, count, desc, eq, gt, gte, inArray, isNotNull, isNull, max, notExists, or, type SQLWrapper, sql } from 'drizzle-orm';
+import type { EntregaAtual, EntregaOferecida, PainelEntregador } from '../../../client/trazi/records';
+import { startOfBrazilianDay } from '../../../common/dates';
+import { notBlocked } from '../../accounts/blocks';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { settings } from '../../core/settings';
+import { deleteUnreadNotices, notify } from '../../notices/notices';
+import { registrations } from '../registrations/schema';
+import { type PartnerStore, partnerStores } from '../stores/schema';
+import { CARRIED, STEPS, WANTS_COURIER } from './moves';
+import { courierCalls, type Delivery, deliveries, isOpen } from './schema';
+
+const isActiveCourier = and(eq(registrations.papel, 'entregador'), eq(registrations.status, 'ativo'));
+
+/** Somebody's registration, if the central has released them to deliver. */
+export const activeCourier = (sub: string) =>
+  db
+    .select()
+    .from(registrations)
+    .where(and(eq(registrations.account_sub, sub), isActiveCourier))
+    .get();
+
+const COURIERS_IN_A_WAVE = 3;
+/** After so many waves somebody who did not answer is called once more. */
+const WAVES_UNTIL_RECALL = 10;
+
+/** Calls the next couriers of the city who have nothing in hand: those first who were called least recently. */
+export function callCouriers(order: Delivery, store: PartnerStore) {
+  const now = Date.now();
+  const sub = registrations.account_sub;
+  const calledLately = and(
+    eq(courierCalls.delivery_id, order.id),
+    eq(courierCalls.courier_sub, sub),
+    gt(courierCalls.called_at, now - WAVES_UNTIL_RECALL * settings.courierWaveMs),
+  );
+  const carrying = and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, CARRIED));
+  const lastCall = db
+    .select({ at: max(courierCalls.called_at) })
+    .from(courierCalls)
+    .where(eq(courierCalls.courier_sub, sub));
+  const called = db
+    .select({ sub })
+    .from(registrations)
+    .innerJoin(accounts, eq(accounts.id, sub))
+    .where(
+      and(
+        isActiveCourier,
+        eq(registrations.city, store.city),
+        eq(accounts.blocked, false),
+        notExists(db.select({ one: sql`1` }).from(courierCalls).where(calledLately)),
+        notExists(db.select({ one: sql`1` }).from(deliveries).where(carrying)),
+        mayCarry(sub, order.client_sub, store.owner_sub),
+      ),
+    )
+    .orderBy(asc(sql`coalesce((${lastCall}), 0)`), asc(registrations.id))
+    .limit(COURIERS_IN_A_WAVE)
+    .all();
+
+  const wave = order.offer_wave + (called.length ? 1 : 0);
+  const owner = db.select().from(accounts).where(eq(accounts.id, store.owner_sub)).get();
+  for (const { sub: courier_sub } of called) {
+    db.insert(courierCalls)
+      .values({ delivery_id: order.id, courier_sub, wave, called_at: now })
+      .onConflictDoUpdate({ target: [courierCalls.delivery_id, courierCalls.courier_sub], set: { wave, called_at: now } })
+      .run();
+    if (owner) notify(courier_sub, 'delivery_call', owner, { entity: 'store', entity_id: order.id, text: `${store.nome}, ${order.code}` });
+  }
+  db.update(deliveries)
+    .set({
+      courier_requested_at: order.courier_requested_at ?? now,
+      offer_wave: wave,
+      next_wave_at: now + settings.courierWaveMs,
+      none_free: !called.length,
+    })
+    .where(eq(deliveries.id, order.id))
+    .run();
+  return { chamados: called.length, rodada: wave };
+}
+
+/** Nobody carries an order of their own, or one of somebody with whom there is a block. */
+const mayCarry = (courier: SQLWrapper | string, client: SQLWrapper | string | null, owner: SQLWrapper | string) =>
+  and(
+    sql`${courier} is not ${client}`,
+    sql`${courier} is not ${owner}`,
+    client === null ? undefined : notBlocked(courier, client),
+    notBlocked(courier, owner),
+  );
+
+/** The order needs no courier any more: whoever was called has no notice of it left to tap. */
+export function dismissCouriers({ id }: Delivery) {
+  const called = db.select().from(courierCalls).where(eq(courierCalls.delivery_id, id)).all();
+  for (const { courier_sub } of called) deleteUnreadNotices(courier_sub, 'store', id);
+}
+
+/** What a courier's panel shows: the order in hand, those that wait for somebody, and today's work. */
+export function courierWork(sub: string): Required<Pick<PainelEntregador, 'atual' | 'disponiveis' | 'hoje'>> {
+  const today = and(eq(deliveries.courier_sub, sub), gte(deliveries.delivered_at, startOfBrazilianDay(Date.now())));
+  const { entregas, cents } = db
+    .select({ entregas: count(), cents: sql<number>`total(${deliveries.courier_cents})` })
+    .from(deliveries)
+    .where(today)
+    .get() ?? { entregas: 0, cents: 0 };
+  return { atual: orderInHand(sub), disponiveis: ordersWaitingFor(sub), hoje: { entregas, ganho: cents / 100 } };
+}
+
+/** The one being carried, or else the last one whose customer has not confirmed it. */
+function orderInHand(sub: string): EntregaAtual | null {
+  const found = db
+    .select({ order: deliveries, store: partnerStores })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .where(and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, [...CARRIED, 'entregue'])))
+    .orderBy(eq(deliveries.status, 'entregue'), desc(deliveries.id))
+    .get();
+  if (!found) return null;
+  const { order, store } = found;
+  return {
+    ...offerOf(order, store),
+    etapa: STEPS[order.status],
+    statusInterno: order.status,
+    total: (order.items_cents + order.delivery_cents) / 100,
+    deslocamento: order.pickup_cents / 100,
+    cliente: order.nome,
+    clientSub: order.client_sub ?? undefined,
+    pontoCliente: { lat: order.lat, lng: order.lng },
+  };
+}
+
+const MAX_OFFERS = 30;
+
+function ordersWaitingFor(sub: string): EntregaOferecida[] {
+  const courier = activeCourier(sub);
+  if (!courier) return [];
+  const released = or(isNull(deliveries.scheduled_at), isNotNull(deliveries.courier_requested_at));
+  return db
+    .select({ order: deliveries, store: partnerStores, wave: courierCalls.wave })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .leftJoin(courierCalls, and(eq(courierCalls.delivery_id, deliveries.id), eq(courierCalls.courier_sub, sub)))
+    .where(
+      and(
+        isOpen,
+        inArray(deliveries.status, WANTS_COURIER),
+        eq(partnerStores.city, courier.city),
+        released,
+        mayCarry(sub, deliveries.client_sub, partnerStores.owner_sub),
+      ),
+    )
+    .orderBy(isNull(courierCalls.wave), asc(deliveries.created_at))
+    .limit(MAX_OFFERS)
+    .all()
+    .map(({ order, store, wave }) => ({ ...offerOf(order, store), chamado: wave !== null, despacho: { rodada: order.offer_wave } }));
+}
+
+const offerOf = (order: Delivery, store: PartnerStore) => ({
+  code: order.code,
+  store: store.nome,
+  enderecoLoja: store.endereco,
+  enderecoCliente: order.endereco,
+  km: order.distance_km,
+  veiculo: order.vehicle,
+  itens: order.items_cents / 100,
+  entrega: order.courier_cents / 100,
+  pontoLoja: { lat: store.lat, lng: store.lng },
+});

@@ -1,0 +1,10 @@
+import { customerOrderRoutes } from './customer';
+import { providerOrderRoutes } from './provider';
+import { publicStoreRoutes } from './public';
+
+export { courierWork } from './couriers';
+export { settleDeadlines } from './orders';
+export { quoteDelivery } from './prices';
+export { ordersOfStore } from './views';
+
+export const orderRoutes = [customerOrderRoutes, providerOrderRoutes, publicStoreRoutes];

@@ -1,0 +1,78 @@
+import type { StatusPedido } from '../../../client/trazi/records';
+import { Refusal } from '../../core/errors';
+
+export type OrderSide = 'cliente' | 'comercio' | 'entregador';
+
+interface Move {
+  /** The "central" is the service itself, when a deadline has passed. */
+  by: OrderSide | 'central';
+  from: StatusPedido[];
+  to: StatusPedido;
+}
+
+/** Everything that can happen to an order: who may do it, from which states, and what it becomes. */
+const MOVES = {
+  accept: { by: 'comercio', from: ['novo'], to: 'aceito' },
+  prepare: { by: 'comercio', from: ['aceito'], to: 'preparando' },
+  take: { by: 'entregador', from: ['aceito', 'preparando'], to: 'a_caminho' },
+  collect: { by: 'entregador', from: ['a_caminho'], to: 'saiu' },
+  deliver: { by: 'entregador', from: ['saiu'], to: 'entregue' },
+  confirm: { by: 'cliente', from: ['entregue'], to: 'confirmado' },
+  cancel: { by: 'cliente', from: ['novo', 'aceito', 'preparando'], to: 'cancelado' },
+  /** The store never answered. */
+  expire: { by: 'central', from: ['novo'], to: 'cancelado' },
+  /** The customer cannot confirm, or forgot to. */
+  settle: { by: 'central', from: ['entregue'], to: 'confirmado' },
+  /** One of the sides has deleted the account. */
+  abandon: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho', 'saiu'], to: 'cancelado' },
+} satisfies Record<string, Move>;
+
+export type MoveName = keyof typeof MOVES;
+
+export const FINAL: StatusPedido[] = ['confirmado', 'cancelado'];
+/** The courier is on the way: to the store, then to the customer. */
+export const CARRIED: StatusPedido[] = ['a_caminho', 'saiu'];
+/** The store has accepted, and no courier yet. */
+export const WANTS_COURIER: StatusPedido[] = MOVES.take.from;
+
+/** The step that every screen draws for a state. */
+export const STEPS: Record<StatusPedido, number> = {
+  novo: 0,
+  aceito: 0,
+  preparando: 1,
+  a_caminho: 2,
+  saiu: 3,
+  entregue: 4,
+  confirmado: 4,
+  cancelado: 0,
+};
+
+export const STATUS_LABELS: Record<StatusPedido, string> = {
+  novo: 'Aguardando o comércio',
+  aceito: 'Comércio aceitou',
+  preparando: 'Em preparo',
+  a_caminho: 'Entregador a caminho',
+  saiu: 'A caminho de você',
+  entregue: 'Entregue',
+  confirmado: 'Confirmado',
+  cancelado: 'Cancelado',
+};
+
+const REFUSALS: Record<StatusPedido, string> = {
+  novo: 'Este pedido ainda espera o aceite do comércio.',
+  aceito: 'O comércio já aceitou este pedido.',
+  preparando: 'Este pedido já está em preparo.',
+  a_caminho: 'Este pedido já está com um entregador.',
+  saiu: 'Este pedido já saiu para entrega.',
+  entregue: 'Este pedido já foi entregue.',
+  confirmado: 'Este pedido já foi concluído.',
+  cancelado: 'Este pedido foi cancelado.',
+};
+
+/** The state that a move leads to, if this side may make it now. */
+export function nextStatus(status: StatusPedido, side: Move['by'], name: MoveName): StatusPedido {
+  const { by, from, to }: Move = MOVES[name];
+  if (by !== side) throw new Refusal(403, 'Só a outra parte deste pedido pode fazer isso.');
+  if (!from.includes(status)) throw new Refusal(409, REFUSALS[status]);
+  return to;
+}

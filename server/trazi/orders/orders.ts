@@ -1,0 +1,329 @@
+import { and, eq, inArray, isNull, lte, ne, or, type SQL, sql } from 'drizzle-orm';
+import type { PagamentoPedido, VeiculoEntrega } from '../../../client/trazi/records';
+import { distanceKm, type Point } from '../../../common/geo';
+import { formatCents, reaisToCents } from '../../../common/money';
+import { DAY_MS } from '../../../common/time';
+import { isBlockedPair } from '../../accounts/blocks';
+import { onAccountDeletion } from '../../accounts/deletion';
+import { type Account, accounts } from '../../accounts/schema';
+import { ensureConversation } from '../../conversations/messages/conversations';
+import { randomToken } from '../../core/columns';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { announce } from '../../notices/choices';
+import { notify } from '../../notices/notices';
+import { getFare } from '../rides/fares';
+import { newCode, requireBookable } from '../rides/rides';
+import { type PartnerStore, partnerStores } from '../stores/schema';
+import { activeCourier, callCouriers, dismissCouriers } from './couriers';
+import { CARRIED, FINAL, type MoveName, nextStatus, type OrderSide, WANTS_COURIER } from './moves';
+import { customerFee, deliveryFare, MIN_ORDER_CENTS, placeAddress } from './prices';
+import { type Delivery, deliveries, isOpen, type OrderLine } from './schema';
+import { menuOf } from './stores';
+
+/** An order with its store. */
+export interface StoreOrder {
+  order: Delivery;
+  store: PartnerStore;
+}
+
+export const findOrder = (code: string): StoreOrder | undefined =>
+  db
+    .select({ order: deliveries, store: partnerStores })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .where(eq(deliveries.code, code))
+    .get();
+
+/** Who stands on each side of an order; nobody where the customer has no account, or no courier has come yet. */
+export const sidesOf = ({ order, store }: StoreOrder): Record<OrderSide, string | null> => ({
+  cliente: order.client_sub,
+  comercio: store.owner_sub,
+  entregador: order.courier_sub,
+});
+
+const SIDES: OrderSide[] = ['cliente', 'comercio', 'entregador'];
+
+/** An order and the side on which somebody is. To everybody else it does not exist: a code is no key. */
+export function ownOrder({ id }: Account, code: string, only?: OrderSide) {
+  const found = findOrder(code);
+  const side = found && SIDES.find((one) => sidesOf(found)[one] === id);
+  if (!found || !side || (only && side !== only)) throw new Refusal(404, 'Este pedido não existe.');
+  return { ...found, side };
+}
+
+export interface OrderRequest {
+  items: { id: number; qtd: number }[];
+  endereco: string;
+  vehicle: VeiculoEntrega;
+  payment: PagamentoPedido;
+  nome: string;
+  telefone?: string;
+  notes: string;
+  scheduledAt: number | null;
+  /** The total that the customer saw, in reais. */
+  total: number | null;
+}
+
+const MAX_OF_ONE_ITEM = 30;
+
+/** The order's lines with the names and prices of the store's own records. */
+function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[] {
+  if (!items.length) throw new Refusal(400, 'Escolha pelo menos um item do cardápio.');
+  const menu = new Map(menuOf(store.id).map((product) => [product.id, product]));
+  return items.map(({ id, qtd }, index) => {
+    const product = menu.get(id);
+    if (!product) throw new Refusal(409, 'Um item do seu pedido saiu do cardápio. Abra a loja de novo para ver o que há.');
+    if (items.findIndex((other) => other.id === id) !== index) throw new Refusal(400, `${product.nome} está duas vezes no pedido.`);
+    return { id, nome: product.nome, qtd: Math.min(qtd, MAX_OF_ONE_ITEM), preco_cents: product.preco_cents };
+  });
+}
+
+const sumLines = (lines: OrderLine[]) => lines.reduce((sum, { qtd, preco_cents }) => sum + qtd * preco_cents, 0);
+
+/** `buyer` is missing on the store's public page, where the order gets a token in place of an account. */
+export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: Account): StoreOrder {
+  const { endereco, vehicle, payment, notes, scheduledAt, total } = request;
+  if (buyer?.id === store.owner_sub) throw new Refusal(409, 'Esta loja é sua.');
+  const lines = linesOf(store, request.items);
+  const items_cents = sumLines(lines);
+  if (items_cents < MIN_ORDER_CENTS) throw new Refusal(400, `O pedido mínimo desta loja é ${formatCents(MIN_ORDER_CENTS)}.`);
+  if (scheduledAt) requireBookable(scheduledAt);
+  if (!getFare(vehicle).entrega_ativa) throw new Refusal(409, 'Esse veículo não está fazendo entregas agora. Escolha o outro.');
+  const { lat, lng, km } = placeAddress(store, endereco);
+  const delivery_cents = customerFee(store, vehicle, km);
+  const total_cents = items_cents + delivery_cents;
+  if (total !== null && reaisToCents(total) !== total_cents) {
+    throw new Refusal(409, `O total mudou para ${formatCents(total_cents)}. Confira antes de pedir.`, { total: total_cents / 100 });
+  }
+  const now = Date.now();
+  const nome = request.nome || buyer?.name.split(' ')[0] || 'Cliente';
+  const order = db
+    .insert(deliveries)
+    .values({
+      code: newCode((code) => !!findOrder(code)),
+      token: buyer ? null : randomToken(),
+      store_id: store.id,
+      client_sub: buyer?.id,
+      nome,
+      telefone: request.telefone,
+      endereco,
+      lat,
+      lng,
+      lines,
+      notes,
+      payment,
+      items_cents,
+      delivery_cents,
+      vehicle,
+      distance_km: km,
+      scheduled_at: scheduledAt,
+      store_deadline_at: scheduledAt ? scheduledAt - settings.bookingReleaseMs : now + settings.storeDeadlineMs,
+    })
+    .returning()
+    .get();
+  const text = `${order.code}, ${formatCents(total_cents)}`;
+  if (buyer) notify(store.owner_sub, 'store_order', buyer, { entity: 'store', entity_id: order.id, text });
+  else announceTo(store.owner_sub, order, `${nome} fez um pedido na sua loja: ${text}`);
+  return { order, store };
+}
+
+/** For what no member did: a push without a place in the bell. */
+export function announceTo(sub: string, { id }: Delivery, body: string, url = '/parceiro') {
+  announce(sub, 'pedidos', { title: 'Trazi', body, url, tag: `delivery-${id}`, ts: Date.now() });
+}
+
+/** What a courier gets with a vehicle: the whole of what the customer pays, and the rest from the store. */
+export const courierPay = ({ delivery_cents, distance_km }: Delivery, vehicle: VeiculoEntrega) =>
+  Math.max(delivery_cents, deliveryFare(vehicle, distance_km));
+
+/** The one way in which an order's state changes. */
+function changeStatus({ order, store }: StoreOrder, side: OrderSide | 'central', name: MoveName, changes: Partial<Delivery> = {}) {
+  const status = nextStatus(order.status, side, name);
+  const over = FINAL.includes(status) && { ended_at: Date.now() };
+  const moved = db
+    .update(deliveries)
+    .set({ ...changes, ...over, status })
+    .where(eq(deliveries.id, order.id))
+    .returning()
+    .get();
+  if (status !== 'aceito' && status !== 'preparando') dismissCouriers(order);
+  return { order: moved, store };
+}
+
+/** Tells another side what somebody did. */
+function tell(side: OrderSide, found: StoreOrder, actor: Account, text: string) {
+  const to = sidesOf(found)[side];
+  const entity = side === 'cliente' ? 'delivery' : 'store';
+  if (to) notify(to, 'delivery', actor, { entity, entity_id: found.order.id, text });
+}
+
+export function acceptOrder(me: Account, code: string, vehicle: VeiculoEntrega) {
+  const { side, ...found } = ownOrder(me, code);
+  const { scheduled_at } = found.order;
+  const accepted = changeStatus(found, side, 'accept', {
+    vehicle,
+    courier_cents: courierPay(found.order, vehicle),
+    accepted_at: Date.now(),
+    store_deadline_at: null,
+    // The store may call the couriers itself; a little later they are called anyway.
+    next_wave_at: scheduled_at ? scheduled_at - settings.bookingReleaseMs : Date.now() + settings.courierWaveMs,
+  });
+  tell('cliente', accepted, me, `${found.store.nome} aceitou`);
+}
+
+export function prepareOrder(me: Account, code: string) {
+  const { side, ...found } = ownOrder(me, code);
+  changeStatus(found, side, 'prepare');
+}
+
+/** Of several couriers who accept at once, the first has it: nobody gets past here twice. */
+export function takeOrder(me: Account, code: string, position: Point | null) {
+  const found = findOrder(code);
+  const courier = activeCourier(me.id);
+  if (!courier) throw new Refusal(403, 'A central ainda não liberou você para fazer entregas.');
+  if (!found || courier.city !== found.store.city) throw new Refusal(404, 'Esta entrega não está mais disponível.');
+  const { order, store } = found;
+  if (order.courier_sub === me.id) throw new Refusal(409, 'Esta entrega já é sua.');
+  if (order.courier_sub) throw new Refusal(409, 'Outro entregador aceitou esta entrega primeiro.');
+  if (order.status === 'cancelado') throw new Refusal(409, 'O cliente cancelou este pedido.');
+  const others = [order.client_sub, store.owner_sub].filter((sub) => sub !== null);
+  if (others.includes(me.id)) throw new Refusal(409, 'Este pedido é seu: outra pessoa precisa entregar.');
+  if (others.some((sub) => isBlockedPair(me.id, sub))) throw new Refusal(404, 'Esta entrega não está mais disponível.');
+  const carried = and(eq(deliveries.courier_sub, me.id), inArray(deliveries.status, CARRIED));
+  if (db.select({ id: deliveries.id }).from(deliveries).where(carried).get())
+    throw new Refusal(409, 'Termine a entrega atual antes de aceitar outra.');
+  const pickup_cents = position ? pickupFee(order, distanceKm(position, store)) : 0;
+  const taken = changeStatus(found, 'entregador', 'take', {
+    courier_sub: me.id,
+    courier_cents: order.courier_cents + pickup_cents,
+    pickup_cents,
+    next_wave_at: null,
+    courier_lat: position?.lat,
+    courier_lng: position?.lng,
+  });
+  tell('cliente', taken, me, 'Vai buscar seu pedido no comércio');
+  tell('comercio', taken, me, `Vai buscar o pedido ${code}`);
+}
+
+/** The page says where the courier is, so it cannot claim more than this. */
+const MAX_PAID_PICKUP_KM = 10;
+
+/** What the store adds for a courier who comes from beyond the free metres. */
+const pickupFee = ({ vehicle, distance_km }: Delivery, km: number) =>
+  deliveryFare(vehicle, distance_km, Math.min(km, MAX_PAID_PICKUP_KM)) - deliveryFare(vehicle, distance_km);
+
+export function collectOrder(me: Account, code: string) {
+  const { side, ...found } = ownOrder(me, code);
+  tell('cliente', changeStatus(found, side, 'collect'), me, 'Saiu para entrega');
+}
+
+export function deliverOrder(me: Account, code: string) {
+  const { side, ...found } = ownOrder(me, code);
+  const delivered = changeStatus(found, side, 'deliver', { delivered_at: Date.now() });
+  // Without an account there is nobody who could confirm.
+  if (delivered.order.client_sub) tell('cliente', delivered, me, 'Seu pedido chegou. Confirme o recebimento');
+  else changeStatus(delivered, 'central', 'settle');
+}
+
+export function confirmOrder(me: Account, code: string) {
+  const { side, ...found } = ownOrder(me, code);
+  tell('entregador', changeStatus(found, side, 'confirm'), me, `Confirmou que recebeu o pedido ${code}`);
+}
+
+export function cancelOrder(me: Account, code: string, reason: string) {
+  const { side, ...found } = ownOrder(me, code);
+  const cancelled = changeStatus(found, side, 'cancel', { cancel_reason: reason || 'Cancelado pelo cliente', next_wave_at: null });
+  tell('comercio', cancelled, me, `O pedido ${code} foi cancelado`);
+}
+
+/** The store does not wait for the next wave. */
+export function callNextCouriers(me: Account, code: string) {
+  const { order, store, side } = ownOrder(me, code);
+  if (side !== 'comercio') throw new Refusal(403, 'Só o comércio chama entregadores.');
+  nextStatus(order.status, 'entregador', 'take');
+  if (order.scheduled_at && !order.courier_requested_at)
+    throw new Refusal(409, 'Este pedido é agendado: o entregador é chamado 30 minutos antes.');
+  return callCouriers(order, store);
+}
+
+export function rateOrder(me: Account, code: string, rating: number) {
+  const { order, side } = ownOrder(me, code);
+  if (side !== 'cliente') throw new Refusal(403, 'Só quem pediu avalia a entrega.');
+  if (order.status !== 'entregue' && order.status !== 'confirmado') throw new Refusal(409, 'Avalie depois que o pedido chegar.');
+  if (order.rating) throw new Refusal(409, 'Você já avaliou esta entrega.');
+  db.update(deliveries).set({ rating }).where(eq(deliveries.id, order.id)).run();
+}
+
+export function replyToCustomer(me: Account, code: string, text: string) {
+  const { side, ...found } = ownOrder(me, code);
+  if (side !== 'comercio') throw new Refusal(403, 'Só o comércio responde ao pedido.');
+  if (FINAL.includes(found.order.status)) throw new Refusal(409, 'Este pedido já terminou.');
+  db.update(deliveries).set({ store_reply: text }).where(eq(deliveries.id, found.order.id)).run();
+  tell('cliente', found, me, text);
+}
+
+const ABSENT: Record<OrderSide, string> = {
+  cliente: 'Este pedido foi feito pelo link da loja, sem conta no Devu Vave.',
+  comercio: 'Esta loja não está mais no Trazi.',
+  entregador: 'A conversa com o entregador abre quando ele aceitar o pedido.',
+};
+
+/** The conversation between two sides of an order; gives its id. */
+export function openChat(me: Account, code: string, side: OrderSide) {
+  const found = ownOrder(me, code);
+  const other = sidesOf(found)[side];
+  if (side === 'cliente' && !other && !FINAL.includes(found.order.status))
+    throw new Refusal(409, `${found.order.nome} pediu sem conta. Fale pelo WhatsApp: ${found.order.telefone}`);
+  if (!other) throw new Refusal(409, ABSENT[side]);
+  if (other === me.id) throw new Refusal(400, 'Escolha com quem falar.');
+  if (isBlockedPair(me.id, other)) throw new Refusal(403, 'Vocês não podem conversar pelo Devu Vave.');
+  return ensureConversation(me.id, other);
+}
+
+/** How long a store may leave an order unanswered before it is withdrawn. */
+const UNANSWERED_MS = DAY_MS / 2;
+
+const openOrders = (where: SQL | undefined): StoreOrder[] =>
+  db
+    .select({ order: deliveries, store: partnerStores })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .where(and(isOpen, where))
+    .all();
+
+/** Does what a deadline brings: the store is late, the next couriers are called, nobody answered or confirmed. */
+export function settleDeadlines() {
+  const now = Date.now();
+  const isLate = and(eq(deliveries.status, 'novo'), lte(deliveries.store_deadline_at, now), isNull(deliveries.store_late_at));
+  for (const { order, store } of openOrders(isLate)) {
+    db.update(deliveries).set({ store_late_at: now }).where(eq(deliveries.id, order.id)).run();
+    announceTo(store.owner_sub, order, `O pedido ${order.code} ainda espera a sua resposta.`);
+    for (const { id } of deskStaff()) announceTo(id, order, `${store.nome} não respondeu ao pedido ${order.code} no prazo.`, '/admin');
+  }
+  for (const { order, store } of openOrders(and(inArray(deliveries.status, WANTS_COURIER), lte(deliveries.next_wave_at, now))))
+    callCouriers(order, store);
+  for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
+    changeStatus(found, 'central', 'settle');
+  const placedFor = sql`coalesce(${deliveries.scheduled_at}, ${deliveries.created_at})`;
+  for (const found of openOrders(and(eq(deliveries.status, 'novo'), lte(placedFor, now - UNANSWERED_MS)))) {
+    changeStatus(found, 'central', 'expire', { cancel_reason: 'O comércio não respondeu ao pedido.' });
+    if (found.order.client_sub)
+      announceTo(found.order.client_sub, found.order, `${found.store.nome} não respondeu ao seu pedido.`, '/pedido');
+  }
+}
+
+/** The staff who look after the ride service. */
+const deskStaff = () => db.select({ id: accounts.id }).from(accounts).where(sql`${accounts.permissions} like '%"financeiro"%'`).all();
+
+// An order outlives its customer and its courier, but nobody would carry it on. A store's orders are deleted with it.
+onAccountDeletion(({ id }) => {
+  const involved = or(eq(deliveries.client_sub, id), eq(deliveries.courier_sub, id), eq(partnerStores.owner_sub, id));
+  for (const found of openOrders(and(involved, ne(deliveries.status, 'entregue')))) {
+    changeStatus(found, 'central', 'abandon', { cancel_reason: 'Uma das contas deste pedido foi excluída.' });
+    for (const sub of Object.values(sidesOf(found)))
+      if (sub && sub !== id)
+        announceTo(sub, found.order, `O pedido ${found.order.code} foi cancelado.`, sub === found.order.client_sub ? '/pedido' : undefined);
+  }
+});

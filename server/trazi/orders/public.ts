@@ -1,0 +1,81 @@
+import { Hono } from 'hono';
+import type { LojaPublica, PedidoPublico, PixDoPedido } from '../../../client/trazi/records';
+import { anybody } from '../../accounts/access';
+import { cityOf } from '../../accounts/cities';
+import { Refusal } from '../../core/errors';
+import { clientAddress, rateLimiter } from '../../core/limits';
+import { readBody, required, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { mediaAddress } from '../../media/media';
+import { findOrder, placeOrder } from './orders';
+import { MIN_ORDER_CENTS } from './prices';
+import { orderFields } from './request';
+import { menuOf, storeAtAddress } from './stores';
+import { publicOrder } from './views';
+
+function storeOr404(slug: string) {
+  const store = storeAtAddress(slug);
+  if (!store) throw new Refusal(404, 'Loja não encontrada. O link pode ter mudado.');
+  return store;
+}
+
+/** Each order rings at the store, and nobody signed in for it. */
+const admitOrder = rateLimiter(30, 600_000);
+
+const isPhone = (typed: string) => typed.replace(/\D/g, '').length >= 10;
+
+interface PlacedOrder {
+  order: PedidoPublico;
+  pix?: PixDoPedido;
+}
+
+/** A store's page for everybody, without an account. */
+export const publicStoreRoutes = new Hono()
+  .get('/api/loja/:slug', anybody, (c) => {
+    const store = storeOr404(c.req.param('slug'));
+    return c.json<LojaPublica>({
+      loja: {
+        id: store.id,
+        nome: store.nome,
+        cidade: cityOf(store.city)?.name ?? '',
+        etaMin: store.eta_min,
+        etaMax: store.eta_max,
+        minimo: MIN_ORDER_CENTS / 100,
+        foto: store.photo ? mediaAddress(store.photo) : undefined,
+        pix: !!store.pix_key,
+      },
+      produtos: menuOf(store.id).map(({ id, nome, descricao, categoria, preco_cents, photo }) => ({
+        id,
+        nome,
+        descricao,
+        categoria,
+        preco: preco_cents / 100,
+        precoCents: preco_cents,
+        foto: photo ? mediaAddress(photo) : undefined,
+      })),
+    });
+  })
+
+  .post('/api/loja/:slug/pedido', anybody, async (c) => {
+    const request = await readBody(c, {
+      ...orderFields,
+      nome: required(text(60, 'O nome'), 'Informe seu nome para o comércio te chamar.'),
+      telefone: text(30, 'O WhatsApp').refine(isPhone, 'Informe seu WhatsApp com DDD.'),
+    });
+    if (!admitOrder(clientAddress(c))) throw new Refusal(429, 'Muitos pedidos deste endereço. Espere alguns minutos e tente de novo.');
+    return write<PlacedOrder & { token: string }>(c, () => {
+      const store = storeOr404(c.req.param('slug'));
+      if (request.payment === 'pix' && !store.pix_key) throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
+      const placed = placeOrder(store, request);
+      return { ...publicOrder(placed), token: placed.order.token ?? '' };
+    });
+  })
+
+  /** The code alone opens nothing. */
+  .get('/api/loja/pedido/:code', anybody, (c) => {
+    const found = findOrder(c.req.param('code'));
+    const token = c.req.query('t');
+    if (!token || found?.order.token !== token) throw new Refusal(404, 'Este pedido não existe ou o link está incompleto.');
+    c.header('Cache-Control', 'no-store');
+    return c.json<PlacedOrder>(publicOrder(found));
+  });

@@ -1,0 +1,42 @@
+import { and, asc, eq, ne, type SQL } from 'drizzle-orm';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { registrations } from '../registrations/schema';
+import { type PartnerStore, partnerProducts, partnerStores } from '../stores/schema';
+
+const MAX_STORES = 200;
+
+/** The stores that sell now: the central has released them, and the viewer may meet their owner. */
+export const storesOnAir = (viewer: Account | undefined, where?: SQL): PartnerStore[] =>
+  db
+    .select({ store: partnerStores })
+    .from(partnerStores)
+    .innerJoin(registrations, and(eq(registrations.account_sub, partnerStores.owner_sub), ne(registrations.papel, 'motorista')))
+    .innerJoin(accounts, eq(accounts.id, partnerStores.owner_sub))
+    .where(and(where, eq(registrations.status, 'ativo'), eq(accounts.blocked, false), notBlocked(viewer?.id, partnerStores.owner_sub)))
+    .orderBy(asc(partnerStores.id))
+    .limit(MAX_STORES)
+    .all()
+    .map(({ store }) => store);
+
+export function storeOr404(viewer: Account | undefined, id: number) {
+  const [store] = storesOnAir(viewer, eq(partnerStores.id, id));
+  if (!store) throw new Refusal(404, 'Esta loja não está no Trazi agora.');
+  return store;
+}
+
+export function storeAtAddress(slug: string) {
+  const [store] = storesOnAir(undefined, eq(partnerStores.slug, slug.toLowerCase()));
+  return store;
+}
+
+/** What a store sells now, in the order in which it was added. */
+export const menuOf = (storeId: number) =>
+  db
+    .select()
+    .from(partnerProducts)
+    .where(and(eq(partnerProducts.store_id, storeId), eq(partnerProducts.active, true)))
+    .orderBy(asc(partnerProducts.id))
+    .all();

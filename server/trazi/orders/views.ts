@@ -1,0 +1,239 @@
+import { and, avg, count, desc, eq, inArray } from 'drizzle-orm';
+import type {
+  PedidoDaLoja,
+  PedidoPublico,
+  PerfilDoPedido,
+  PixDoPedido,
+  TraziOrder,
+  TraziOrderItem,
+  VeiculoEntrega,
+} from '../../../client/trazi/records';
+import { distanceKm } from '../../../common/geo';
+import { pixPayload } from '../../../common/pix';
+import { MINUTE_MS } from '../../../common/time';
+import { cityOf } from '../../accounts/cities';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { drivers } from '../drivers/schema';
+import { registrations } from '../registrations/schema';
+import { type PartnerStore, partnerStores } from '../stores/schema';
+import { FINAL, STATUS_LABELS, STEPS } from './moves';
+import { courierPay, ownOrder, type StoreOrder, sidesOf } from './orders';
+import { minutesFor } from './prices';
+import { type Delivery, deliveries, isOpen } from './schema';
+
+/** One record, and a view of it for each who reads it. */
+
+const PROGRESS = { novo: 8, aceito: 25, preparando: 45, a_caminho: 65, saiu: 85, entregue: 100, confirmado: 100, cancelado: 0 };
+const PAYMENTS = { dinheiro: 'Dinheiro na entrega', pix: 'Pix na entrega', cartao: 'Cartão na entrega' };
+const VEHICLE_NAMES: Record<VeiculoEntrega, string> = { moto: 'Moto', carro: 'Carro' };
+
+const totalCents = ({ items_cents, delivery_cents }: Delivery) => items_cents + delivery_cents;
+const courierPosition = ({ courier_lat: lat, courier_lng: lng }: Delivery) => (lat === null || lng === null ? undefined : { lat, lng });
+const firstName = (name: string) => name.split(' ')[0] ?? '';
+
+/** In how many minutes it should be there; nothing for one that is over or waits for its time. */
+function minutesLeft({ order, store }: StoreOrder) {
+  const { status, scheduled_at, courier_requested_at, accepted_at, created_at, vehicle, distance_km } = order;
+  if (STEPS[status] === 4 || FINAL.includes(status) || (scheduled_at && !courier_requested_at)) return undefined;
+  const position = courierPosition(order);
+  if (status === 'saiu') return Math.max(1, minutesFor(position ? distanceKm(position, order) * 1.3 : distance_km, vehicle));
+  const way = minutesFor(distance_km, vehicle);
+  const elapsed = (Date.now() - (scheduled_at ? (courier_requested_at ?? 0) : (accepted_at ?? created_at))) / MINUTE_MS;
+  return Math.max(way, Math.round(store.eta_min + way - elapsed));
+}
+
+/** How many orders somebody has delivered, and how customers found it; no rating until one has given theirs. */
+export function deliveryRecord(sub: string) {
+  const delivered = and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, ['entregue', 'confirmado']));
+  const found = db
+    .select({ entregas: count(), nota: avg(deliveries.rating).mapWith(Number) })
+    .from(deliveries)
+    .where(delivered)
+    .get();
+  return { entregas: found?.entregas ?? 0, nota: found?.nota || 0 };
+}
+
+function courierOf(order: Delivery): TraziOrder['entregador'] {
+  const found =
+    order.courier_sub &&
+    db
+      .select({ account: accounts, code: registrations.code, car: drivers })
+      .from(accounts)
+      .leftJoin(registrations, and(eq(registrations.account_sub, accounts.id), eq(registrations.papel, 'entregador')))
+      .leftJoin(drivers, eq(drivers.account_sub, accounts.id))
+      .where(eq(accounts.id, order.courier_sub))
+      .get();
+  if (!found) return undefined;
+  const { account, code, car } = found;
+  return {
+    sub: account.id,
+    name: account.name,
+    picture: account.picture,
+    rating: deliveryRecord(account.id).nota,
+    vehicle: VEHICLE_NAMES[order.vehicle],
+    plate: car?.plate ?? '',
+    color: car?.color ?? '',
+    code: code ?? '',
+    posicao: courierPosition(order),
+  };
+}
+
+export const trackedOrder = (found: StoreOrder): TraziOrder => {
+  const { order, store } = found;
+  return {
+    code: order.code,
+    statusInterno: order.status,
+    progresso: PROGRESS[order.status],
+    etapa: STEPS[order.status],
+    store: store.nome,
+    enderecoCliente: order.endereco,
+    itens: order.items_cents / 100,
+    entrega: order.delivery_cents / 100,
+    total: totalCents(order) / 100,
+    paymentLabel: PAYMENTS[order.payment],
+    scheduledAt: order.scheduled_at ?? undefined,
+    agendaLiberada: !!order.courier_requested_at,
+    distanceKm: order.distance_km,
+    etaMin: minutesLeft(found),
+    listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
+    entregador: courierOf(order),
+    storeReply: order.store_reply ? { texto: order.store_reply } : undefined,
+    rating: order.rating ?? undefined,
+    pontoLoja: { lat: store.lat, lng: store.lng },
+    pontoCliente: { lat: order.lat, lng: order.lng },
+    veiculo: order.vehicle,
+  };
+};
+
+const MAX_ORDERS_LISTED = 50;
+
+export const ordersOfCustomer = (sub: string): TraziOrderItem[] =>
+  db
+    .select({ order: deliveries, loja: partnerStores.nome })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .where(eq(deliveries.client_sub, sub))
+    .orderBy(desc(deliveries.created_at))
+    .limit(MAX_ORDERS_LISTED)
+    .all()
+    .map(({ order, loja }) => ({
+      code: order.code,
+      loja,
+      em: order.created_at,
+      endereco: order.endereco,
+      statusInterno: order.status,
+      status: STATUS_LABELS[order.status],
+      total: totalCents(order) / 100,
+    }));
+
+/** The store's board: what is open, whatever its age, and the latest of the rest. The newest first. */
+export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
+  const list = (open: boolean) =>
+    db
+      .select({ order: deliveries, courier: accounts.name })
+      .from(deliveries)
+      .leftJoin(accounts, eq(accounts.id, deliveries.courier_sub))
+      .where(and(eq(deliveries.store_id, store.id), open ? isOpen : inArray(deliveries.status, FINAL)))
+      .orderBy(desc(deliveries.created_at))
+      .limit(open ? 200 : 20)
+      .all();
+  return [...list(true), ...list(false)]
+    .sort((a, b) => b.order.created_at - a.order.created_at)
+    .map(({ order, courier }) => ({
+      code: order.code,
+      status: order.status,
+      em: order.created_at,
+      enderecoCliente: order.endereco,
+      storeDeadlineAt: order.store_deadline_at ?? undefined,
+      storeLateAt: order.store_late_at ?? undefined,
+      scheduledAt: order.scheduled_at ?? undefined,
+      courierRequestedAt: order.courier_requested_at ?? undefined,
+      offerWave: order.offer_wave,
+      ofereceEmSeg: order.courier_requested_at ? secondsUntil(order.next_wave_at) : undefined,
+      ...(order.accepted_at && { veiculo: order.vehicle, entrega: order.courier_cents / 100, km: order.distance_km }),
+      cotacao: { moto: courierPay(order, 'moto') / 100, carro: courierPay(order, 'carro') / 100 },
+      total: totalCents(order) / 100,
+      entregador: courier ? { name: courier, vehicle: VEHICLE_NAMES[order.vehicle] } : undefined,
+      cliente: order.nome,
+      listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
+      notes: order.notes || undefined,
+      storeReply: order.store_reply || undefined,
+    }));
+}
+
+const secondsUntil = (at: number | null) => (at === null ? undefined : Math.max(0, Math.ceil((at - Date.now()) / 1000)));
+
+/** What whoever ordered without an account sees. */
+export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: PixDoPedido } {
+  const { order, store } = found;
+  const { status, scheduled_at, store_deadline_at, next_wave_at, courier_sub } = order;
+  const isReleased = !!scheduled_at && Date.now() >= scheduled_at - settings.bookingReleaseMs;
+  const waitsForStore = status === 'novo' && (!scheduled_at || isReleased);
+  const courier = courierOf(order);
+  return {
+    order: {
+      code: order.code,
+      status,
+      progresso: PROGRESS[status],
+      scheduledAt: scheduled_at ?? undefined,
+      agendaLiberada: isReleased,
+      etaMin: minutesLeft(found),
+      prazoComercio: waitsForStore ? { segundos: secondsUntil(store_deadline_at) ?? 0, centralAvisada: !!order.store_late_at } : undefined,
+      despacho: {
+        ativo: !!order.courier_requested_at && !courier_sub && !FINAL.includes(status),
+        esgotado: order.none_free,
+        prazoSeg: secondsUntil(next_wave_at),
+        rodada: order.offer_wave,
+      },
+      entregador: courier && { name: firstName(courier.name) },
+      cancelReason: order.cancel_reason || undefined,
+      payment: order.payment,
+      paymentLabel: order.payment === 'pix' ? 'Pix para o comércio' : PAYMENTS[order.payment],
+      listaItens: order.lines.map(({ qtd, nome, preco_cents }) => ({ qtd, nome, totalCents: qtd * preco_cents })),
+      enderecoCliente: order.endereco,
+      entrega: order.delivery_cents / 100,
+      total: totalCents(order) / 100,
+    },
+    pix: order.payment === 'pix' && status !== 'cancelado' ? pixOf(order, store) : undefined,
+  };
+}
+
+/** Pays the store. Its key travels only within this code. */
+function pixOf(order: Delivery, { pix_key, pix_name, nome, city }: PartnerStore): PixDoPedido | undefined {
+  if (!pix_key) return undefined;
+  const valor = totalCents(order) / 100;
+  const copiaECola = pixPayload(pix_key, pix_name || nome, cityOf(city)?.name ?? '', valor, `Pedido ${order.code}`, order.code);
+  return { copiaECola, valor };
+}
+
+const monthAndYear = new Intl.DateTimeFormat('pt-BR', { month: 'long', year: 'numeric' });
+
+/** Somebody on another side of the same order: a first name, and nothing by which to find them. */
+export function profileInOrder(me: Account, code: string, target: 'cliente' | 'entregador'): PerfilDoPedido {
+  const found = ownOrder(me, code);
+  const sub = sidesOf(found)[target];
+  const account = sub && db.select().from(accounts).where(eq(accounts.id, sub)).get();
+  if (target === 'entregador') {
+    if (!account) throw new Refusal(404, 'Nenhum entregador aceitou este pedido ainda.');
+    return {
+      nome: firstName(account.name),
+      verificado: account.badge !== null,
+      ...deliveryRecord(account.id),
+      cidade: cityOf(account.city)?.name,
+      dica: 'Combine tudo pelo Devu Vave: ninguém vê o telefone do outro.',
+    };
+  }
+  if (!account) return { nome: found.order.nome, dica: 'Pediu pelo link da loja, sem conta na rede.' };
+  const mine = eq(deliveries.client_sub, account.id);
+  const countOf = (where = mine) => db.select({ total: count() }).from(deliveries).where(where).get()?.total ?? 0;
+  return {
+    nome: found.order.nome,
+    nestaRede: monthAndYear.format(account.created_at),
+    pedidos: countOf(),
+    pedidosRecebidos: countOf(and(mine, eq(deliveries.status, 'confirmado'))),
+    dica: 'O endereço e o telefone ficam só com o pedido.',
+  };
+}
