@@ -5,12 +5,9 @@ import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { drivers } from '../drivers/schema';
-<<<<<<< HEAD
+import { shareDelivery } from '../orders/pairs';
 import { DRIVING } from './moves';
 import { rides } from './schema';
-=======
-import { shareDelivery } from '../orders/pairs';
->>>>>>> 2236d5e (trazi: the life of an order, its quote, couriers and public calls)
 
 /** Drivers online in a city who have nobody on board. */
 const countFreeDrivers = (city: string) =>
@@ -27,8 +24,9 @@ const countFreeDrivers = (city: string) =>
     .get()?.total ?? 0;
 
 /** Whether two people meet over a ride or an order that is under way: they may call each other. */
-<<<<<<< HEAD
-export const shareOpenOrder = (one: string, other: string) => {
+export const shareOpenOrder = (one: string, other: string) => shareRide(one, other) || shareDelivery(one, other);
+
+const shareRide = (one: string, other: string) => {
   const pair = (passenger: string, driver: string) => and(eq(rides.client_sub, passenger), eq(rides.driver_sub, driver));
   return !!db
     .select({ id: rides.id })
@@ -36,9 +34,6 @@ export const shareOpenOrder = (one: string, other: string) => {
     .where(and(or(pair(one, other), pair(other, one)), inArray(rides.status, DRIVING)))
     .get();
 };
-=======
-export const shareOpenOrder = (one: string, other: string) => shareDelivery(one, other);
->>>>>>> 2236d5e (trazi: the life of an order, its quote, couriers and public calls)
 
 export const traziRoutes = new Hono().get('/api/trazi/livres', anybody, (c) => {
   const city = c.req.query('city') ?? '';

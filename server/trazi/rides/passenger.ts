@@ -16,6 +16,7 @@ import { write } from '../../core/write';
 import { locateAddress } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
 import { drivers } from '../drivers/schema';
+import { quoteDelivery } from '../orders/prices';
 import { vehicles } from './fares';
 import { DRIVING } from './moves';
 import { quoteRide, secondsBetween } from './quote';
@@ -88,6 +89,8 @@ function openChat(ride: Ride, me: string) {
 
 export const passengerRoutes = new Hono()
   .get('/api/trazi/quote', anybody, (c) => {
+    const { store, endereco } = c.req.query();
+    if (store) return c.json<TraziQuote>(quoteDelivery(Number(store) || 0, endereco ?? ''));
     const asked = parseFields(c.req.query(), rideQuote);
     const city = cityOf(asked.cidade) ? asked.cidade : '';
     const from = placeOf({ lat: asked.origemLat, lng: asked.origemLng, typed: asked.origem, city });
