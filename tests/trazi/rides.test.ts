@@ -1,0 +1,131 @@
+import { signUp } from '../server/requests';
+import { expect, test } from '../support/fixtures';
+
+type Caller = Awaited<ReturnType<typeof signUp>>;
+
+const HERE = { lat: -8.0571, lng: -34.8829 };
+const THERE = { lat: -8.0391, lng: -34.8949 };
+const request = { from: 'Rua da Aurora, 120', to: 'Rua das Flores, 9', vehicle: 'carro', origin: HERE, destination: THERE };
+
+test.use({ settings: { RIDE_OFFER_S: '1', NO_SHOW_S: '2' } });
+
+/** Makes released drivers of accounts, in the order in which they joined after the first; each a little further away. */
+const releaseDrivers = (online: boolean) => `
+  UPDATE accounts SET badge = 'azul';
+  INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
+    SELECT 'R' || rowid, id, 'motorista', 'ativo', name, '', 'recife-pe', 1 FROM accounts WHERE rowid > 1;
+  INSERT INTO drivers (account_sub, city, online, lat, lng, pix_key)
+    SELECT id, 'recife-pe', ${Number(online)}, -8.0571 + rowid * 0.001, -34.8829, 'motorista@exemplo.com.br' FROM accounts WHERE rowid > 1;`;
+
+async function callsTo(url: string) {
+  const read = async (reply: Response) => ({ status: reply.status, ...(await reply.json()) });
+  return {
+    post: async ({ send }: Caller, path: string, body: object = {}, key?: string) =>
+      read(await send(`/api/trazi/${path}`, JSON.stringify(body), key)),
+    get: async ({ cookie }: { cookie: string }, path: string) => read(await fetch(`${url}/api/trazi/${path}`, { headers: { cookie } })),
+  };
+}
+
+test('a ride from the request to the payment, step by step, for the right side alone', async ({ town, changeTown }) => {
+  const [ana, beto, stranger] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(`${releaseDrivers(true)} UPDATE drivers SET online = 0 WHERE rowid > 1;`);
+  const { get, post } = await callsTo(town.url);
+
+  const quote = await get(ana, `quote?origemLat=${HERE.lat}&origemLng=${HERE.lng}&destinoLat=${THERE.lat}&destinoLng=${THERE.lng}`);
+  const preco = quote.opcoes.find(({ id }: { id: string }) => id === 'carro').preco;
+  expect((await post(ana, 'rides', { ...request, preco: preco - 1 })).error, 'at a price of yesterday').toMatch(/^O preço mudou/);
+  expect(await post(ana, 'rides', { ...request, destination: { lat: 0, lng: 0 } })).toMatchObject({ status: 400, campo: 'destino' });
+  // Five taps on a slow line carry one key.
+  const taps = await Promise.all(Array.from({ length: 5 }, () => post(ana, 'rides', { ...request, preco }, 'one-ride')));
+  const [{ ride }] = taps as [{ ride: { code: string; pin: string; price: number } }];
+  expect(new Set(taps.map((tap) => tap.ride.code)).size).toBe(1);
+  expect(ride.price).toBe(preco);
+
+  const { code, pin } = ride;
+  const track = async () => (await get(ana, `rides/${code}/track`)).ride;
+  expect((await get(stranger, `rides/${code}/track`)).status, 'a code is no key').toBe(404);
+  expect((await post(stranger, `rides/${code}/accept`)).status).toBe(404);
+  expect((await post(ana, `rides/${code}/arrive`)).status, 'by the passenger').toBe(403);
+  expect((await post(beto, `rides/${code}/accept`)).status).toBe(200);
+  expect(await track()).toMatchObject({ statusInterno: 'aceita', price: preco, driver: { rating: 5 } });
+
+  const { url } = (await post(ana, `rides/${code}/share`)).compartilhamento;
+  const shared = `share/${url.split('/').at(-1)}`;
+  const seen = JSON.stringify(await get({ cookie: '' }, shared));
+  expect(seen).toContain('"status":"aceita"');
+  for (const secret of ['pin', 'price', 'sub', 'telefone']) expect(seen).not.toContain(`"${secret}"`);
+
+  expect((await post(beto, `rides/${code}/start`, { pin })).status, 'before arriving').toBe(409);
+  expect((await post(beto, `rides/${code}/arrive`)).status).toBe(200);
+  expect((await post(beto, `rides/${code}/start`, { pin: pin === '0000' ? '0001' : '0000' })).error).toMatch(/^Código incorreto/);
+  expect((await post(beto, `rides/${code}/start`, { pin })).status).toBe(200);
+  expect((await post(ana, `rides/${code}/cancel`)).status, 'on the way').toBe(409);
+  await post(beto, 'driver/ping', { ...THERE, code });
+  expect((await track()).currentLocation).toEqual(THERE);
+  expect((await post(beto, `rides/${code}/finish`)).status).toBe(200);
+  expect((await get({ cookie: '' }, shared)).status, 'once it has ended').toBe(410);
+
+  expect((await track()).pagamento).toMatchObject({
+    amount: preco,
+    status: 'pendente',
+    pix: { copiaECola: expect.stringContaining('motorista@exemplo.com.br') },
+  });
+  expect((await post(ana, `rides/${code}/payment`, { acao: 'recebi' })).status, 'in the name of the driver').toBe(403);
+  await post(ana, `rides/${code}/payment`, { acao: 'paguei' });
+  await post(beto, `rides/${code}/payment`, { acao: 'recebi' });
+  expect((await track()).pagamento.status).toBe('conferido');
+  expect((await post(ana, `rides/${code}/rate`, { nota: 4 })).status).toBe(200);
+  expect((await post(ana, `rides/${code}/rate`, { nota: 1 })).status, 'a second time').toBe(409);
+});
+
+test('offers go from driver to driver; of twenty who accept at once one has the ride', async ({ town, changeTown }) => {
+  const ana = await signUp(town);
+  const drivers = await Promise.all(Array.from({ length: 20 }, () => signUp(town)));
+  await changeTown(releaseDrivers(true));
+  const { get, post } = await callsTo(town.url);
+  const { code } = (await post(ana, 'rides', request)).ride;
+  const early = await Promise.all(drivers.map((driver) => post(driver, `rides/${code}/accept`)));
+  expect(early.filter(({ status }) => status === 200).length, 'only who was asked may').toBe(1);
+  expect((await post(ana, `rides/${code}/cancel`)).status).toBe(200);
+
+  const second = (await post(ana, 'rides', request)).ride.code;
+  const expires = async () => (await get(ana, `rides/${second}/track`)).ride.offerExpiresAt;
+  const first = await expires();
+  await expect.poll(expires, 'an offer that lapses goes to the next driver').toBeGreaterThan(first);
+  // All were asked once.
+  await changeTown(`INSERT OR IGNORE INTO ride_offers (ride_id, driver_sub, round, offered_at) SELECT 2, account_sub, 1, 1 FROM drivers;`);
+  const replies = await Promise.all(drivers.map((driver) => post(driver, `rides/${second}/accept`)));
+  expect(replies.filter(({ status }) => status === 200)).toHaveLength(1);
+  expect(replies.filter(({ error }) => error === 'Outro motorista aceitou esta corrida primeiro.')).toHaveLength(19);
+
+  const late = await post(ana, `rides/${second}/no-show`);
+  expect(late.error, 'before the grace has passed').toMatch(/^Espere/);
+  await expect.poll(async () => (await post(ana, `rides/${second}/no-show`)).status).toBe(200);
+  const winner = drivers[replies.findIndex(({ status }) => status === 200)] as Caller;
+  expect((await post(winner, `rides/${second}/arrive`)).error).toBe('Esta corrida foi cancelada.');
+  expect((await get(ana, 'confianca')).passageiro, 'a late cancellation counts, being left waiting does not').toMatchObject({ pontos: 1 });
+});
+
+test('a booked ride is offered before its time; whoever wants to drive needs the central and a badge', async ({ town, changeTown }) => {
+  const [ana, beto, staff] = [await signUp(town), await signUp(town), await signUp(town)];
+  const { get, post } = await callsTo(town.url);
+  const at = (minutes: number) => ({ ...request, scheduledAt: Date.now() + minutes * 60_000 });
+  expect((await post(ana, 'rides', at(30))).error).toMatch(/35 minutos/);
+  expect((await post(ana, 'rides', at(31 * 24 * 60))).error).toMatch(/30 dias/);
+  const { code } = (await post(ana, 'rides', at(40))).ride;
+  expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'agendada' });
+
+  const car = { role: 'motorista', name: 'Beto', contact: '81 90000-0000', city: 'Recife - PE', vehicle: 'Gol', plate: 'ABC1D23' };
+  const registration = (await post(beto, 'partners', car)).partner;
+  expect((await post(beto, 'partners', car)).partner, 'the second tap').toEqual(registration);
+  expect((await post(beto, 'driver/status', { online: true })).status, 'before the central has decided').toBe(403);
+  await changeTown(`
+    UPDATE rides SET scheduled_at = scheduled_at - 15 * 60000;
+    UPDATE accounts SET permissions = '["financeiro"]' WHERE rowid = 3;`);
+  expect((await post(beto, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status, 'by oneself').toBe(403);
+  expect((await post(staff, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status).toBe('ativo');
+  expect(await post(beto, 'driver/status', { online: true })).toMatchObject({ precisaSelo: true });
+  await changeTown(`UPDATE accounts SET badge = 'azul' WHERE rowid = 2;`);
+  expect((await post(beto, 'driver/status', { online: true, ...HERE })).status).toBe(200);
+  await expect.poll(async () => (await post(beto, `rides/${code}/accept`)).status).toBe(200);
+});
