@@ -23,6 +23,7 @@ export const NOTICES = {
   delivery_call: { emoji: '🛵', phrase: 'chama um entregador', group: 'pedidos' },
   store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },
   proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
+  ticket: { emoji: '🎟️', phrase: 'passou um ingresso para você', group: 'eventos' },
 } as const;
 
 export type NoticeKind = keyof typeof NOTICES;
@@ -30,9 +31,24 @@ export type NoticeKind = keyof typeof NOTICES;
 /** What a notice is about, and who did it. */
 interface Subject {
   kind: NoticeKind;
-  entity: 'post' | 'group' | 'conversation' | 'order' | 'hire' | 'ride' | 'delivery' | 'offer' | 'store' | 'service' | 'event' | '';
+  entity:
+    | 'post'
+    | 'group'
+    | 'conversation'
+    | 'order'
+    | 'hire'
+    | 'ride'
+    | 'delivery'
+    | 'offer'
+    | 'store'
+    | 'service'
+    | 'event'
+    | 'ticket'
+    | '';
   entity_id: number | null;
   actor_sub: string;
+  /** An excerpt of what was written, or a ticket's code; empty for most. */
+  text: string;
 }
 
 /** A notice as its person sees it. */
@@ -43,13 +59,11 @@ export interface NotificationItem extends Subject {
   actor_picture: string | null;
   /** Whether both live in the same city. */
   same_city: boolean;
-  /** An excerpt of what was written; empty for most. */
-  text: string;
   created_at: number;
 }
 
 /** Where it leads; empty where there is nothing to see. */
-export function noticeAddress({ kind, entity, entity_id, actor_sub }: Subject) {
+export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subject) {
   const profile = kind === 'follow' ? `/perfil?sub=${encodeURIComponent(actor_sub)}` : '';
   return {
     post: `/?post=${entity_id}`,
@@ -63,6 +77,7 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub }: Subject) {
     store: '/parceiro',
     service: '/profissionais',
     event: `/eventos?id=${entity_id}`,
+    ticket: `/ingresso/${text}`,
     '': profile,
   }[entity];
 }

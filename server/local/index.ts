@@ -3,8 +3,9 @@ import { eventRoutes } from './events';
 import { publishRoutes } from './events/publish';
 import { professionalRoutes } from './professionals';
 import { adRoutes } from './professionals/ads';
+import { ticketRoutes } from './tickets';
 
 export const localFeature: Feature = {
-  routes: [professionalRoutes, adRoutes, eventRoutes, publishRoutes],
+  routes: [professionalRoutes, adRoutes, eventRoutes, publishRoutes, ...ticketRoutes],
   demo: () => import('./demo'),
 };

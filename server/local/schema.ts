@@ -93,7 +93,7 @@ export const events = sqliteTable(
     checkin_token: text().notNull().unique().$defaultFn(randomToken),
     checkin_closed_at: integer(),
     /** Opens the door's page as its organiser. */
-    door_key: text().notNull().$defaultFn(randomToken),
+    door_key: text().notNull().unique().$defaultFn(randomToken),
     ticket_enabled: bool(),
     /** As typed: "R$ 20", "1 kg de alimento". */
     ticket_price: text().notNull().default(''),

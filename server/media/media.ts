@@ -63,8 +63,8 @@ export async function readMedia(key: string) {
   return { content: await readFile(mediaPath(key)), mime };
 }
 
-/** A conversation's files open through their message, and a selfie is for the check alone: their address serves only the sender. */
-export const isPrivateMedia = (key: string) => /^(dm|story)\//.test(key);
+/** A conversation’s files open through their message; a selfie is for the check, and a photo from a door for its organiser alone: their address serves only the owner. */
+export const isPrivateMedia = (key: string) => /^(dm|story|portaria)\//.test(key);
 
 /** A file that its sender wants to show to others; `kind` is how its MIME type begins. Not a story's, which is deleted with it. */
 export function ownFile(sender: Account, key: string, kind: 'image' | 'video' | 'audio'): Media {

@@ -780,6 +780,7 @@ CREATE TABLE `events` (
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `events_checkin_token_unique` ON `events` (`checkin_token`);--> statement-breakpoint
+CREATE UNIQUE INDEX `events_door_key_unique` ON `events` (`door_key`);--> statement-breakpoint
 CREATE INDEX `events_starts` ON `events` (`starts_at`);--> statement-breakpoint
 CREATE INDEX `events_city` ON `events` (`city`,`starts_at`);--> statement-breakpoint
 CREATE INDEX `events_author` ON `events` (`author_sub`);--> statement-breakpoint
@@ -813,6 +814,71 @@ CREATE INDEX `professionals_rated` ON `professionals` (`rating_average`,`review_
 CREATE INDEX `professionals_rated_city` ON `professionals` (`city`,`rating_average`,`review_count`);--> statement-breakpoint
 CREATE INDEX `professionals_reviewed` ON `professionals` (`review_count`,`rating_average`);--> statement-breakpoint
 CREATE INDEX `professionals_reviewed_city` ON `professionals` (`city`,`review_count`,`rating_average`);--> statement-breakpoint
+CREATE TABLE `door_reads` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`event_id` integer NOT NULL,
+	`scan_id` text NOT NULL,
+	`ticket_id` integer,
+	`code` text NOT NULL,
+	`result` text NOT NULL,
+	`seat` integer DEFAULT 0 NOT NULL,
+	`operator` text DEFAULT '' NOT NULL,
+	`read_at` integer NOT NULL,
+	`created_at` integer NOT NULL,
+	`photo_key` text,
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`ticket_id`) REFERENCES `tickets`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `door_reads_scan` ON `door_reads` (`event_id`,`scan_id`);--> statement-breakpoint
+CREATE INDEX `door_reads_ticket` ON `door_reads` (`ticket_id`);--> statement-breakpoint
+CREATE TABLE `door_staff` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`event_id` integer NOT NULL,
+	`name` text NOT NULL,
+	`token` text NOT NULL,
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `door_staff_token_unique` ON `door_staff` (`token`);--> statement-breakpoint
+CREATE INDEX `door_staff_event` ON `door_staff` (`event_id`);--> statement-breakpoint
+CREATE TABLE `ticket_tiers` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`event_id` integer NOT NULL,
+	`name` text NOT NULL,
+	`price` text DEFAULT '' NOT NULL,
+	`qty` integer DEFAULT 0 NOT NULL,
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `ticket_tiers_event` ON `ticket_tiers` (`event_id`);--> statement-breakpoint
+CREATE TABLE `tickets` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`event_id` integer NOT NULL,
+	`code` text NOT NULL,
+	`secret` text NOT NULL,
+	`status` text DEFAULT 'issued' NOT NULL,
+	`seats` integer DEFAULT 1 NOT NULL,
+	`used_count` integer DEFAULT 0 NOT NULL,
+	`buyer_name` text DEFAULT '' NOT NULL,
+	`buyer_phone` text DEFAULT '' NOT NULL,
+	`note` text DEFAULT '' NOT NULL,
+	`tier_id` integer,
+	`tier` text DEFAULT '' NOT NULL,
+	`price` text DEFAULT '' NOT NULL,
+	`holder_sub` text,
+	`refund_note` text DEFAULT '' NOT NULL,
+	`issued_at` integer NOT NULL,
+	`used_at` integer,
+	FOREIGN KEY (`event_id`) REFERENCES `events`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`tier_id`) REFERENCES `ticket_tiers`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`holder_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `tickets_code_unique` ON `tickets` (`code`);--> statement-breakpoint
+CREATE INDEX `tickets_event` ON `tickets` (`event_id`,`status`);--> statement-breakpoint
+CREATE INDEX `tickets_tier` ON `tickets` (`tier_id`);--> statement-breakpoint
+CREATE INDEX `tickets_holder` ON `tickets` (`holder_sub`);--> statement-breakpoint
 CREATE TABLE `applications` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`opportunity_id` integer NOT NULL,

@@ -26,6 +26,7 @@ const OPEN_TO_GUESTS = [
   'POST /api/market/:id{\\d+}/view',
   'POST /api/posts/:id/view',
   'POST /api/profissionais/view',
+  'POST /api/tickets/:code/redeem',
   'POST /sair',
 ];
 
@@ -50,6 +51,9 @@ const VALID_FIELDS: Record<string, object[]> = {
     { kind: 'event', refId: '1', cpfCnpj: '12345678909' },
   ],
   'POST /api/events': [{ title: 'Festa de estranhos' }],
+  'POST /api/events/:id/door/staff': [{ name: 'Estranha' }],
+  'POST /api/events/:id/tickets': [{ count: 1, seats: 1 }],
+  'POST /api/events/:id/tiers': [{ name: 'VIP' }],
   'POST /api/flash': [{ videoKey: 'flash/de-outra-pessoa.mp4', productId: 1 }],
   'POST /api/flash-debates': [{ title: 'Debate de estranhos' }],
   'POST /api/flash-debates/:code/join': [{ side: 'A' }],
@@ -99,6 +103,8 @@ const VALID_FIELDS: Record<string, object[]> = {
     { name: 'Ana', category: 'obras', title: 'Pintora', phoneWhatsapp: '81 99999-0000', city: 'Recife - PE', bio: 'Pinto casas' },
   ],
   'POST /api/reviews': [{ rating: 1 }],
+  'POST /api/tickets/:code/redeem': [{ scanId: 'a' }],
+  'POST /api/tickets/:code/transfer': [{ buyerName: 'Estranha' }],
   'PUT /api/market/:id{\\d+}': [{ title: 'Bicicleta' }],
   'PUT /api/market/minha-loja': [{ nome: 'Loja' }],
   'PATCH /api/distribuidor/sources/:id/settings': [{ modo: 'auto' }],

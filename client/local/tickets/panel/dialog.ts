@@ -1,0 +1,66 @@
+import { must } from '../../../shell/dom/query';
+import { element, html } from '../../../shell/html';
+import { failureText, RequestFailure, refusalText } from '../../../shell/request';
+import { showSheet } from '../../../shell/sheet';
+import { avisoRapido } from '../../../shell/toast';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { formValues } from '../../../shell/ui/form';
+
+interface Campo {
+  name: string;
+  label: string;
+  type?: string;
+  value?: string;
+  placeholder?: string;
+  min?: number;
+  max?: number;
+}
+
+interface Dialogo {
+  titulo: string;
+  dica?: string;
+  campos: Campo[];
+  confirmar?: string;
+}
+
+/** Asks for a few values over the open sheet, which stays: gives them by name, or null when the person thinks better of it. */
+export function tkDialogo({ titulo, dica = '', campos, confirmar = 'Confirmar' }: Dialogo): Promise<Record<string, string> | null> {
+  const dialog = element<HTMLDialogElement>(html`
+    <dialog class="sheet" closedby="any" aria-label="${titulo}">
+      <div class="sheet-head"><h2>${titulo}</h2></div>
+      <form class="ask-text" method="dialog">
+        ${dica && html`<p class="meta">${dica}</p>`}
+        ${campos.map(
+          ({ name, label, type = 'text', value, placeholder, min = 1, max = 9999 }, i) => html`
+            <p class="field">
+              <label for="tk-${name}">${label}</label>
+              <input id="tk-${name}" name="${name}" type="${type}" value="${value}" placeholder="${placeholder}" autocomplete="off" ${type === 'number' && html`min="${min}" max="${max}"`} ${i === 0 && html`autofocus`}>
+            </p>`,
+        )}
+        <div class="answers"><button type="button" class="btn quiet">Cancelar</button><button class="btn" value="confirm">${confirmar}</button></div>
+      </form>
+    </dialog>`);
+  document.body.append(dialog);
+  showSheet(dialog);
+  must('[type=button]', dialog).addEventListener('click', () => dialog.close());
+  return new Promise((resolve) =>
+    dialog.addEventListener('close', () => {
+      resolve(dialog.returnValue ? formValues(must<HTMLFormElement>('form', dialog)) : null);
+      dialog.remove();
+    }),
+  );
+}
+
+/** Runs what a button does and says how it ended: `done`, the server's own words, or `failure`. True when it is done. */
+export async function tkAgir(button: HTMLButtonElement, action: () => Promise<unknown>, done: string | (() => string), failure = 'Erro.') {
+  const succeeded = await withBusyButton(
+    button,
+    async () => {
+      await action();
+      return true;
+    },
+    (error) => avisoRapido(error instanceof RequestFailure ? refusalText(error, failure) : failureText(error), 3000),
+  );
+  if (succeeded) avisoRapido(typeof done === 'string' ? done : done());
+  return !!succeeded;
+}

@@ -1,0 +1,70 @@
+import { must } from '../../../shell/dom/query';
+import { html, put } from '../../../shell/html';
+import { get, post } from '../../../shell/request';
+import { formValues, showFormMessage, submitForm } from '../../../shell/ui/form';
+import { icon } from '../../../shell/ui/icon';
+import type { Lote } from '../records';
+import { tkCopiar } from '../ticket';
+import type { Panel } from '.';
+
+interface IssuedTicket {
+  code: string;
+  name: string;
+  url: string;
+}
+
+/** Tickets that were just issued, each with its link to send on. */
+export const tkLinksResultado = (ingressos: IssuedTicket[]) => html`
+  <ul>
+    ${ingressos.map(
+      ({ code, name, url }) => html`
+        <li class="row">
+          <span class="grow"><b class="name"><bdi>${name || code}</bdi></b><a class="code" href="${url}" target="_blank">${code}</a></span>
+          <button type="button" class="btn quiet small" data-copia="${url}">copiar</button>
+        </li>`,
+    )}
+  </ul>`;
+
+const tierChoice = ({ id, name, price, qty, emitidos }: Lote) =>
+  html`<option value="${id}">${name}${price && ` · ${price}`}${qty > 0 && ` (${emitidos}/${qty})`}</option>`;
+
+/** The form that issues tickets. */
+export async function showIssueForm({ path, signal, draw }: Panel) {
+  const { tiers } = await get<{ tiers: Lote[] }>(`${path}/tiers`, { signal }).catch(() => ({ tiers: [] }));
+  const box = draw(html`
+    <form class="ask-text">
+      <p class="field"><label for="tk-lote">Lote</label><select id="tk-lote" name="tierId"><option value="">Sem lote</option>${tiers.map(tierChoice)}</select></p>
+      <div class="two">
+        <p class="field"><label for="tk-quantos">Quantos ingressos</label><input id="tk-quantos" name="count" type="number" inputmode="numeric" min="1" max="500" value="1"></p>
+        <p class="field"><label for="tk-lugares">Lugares por ingresso</label><input id="tk-lugares" name="seats" type="number" inputmode="numeric" min="1" max="50" value="1"></p>
+      </div>
+      <p class="field"><label for="tk-nome">Nome do comprador</label><input id="tk-nome" name="buyerName" maxlength="80" placeholder="opcional" autocomplete="off"></p>
+      <div class="two">
+        <p class="field"><label for="tk-telefone">Telefone</label><input id="tk-telefone" name="buyerPhone" type="tel" maxlength="40" placeholder="opcional" autocomplete="off"></p>
+        <p class="field"><label for="tk-nota">Observação</label><input id="tk-nota" name="note" maxlength="200" placeholder="mesa 3, meia-entrada…" autocomplete="off"></p>
+      </div>
+      <button class="btn wide">Emitir ingressos</button>
+    </form>
+    <p class="notice form-message" role="status" hidden></p>
+    <div class="issued"></div>`);
+
+  const form = must<HTMLFormElement>('form', box);
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const { tierId, count, seats, buyerName = '', buyerPhone, note } = formValues(form);
+    const order = { count: Number(count) || 1, seats: Number(seats) || 1, tierId: Number(tierId) || null, buyerName, buyerPhone, note };
+    const submit = async () => {
+      const { codes } = await post<{ codes: string[] }>(`${path}/tickets`, order);
+      showFormMessage(form, `✅ ${codes.length} ingresso(s) emitido(s).`, 'success');
+      showIssued(must('.issued', box), codes, buyerName);
+    };
+    void submitForm(form, 'Emitindo…', submit, { failure: 'Erro ao emitir.' });
+  });
+}
+
+function showIssued(box: HTMLElement, codes: string[], name: string) {
+  const issued = codes.map((code) => ({ code, name, url: `${location.origin}/ingresso/${code}` }));
+  put(box, html`${tkLinksResultado(issued)}<button type="button" class="btn quiet wide">${icon('copy')}Copiar todos os links</button>`);
+  const lines = issued.map(({ url }) => (name ? `${name}: ${url}` : url));
+  must(':scope > .btn', box).addEventListener('click', () => tkCopiar(lines.join('\n'), 'Links copiados.'));
+}

@@ -1,0 +1,114 @@
+import { must } from '../../../shell/dom/query';
+import { html, put } from '../../../shell/html';
+import { get, post } from '../../../shell/request';
+import { icon } from '../../../shell/ui/icon';
+import type { IngressoEmitido, TicketStatus } from '../records';
+import { TICKET_STATUS_UI, tkQuando } from '../ticket';
+import type { Panel } from '.';
+import { tkAgir, tkDialogo } from './dialog';
+
+const FILTERS: [status: TicketStatus | '', label: string][] = [
+  ['', 'Todos'],
+  ['issued', 'Válidos'],
+  ['used', 'Usados'],
+  ['cancelled', 'Cancelados'],
+  ['refunded', 'Reembolsados'],
+];
+
+export function tkStatusRotulo({ status }: { status: string }) {
+  const known = Object.hasOwn(TICKET_STATUS_UI, status) ? TICKET_STATUS_UI[status as TicketStatus] : undefined;
+  return html`<span class="tk-status ${known?.classe}">${known ? known.rotulo : status}</span>`;
+}
+
+/** All tickets of the event, to look up, send again, hand on or invalidate. */
+export async function showTickets(panel: Panel) {
+  const { tickets } = await get<{ tickets: IngressoEmitido[] }>(`${panel.path}/tickets`, { signal: panel.signal });
+  const withStatus = (status: string) => (status ? tickets.filter((ticket) => ticket.status === status) : tickets);
+  const box = panel.draw(html`
+    <div class="strip" role="group" aria-label="Mostrar">
+      ${FILTERS.map(([status, label]) => html`<button type="button" class="chip" value="${status}" aria-pressed="${!status}">${label} (${withStatus(status).length})</button>`)}
+    </div>
+    <ul class="tickets"></ul>
+    <button type="button" class="btn quiet wide" data-do="refresh">${icon('refresh-cw')}Atualizar</button>`);
+  const list = must('.tickets', box);
+  const show = (status: string) => {
+    const found = withStatus(status);
+    put(list, found.length ? html`${found.map(ticketRow)}` : html`<li class="loading">Nenhum ingresso nesse filtro.</li>`);
+  };
+  show('');
+
+  must('.strip', box).addEventListener('click', ({ target }) => {
+    const chip = (target as Element).closest<HTMLButtonElement>('.chip');
+    if (!chip) return;
+    for (const other of box.querySelectorAll('.chip')) other.ariaPressed = String(other === chip);
+    show(chip.value);
+  });
+  must('[data-do=refresh]', box).addEventListener('click', panel.reload);
+  list.addEventListener('click', async ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('button[data-do]');
+    const ticket = tickets.find(({ code }) => code === button?.value);
+    if (!button || !ticket) return;
+    if (button.dataset.do === 'more') {
+      button.ariaExpanded = String(button.ariaExpanded !== 'true');
+      must('.actions', button.closest('li') as HTMLElement).hidden = button.ariaExpanded !== 'true';
+    } else if (await actions[button.dataset.do ?? '']?.(ticket, button, panel.path)) await panel.reload();
+  });
+}
+
+function ticketRow(ticket: IngressoEmitido) {
+  const { code, status, seats, used_count, buyer_name, buyer_phone, tier, claimed, issued_at, used_at, url, note } = ticket;
+  const details = [buyer_phone, tier, note, claimed && 'na conta do portador'].filter(Boolean).join(' · ');
+  return html`
+    <li>
+      <div class="row">
+        <div class="grow">
+          <p class="name"><bdi>${buyer_name || 'sem nome'}</bdi></p>
+          <p class="meta"><span class="code">${code}</span> ${tkStatusRotulo(ticket)}${seats > 1 && html` ${used_count}/${seats} lugares`}</p>
+          ${details && html`<p class="meta"><bdi>${details}</bdi></p>`}
+          <p class="meta">emitido ${tkQuando(issued_at, true)}${used_at && ` · entrou ${tkQuando(used_at, true)}`}</p>
+        </div>
+        <button type="button" class="icon-btn" data-copia="${url}" aria-label="copiar link">${icon('copy')}</button>
+        ${status === 'issued' && html`<button type="button" class="icon-btn" data-do="more" value="${code}" aria-expanded="false" aria-label="Mais opções">${icon('ellipsis')}</button>`}
+      </div>
+      ${
+        status === 'issued' &&
+        html`<div class="actions" hidden>
+          <button type="button" class="btn quiet small" data-do="transfer" value="${code}">transferir</button>
+          <button type="button" class="btn quiet small" data-do="refund" value="${code}">reembolsar</button>
+          <button type="button" class="btn danger quiet small" data-do="cancel" value="${code}">cancelar</button>
+        </div>`
+      }
+    </li>`;
+}
+
+/** What can be done with a ticket that is still valid. False when the person thought better of it. */
+const actions: Record<string, (ticket: IngressoEmitido, button: HTMLButtonElement, path: string) => Promise<boolean>> = {
+  async transfer({ code, buyer_name }, button) {
+    const answer = await tkDialogo({
+      titulo: `Transferir ${code}`,
+      dica: 'Informe o @usuario de quem recebe (ele guarda o ingresso na conta) e/ou o nome que vai no ingresso.',
+      campos: [
+        { name: 'username', label: 'Para o @usuario', placeholder: 'sem o @' },
+        { name: 'buyerName', label: 'Nome no ingresso', value: buyer_name },
+      ],
+      confirmar: 'Transferir',
+    });
+    if (!answer) return false;
+    const transfer = () => post(`/api/tickets/${code}/transfer`, { holderUsername: answer.username, buyerName: answer.buyerName });
+    return tkAgir(button, transfer, 'Ingresso transferido.', 'Não foi possível transferir.');
+  },
+  async cancel({ id, code }, button, path) {
+    if (!window.confirm(`Cancelar o ingresso ${code}?`)) return false;
+    return tkAgir(button, () => post(`${path}/tickets/${id}/cancel`, {}), 'Ingresso cancelado.');
+  },
+  async refund({ id, code }, button, path) {
+    const answer = await tkDialogo({
+      titulo: `Reembolsar ${code}`,
+      dica: 'O ingresso é invalidado e não vale mais na portaria.',
+      campos: [{ name: 'note', label: 'Motivo (opcional)' }],
+      confirmar: 'Marcar reembolso',
+    });
+    if (!answer) return false;
+    return tkAgir(button, () => post(`${path}/tickets/${id}/refund`, { note: answer.note }), 'Reembolso registrado.');
+  },
+};

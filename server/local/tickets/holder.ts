@@ -1,0 +1,89 @@
+import { eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { TicketPage, TicketToken } from '../../../client/local/tickets/records';
+import { HOUR_MS } from '../../../common/time';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { cityOf } from '../../accounts/cities';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { write } from '../../core/write';
+import { events } from '../schema';
+import { currentToken } from './code';
+import { tickets } from './schema';
+
+export const ticketAddress = (code: string) => `${settings.address}/ingresso/${code}`;
+
+/** The ticket that the path names, with its event and organiser. Knowing the code is enough to see it. */
+export function ticketOr404(c: Context) {
+  const found = db
+    .select({ ticket: tickets, event: events, organizer: { username: accounts.username, name: accounts.name } })
+    .from(tickets)
+    .innerJoin(events, eq(events.id, tickets.event_id))
+    .innerJoin(accounts, eq(accounts.id, events.author_sub))
+    .where(eq(tickets.code, (c.req.param('code') ?? '').toUpperCase()))
+    .get();
+  if (!found) throw new Refusal(404, 'Este ingresso não existe. Confira o código com quem organiza o evento.');
+  return found;
+}
+
+export const holderRoutes = new Hono()
+  .get('/api/tickets/:code', anybody, (c) => {
+    const { ticket, event, organizer } = ticketOr404(c);
+    const viewer = currentUser(c);
+    const { code, status, seats, used_count, buyer_name, tier, price, issued_at, used_at, holder_sub } = ticket;
+    const { title, kind, cancelled, starts_at, valid_from, valid_until, place, description } = event;
+    return c.json<TicketPage>({
+      ticket: {
+        ...{ code, status, seats, used_count, buyer_name, tier, price, issued_at, used_at },
+        claimed: !!holder_sub,
+        mine: !!viewer && holder_sub === viewer.id,
+      },
+      evento: { title, kind, cancelled, starts_at, valid_from, valid_until, place, description, city: cityOf(event.city)?.name ?? '' },
+      visual: { rotating: event.ticket_rotating, color: event.ticket_color, sponsor: event.ticket_sponsor, text: event.ticket_custom },
+      organizador: organizer,
+      logado: !!viewer,
+    });
+  })
+
+  .get('/api/tickets/:code/token', anybody, (c) => {
+    const { ticket, event } = ticketOr404(c);
+    c.header('Cache-Control', 'no-store');
+    return c.json<TicketToken>({ rotating: event.ticket_rotating, ...currentToken(ticket) });
+  })
+
+  .post('/api/tickets/:code/claim', member, (c) =>
+    write(c, () => {
+      const { ticket } = ticketOr404(c);
+      const { id } = requireUser(c);
+      if (ticket.holder_sub && ticket.holder_sub !== id) throw new Refusal(409, 'Este ingresso já está guardado em outra conta.');
+      db.update(tickets).set({ holder_sub: id }).where(eq(tickets.id, ticket.id)).run();
+      return { ok: true };
+    }),
+  )
+
+  .get('/api/tickets/:code/calendar.ics', anybody, async (c) => {
+    const { ticket, event, organizer } = ticketOr404(c);
+    if (!event.starts_at) throw new Refusal(404, 'Este evento ainda não tem data.');
+    const { default: ical, ICalEventStatus } = await import('ical-generator');
+    const address = ticketAddress(ticket.code);
+    const calendar = ical({ name: event.title, prodId: { company: 'Voralê', product: 'Ingressos', language: 'PT' } });
+    calendar.createEvent({
+      id: `evento-${event.id}@${new URL(settings.address).hostname}`,
+      start: new Date(event.starts_at),
+      end: new Date(event.starts_at + EVENT_DURATION_MS),
+      summary: event.title,
+      location: [event.place, cityOf(event.city)?.name].filter(Boolean).join(' · '),
+      description: [event.description, `Ingresso: ${address}`, `Realização: ${organizer.name}`].filter(Boolean).join('\n\n'),
+      url: address,
+      status: event.cancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED,
+    });
+    return c.body(calendar.toString(), 200, {
+      'content-type': 'text/calendar; charset=utf-8',
+      'content-disposition': 'attachment; filename="evento.ics"',
+    });
+  });
+
+/** Nobody says when an event ends. */
+const EVENT_DURATION_MS = 4 * HOUR_MS;

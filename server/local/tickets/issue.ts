@@ -1,0 +1,177 @@
+import { and, count, desc, eq, type SQL, sql } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { IngressoEmitido, Lote } from '../../../client/local/tickets/records';
+import { member, requireUser } from '../../accounts/access';
+import { personOr404 } from '../../accounts/people';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { notify } from '../../notices/notices';
+import { ticketAddress, ticketOr404 } from './holder';
+import { stillCounts } from './numbers';
+import { created, ownEvent } from './organizer';
+import { type Ticket, tickets, ticketTiers } from './schema';
+
+const placesTaken = (where: SQL) =>
+  db
+    .select({ seats: sql<number>`coalesce(sum(${tickets.seats}), 0)` })
+    .from(tickets)
+    .where(and(stillCounts, where))
+    .get()?.seats ?? 0;
+
+function requirePlaces(wanted: number, limit: number, taken: number, where: string) {
+  const left = Math.max(0, limit - taken);
+  if (limit && wanted > left) throw new Refusal(409, left ? `Só restam ${left} lugar(es) ${where}.` : `Não há mais lugares ${where}.`);
+}
+
+function tierOr404(event_id: number, id: number) {
+  const tier = db
+    .select()
+    .from(ticketTiers)
+    .where(and(eq(ticketTiers.event_id, event_id), eq(ticketTiers.id, id)))
+    .get();
+  if (!tier) throw new Refusal(404, 'Este lote não existe mais. Escolha outro.');
+  return tier;
+}
+
+/** A ticket of the organiser's event that nobody has used up and that still counts. */
+function requireIssued({ status }: Ticket) {
+  if (status !== 'issued') throw new Refusal(409, 'Este ingresso já foi usado ou não vale mais. Atualize a lista.');
+}
+
+/** Invalidates the ticket that the path names. */
+const invalidate = (c: Context, change: Pick<Ticket, 'status'> & Partial<Ticket>) =>
+  write(c, () => {
+    const { id: event_id } = ownEvent(c);
+    const ticket = db
+      .select()
+      .from(tickets)
+      .where(and(eq(tickets.event_id, event_id), eq(tickets.id, idParam(c, 'ticket'))))
+      .get();
+    if (!ticket) throw new Refusal(404, 'Este ingresso não é deste evento.');
+    requireIssued(ticket);
+    db.update(tickets).set(change).where(eq(tickets.id, ticket.id)).run();
+    return { ok: true };
+  });
+
+export const issueRoutes = new Hono()
+  .get('/api/events/:id/tiers', member, (c) => {
+    const { id: event_id } = ownEvent(c);
+    const tiers = db
+      .select({
+        id: ticketTiers.id,
+        name: ticketTiers.name,
+        price: ticketTiers.price,
+        qty: ticketTiers.qty,
+        emitidos: count(tickets.id),
+      })
+      .from(ticketTiers)
+      .leftJoin(tickets, and(eq(tickets.tier_id, ticketTiers.id), stillCounts))
+      .where(eq(ticketTiers.event_id, event_id))
+      .groupBy(ticketTiers.id)
+      .all();
+    return c.json<{ tiers: Lote[] }>({ tiers });
+  })
+
+  .post('/api/events/:id/tiers', member, async (c) => {
+    const { name, price, qty } = await readBody(c, {
+      name: required(text(40, 'O nome do lote'), 'Dê um nome ao lote.'),
+      price: text(40, 'O preço'),
+      qty: whole(0, 100_000, 'O número de vagas'),
+    });
+    return created(
+      write(c, () => {
+        const { id: event_id } = ownEvent(c);
+        return db
+          .insert(ticketTiers)
+          .values({ event_id, name, price, qty: qty ?? 0 })
+          .returning({ id: ticketTiers.id })
+          .get();
+      }),
+    );
+  })
+
+  .delete('/api/events/:id/tiers/:tier', member, (c) =>
+    write(c, () => {
+      const tier = tierOr404(ownEvent(c).id, idParam(c, 'tier'));
+      db.delete(ticketTiers).where(eq(ticketTiers.id, tier.id)).run();
+      return { ok: true };
+    }),
+  )
+
+  .post('/api/events/:id/tickets', member, async (c) => {
+    const sent = await readBody(c, {
+      count: whole(1, 500, 'O número de ingressos'),
+      seats: whole(1, 50, 'O número de lugares'),
+      tierId: recordId('O lote'),
+      buyerName: text(80, 'O nome'),
+      buyerPhone: text(40, 'O telefone'),
+      note: text(200, 'A observação'),
+    });
+    return write<{ codes: string[] }>(c, () => {
+      const event = ownEvent(c);
+      if (event.cancelled) throw new Refusal(409, 'Este evento foi cancelado: não dá mais para emitir ingressos.');
+      const amount = sent.count ?? 1;
+      const seats = sent.seats ?? 1;
+      const tier = sent.tierId ? tierOr404(event.id, sent.tierId) : undefined;
+      requirePlaces(amount * seats, event.ticket_qty, placesTaken(eq(tickets.event_id, event.id)), 'neste evento');
+      if (tier) requirePlaces(amount * seats, tier.qty, placesTaken(eq(tickets.tier_id, tier.id)), `no lote ${tier.name}`);
+      const ticket = {
+        event_id: event.id,
+        seats,
+        buyer_name: sent.buyerName,
+        buyer_phone: sent.buyerPhone,
+        note: sent.note,
+        tier_id: tier?.id,
+        tier: tier?.name,
+        price: tier?.price || event.ticket_price,
+      };
+      const issued = db
+        .insert(tickets)
+        .values(Array.from({ length: amount }, () => ({ ...ticket })))
+        .returning({ code: tickets.code })
+        .all();
+      return { codes: issued.map(({ code }) => code) };
+    });
+  })
+
+  .get('/api/events/:id/tickets', member, (c) => {
+    const { id: event_id } = ownEvent(c);
+    const found = db.select().from(tickets).where(eq(tickets.event_id, event_id)).orderBy(desc(tickets.id)).all();
+    return c.json<{ tickets: IngressoEmitido[] }>({
+      tickets: found.map(
+        ({ id, code, status, seats, used_count, buyer_name, buyer_phone, note, tier, issued_at, used_at, holder_sub }) => ({
+          ...{ id, code, status, seats, used_count, buyer_name, buyer_phone, note, tier, issued_at, used_at },
+          claimed: !!holder_sub,
+          url: ticketAddress(code),
+        }),
+      ),
+    });
+  })
+
+  /** Hands a ticket to another account, another name, or both. */
+  .post('/api/tickets/:code/transfer', member, async (c) => {
+    const { holderUsername, buyerName } = await readBody(c, { holderUsername: text(40, 'O @usuario'), buyerName: text(80, 'O nome') });
+    return write(c, () => {
+      const { ticket, event } = ticketOr404(c);
+      const organizer = requireUser(c);
+      if (event.author_sub !== organizer.id) throw new Refusal(403, 'Só quem organiza o evento transfere ingressos.');
+      requireIssued(ticket);
+      if (!holderUsername && !buyerName) throw new Refusal(400, 'Informe o @usuario ou o nome de quem recebe.');
+      const holder = holderUsername ? personOr404(organizer, `@${holderUsername.replace(/^@/, '')}`) : undefined;
+      db.update(tickets)
+        .set({ ...(holder && { holder_sub: holder.id }), ...(buyerName && { buyer_name: buyerName }) })
+        .where(eq(tickets.id, ticket.id))
+        .run();
+      if (holder && holder.id !== ticket.holder_sub) notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
+      return { ok: true };
+    });
+  })
+
+  .post('/api/events/:id/tickets/:ticket/cancel', member, (c) => invalidate(c, { status: 'cancelled' }))
+
+  .post('/api/events/:id/tickets/:ticket/refund', member, async (c) => {
+    const { note } = await readBody(c, { note: text(200, 'O motivo') });
+    return invalidate(c, { status: 'refunded', refund_note: note });
+  });

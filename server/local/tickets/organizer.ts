@@ -1,0 +1,21 @@
+import { and, eq } from 'drizzle-orm';
+import type { Context } from 'hono';
+import { requireUser } from '../../accounts/access';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam } from '../../core/validate';
+import { events } from '../schema';
+
+/** The event that the path names, for its organiser alone. */
+export function ownEvent(c: Context) {
+  const event = db
+    .select()
+    .from(events)
+    .where(and(eq(events.id, idParam(c)), eq(events.author_sub, requireUser(c).id)))
+    .get();
+  if (!event) throw new Refusal(404, 'Este evento não está entre os que você organiza.');
+  return event;
+}
+
+/** Marks the answer of a write that has made something with an address of its own. */
+export const created = ({ body, headers }: Response) => new Response(body, { status: 201, headers });
