@@ -54,6 +54,21 @@ export interface TraziSugestao extends Point {
   pedePino?: boolean;
 }
 
+/** GET /api/trazi/geocode */
+export interface TraziBusca {
+  suggestions: TraziSugestao[];
+  /** The neighbourhood that is being typed. */
+  area?: { centro: Point; caixa: [southWest: [number, number], northEast: [number, number]] };
+}
+
+/** A place that somebody has been to, or whose door they have confirmed. */
+export interface TraziEnderecoRecente extends Point {
+  main: string;
+  sub?: string;
+  numero?: string;
+  precisao?: Precisao | 'pino';
+}
+
 export interface TraziEndereco {
   rua: string;
   numero: string;

@@ -11,6 +11,8 @@ const NUMBERS_PER_BLOCK = 100;
 const DOOR_M = 4;
 /** Farther from any street, a place has no address. */
 const MAX_ASIDE_M = 300;
+/** A door can be so far from the middle of its street. */
+const MAX_DOOR_ASIDE_M = 60;
 const QUARTER_M = 640;
 /** So many quarters away, every name has returned. */
 const RINGS = 16;
@@ -148,14 +150,20 @@ interface SearchOptions {
   limit: number;
 }
 
+/** Where a search of a city begins, and how many quarters away it ends. */
+function startIn(city: string, near?: Place) {
+  const centre = cityPlaces.find(({ slug }) => slug === city)?.centre;
+  const here = near && toFlat(near.lng, near.lat);
+  const from = here && cityAt(here) === city ? here : centre;
+  return centre && from && { from, rings: RINGS + Math.hypot(from.x - centre.x, from.y - centre.y) / QUARTER_M };
+}
+
 /** The streets, squares and parks that somebody may mean, nearest first. Names return all over a city. */
 export function findAddresses({ street, number = '', neighbourhood = '' }: AddressQuery, { city, near, whole, limit }: SearchOptions) {
   const typed = wordsOf(street);
   const wanted = new Set(allNames.filter((name) => (whole ? isWhole : begins)(name, typed)));
-  const centre = cityPlaces.find(({ slug }) => slug === city)?.centre;
-  if (!wanted.size || !centre) return [];
-  const around = near && toFlat(near.lng, near.lat);
-  const from = around && cityAt(around) === city ? around : centre;
+  const start = startIn(city, near);
+  if (!wanted.size || !start) return [];
 
   const found = new Map<string, TownAddress>();
   /** Avenues of that name without that number; another one may have it. */
@@ -164,7 +172,7 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
     if (!list.has(key) && cityAt(place) === city) list.set(key, { ...toDegrees(place), ...address, city });
   };
   const isWanted = (name: string) => wanted.has(name);
-  for (const at of quartersFrom(from, RINGS + Math.hypot(from.x - centre.x, from.y - centre.y) / QUARTER_M)) {
+  for (const at of quartersFrom(start.from, start.rings)) {
     if (found.size >= limit) break;
     const { neighbourhood: here, names } = namesAt(...at);
     if ((neighbourhood && fold(here) !== fold(neighbourhood)) || !names.some(isWanted)) continue;
@@ -192,42 +200,68 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
   return [...new Map([...elsewhere, ...found]).values()].slice(0, limit);
 }
 
-/** The house or street beside which a place lies; nothing far from any street. */
-export function nearestAddress({ lat, lng }: Place): TownAddress | undefined {
-  const place = toFlat(lng, lat);
-  let least = MAX_ASIDE_M;
-  let nearest: (() => TownAddress) | undefined;
+/** The nearest stretch of a street. */
+function stretchBeside(place: Point, isMeant = (_name: string) => true) {
+  let nearest: { aside: number; at: QuarterAt; street: Street; end: number; part: number; foot: Point; isOdd: boolean } | undefined;
   for (const at of quartersFrom(place, 1)) {
     for (const street of quarterAt(...at).streets) {
-      for (const [n, b] of street.path.entries()) {
-        const a = street.path[n - 1];
+      if (!isMeant(street.name)) continue;
+      for (const [end, b] of street.path.entries()) {
+        const a = street.path[end - 1];
         if (!a) continue;
         const [dx, dy] = [b.x - a.x, b.y - a.y];
         const part = Math.max(0, Math.min(1, ((place.x - a.x) * dx + (place.y - a.y) * dy) / (dx * dx + dy * dy)));
         const foot = between(a, b, part);
         const aside = Math.hypot(place.x - foot.x, place.y - foot.y);
-        if (aside >= least) continue;
-        least = aside;
-        nearest = () => {
-          const { numbers } = numbered(street, at);
-          const [from, to] = [numbers[n - 1] as number, numbers[n] as number];
-          const isOdd = dx * (place.y - a.y) - dy * (place.x - a.x) > 0;
-          const here = namesAt(...at).neighbourhood;
-          const house = houseAt(from + (to - from) * part, isOdd, knownEvery(street.name, here));
-          const door = house ? doorIn(at, street.name, house) : undefined;
-          return {
-            ...toDegrees(door ?? foot),
-            street: street.name,
-            number: door ? String(house) : '',
-            neighbourhood: here,
-            city: cityAt(place),
-            precision: door ? 'numero' : 'rua',
-          };
-        };
+        const isOdd = dx * (place.y - a.y) - dy * (place.x - a.x) > 0;
+        if (aside < (nearest?.aside ?? MAX_ASIDE_M)) nearest = { aside, at, street, end, part, foot, isOdd };
       }
     }
   }
-  return nearest?.();
+  return nearest;
+}
+
+/** The house or street beside which a place lies; nothing far from any street. */
+export function nearestAddress({ lat, lng }: Place): TownAddress | undefined {
+  const place = toFlat(lng, lat);
+  const nearest = stretchBeside(place);
+  if (!nearest) return;
+  const { at, street, end, part, foot, isOdd } = nearest;
+  const { neighbourhood } = namesAt(...at);
+  const { numbers } = numbered(street, at);
+  const [from, to] = [numbers[end - 1] as number, numbers[end] as number];
+  const house = houseAt(from + (to - from) * part, isOdd, knownEvery(street.name, neighbourhood));
+  const door = house ? doorIn(at, street.name, house) : undefined;
+  return {
+    ...toDegrees(door ?? foot),
+    street: street.name,
+    number: door ? String(house) : '',
+    neighbourhood,
+    city: cityAt(place),
+    precision: door ? 'numero' : 'rua',
+  };
+}
+
+/** The full name of the typed street, if the place is so near to it that a door of it can be there. */
+export function streetBeside({ lat, lng }: Place, typed: string) {
+  const words = wordsOf(typed);
+  const nearest = stretchBeside(toFlat(lng, lat), (name) => isWhole(name, words));
+  return nearest && nearest.aside <= MAX_DOOR_ASIDE_M ? nearest.street.name : undefined;
+}
+
+/** The box around a neighbourhood whose name is or begins like the typed one. */
+export function neighbourhoodBox(typed: string, { city, near }: Pick<SearchOptions, 'city' | 'near'>): [Place, Place] | undefined {
+  const name = fold(typed.trim());
+  const start = startIn(city, near);
+  if (!start || name.length < 3) return;
+  for (const [i, j] of quartersFrom(start.from, start.rings)) {
+    if (!fold(namesAt(i, j).neighbourhood).startsWith(name)) continue;
+    const [west, south] = [i & ~1, j & ~1];
+    const corners = [0, 1, 2, 3].flatMap((n) => quarterAt(west + (n & 1), south + (n >> 1)).outline);
+    const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+    if (cityAt(middleOf(corners)) !== city) continue;
+    return [toDegrees({ x: Math.min(...xs), y: Math.min(...ys) }), toDegrees({ x: Math.max(...xs), y: Math.max(...ys) })];
+  }
 }
 
 /** The house that somebody stands in front of, if the town knows it. */

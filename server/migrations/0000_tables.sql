@@ -879,6 +879,21 @@ CREATE UNIQUE INDEX `tickets_code_unique` ON `tickets` (`code`);--> statement-br
 CREATE INDEX `tickets_event` ON `tickets` (`event_id`,`status`);--> statement-breakpoint
 CREATE INDEX `tickets_tier` ON `tickets` (`tier_id`);--> statement-breakpoint
 CREATE INDEX `tickets_holder` ON `tickets` (`holder_sub`);--> statement-breakpoint
+CREATE TABLE `confirmed_addresses` (
+	`account_sub` text NOT NULL,
+	`street` text NOT NULL,
+	`number` text NOT NULL,
+	`neighbourhood` text NOT NULL,
+	`city` text NOT NULL,
+	`lat` real NOT NULL,
+	`lng` real NOT NULL,
+	`confirmed_at` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `city`, `street`, `number`, `neighbourhood`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `confirmed_addresses_door` ON `confirmed_addresses` (`city`,`street`,`number`,`confirmed_at`);--> statement-breakpoint
+CREATE INDEX `confirmed_addresses_recent` ON `confirmed_addresses` (`account_sub`,`confirmed_at`);--> statement-breakpoint
 CREATE TABLE `applications` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`opportunity_id` integer NOT NULL,

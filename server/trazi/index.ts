@@ -1,4 +1,5 @@
 import type { Feature } from '../core/feature';
+import { addressRoutes } from './addresses';
 import { orderRoutes, settleDeadlines } from './orders';
 import { centralChatRoutes } from './registrations/central-chat';
 import { registrationRoutes } from './registrations/registrations';
@@ -8,7 +9,7 @@ import { advanceSearches } from './rides/offers';
 import { passengerRoutes } from './rides/passenger';
 
 export const traziFeature: Feature = {
-  routes: [traziRoutes, passengerRoutes, driverRoutes, registrationRoutes, centralChatRoutes, ...orderRoutes],
+  routes: [traziRoutes, addressRoutes, passengerRoutes, driverRoutes, registrationRoutes, centralChatRoutes, ...orderRoutes],
   jobs: [
     { everyMs: 1000, run: advanceSearches },
     { everyMs: 1000, run: settleDeadlines },

@@ -88,6 +88,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/vezoruvaveru/opportunities': [
     { negocio: 'Padaria', titulo: 'Vídeo', cidade: 'Recife', uf: 'PE', categoria: 'Moda', valor: 1, servico: 'producao', descricao: 'Pão' },
   ],
+  'POST /api/trazi/geocode/correct': [{ rua: 'Rua do Sol', numero: '120', cidade: 'Recife', lat: -8.06, lng: -34.88 }],
   'POST /api/trazi/partners': [{ role: 'motorista', name: 'Ana', contact: 'ana', city: 'Recife', plate: 'ABC1D23' }],
   'POST /api/trazi/rides': [
     { from: 'Aqui', to: 'Ali', vehicle: 'moto', origin: { lat: -8.05, lng: -34.88 }, destination: { lat: -8.03, lng: -34.9 } },

@@ -1,0 +1,68 @@
+import { Hono } from 'hono';
+import type { TraziBusca, TraziEndereco, TraziEnderecoRecente } from '../../../client/trazi/records';
+import type { Point } from '../../../common/geo';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { cities, cityMeant, cityOf } from '../../accounts/cities';
+import { Refusal } from '../../core/errors';
+import { number, parseFields, readBody, required, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { confirmAddress, nearestAddress } from '../../map/addresses';
+import { cityNear } from '../../map/cities';
+import { recentPlaces } from './recent';
+import { findPlaces } from './search';
+
+const latitude = number(-90, 90, 'A posição');
+const longitude = number(-180, 180, 'A posição');
+
+const search = {
+  q: text(200, 'O endereço'),
+  numero: text(20, 'O número'),
+  bairro: text(80, 'O bairro'),
+  cidade: text(60, 'A cidade'),
+  lat: latitude,
+  lng: longitude,
+};
+
+const confirmation = {
+  rua: required(text(160, 'A rua'), 'Diga o nome da rua.'),
+  numero: text(10, 'O número'),
+  bairro: text(80, 'O bairro'),
+  cidade: text(80, 'A cidade'),
+  lat: required(latitude, 'Marque o ponto no mapa.'),
+  lng: required(longitude, 'Marque o ponto no mapa.'),
+};
+
+const pointOf = ({ lat, lng }: { lat: number | null; lng: number | null }): Point | undefined =>
+  lat === null || lng === null || (lat === 0 && lng === 0) ? undefined : { lat, lng };
+
+export const addressRoutes = new Hono()
+  .get('/api/trazi/geocode', anybody, (c) => {
+    const asked = parseFields(c.req.query(), search);
+    const home = cityMeant(currentUser(c)?.city ?? '')?.slug ?? (cities[0]?.slug as string);
+    const { q: typed, numero, bairro: neighbourhood, cidade: city } = asked;
+    return c.json<TraziBusca>(findPlaces({ typed, number: numero, neighbourhood, city, near: pointOf(asked), home }));
+  })
+
+  .get('/api/trazi/reverse', anybody, (c) => {
+    const point = pointOf(parseFields(c.req.query(), { lat: latitude, lng: longitude }));
+    const found = point && nearestAddress(point);
+    return c.json<TraziEndereco>({
+      rua: found?.street ?? '',
+      numero: found?.number ?? '',
+      bairro: found?.neighbourhood ?? '',
+      cidade: cityOf(found?.city ?? '')?.name ?? '',
+    });
+  })
+
+  /** One pin moves the address for everybody, so it is taken only beside the street that it names. */
+  .post('/api/trazi/geocode/correct', member, async (c) => {
+    const { rua, numero, bairro, cidade, lat, lng } = await readBody(c, confirmation);
+    return write(c, () => {
+      const city = cityMeant(cidade)?.slug ?? cityNear({ lat, lng }) ?? '';
+      const address = { street: rua, number: numero, neighbourhood: bairro, city, lat, lng };
+      if (!confirmAddress(requireUser(c).id, address)) throw new Refusal(409, 'Este ponto fica longe dessa rua.');
+      return { ok: true };
+    });
+  })
+
+  .get('/api/trazi/enderecos', member, (c) => c.json<{ itens: TraziEnderecoRecente[] }>({ itens: recentPlaces(requireUser(c).id) }));

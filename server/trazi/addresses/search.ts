@@ -1,0 +1,93 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import type { TraziBusca, TraziSugestao } from '../../../client/trazi/records';
+import type { Point } from '../../../common/geo';
+import { cityMeant, cityOf } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { nearestAddress, parseAddress, withConfirmedDoor } from '../../map/addresses';
+import { cityNear } from '../../map/cities';
+import { begins, findAddresses, neighbourhoodBox, type TownAddress, wordsOf } from '../../map/streets';
+import { registrations } from '../registrations/schema';
+import { partnerStores } from '../stores/schema';
+
+const MAX_SUGGESTIONS = 6;
+const MAX_STORES = 2;
+
+/** "bairro · cidade" */
+export const areaLine = (neighbourhood: string, city: string) => [neighbourhood, cityOf(city)?.name].filter(Boolean).join(' · ');
+
+interface PlaceSearch {
+  /** A street or a place, or their beginning; perhaps with a number, a neighbourhood and a city behind it. */
+  typed: string;
+  number: string;
+  neighbourhood: string;
+  /** The city that was chosen, if it is one. */
+  city: string;
+  near?: Point;
+  /** Where to look when nothing else names a city. */
+  home: string;
+}
+
+/** What somebody may mean while they type an address. */
+export function findPlaces({ typed, number, neighbourhood, city, near, home }: PlaceSearch): TraziBusca {
+  const { street, number: numberInside, others } = parseAddress(typed);
+  const house = number || numberInside;
+  const chosen = others.map(cityMeant).find(Boolean)?.slug ?? cityMeant(city)?.slug;
+  const within = { city: chosen ?? (near && cityNear(near)) ?? home, near, limit: MAX_SUGGESTIONS };
+
+  const neighbourhoods = [neighbourhood, ...others.filter((part) => !cityMeant(part))].filter(Boolean);
+  const search = (inside?: string) => findAddresses({ street, number: house, neighbourhood: inside }, within);
+  const found = neighbourhoods.map(search).find(({ length }) => length) ?? search();
+  const doors = found.map((address) => withConfirmedDoor(address, house));
+  const isLearned = (address: TownAddress, i: number) => address !== found[i];
+  const streets = [...doors.filter(isLearned), ...doors.filter((address, i) => !isLearned(address, i))];
+
+  return {
+    suggestions: [...storesCalled(street, within.city), ...streets.map((address) => suggestionOf(address, house))].slice(
+      0,
+      MAX_SUGGESTIONS,
+    ),
+    area: areaOf(neighbourhoodBox(street, within)),
+  };
+}
+
+const suggestionOf = ({ street, number, neighbourhood, city, precision, lat, lng }: TownAddress, house: string): TraziSugestao => ({
+  main: number ? `${street}, ${number}` : street,
+  sub: areaLine(neighbourhood, city),
+  lat,
+  lng,
+  numero: number || undefined,
+  precisao: precision,
+  pedePino: (precision === 'rua' && !!house) || undefined,
+});
+
+/** Partner stores are places that people go to by name. */
+function storesCalled(name: string, city: string): TraziSugestao[] {
+  const typed = wordsOf(name);
+  const owners = db.select({ sub: registrations.account_sub }).from(registrations).where(eq(registrations.status, 'ativo'));
+  const stores = db
+    .select({ nome: partnerStores.nome, lat: partnerStores.lat, lng: partnerStores.lng })
+    .from(partnerStores)
+    .where(and(eq(partnerStores.city, city), inArray(partnerStores.owner_sub, owners)))
+    .all()
+    .filter(({ nome }) => begins(nome, typed));
+  return stores.slice(0, MAX_STORES).map(({ nome, lat, lng }) => {
+    const beside = nearestAddress({ lat, lng });
+    return {
+      main: nome,
+      sub: areaLine(beside?.neighbourhood ?? '', city),
+      lat,
+      lng,
+      numero: beside?.number || undefined,
+      precisao: 'local',
+    };
+  });
+}
+
+const areaOf = (box: [Point, Point] | undefined): TraziBusca['area'] =>
+  box && {
+    centro: { lat: (box[0].lat + box[1].lat) / 2, lng: (box[0].lng + box[1].lng) / 2 },
+    caixa: [
+      [box[0].lat, box[0].lng],
+      [box[1].lat, box[1].lng],
+    ],
+  };
