@@ -1,6 +1,6 @@
 import sharp from 'sharp';
-import { linkTelefone, linkWhatsApp } from '../../client/market/phone-links';
 import type { MarketPage, MarketRules } from '../../client/market/records';
+import { linkTelefone, linkWhatsApp } from '../../client/shell/ui/phone-links';
 import { parseReais } from '../../common/money';
 import { DAY_MS } from '../../common/time';
 import { photographPath } from '../../tools/photographs';

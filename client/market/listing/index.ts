@@ -1,4 +1,5 @@
 import { fmtPrice, salePrice } from '../../../common/money';
+import { abrirConversaCom } from '../../conversations';
 import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
@@ -11,7 +12,6 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { impulsionarItem } from '../boost';
-import { abrirConversaCom } from '../contact';
 import { failureBlock } from '../failure';
 import { toggleFavorito } from '../favourite';
 import type { MarketItem } from '../records';

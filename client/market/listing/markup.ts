@@ -5,10 +5,10 @@ import { html, type Value } from '../../shell/html';
 import { avatar } from '../../shell/ui/avatar';
 import { ICO_BOOST } from '../../shell/ui/boost';
 import { badgeIco, icon } from '../../shell/ui/icon';
+import { linkTelefone, linkWhatsApp } from '../../shell/ui/phone-links';
 import { precoComPromo } from '../../shell/ui/price';
 import { heartButton, photoPlaceholder, ratingText, unavailableLabel } from '../card';
 import { cityLabel } from '../city-name';
-import { linkTelefone, linkWhatsApp } from '../phone-links';
 import type { MarketItem } from '../records';
 
 const SAFETY_TIPS = [

@@ -1,3 +1,4 @@
+import { abrirConversaCom } from '../../conversations';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { failureText, get, isAbort, isUnauthorized, post, showError } from '../../shell/request';
@@ -10,7 +11,6 @@ import { icon } from '../../shell/ui/icon';
 import { emptyBlock } from '../../shell/ui/list';
 import { impulsionarItem } from '../boost';
 import { renderMarketCard } from '../card';
-import { abrirConversaCom } from '../contact';
 import { failureBlock } from '../failure';
 import { toggleFavorito } from '../favourite';
 import type { MarketStorefront } from '../records';
