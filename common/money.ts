@@ -7,6 +7,9 @@ export function formatCents(cents: number) {
   return `${cents < 0 ? '-' : ''}R$ ${reais},${digits.slice(-2)}`;
 }
 
+/** The same with its centavos only where there are any: "R$ 350", "R$ 350,50". */
+export const fmtReais = (cents: number) => formatCents(cents).replace(/,00$/, '');
+
 /** Rounds, because 19.9 * 100 is not 1990. */
 export const reaisToCents = (reais: number) => Math.round(reais * 100);
 

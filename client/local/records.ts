@@ -79,3 +79,48 @@ export interface CheckinsHoje {
   eventos: number;
   proximo: { title: string } | null;
 }
+
+/** A service that somebody asks for. */
+interface Pedido {
+  id: number;
+  category: Profissional['category'];
+  description: string;
+  city: string;
+  neighborhood: string;
+  urgency: 'urgente' | 'semana' | 'outro';
+  createdAt: number;
+  /** "fechado" once a proposal is accepted. */
+  status: 'aberto' | 'fechado';
+}
+
+/** The viewer's own request, with what professionals offer. */
+export interface PedidoServico extends Pedido {
+  proposals: PropostaServico[];
+}
+
+/** Somebody else's open request, as professionals see it. */
+export interface PedidoAberto extends Pedido {
+  /** How many have been sent. */
+  proposals: number;
+  /** The viewer has sent one. */
+  minhaProposta?: 'enviada';
+}
+
+/** What a professional offers to do for a request. */
+export interface PropostaServico {
+  id: number;
+  status: 'pendente' | 'aceita' | 'recusada';
+  proSub: string;
+  name: string;
+  title: string;
+  avatarUrl: string | null;
+  rating: number;
+  reviewsCount: number;
+  /** 0 where the price is still to be agreed. */
+  priceCents: number;
+  /** 0 without a deadline. */
+  days: number;
+  message: string;
+  /** The conversation that the acceptance opened. */
+  conversationId: number | null;
+}

@@ -730,6 +730,42 @@ CREATE TABLE `clips` (
 );
 --> statement-breakpoint
 CREATE INDEX `clips_product` ON `clips` (`product_id`);--> statement-breakpoint
+CREATE TABLE `proposals` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`request_id` integer NOT NULL,
+	`pro_sub` text NOT NULL,
+	`price_cents` integer DEFAULT 0 NOT NULL,
+	`days` integer DEFAULT 0 NOT NULL,
+	`message` text NOT NULL,
+	`status` text DEFAULT 'pendente' NOT NULL,
+	`conversation_id` integer,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`request_id`) REFERENCES `service_requests`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`pro_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`conversation_id`) REFERENCES `conversations`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `proposals_request` ON `proposals` (`request_id`,`pro_sub`);--> statement-breakpoint
+CREATE INDEX `proposals_pro` ON `proposals` (`pro_sub`);--> statement-breakpoint
+CREATE INDEX `proposals_conversation` ON `proposals` (`conversation_id`);--> statement-breakpoint
+CREATE TABLE `service_requests` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`author_sub` text NOT NULL,
+	`category` text NOT NULL,
+	`description` text NOT NULL,
+	`city` text NOT NULL,
+	`cityName` text NOT NULL,
+	`neighborhood` text DEFAULT '' NOT NULL,
+	`urgency` text NOT NULL,
+	`status` text DEFAULT 'aberto' NOT NULL,
+	`proposal_count` integer DEFAULT 0 NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `service_requests_author` ON `service_requests` (`author_sub`);--> statement-breakpoint
+CREATE INDEX `service_requests_open` ON `service_requests` (`status`);--> statement-breakpoint
+CREATE INDEX `service_requests_open_city` ON `service_requests` (`city`,`category`) WHERE status = 'aberto';--> statement-breakpoint
 CREATE TABLE `event_checkins` (
 	`event_id` integer NOT NULL,
 	`account_sub` text NOT NULL,
@@ -1747,6 +1783,12 @@ CREATE TRIGGER "debates_side_b_count_insert" AFTER INSERT ON "debate_votes" BEGI
 CREATE TRIGGER "debates_side_b_count_delete" AFTER DELETE ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; END;
 --> statement-breakpoint
 CREATE TRIGGER "debates_side_b_count_update" AFTER UPDATE OF "for_b" ON "debate_votes" BEGIN UPDATE "debates" SET "side_b_count" = "side_b_count" - 1 WHERE id = old."for_b"; UPDATE "debates" SET "side_b_count" = "side_b_count" + 1 WHERE id = new."for_b"; END;
+--> statement-breakpoint
+CREATE TRIGGER "service_requests_proposal_count_insert" AFTER INSERT ON "proposals" BEGIN UPDATE "service_requests" SET "proposal_count" = "proposal_count" + 1 WHERE id = new."request_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "service_requests_proposal_count_delete" AFTER DELETE ON "proposals" BEGIN UPDATE "service_requests" SET "proposal_count" = "proposal_count" - 1 WHERE id = old."request_id"; END;
+--> statement-breakpoint
+CREATE TRIGGER "service_requests_proposal_count_update" AFTER UPDATE OF "request_id" ON "proposals" BEGIN UPDATE "service_requests" SET "proposal_count" = "proposal_count" - 1 WHERE id = old."request_id"; UPDATE "service_requests" SET "proposal_count" = "proposal_count" + 1 WHERE id = new."request_id"; END;
 --> statement-breakpoint
 CREATE VIRTUAL TABLE "creator_search" USING fts5("nome", "handle", "cidade", "categorias", content='creators', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint

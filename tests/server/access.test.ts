@@ -104,6 +104,8 @@ const VALID_FIELDS: Record<string, object[]> = {
     { name: 'Ana', category: 'obras', title: 'Pintora', phoneWhatsapp: '81 99999-0000', city: 'Recife - PE', bio: 'Pinto casas' },
   ],
   'POST /api/reviews': [{ rating: 1 }],
+  'POST /api/servicos/pedidos/:id/propostas': [{ message: 'Faço amanhã' }],
+  'POST /api/servicos/solicitar': [{ category: 'obras', description: 'Pintar um quarto', urgency: 'semana' }],
   'POST /api/tickets/:code/redeem': [{ scanId: 'a' }],
   'POST /api/tickets/:code/transfer': [{ buyerName: 'Estranha' }],
   'PUT /api/market/:id{\\d+}': [{ title: 'Bicicleta' }],

@@ -1,0 +1,173 @@
+import { and, desc, eq, ne } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { ConvAbertura } from '../../../client/conversations/records';
+import type { PedidoAberto, PedidoServico, Profissional } from '../../../client/local/records';
+import { PRO_CATEGORIES } from '../../../common/professionals';
+import { member, requireUser } from '../../accounts/access';
+import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { pageInCity } from '../../accounts/cities';
+import type { Account } from '../../accounts/schema';
+import { ensureConversation } from '../../conversations/messages/conversations';
+import { insertMessage } from '../../conversations/messages/messages';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { paginate } from '../../core/paging';
+import { idParam, oneOf, parseFields, readBody, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { notify } from '../../notices/notices';
+import { readCity } from '../cities';
+import { listProfessionals, professionalOf } from '../professionals/list';
+import { professionals } from '../schema';
+import { firstMessage, proposalsFor } from './proposals';
+import { proposals, type ServiceRequest, serviceRequests } from './schema';
+
+const MAX_OWN_REQUESTS = 30;
+const MAX_CENTS = 100_000_000;
+
+const requestFields = {
+  category: oneOf(PRO_CATEGORIES, 'A categoria'),
+  description: text(600, 'A descrição').refine(
+    (description) => description.length >= 10,
+    'Descreva o que precisa em pelo menos 10 caracteres.',
+  ),
+  city: text(60, 'A cidade'),
+  neighborhood: text(60, 'O bairro'),
+  urgency: oneOf(['urgente', 'semana', 'outro'], 'O prazo'),
+};
+
+const proposalFields = {
+  priceCents: whole(0, MAX_CENTS, 'O preço'),
+  days: whole(0, 365, 'O prazo'),
+  message: text(500, 'A mensagem').refine((message) => message.length >= 5, 'Escreva uma mensagem de pelo menos 5 caracteres.'),
+};
+
+const publicFields = ({ id, category, description, cityName, neighborhood, urgency, status, created_at }: ServiceRequest) => ({
+  id,
+  category,
+  description,
+  city: cityName,
+  neighborhood,
+  urgency,
+  createdAt: created_at,
+  status,
+});
+
+/** Where a request is shown: in one city, or everywhere when it names none. */
+const placeOf = (typed: string) => {
+  const { key, name } = readCity(typed);
+  return { city: key || 'todas', cityName: name };
+};
+
+/** A page of the open requests of others in the category and the city of the query, the newest first. */
+function openRequests(c: Context, viewer: Account) {
+  const { cat, cidade } = parseFields(c.req.query(), { cat: text(40, 'A categoria'), cidade: text(60, 'A cidade') });
+  const city = cidade && readCity(cidade).key;
+  const order = desc(serviceRequests.id);
+  const open = and(
+    eq(serviceRequests.status, 'aberto'),
+    cat ? eq(serviceRequests.category, cat as ServiceRequest['category']) : undefined,
+    ne(serviceRequests.author_sub, viewer.id),
+    notBlocked(viewer.id, serviceRequests.author_sub),
+  );
+  return paginate(c, serviceRequests.id, (older, limit) =>
+    db
+      .select({ request: serviceRequests, mine: proposals.id })
+      .from(serviceRequests)
+      .leftJoin(proposals, and(eq(proposals.request_id, serviceRequests.id), eq(proposals.pro_sub, viewer.id)))
+      .where(pageInCity(serviceRequests, { city, where: and(open, older), order, limit }))
+      .orderBy(order)
+      .limit(limit)
+      .all()
+      .map(
+        ({ request, mine }): PedidoAberto => ({
+          ...publicFields(request),
+          proposals: request.proposal_count,
+          ...(mine && { minhaProposta: 'enviada' }),
+        }),
+      ),
+  );
+}
+
+export const requestRoutes = new Hono()
+  .post('/api/servicos/solicitar', member, async (c) => {
+    const { city, ...sent } = await readBody(c, requestFields);
+    return write<Pick<PedidoServico, 'id'>>(c, () =>
+      db
+        .insert(serviceRequests)
+        .values({ ...sent, ...placeOf(city), author_sub: requireUser(c).id })
+        .returning({ id: serviceRequests.id })
+        .get(),
+    );
+  })
+
+  /** The viewer's own, with the proposals. */
+  .get('/api/servicos/solicitacoes', member, (c) => {
+    const me = requireUser(c);
+    const own = db
+      .select()
+      .from(serviceRequests)
+      .where(eq(serviceRequests.author_sub, me.id))
+      .orderBy(desc(serviceRequests.id))
+      .limit(MAX_OWN_REQUESTS)
+      .all();
+    const offers = proposalsFor(me, own);
+    return c.json<{ requests: PedidoServico[] }>({
+      requests: own.map((request) => ({ ...publicFields(request), proposals: offers.get(request.id) ?? [] })),
+    });
+  })
+
+  /** Open requests of others, for professionals: whoever has no ad gets none. */
+  .get('/api/servicos/pedidos', member, (c) => {
+    const me = requireUser(c);
+    const [pro = null] = listProfessionals(me, { where: eq(professionals.sub, me.id), limit: 1 });
+    const { page, nextCursor } = pro ? openRequests(c, me) : { page: [], nextCursor: null };
+    return c.json<{ pro: Profissional | null; requests: PedidoAberto[]; nextCursor: string | null }>({ pro, requests: page, nextCursor });
+  })
+
+  .post('/api/servicos/pedidos/:id/propostas', member, async (c) => {
+    const { priceCents, days, message } = await readBody(c, proposalFields);
+    return write<{ id: number }>(c, () => {
+      const me = requireUser(c);
+      if (!professionalOf(me.id)) throw new Refusal(403, 'Para enviar propostas, publique primeiro o seu anúncio de profissional.');
+      const request = db
+        .select()
+        .from(serviceRequests)
+        .where(eq(serviceRequests.id, idParam(c)))
+        .get();
+      if (!request || isBlockedPair(me.id, request.author_sub)) throw new Refusal(404, 'Este pedido não está mais aqui.');
+      if (request.author_sub === me.id) throw new Refusal(409, 'Este pedido é seu. Espere as propostas dos profissionais.');
+      if (request.status === 'fechado') throw new Refusal(409, 'O cliente já escolheu uma proposta para este pedido.');
+      const proposal = db
+        .insert(proposals)
+        .values({ request_id: request.id, pro_sub: me.id, price_cents: priceCents ?? 0, days: days ?? 0, message })
+        .onConflictDoNothing()
+        .returning({ id: proposals.id })
+        .get();
+      if (!proposal) throw new Refusal(409, 'Você já enviou uma proposta para este pedido.');
+      notify(request.author_sub, 'proposal', me, { entity: 'service', entity_id: request.id, text: message });
+      return proposal;
+    });
+  })
+
+  /** Closes the request, and opens the conversation with what the professional wrote. */
+  .post('/api/servicos/propostas/:id/aceitar', member, (c) =>
+    write<ConvAbertura>(c, () => {
+      const me = requireUser(c);
+      const found = db
+        .select({ proposal: proposals, request: serviceRequests })
+        .from(proposals)
+        .innerJoin(serviceRequests, eq(serviceRequests.id, proposals.request_id))
+        .where(and(eq(proposals.id, idParam(c)), eq(serviceRequests.author_sub, me.id), notBlocked(me.id, proposals.pro_sub)))
+        .get();
+      if (!found) throw new Refusal(404, 'Esta proposta não está mais aqui.');
+      const { proposal, request } = found;
+      if (request.status === 'fechado') throw new Refusal(409, 'Você já escolheu uma proposta para este pedido.');
+      const convId = ensureConversation(proposal.pro_sub, me.id);
+      insertMessage({ conversation_id: convId, sender_sub: proposal.pro_sub, body: firstMessage(request, proposal) });
+      db.update(proposals).set({ status: 'recusada' }).where(eq(proposals.request_id, request.id)).run();
+      db.update(proposals).set({ status: 'aceita', conversation_id: convId }).where(eq(proposals.id, proposal.id)).run();
+      db.update(serviceRequests).set({ status: 'fechado' }).where(eq(serviceRequests.id, request.id)).run();
+      notify(proposal.pro_sub, 'proposal', me, { entity: 'conversation', entity_id: convId, text: 'Aceitou sua proposta' });
+      return { convId };
+    }),
+  );

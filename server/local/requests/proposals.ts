@@ -1,0 +1,55 @@
+import { and, eq, inArray, sql } from 'drizzle-orm';
+import type { PropostaServico } from '../../../client/local/records';
+import { fmtReais } from '../../../common/money';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { professionals } from '../schema';
+import { proposals, type ServiceRequest } from './schema';
+
+type Proposal = typeof proposals.$inferSelect;
+
+/** By request, what professionals offer: the accepted one first, then as they came. */
+export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
+  const found = db
+    .select({ proposal: proposals, account: { name: accounts.name, picture: accounts.picture }, ad: professionals })
+    .from(proposals)
+    .innerJoin(accounts, eq(accounts.id, proposals.pro_sub))
+    .leftJoin(professionals, eq(professionals.sub, proposals.pro_sub))
+    .where(
+      and(
+        inArray(
+          proposals.request_id,
+          requests.map(({ id }) => id),
+        ),
+        notBlocked(viewer.id, proposals.pro_sub),
+      ),
+    )
+    .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)
+    .all();
+  const byRequest = new Map<number, PropostaServico[]>();
+  for (const { proposal, account, ad } of found) {
+    const shown = {
+      id: proposal.id,
+      status: proposal.status,
+      proSub: proposal.pro_sub,
+      name: ad?.name ?? account.name,
+      title: ad?.title ?? '',
+      avatarUrl: account.picture,
+      rating: ad?.rating_average ?? 0,
+      reviewsCount: ad?.review_count ?? 0,
+      priceCents: proposal.price_cents,
+      days: proposal.days,
+      message: proposal.message,
+      conversationId: proposal.conversation_id,
+    };
+    byRequest.set(proposal.request_id, [...(byRequest.get(proposal.request_id) ?? []), shown]);
+  }
+  return byRequest;
+}
+
+/** The proposal as the conversation begins with it, in the professional's words. */
+export function firstMessage({ description }: ServiceRequest, { message, price_cents, days }: Proposal) {
+  const terms = [price_cents ? fmtReais(price_cents) : 'preço a combinar', days && `${days} ${days === 1 ? 'dia' : 'dias'}`];
+  return `Sobre o seu pedido “${description}”:\n${message}\n(${terms.filter(Boolean).join(', ')})`;
+}
