@@ -10,10 +10,13 @@ export const local: Feature = {
       (section) => addRequestsBox(section, 'pros-pedidos'),
     ),
     soon({ name: 'eventos', title: 'Eventos', path: /^\/eventos$/, nav: '/eventos' }, 'A agenda da sua cidade chega em breve.'),
-    soon(
-      { name: 'checkin', title: 'Check-in', path: /^\/checkin\/([\w-]{6,64})$/, nav: '/eventos' },
-      'Confirmar presença em eventos: em breve.',
-    ),
+    {
+      name: 'checkin',
+      title: 'Check-in do evento',
+      path: /^\/checkin\/(?<token>[\w-]{6,64})$/,
+      nav: '/eventos',
+      open: async (route) => (await import('./checkin')).showCheckinView(route),
+    },
     soon({ name: 'ticket', title: 'Ingresso', path: /^\/ingresso\/([\w-]{6,20})$/, nav: '/eventos' }, 'Os ingressos chegam em breve.'),
     soon(
       { name: 'portaria', title: 'Portaria', path: /^\/portaria\/(\d+)$/, nav: '/eventos' },

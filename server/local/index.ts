@@ -1,5 +1,7 @@
 import type { Feature } from '../core/feature';
 import { eventRoutes } from './events';
+import { checkinRoutes } from './events/checkin';
+import { organizerRoutes } from './events/organizer';
 import { publishRoutes } from './events/publish';
 import { professionalRoutes } from './professionals';
 import { adRoutes } from './professionals/ads';
@@ -7,6 +9,6 @@ import { requestRoutes } from './requests';
 import { ticketRoutes } from './tickets';
 
 export const localFeature: Feature = {
-  routes: [professionalRoutes, adRoutes, requestRoutes, eventRoutes, publishRoutes, ...ticketRoutes],
+  routes: [professionalRoutes, adRoutes, requestRoutes, eventRoutes, publishRoutes, checkinRoutes, organizerRoutes, ...ticketRoutes],
   demo: () => import('./demo'),
 };

@@ -190,6 +190,7 @@ test(
       'SELECT body, media_key FROM messages WHERE length(body) > 25 OR media_key IS NOT NULL',
       'SELECT "from", "to" FROM rides',
       'SELECT contato FROM registrations',
+      'SELECT checkin_token, door_key FROM events',
       "SELECT body FROM group_messages JOIN groups ON groups.id = group_id WHERE tipo = 'privada' AND length(body) > 25",
     ].flatMap((query) => {
       const found = before.values(query).filter((value) => value.length > 12);

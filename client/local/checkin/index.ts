@@ -1,0 +1,90 @@
+import { linkEntrar } from '../../shell/account/return';
+import { must } from '../../shell/dom/query';
+import { element, html, put } from '../../shell/html';
+import { del, failureText, get, isAbort, isUnauthorized, post } from '../../shell/request';
+import type { Route } from '../../shell/router';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { icon } from '../../shell/ui/icon';
+import { retryBlock } from '../../shell/ui/retry';
+import type { PaginaDeCheckin } from './records';
+import { checkinQuando } from './when';
+import './checkin.css';
+
+const view = must('#view-checkin');
+put(view, html`<div class="paper" id="checkin-conteudo"></div>`);
+const body = must('#checkin-conteudo', view);
+
+const totalLine = (total: number) =>
+  html`<p class="total"><b>${total}</b> ${total === 1 ? 'pessoa já fez' : 'pessoas já fizeram'} check-in aqui</p>`;
+
+let shown: AbortSignal;
+
+/** The page that opens from the code at an event's door. */
+export async function showCheckinView(route: Route) {
+  const { signal } = route;
+  const token = route.params.token ?? '';
+  shown = signal;
+  put(body, html`<p class="loading">Carregando check-in…</p>`);
+  try {
+    const page = await get<PaginaDeCheckin>(`/api/events/checkin/${encodeURIComponent(token)}`, { signal });
+    document.title = `Check-in · ${page.evento.title} — Voralê`;
+    draw(token, page);
+  } catch (error) {
+    if (isAbort(error)) return;
+    const block = retryBlock(failureText(error), () => showCheckinView(route));
+    block.append(element(html`<a class="btn quiet" href="/eventos">Ver eventos</a>`));
+    body.replaceChildren(block);
+  }
+}
+
+function draw(token: string, page: PaginaDeCheckin, message = '') {
+  const { title, starts_at, place, description } = page.evento;
+  const signIn = linkEntrar(`/checkin/${token}`);
+  put(
+    body,
+    html`
+      <header class="view-head"><div><p class="meta">Check-in do evento</p><h1><bdi>${title}</bdi></h1></div></header>
+      <p class="when">${[starts_at && `🗓 ${checkinQuando(starts_at)}`, place && `📍 ${place}`].filter(Boolean).join(' · ')}</p>
+      ${totalLine(page.total)}
+      ${
+        page.closed
+          ? html`<p class="notice">🔒 Check-in encerrado pelo organizador.</p>`
+          : page.ja
+            ? html`<p class="notice success">${message || '✅ Sua presença já está confirmada.'}</p>`
+            : page.logado
+              ? html`<button type="button" class="btn wide" data-checkin="confirm">Confirmar minha presença</button>`
+              : html`<a class="btn wide" href="${signIn}">Entrar e confirmar presença</a>`
+      }
+      ${!page.closed && page.ja && page.logado && !message && html`<button type="button" class="btn quiet wide" data-checkin="undo">Desfazer meu check-in</button>`}
+      <p class="message" role="alert">${!page.ja && message}</p>
+      ${description && html`<p class="description">${description}</p>`}
+      <p class="meta">Cada conta conta uma vez, e o total aparece no evento.</p>
+      <p><a class="link" href="/eventos">${icon('calendar', 'small')}ver todos os eventos</a></p>`,
+  );
+  body.querySelector<HTMLButtonElement>('[data-checkin]')?.addEventListener('click', ({ currentTarget }) => {
+    const button = currentTarget as HTMLButtonElement;
+    void change(token, page, button, button.dataset.checkin === 'undo');
+  });
+}
+
+/** Confirms the presence or takes it back. The count is always the server's. */
+async function change(token: string, page: PaginaDeCheckin, button: HTMLButtonElement, undo: boolean) {
+  const path = `/api/events/checkin/${encodeURIComponent(token)}`;
+  const signal = shown;
+  const fail = (error: unknown) => {
+    const text = isUnauthorized(error)
+      ? html`<a class="link" href="${linkEntrar(`/checkin/${token}`)}">${undo ? 'Entre na sua conta para desfazer.' : 'Entre na sua conta para confirmar.'}</a>`
+      : html`${failureText(error)}`;
+    put(must('.message', body), text);
+  };
+  await withBusyButton(
+    button,
+    async () => {
+      const { total, ja } = await (undo ? del : post)<{ total: number; ja?: boolean }>(path);
+      if (signal.aborted) return;
+      const confirmed = ja ? '✅ Sua presença já estava confirmada.' : '✅ Presença confirmada. Bom evento!';
+      draw(token, { ...page, total, ja: !undo }, undo ? 'Check-in desfeito.' : confirmed);
+    },
+    fail,
+  );
+}

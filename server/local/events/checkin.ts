@@ -1,0 +1,109 @@
+import { and, count, desc, eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { CheckinDoEvento, PaginaDeCheckin } from '../../../client/local/checkin/records';
+import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { isBlockedPair } from '../../accounts/blocks';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { idParam } from '../../core/validate';
+import { write } from '../../core/write';
+import { type EventRow, eventCheckins, events } from '../schema';
+
+/** The sheet shows the latest names. */
+const MAX_NAMES = 30;
+
+const countGuests = ({ id }: EventRow) =>
+  db.select({ total: count() }).from(eventCheckins).where(eq(eventCheckins.event_id, id)).get()?.total ?? 0;
+
+/** Whoever has the code at the door may see the event and say that they are there. */
+function eventAtDoor(c: Context) {
+  const event = db
+    .select()
+    .from(events)
+    .where(eq(events.checkin_token, c.req.param('token') ?? ''))
+    .get();
+  if (!event || isBlockedPair(currentUser(c)?.id, event.author_sub)) {
+    throw new Refusal(404, 'Check-in não encontrado. Peça o QR de novo a quem organiza.');
+  }
+  return event;
+}
+
+const guestRow = (event: EventRow, sub: string) => and(eq(eventCheckins.event_id, event.id), eq(eventCheckins.account_sub, sub));
+
+function requireOpen({ cancelled, checkin_closed_at }: EventRow) {
+  if (cancelled) throw new Refusal(410, 'Este evento foi cancelado.');
+  if (checkin_closed_at) throw new Refusal(410, 'Check-in encerrado pelo organizador.');
+}
+
+/** For its organiser alone: the event of the path. */
+export function ownEvent(c: Context, name = 'id') {
+  const event = db
+    .select()
+    .from(events)
+    .where(eq(events.id, idParam(c, name)))
+    .get();
+  if (event?.author_sub !== requireUser(c).id) throw new Refusal(404, 'Este evento não existe ou não é seu.');
+  return event;
+}
+
+export const checkinRoutes = new Hono()
+  .get('/api/events/checkin/:token', anybody, (c) => {
+    const event = eventAtDoor(c);
+    const { title, starts_at, place, description, checkin_closed_at, cancelled } = event;
+    const me = currentUser(c);
+    return c.json<PaginaDeCheckin>({
+      evento: { title, starts_at, place, description },
+      total: countGuests(event),
+      closed: !!checkin_closed_at || cancelled,
+      ja: !!me && !!db.select().from(eventCheckins).where(guestRow(event, me.id)).get(),
+      logado: !!me,
+    });
+  })
+
+  .post('/api/events/checkin/:token', member, (c) =>
+    write(c, () => {
+      const event = eventAtDoor(c);
+      const { id } = requireUser(c);
+      const ja = !!db.select().from(eventCheckins).where(guestRow(event, id)).get();
+      if (!ja) {
+        requireOpen(event);
+        db.insert(eventCheckins).values({ event_id: event.id, account_sub: id }).run();
+      }
+      return { total: countGuests(event), ja };
+    }),
+  )
+
+  .delete('/api/events/checkin/:token', member, (c) =>
+    write(c, () => {
+      const event = eventAtDoor(c);
+      requireOpen(event);
+      db.delete(eventCheckins)
+        .where(guestRow(event, requireUser(c).id))
+        .run();
+      return { total: countGuests(event) };
+    }),
+  )
+
+  .get('/api/events/:id/checkin', member, (c) => {
+    const event = ownEvent(c);
+    const pessoas = db
+      .select({ nome: accounts.name, quando: eventCheckins.created_at })
+      .from(eventCheckins)
+      .innerJoin(accounts, eq(accounts.id, eventCheckins.account_sub))
+      .where(eq(eventCheckins.event_id, event.id))
+      .orderBy(desc(eventCheckins.created_at))
+      .limit(MAX_NAMES)
+      .all();
+    const url = `${settings.address}/checkin/${event.checkin_token}`;
+    return c.json<CheckinDoEvento>({ url, closed: !!event.checkin_closed_at || event.cancelled, total: countGuests(event), pessoas });
+  })
+
+  .post('/api/events/:id/checkin/close', member, (c) =>
+    write(c, () => {
+      const event = ownEvent(c);
+      if (!event.checkin_closed_at) db.update(events).set({ checkin_closed_at: Date.now() }).where(eq(events.id, event.id)).run();
+      return { total: countGuests(event) };
+    }),
+  );

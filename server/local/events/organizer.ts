@@ -1,0 +1,37 @@
+import { asc, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { PaginaDoOrganizador } from '../../../client/local/organizer/records';
+import { anybody, currentUser } from '../../accounts/access';
+import { findAccount } from '../../accounts/accounts';
+import { cityOf } from '../../accounts/cities';
+import { personOr404 } from '../../accounts/people';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { events } from '../schema';
+import { EVENT_DURATION_MS } from './list';
+
+/** Far more than one person organises; the page lists the last twelve. */
+const MAX_EVENTS = 500;
+
+export const organizerRoutes = new Hono().get('/api/organizadores/:username', anybody, (c) => {
+  const found = findAccount(`@${c.req.param('username')}`);
+  if (!found) throw new Refusal(404, 'Organizador não encontrado.');
+  const { id, name, username, picture, city, bio, badge } = personOr404(currentUser(c), found.id);
+  const { title, starts_at, place, cancelled, ticket_enabled, checkins } = events;
+  const all = db
+    .select({ id: events.id, title, starts_at, place, cancelled, ticket_enabled, checkins })
+    .from(events)
+    .where(eq(events.author_sub, id))
+    .orderBy(asc(starts_at))
+    .limit(MAX_EVENTS)
+    .all();
+  // An event without a date is still to come.
+  const isPast = (event: (typeof all)[0]) => event.starts_at > 0 && event.starts_at < Date.now() - EVENT_DURATION_MS;
+  const undated = all.filter((event) => !event.starts_at);
+  return c.json<PaginaDoOrganizador>({
+    organizador: { name, username, picture, city: cityOf(city)?.name ?? '', about: bio, selo: !!badge },
+    proximos: [...all.filter((event) => event.starts_at && !isPast(event)), ...undated],
+    passados: all.filter(isPast).reverse(),
+    total_presencas: all.reduce((sum, event) => sum + event.checkins, 0),
+  });
+});
