@@ -22,9 +22,12 @@ export const local: Feature = {
       { name: 'portaria', title: 'Portaria', path: /^\/portaria\/(\d+)$/, nav: '/eventos' },
       'A leitura de ingressos na porta chega em breve.',
     ),
-    soon(
-      { name: 'organizador', title: 'Organizador', path: /^\/organizador\/([\w.-]{2,32})$/, nav: '/eventos' },
-      'As páginas de quem organiza eventos chegam em breve.',
-    ),
+    {
+      name: 'organizador',
+      title: 'Organizador',
+      path: /^\/organizador\/(?<username>[\w.-]{2,32})$/,
+      nav: '/eventos',
+      open: async (route) => (await import('./organizer')).showOrganizadorView(route),
+    },
   ],
 };

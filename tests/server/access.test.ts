@@ -236,6 +236,9 @@ test(
       if (!validated) faults.add(`${route} refused every body as malformed: give it an entry in VALID_FIELDS`);
     }
     expect(await (await fetch(`${server.url}/api/session`, { headers: { cookie: stranger.cookie } })).json()).not.toEqual({ user: null });
+    // Leaving takes back what is still open, such as a piece that was bought, and touches nobody else.
+    const left = await fetch(`${server.url}/api/account`, { method: 'DELETE', headers: { cookie: stranger.cookie } });
+    expect(left.ok).toBe(true);
     await server.stop();
 
     const after = readRows(folder, info.outputPath('after')).rows;

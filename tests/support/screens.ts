@@ -122,8 +122,10 @@ async function findViolations(page: Page, root: Locator) {
     if (theme === 'dark') axe.withRules('color-contrast');
     else axe.options({ rules: { 'target-size': { enabled: true } } }).withTags(WCAG);
     const { violations } = await axe.analyze();
-    for (const { id, nodes } of violations)
-      for (const node of nodes.slice(0, 3)) if (!(await isUnderBar(page, node))) found.push(`${theme}, ${id}: ${node.target}`);
+    for (const { id, nodes } of violations) {
+      const excused = id === 'target-size' ? await Promise.all(nodes.map((node) => isUnderBar(page, node))) : [];
+      for (const node of nodes.filter((_, i) => !excused[i]).slice(0, 3)) found.push(`${theme}, ${id}: ${node.target}`);
+    }
   }
   return found;
 }

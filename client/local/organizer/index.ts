@@ -1,0 +1,67 @@
+import { must } from '../../shell/dom/query';
+import { element, html, put } from '../../shell/html';
+import { failureText, get, isAbort } from '../../shell/request';
+import type { Route } from '../../shell/router';
+import { avatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
+import { retryBlock } from '../../shell/ui/retry';
+import { tkQuando } from '../tickets/ticket';
+import type { PaginaDoOrganizador } from './records';
+import './organizer.css';
+
+const MAX_PAST = 12;
+
+const view = must('#view-organizador');
+put(view, html`<div class="paper" id="organizador-conteudo"></div>`);
+const body = must('#organizador-conteudo', view);
+
+/** Who organises, what comes next, and what has been. */
+export async function showOrganizadorView(route: Route) {
+  put(body, html`<p class="loading">Carregando organizador…</p>`);
+  const username = route.params.username ?? '';
+  try {
+    const page = await get<PaginaDoOrganizador>(`/api/organizadores/${encodeURIComponent(username)}`, { signal: route.signal });
+    document.title = `${page.organizador.name || username} · organizador — Voralê`;
+    put(body, organizerPage(page));
+  } catch (error) {
+    if (isAbort(error)) return;
+    const block = retryBlock(failureText(error), () => showOrganizadorView(route));
+    block.append(element(html`<a class="btn quiet" href="/eventos">Ver eventos</a>`));
+    body.replaceChildren(block);
+  }
+}
+
+const organizerPage = ({ organizador, proximos, passados, total_presencas }: PaginaDoOrganizador) => {
+  const { name, username, picture, city, about, selo } = organizador;
+  return html`
+    <header class="who">
+      ${avatar(name, picture, { size: 'large' })}
+      <div>
+        <p class="meta">Quem faz acontecer</p>
+        <h1><bdi>${name || 'Organizador'}</bdi> ${selo && html`<span class="seal" title="Perfil verificado">✔</span>`}</h1>
+        <p class="meta">${[username && `@${username}`, city].filter(Boolean).join(' · ')}</p>
+      </div>
+    </header>
+    ${about && html`<p class="about">${about}</p>`}
+    <dl>
+      <div><dt>próximos</dt><dd>${proximos.length}</dd></div>
+      <div><dt>já realizados</dt><dd>${passados.length}</dd></div>
+      <div><dt>presenças</dt><dd>${total_presencas}</dd></div>
+    </dl>
+    <section><h2>Próximos eventos</h2>${proximos.length ? proximos.map(eventRow) : html`<p class="meta">Nenhum evento marcado por enquanto.</p>`}</section>
+    ${passados.length > 0 && html`<section><h2>Já aconteceram</h2>${passados.slice(0, MAX_PAST).map(eventRow)}</section>`}
+    <p><a class="link" href="/eventos">${icon('calendar', 'small')}ver todos os eventos</a></p>`;
+};
+
+const eventRow = ({ id, title, starts_at, place, cancelled, ticket_enabled, checkins }: PaginaDoOrganizador['proximos'][0]) => html`
+  <a class="row" href="/eventos#ev-${id}">
+    <span class="grow">
+      <span class="name"><bdi>${title}</bdi></span>
+      <span class="meta">${[tkQuando(starts_at), place].filter(Boolean).join(' · ')}</span>
+      <span class="marks">
+        ${cancelled && html`<span class="tag danger">cancelado</span>`}
+        ${ticket_enabled && html`<span class="tag">${icon('ticket', 'small')}ingressos</span>`}
+        ${checkins > 0 && html`<span class="meta">${checkins} check-in(s)</span>`}
+      </span>
+    </span>
+  </a>`;
