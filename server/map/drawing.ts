@@ -84,12 +84,12 @@ export function drawTile(zoom: number, column: number, row: number, theme: Theme
     ...(zoom > 14 ? [roads(0), roads(1)] : []),
     ...water(rivers.filter((river) => !isBrook(river))),
     ...[2, 3, 4].map(roads),
-    zoom > 10 ? stroke('avenue', 60 * scale, beaches) : edged(2, longRoads),
+    zoom > 10 ? stroke('avenue', 60 * scale, beaches) : edged(2, longRoads()),
     fill('water', [corners(near), ...shores], 'evenodd'),
-    zoom < 9 ? stroke('text', 0.5, frontiers) : '',
+    zoom < 9 ? stroke('text', 0.5, frontiers()) : '',
   ];
 
-  const riversHere = riverNames.filter(({ width, a }) => width * scale > 9 && isIn(a, wide) && onLand(a));
+  const riversHere = riverNames().filter(({ width, a }) => width * scale > 9 && isIn(a, wide) && onLand(a));
   const neighbourhoods = zoom < 17 ? [...new Set(quarters.flatMap(({ neighbourhood }) => neighbourhood ?? []))] : [];
   const cities = zoom > 3 && zoom < 14 ? citiesApart(75 / scale) : [];
   const names = [

@@ -69,10 +69,11 @@ export interface River {
   course: Point[];
 }
 
-const allShores = readLines(coasts).map((ring) => wind(ring, true));
-const allRivers: River[] = rivers.map(([name, width, course]) => ({ name, width, course: wind(readLine(course)) }));
-export const frontiers = readLines(borders).map((line) => wind(line));
-export const longRoads = readLines(highways).map((line) => wind(line));
+// Worked out when first needed: all the coasts together would be a third of the server's start.
+const allShores = memoize(() => readLines(coasts).map((ring) => wind(ring, true)));
+const allRivers = memoize((): River[] => rivers.map(([name, width, course]) => ({ name, width, course: wind(readLine(course)) })));
+export const frontiers = memoize(() => readLines(borders).map((line) => wind(line)));
+export const longRoads = memoize(() => readLines(highways).map((line) => wind(line)));
 
 export const cityPlaces = Object.entries(places).map(([slug, [longitude, latitude, reach]], i) => {
   /** How far the city reaches in a direction: it ends raggedly. */
@@ -130,15 +131,15 @@ export function stretchesIn({ west, south, east, north }: Box, line: Point[]) {
   return found;
 }
 
-/** Caches results by their integer arguments; the cache is emptied when it is full. */
-export function memoize<T>(make: (...key: number[]) => T) {
-  const made = new Map<string, T>();
+/** Caches results by their arguments, whole numbers of up to twenty bits; the cache is emptied when it is full. */
+export function memoize<T>(make: (...key: number[]) => T, most = 1500) {
+  const made = new Map<number, T>();
   return (...key: number[]) => {
-    const name = key.join();
+    const name = key.reduce((sum, part) => sum * 2 ** 20 + part, 0);
     let thing = made.get(name);
     if (thing === undefined) {
       thing = make(...key);
-      if (made.size > 1500) made.clear();
+      if (made.size > most) made.clear();
       made.set(name, thing);
     }
     return thing;
@@ -158,7 +159,7 @@ export function tileBox(zoom: number, column: number, row: number): Box {
 
 /** Land and rivers in a tile and close around it. Each tile looks only through what the one above it has found. */
 export const landIn = memoize((zoom, column, row): { shores: Point[][]; rivers: River[] } => {
-  const above = zoom > 0 ? landIn(zoom - 1, column >> 1, row >> 1) : { shores: allShores, rivers: allRivers };
+  const above = zoom > 0 ? landIn(zoom - 1, column >> 1, row >> 1) : { shores: allShores(), rivers: allRivers() };
   const tile = tileBox(zoom, column, row);
   const box = grow(tile, Math.max(100, (tile.east - tile.west) / 4));
   return {
@@ -215,9 +216,11 @@ function distance({ x, y }: Point, line: Point[]) {
 }
 
 /** Where rivers bear their names. */
-export const riverNames = allRivers.flatMap(({ name, width, course }) =>
-  course.flatMap((b, i) => {
-    const a = course[i - 1];
-    return a && i % 128 === 64 ? [{ name, width, a, b }] : [];
-  }),
+export const riverNames = memoize(() =>
+  allRivers().flatMap(({ name, width, course }) =>
+    course.flatMap((b, i) => {
+      const a = course[i - 1];
+      return a && i % 128 === 64 ? [{ name, width, a, b }] : [];
+    }),
+  ),
 );

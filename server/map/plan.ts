@@ -29,6 +29,8 @@ export interface Neighbourhood {
 export interface Quarter {
   /** None in the country. */
   neighbourhood?: Neighbourhood;
+  /** By column and row. The streets' paths are made of them. */
+  crossings: Point[][];
   outline: Point[];
   park?: { name: string; outline: Point[] };
   /** The corners of each block. */
@@ -51,7 +53,7 @@ const bend = (along: number, across: number, start: number) =>
 const spaced = (axis: Axis, line: number) => line + (noise(axis, line) - 0.5) * 0.5;
 
 /** Where two lines cross. */
-function crossing(column: number, row: number): Point {
+export function crossing(column: number, row: number): Point {
   const a = spaced(0, column);
   const b = spaced(1, row);
   return { x: BLOCK_M * (a + bend(a, b, 0)), y: BLOCK_M * (b + bend(b, a, 2)) };
@@ -162,7 +164,7 @@ export const quarterAt = memoize((i, j): Quarter => {
   const outline = around({ west: 0, south: 0, east: QUARTER_BLOCKS, north: QUARTER_BLOCKS });
   const inland = isInland(middleOf(i, j), QUARTER_BLOCKS * BLOCK_M);
   const streets = avenuesOf(i, j, at, inland);
-  if (!isTown(i, j)) return { outline, blocks: [], streets };
+  if (!isTown(i, j)) return { crossings, outline, blocks: [], streets };
 
   const name = (kind: string, n: number) => `${kind} ${nameIn(i, j, n)}`;
 
@@ -183,6 +185,7 @@ export const quarterAt = memoize((i, j): Quarter => {
   const squares = range(0, QUARTER_BLOCKS - 1).flatMap((a) => range(0, QUARTER_BLOCKS - 1).map((b) => [a, b] as const));
   return {
     neighbourhood: neighbourhoodAt(i >> 1, j >> 1),
+    crossings,
     outline,
     park: park && { name: name(park.east - park.west > 1 ? 'Parque' : 'Praça', 0), outline: around(park) },
     blocks: squares.filter(([a, b]) => !inPark(a + 0.5, b + 0.5)).map(([a, b]) => [at(a, b), at(a + 1, b), at(a + 1, b + 1), at(a, b + 1)]),
@@ -208,6 +211,15 @@ function avenuesOf(i: number, j: number, at: (a: number, b: number) => Point, in
     );
   });
 }
+
+/** Whether the avenues on the west and on the south side of a quarter run from corner to corner. */
+export const wholeAvenues = memoize((i, j): [west: boolean, south: boolean] => {
+  const at = (a: number, b: number) => crossing(i * QUARTER_BLOCKS + a, j * QUARTER_BLOCKS + b);
+  const avenues = avenuesOf(i, j, at, isInland(middleOf(i, j), QUARTER_BLOCKS * BLOCK_M));
+  const links = (end: Point) =>
+    avenues.some(({ path }) => path.length > QUARTER_BLOCKS && path[0]?.x === at(0, 0).x && path.at(-1)?.x === end.x);
+  return [links(at(0, QUARTER_BLOCKS)), links(at(QUARTER_BLOCKS, 0))];
+}, 20_000);
 
 /** Some quarters have a park or a square, one to three blocks wide and high. */
 function parkOf(i: number, j: number): Box | undefined {

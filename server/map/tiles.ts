@@ -5,7 +5,7 @@ import type { GeoConfig } from '../../client/shell/records';
 import { anybody } from '../accounts/access';
 import type { Theme } from './drawing';
 
-/** Working out the coasts would be a third of the server's start, so it waits for the first map. */
+/** Drawing waits for the first map, so the server starts without it. */
 const loadDrawing = () => import('./drawing');
 
 let stamp = '';
