@@ -15,8 +15,20 @@ const MAX_ROUTE_M = 150_000;
 /** How much longer than a straight line a way is, where nobody knows it. */
 const DETOUR = 1.3;
 
+/** The last ways that were asked for: a price is worked out for each vehicle, and once more for the ride. */
+const known = new Map<string, TownRoute>();
+const MAX_KNOWN = 500;
+
 /** The way along the streets. Quick enough for a transaction: prices depend on it. */
 export function routeBetween(from: Place, to: Place): TownRoute {
+  const key = [from.lat, from.lng, to.lat, to.lng].join();
+  const route = known.get(key) ?? findRoute(from, to);
+  if (known.size >= MAX_KNOWN) known.clear();
+  known.set(key, route);
+  return route;
+}
+
+function findRoute(from: Place, to: Place): TownRoute {
   const [start, end] = [from, to].map(({ lat, lng }) => toFlat(lng, lat)) as [Point, Point];
   const way = distance(start, end) < MAX_ROUTE_M ? findWay(start, end) : undefined;
   const places = way ? way.map(toDegrees) : [from, to];
@@ -134,7 +146,8 @@ const keyOf = ({ crossing: { column, row }, axis }: Step) => (column * 2 ** 20 +
 function findWay(from: Point, to: Point): Point[] | undefined {
   const [start, end] = [findKerb(from), findKerb(to)];
   if (!start || !end) return;
-  if (start.stretch.path[0].x === end.stretch.path[0].x && start.stretch.path[1].x === end.stretch.path[1].x) return [start.place, end.place];
+  if (start.stretch.path[0].x === end.stretch.path[0].x && start.stretch.path[1].x === end.stretch.path[1].x)
+    return [start.place, end.place];
 
   const direct = distance(start.place, end.place);
   const mostDetour = (direct + MAX_DETOUR_M) / 10;

@@ -1,9 +1,12 @@
 import { createHash } from 'node:crypto';
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import { compress } from 'hono/compress';
 import type { GeoConfig } from '../../client/shell/records';
+import type { TraziRota } from '../../client/trazi/records';
 import { anybody } from '../accounts/access';
+import { Refusal } from '../core/errors';
 import type { Theme } from './drawing';
+import { routeBetween } from './routes';
 
 /** Drawing waits for the first map, so the server starts without it. */
 const loadDrawing = () => import('./drawing');
@@ -20,6 +23,16 @@ async function drawingStamp() {
   return stamp;
 }
 
+const readPlace = (c: Context, end: 'from' | 'to') => {
+  const [lat, lng] = [c.req.query(`${end}Lat`), c.req.query(`${end}Lng`)].map((part) => (part ? Number(part) : Number.NaN)) as [
+    number,
+    number,
+  ];
+  // The flat map ends before the poles do.
+  if (!(Math.abs(lat) <= 85 && Math.abs(lng) <= 180)) throw new Refusal(400, 'Esse ponto não está no mapa.');
+  return { lat, lng };
+};
+
 export const mapRoutes = new Hono()
   .get('/api/trazi/geo/config', anybody, async (c) =>
     c.json<GeoConfig>({
@@ -27,6 +40,11 @@ export const mapRoutes = new Hono()
       tiles: { urlTemplate: `/mapa/{theme}/{z}/{x}/{y}.svg?v=${await drawingStamp()}`, attribution: '© Voralê' },
     }),
   )
+
+  .get('/api/trazi/route', anybody, (c) => {
+    const { points, estimated } = routeBetween(readPlace(c, 'from'), readPlace(c, 'to'));
+    return c.json<TraziRota>({ pontos: points, estimada: estimated });
+  })
 
   .use('/mapa/*', compress())
   .get('/mapa/:theme{light|dark}/:zoom{\\d{1,2}}/:column{\\d{1,6}}/:row{\\d{1,6}\\.svg}', anybody, async (c) => {
