@@ -1,14 +1,15 @@
-import { addRequestsBox } from '../feed';
 import type { Feature } from '../shell/feature';
 import { soon } from '../shell/ui/soon';
 
 export const local: Feature = {
   views: [
-    soon(
-      { name: 'profissionais', title: 'Profissionais & Empresas', path: /^\/profissionais$/, nav: '/profissionais' },
-      'Quem resolve na sua cidade aparece aqui em breve.',
-      (section) => addRequestsBox(section, 'pros-pedidos'),
-    ),
+    {
+      name: 'profissionais',
+      title: 'Profissionais & Empresas',
+      path: /^\/profissionais$/,
+      nav: '/profissionais',
+      open: async (route) => (await import('./professionals')).showProfissionaisView(route),
+    },
     soon({ name: 'eventos', title: 'Eventos', path: /^\/eventos$/, nav: '/eventos' }, 'A agenda da sua cidade chega em breve.'),
     {
       name: 'checkin',

@@ -15,8 +15,8 @@ interface ListOptions<Item, Cursor> {
   /** Fetches the whole list, or one page of it: the first when `cursor` is undefined. */
   load: (signal: AbortSignal, cursor?: Cursor) => Promise<Item[] | Page<Item, Cursor>>;
   row: (item: Item) => Markup;
-  /** Shown when the server says that there is nothing: a sentence, or the content of an `.empty` block. */
-  empty: string | Markup;
+  /** Shown when the server says that there is nothing: a sentence, or the content of an `.empty` block. A function sees the answer first. */
+  empty: string | Markup | (() => string | Markup);
   /** Shown above "Tentar de novo"; by default the failure's own text. */
   failure?: string;
   /** Shown until the first answer, in place of "Carregando…". */
@@ -77,7 +77,7 @@ export async function showList<Item, Cursor = string>(box: HTMLElement, options:
     const items = pages.flatMap((page) => page.items);
     const next = pages.at(-1)?.next;
     box.querySelector(':scope > .load-more')?.remove();
-    redraw(box, items.length || next != null ? html`${items.map(row)}` : emptyBlock(empty));
+    redraw(box, items.length || next != null ? html`${items.map(row)}` : emptyBlock(typeof empty === 'function' ? empty() : empty));
     pagesShown = pages.length;
     offerMore(next);
   }

@@ -1,0 +1,57 @@
+import { reaisToCents } from '../../../common/money';
+import { must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { showSheet } from '../../shell/sheet';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { joinPlace } from '../professionals/card';
+import { categoryLabel } from '../professionals/categories';
+import { view } from '../professionals/view';
+import type { PedidoAberto } from '../records';
+
+const TOAST_MS = 4000;
+
+const sheet = must<HTMLDialogElement>('#pro-modal-proposta', view);
+const form = must<HTMLFormElement>('#form-proposta', sheet);
+const sendButton = must<HTMLButtonElement>('#proposta-enviar', sheet);
+
+/** The request that is being answered. */
+let propostaAtual: PedidoAberto | undefined;
+
+export function abrirPropostaPedido(request: PedidoAberto) {
+  const place = joinPlace(request.neighborhood, request.city);
+  // What was begun for this request is still there; another one gets an empty form.
+  if (propostaAtual?.id !== request.id) form.reset();
+  propostaAtual = request;
+  put(
+    must('#proposta-pedido', sheet),
+    html`<b>${categoryLabel(request.category)}</b><p class="text">${request.description}</p>${place && html`<p class="meta">📍 ${place}</p>`}`,
+  );
+  showSheet(sheet);
+  must('#proposta-msg', sheet).focus();
+}
+
+/** `sent` loads the board anew. */
+export function initProposalForm(sent: () => unknown) {
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const request = propostaAtual;
+    if (!request) return;
+    const { price, days, message } = formValues(form);
+    const proposal = { priceCents: reaisToCents(Math.max(Number(price), 0)), days: Number(days), message };
+    void withBusyButton(
+      sendButton,
+      async () => {
+        await post(`/api/servicos/pedidos/${request.id}/propostas`, proposal);
+        sheet.close();
+        form.reset();
+        avisoRapido('Proposta enviada! O cliente escolhe e abre a conversa.', TOAST_MS);
+        sent();
+      },
+      (error) =>
+        isUnauthorized(error) ? showError(error) : avisoRapido(refusalText(error, 'Não foi possível enviar a proposta agora.'), TOAST_MS),
+    );
+  });
+}

@@ -1,0 +1,47 @@
+import { showSignInHint } from '../../shell/account/guest';
+import { cidadeLabel } from '../../shell/city';
+import { keepFormDraft } from '../../shell/device/form-draft';
+import { must } from '../../shell/dom/query';
+import { isUnauthorized, post, refusalText } from '../../shell/request';
+import { showSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { view } from '../professionals/view';
+
+const TOAST_MS = 4000;
+
+const sheet = must<HTMLDialogElement>('#pro-modal-solicitar', view);
+const form = must<HTMLFormElement>('#form-solicitar', sheet);
+const cityField = must<HTMLInputElement>('#solicitar-cidade', sheet);
+const sendButton = must<HTMLButtonElement>('#solicitar-enviar', sheet);
+
+function abrirSolicitar() {
+  if (!state.user) return showSignInHint();
+  cityField.value ||= state.user.city && state.user.city !== 'todas' ? cidadeLabel(state.user.city) : '';
+  showSheet(sheet);
+}
+
+/** `published` shows the request, and the professionals of its category. */
+export function initRequestForm(published: (category: string) => unknown) {
+  const draft = keepFormDraft(form, 'pedido-de-servico');
+  must('#btn-solicitar-servico', view).addEventListener('click', abrirSolicitar);
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (!state.user) return showSignInHint();
+    return withBusyButton(
+      sendButton,
+      async () => {
+        const request = formValues(form);
+        await post('/api/servicos/solicitar', request, { key: draft.key });
+        sheet.close();
+        draft.drop();
+        published(request.category ?? '');
+        avisoRapido('Pedido publicado! Fale com um profissional 👇', TOAST_MS);
+      },
+      (error) =>
+        isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Não foi possível publicar seu pedido agora.'), TOAST_MS),
+    );
+  });
+}

@@ -1,0 +1,67 @@
+import { onSession } from '../session';
+import { state } from '../state';
+import { accountKey } from './draft';
+import { deviceStorage } from './storage';
+
+interface Stored {
+  key: string;
+  values: Record<string, string>;
+}
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+const isChoice = (field: Field): field is HTMLInputElement => field.type === 'checkbox' || field.type === 'radio';
+const fieldsOf = (form: HTMLFormElement) => ([...form.elements] as Field[]).filter(({ name }) => name);
+
+/** Shows values in a form's fields, by their names; a box that they don't name is not ticked. */
+export function fillForm(form: HTMLFormElement, values: Record<string, string>) {
+  for (const field of fieldsOf(form)) {
+    if (isChoice(field)) field.checked = values[field.name] === field.value;
+    else if (field.name in values) field.value = values[field.name] ?? '';
+  }
+}
+
+/**
+ * Stores what somebody fills into a form until it is sent: for this account alone, and across reloads. `restored` runs
+ * whenever the form holds something else than before without anybody typing.
+ */
+export function keepFormDraft(form: HTMLFormElement, name: string, restored: () => unknown = () => {}) {
+  let key = crypto.randomUUID() as string;
+  let begun = false;
+
+  function save() {
+    begun = true;
+    const values = Object.fromEntries([...new FormData(form)].map(([field, value]) => [field, String(value)]));
+    deviceStorage.setJson(accountKey(name), { key, values } satisfies Stored);
+  }
+
+  function restore() {
+    const stored = state.user && deviceStorage.getJson<Stored>(accountKey(name));
+    begun = !!stored;
+    key = stored?.key ?? crypto.randomUUID();
+    form.reset();
+    if (stored) fillForm(form, stored.values);
+    restored();
+  }
+
+  form.addEventListener('input', save);
+  onSession(restore);
+  restore();
+  return {
+    /** The idempotency key of the write that sends the form, so that a second try after a lost answer has no second effect. */
+    get key() {
+      return key;
+    },
+    /** Whether the form holds something that was not sent. */
+    get begun() {
+      return begun;
+    },
+    /** For what enters a field without being typed. */
+    save,
+    /** Empties the form: what it held has been sent. */
+    drop() {
+      deviceStorage.remove(accountKey(name));
+      restore();
+    },
+  };
+}
