@@ -15,7 +15,7 @@ export function traziRenderTimeline(ride: TraziRide) {
     list,
     html`${events.map(
       ({ rotulo, em }, i) => html`
-        <li class="${i === events.length - 1 && 'atual'}" ${i === events.length - 1 && html`aria-current="step"`}>
+        <li class="${i === events.length - 1 ? 'atual' : ''}" ${i === events.length - 1 && html`aria-current="step"`}>
           <span class="name">${rotulo}</span> <time class="meta">${formatClock(em || Date.now())}</time>
         </li>`,
     )}`,
