@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from './time';
+import { DAY_MS, HOUR_MS, MINUTE_MS, WEEK_MS } from './time';
 
 /** The formatter is made on first use: that takes a slow phone longer than drawing a card. Times are in the device's zone. */
 function formatter(options: Intl.DateTimeFormatOptions) {
@@ -22,12 +22,26 @@ export const formatDayWithYear = formatter({ day: '2-digit', month: 'short', yea
 /** "18 de jul., 19:05" */
 export const formatDayAndClock = formatter({ day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
 
+/** "18/07" and "18/07, 19:05" by Brazil's clock, wherever the device is: for money that is counted by the day or the week. */
+export const formatBrazilianDay = formatter({ day: '2-digit', month: '2-digit', timeZone: 'America/Sao_Paulo' });
+export const formatBrazilianTime = formatter({
+  day: '2-digit',
+  month: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  timeZone: 'America/Sao_Paulo',
+});
+
 export const startOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0);
 
 const BRAZIL_BEHIND_UTC_MS = 3 * HOUR_MS;
 
 /** Midnight in Brazil, wherever the clock of this machine stands. */
 export const startOfBrazilianDay = (time: number) => time - ((time - BRAZIL_BEHIND_UTC_MS) % DAY_MS);
+
+const FIRST_MONDAY_MS = 4 * DAY_MS + BRAZIL_BEHIND_UTC_MS; // 1970 began on a Thursday
+/** The same of a week's Monday. */
+export const startOfBrazilianWeek = (time: number) => time - ((time - FIRST_MONDAY_MS) % WEEK_MS);
 
 /** In days of the calendar: 0 today, -1 yesterday, 1 tomorrow. Rounded, because a day on which the clocks change has not 24 hours. */
 export const daysFromToday = (time: number) => Math.round((startOfDay(time) - startOfDay(Date.now())) / DAY_MS);

@@ -1,3 +1,4 @@
+import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
 import { soon } from '../shell/ui/soon';
 
@@ -23,10 +24,17 @@ export const trazi: Feature = {
       { name: 'pedidos', title: 'Seus pedidos', path: /^\/(trazi\/)?pedidos$/, nav: '/trazi', mode: 'trazi-page' },
       'Suas corridas e entregas aparecem aqui em breve.',
     ),
-    soon(
-      { name: 'motorista', title: 'Motorista', path: /^\/(trazi\/)?motorista$/, nav: '/motorista' },
-      'O painel de quem dirige chega em breve.',
-    ),
+    {
+      name: 'motorista',
+      title: 'Motorista',
+      path: /^\/(trazi\/)?motorista$/,
+      nav: '/motorista',
+      mode: 'trazi-panel',
+      async open(route) {
+        if (!(await garantirScript('trazi'))) throw new TypeError('The panels did not load.');
+        await window.traziMotoristaInit?.(route);
+      },
+    },
     soon(
       { name: 'parceiro', title: 'Parceiro', path: /^\/(trazi\/)?parceiro$/, nav: '/parceiro' },
       'O painel das lojas parceiras chega em breve.',

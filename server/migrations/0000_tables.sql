@@ -1418,6 +1418,30 @@ CREATE TABLE `drivers` (
 --> statement-breakpoint
 CREATE INDEX `drivers_online` ON `drivers` (`city`) WHERE online;--> statement-breakpoint
 CREATE INDEX `drivers_inviter` ON `drivers` (`invited_by`);--> statement-breakpoint
+CREATE TABLE `founder_payments` (
+	`account_sub` text NOT NULL,
+	`week` integer NOT NULL,
+	`paid_at` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `week`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `founders` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`status` text DEFAULT 'pendente' NOT NULL,
+	`code` text NOT NULL,
+	`place` integer,
+	`city` text DEFAULT '' NOT NULL,
+	`pix_key` text DEFAULT '' NOT NULL,
+	`created_at` integer NOT NULL,
+	`started_at` integer,
+	`ends_at` integer,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `founders_code_unique` ON `founders` (`code`);--> statement-breakpoint
+CREATE UNIQUE INDEX `founders_place_unique` ON `founders` (`place`);--> statement-breakpoint
+CREATE INDEX `founders_running` ON `founders` (`ends_at`) WHERE status = 'ativo';--> statement-breakpoint
 CREATE TABLE `courier_calls` (
 	`delivery_id` integer NOT NULL,
 	`courier_sub` text NOT NULL,

@@ -27,14 +27,20 @@ export function pushAfterCommit(to: string, push: DadosPush) {
   afterCommit(() => sendPush(to, push));
 }
 
-/** Gives how many devices there are, and how many were reached. */
-async function sendPush(to: string, push: DadosPush) {
-  const subscriptions = db
+const subscriptionsOf = (sub: string) =>
+  db
     .select(getTableColumns(pushSubscriptions))
     .from(sessions)
     .innerJoin(pushSubscriptions, eq(pushSubscriptions.session_id, sessions.id))
-    .where(eq(sessions.account_sub, to))
+    .where(eq(sessions.account_sub, sub))
     .all();
+
+/** On how many devices somebody gets pushes. */
+export const countDevices = (sub: string) => subscriptionsOf(sub).length;
+
+/** Gives how many devices there are, and how many were reached. */
+async function sendPush(to: string, push: DadosPush) {
+  const subscriptions = subscriptionsOf(to);
   const reached = await Promise.all(subscriptions.map((one) => deliver(one, push)));
   return { devices: subscriptions.length, reached: reached.filter(Boolean).length };
 }

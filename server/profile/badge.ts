@@ -13,10 +13,8 @@ import { createCharge, onPaid, ownPayment, prepareCharge, settlePayment, taxId }
 import { isMock } from '../payments/gateway';
 import { getPrices } from '../payments/prices';
 import type { Payment } from '../payments/schema';
+import { founderBadgePrices } from '../trazi/drivers/founder-discount';
 import { drivers } from '../trazi/drivers/schema';
-
-/** What one of the first drivers pays of the price. */
-const FOUNDER_SHARE = 0.6;
 
 function badgePrices(): SeloPrecos {
   const { selo_mensal_cents, selo_mensal_dias, selo_anual_cents, selo_anual_dias } = getPrices();
@@ -25,12 +23,7 @@ function badgePrices(): SeloPrecos {
 
 function founderPrices({ id }: Account): SeloStatus['pilotoFundador'] {
   const driver = db.select().from(drivers).where(eq(drivers.account_sub, id)).get();
-  if (driver?.founder_place == null) return undefined;
-  const { mensalCents, anualCents } = badgePrices();
-  return {
-    mensalComDescontoCents: Math.round(mensalCents * FOUNDER_SHARE),
-    anualComDescontoCents: Math.round(anualCents * FOUNDER_SHARE),
-  };
+  return driver?.founder_place == null ? undefined : founderBadgePrices();
 }
 
 const hasBadge = ({ badge }: Account) => badge === 'azul';

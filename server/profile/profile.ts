@@ -16,6 +16,7 @@ import { countWeeklyActivity } from '../feed/highlights';
 import { pinnedPostFor } from '../feed/posts/pinned';
 import { comments, posts } from '../feed/schema';
 import { deleteMedia, getMedia, mediaAddress, ownFile } from '../media/media';
+import { workProfileOf } from '../trazi/drivers/work-profile';
 
 /** Whose profile a request is about: `sub` in its query, or else the viewer's own. */
 export function personInQuery(c: Context) {
@@ -71,6 +72,7 @@ export const profileRoutes = new Hono()
       viewerFollows,
       pinnedPost: pinnedPostFor(viewer, person.id),
       oficial: person.official,
+      trazi: workProfileOf(person.id),
     });
   })
 

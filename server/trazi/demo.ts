@@ -1,6 +1,7 @@
 import { HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
 import { addPeople, type Person, person } from '../demo/people';
+import { addFounder } from './drivers/demo';
 import { drivers } from './drivers/schema';
 import { registrations } from './registrations/schema';
 import { priceRide } from './rides/quote';
@@ -71,6 +72,7 @@ export async function fillDemo() {
     ])
     .run();
   addPastRides(jorge);
+  addFounder(jorge, zeca);
   await fillStores();
 }
 
@@ -81,6 +83,7 @@ const pastRides: [string, number, string, string, number, number][] = [
   ['bia', 50, 'Rua do Sol, 88 · Santo Antônio · Recife', 'Rua das Flores, 510 · Espinheiro · Recife', 0.022, -0.006],
   ['helena', 170, 'Rua da Glória, 19 · Boa Vista · Recife', 'Avenida Boa Viagem, 2400 · Boa Viagem · Recife', -0.05, -0.01],
   ['marina', 195, 'Rua da Aurora, 325 · Boa Vista · Recife', 'Rua do Farol, 77 · Torre · Recife', 0.008, -0.03],
+  ['davi', 205, 'Rua do Farol, 77 · Torre · Recife', 'Rua do Farol, 410 · Torre · Recife', 0.004, 0.003],
   ['davi', 340, 'Rua da Estação, 9 · Várzea · Recife', 'Rua da Aurora, 700 · Boa Vista · Recife', 0.006, 0.04],
 ];
 

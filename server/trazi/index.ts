@@ -1,5 +1,9 @@
+import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { addressRoutes } from './addresses';
+import { endGuarantees, founderRoutes } from './drivers/founders';
+import { panelRoutes } from './drivers/panel';
+import { walletRoutes } from './drivers/wallet';
 import { orderRoutes, settleDeadlines } from './orders';
 import { centralChatRoutes } from './registrations/central-chat';
 import { registrationRoutes } from './registrations/registrations';
@@ -9,10 +13,22 @@ import { advanceSearches } from './rides/offers';
 import { passengerRoutes } from './rides/passenger';
 
 export const traziFeature: Feature = {
-  routes: [traziRoutes, addressRoutes, passengerRoutes, driverRoutes, registrationRoutes, centralChatRoutes, ...orderRoutes],
+  routes: [
+    traziRoutes,
+    addressRoutes,
+    passengerRoutes,
+    driverRoutes,
+    registrationRoutes,
+    centralChatRoutes,
+    panelRoutes,
+    walletRoutes,
+    founderRoutes,
+    ...orderRoutes,
+  ],
   jobs: [
     { everyMs: 1000, run: advanceSearches },
     { everyMs: 1000, run: settleDeadlines },
+    { everyMs: MINUTE_MS, run: endGuarantees },
   ],
   demo: () => import('./demo'),
 };

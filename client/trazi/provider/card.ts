@@ -22,18 +22,26 @@ function release() {
 }
 
 /**
- * Draws a part of a panel that is refreshed every few seconds. Equal markup changes nothing; otherwise open folds stay open,
- * and a press that began on the old markup ends there. A fold whose meaning changes has a `data-fold` of its own.
+ * Draws a part of a panel that is refreshed every few seconds. Equal markup changes nothing. Otherwise open folds stay open,
+ * text that somebody has begun stays in its field, and a press that began on the old markup ends there. Folds are told apart
+ * by `data-fold`, fields by their id. While somebody writes in the box nothing is drawn: the next refresh makes up for it.
  */
 export function drawCard(box: Element, markup: Markup) {
   if (pressed && box.contains(pressed)) return void postponed.set(box, markup);
   postponed.delete(box);
+  if (fieldsOf(box).some((field) => field === document.activeElement)) return;
   const folds = new Map(foldsOf(box).map((fold) => [fold.dataset.fold, fold.open]));
+  const begun = fieldsOf(box).filter((field) => field.value !== field.defaultValue);
   redraw(box, markup);
   for (const fold of foldsOf(box)) fold.open = folds.get(fold.dataset.fold) ?? fold.open;
+  for (const { id, value } of begun) {
+    const field = fieldsOf(box).find((one) => one.id === id);
+    if (field) field.value = value;
+  }
 }
 
 const foldsOf = (box: Element) => [...box.querySelectorAll<HTMLDetailsElement>('details[data-fold]')];
+const fieldsOf = (box: Element) => [...box.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea')];
 
 const SIGNS: Record<TraziSituacao['tom'], string> = { ok: 'circle-check', alerta: 'circle-alert', erro: 'triangle-alert', info: 'info' };
 

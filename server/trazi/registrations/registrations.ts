@@ -8,7 +8,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { oneOf, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
-import { drivers } from '../drivers/schema';
+import { drivers, founders } from '../drivers/schema';
 import { newCode } from '../rides/rides';
 import { type Registration, registrations } from './schema';
 
@@ -81,8 +81,9 @@ function register({ id }: Account, sent: { [K in keyof typeof newRegistration]: 
         .get();
   if (isDriver) {
     const car = { city, vehicle, color, plate };
+    const inviter = db.select().from(founders).where(eq(founders.code, sent.convite.toUpperCase())).get()?.account_sub;
     db.insert(drivers)
-      .values({ account_sub: id, ...car })
+      .values({ account_sub: id, ...car, invited_by: inviter === id ? null : inviter })
       .onConflictDoUpdate({ target: drivers.account_sub, set: car })
       .run();
   }

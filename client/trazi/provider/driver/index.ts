@@ -1,4 +1,98 @@
+import { must } from '../../../shell/dom/query';
+import { poll } from '../../../shell/net/poll';
+import { failureText, get } from '../../../shell/request';
 import type { Route } from '../../../shell/router';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { retryBlock } from '../../../shell/ui/retry';
+import { tabs } from '../../../shell/ui/tabs';
+import type { TraziMotorista } from '../../records';
+import { alertarNovosServicos } from '../alert';
+import { cartaoSituacao, drawCard } from '../card';
+import { conviteAtual } from '../invite';
+import { montarFundador } from './founder';
+import { iniciarMapaMotorista } from './map';
+import { montarAvisosMotorista, montarConfiancaMotorista } from './notices';
+import { renderMotorista } from './ride';
+import { showSignUp } from './sign-up';
+import { type DriverPanel, estado } from './state';
+import { renderStatus } from './status';
+import { view } from './view';
+import { forgetWeek, montarCarteira } from './wallet';
 
-/** Opens the driver's panel. */
-export function openDriverPanel(_route: Route) {}
+const REFRESH_MS = 4000;
+
+const loading = must('#mot-loading', view);
+const panel = must('#mot-painel', view);
+const signUp = must('#mot-cadastro', view);
+
+/** On a phone one part of the panel is on screen, on a wide window all of them. */
+const showPart = (part: string) => (view.dataset.part = part);
+const selectTab = tabs<string>(must('.tabs', panel), showPart);
+
+must('#mot-refresh', view).addEventListener('click', ({ currentTarget }) =>
+  withBusyButton(currentTarget as HTMLButtonElement, estado.recarregar),
+);
+
+/** Opens the driver's panel: a form for whoever is not registered yet, and for a driver the work, refreshed every few seconds. */
+export async function openDriverPanel({ signal }: Pick<Route, 'signal'>) {
+  conviteAtual(); // it must outlive the way through sign-up
+  forgetWeek();
+  selectTab('corridas');
+  showPart('corridas');
+  await start(signal);
+}
+
+async function start(signal: AbortSignal) {
+  estado.recarregar = () => start(signal);
+  loading.className = 'loading';
+  loading.textContent = 'Carregando painel…';
+  show(loading);
+  try {
+    if (!(await load(signal, true))) return;
+  } catch (error) {
+    if (!signal.aborted) loading.replaceChildren(retryBlock(failureText(error), () => start(signal)));
+    return;
+  }
+  // Also while the tab is hidden: a new ride rings there, too.
+  let frame = false;
+  const refresh = poll(() => load(signal, frame).then(() => (frame = false)), {
+    everyMs: REFRESH_MS,
+    signal,
+    immediate: false,
+    whileHidden: true,
+  });
+  estado.recarregar = () => {
+    frame = true;
+    return refresh();
+  };
+}
+
+/** One of three is on screen. */
+function show(part: HTMLElement) {
+  for (const one of [loading, panel, signUp]) one.hidden = one !== part;
+}
+
+/** Draws a fresh answer of the server. False where there is no driver to draw. */
+async function load(signal: AbortSignal, frame: boolean) {
+  const reply = await get<TraziMotorista>('/api/trazi/driver/panel', { signal });
+  if (!reply.cadastrado) {
+    estado.painel = null;
+    await showSignUp(signal);
+    montarAvisosMotorista(reply);
+    show(signUp);
+    return false;
+  }
+  const painel = reply as DriverPanel;
+  estado.painel = painel;
+  show(panel);
+  alertarNovosServicos(painel.disponiveis, 'motorista');
+  renderStatus(painel, signal);
+  drawCard(must('#mot-status', view), cartaoSituacao(painel.mensagem));
+  montarConfiancaMotorista(painel.confianca);
+  renderMotorista(painel);
+  iniciarMapaMotorista(painel, frame);
+  montarCarteira(painel.carteira);
+  montarFundador(painel);
+  montarAvisosMotorista(painel);
+  return true;
+}

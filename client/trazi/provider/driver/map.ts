@@ -1,0 +1,39 @@
+import type { Map as LeafletMap, Polyline } from 'leaflet';
+import { formatReais } from '../../../../common/money';
+import { drawMarks, framePoints, type Mark, mapaEm, temPonto } from '../map';
+import { posicaoAtual } from '../position';
+import type { DriverPanel } from './state';
+
+let mapa: LeafletMap | null = null;
+let line: Polyline | undefined;
+/** What the map was framed for. Until that changes, the driver moves it. */
+let ultimoZoomMot = '';
+
+/** Shows the driver, the rides on offer and the ride in hand. */
+export function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPanel, forcarZoom = false) {
+  mapa ??= mapaEm('mot-map');
+  if (!mapa) return;
+  const marks: Mark[] = disponiveis
+    .filter(({ origin }) => temPonto(origin))
+    .map(({ code, origin, from, price }) => ({ key: code, at: origin, look: 'dest', label: `${from} · ${formatReais(price)}` }));
+  const here = posicaoAtual() ?? motorista.posicao;
+  if (temPonto(here)) marks.push({ key: 'motorista', at: here, look: 'carro', label: 'Você' });
+  const ends = atual && temPonto(atual.origin) && temPonto(atual.destination) ? [atual.origin, atual.destination] : [];
+  const [origin, destination] = ends;
+  if (atual && origin && destination)
+    marks.push(
+      { key: atual.code, at: origin, look: 'origem', label: 'Embarque' },
+      { key: `${atual.code} fim`, at: destination, look: 'dest', label: 'Destino' },
+    );
+  drawMarks(mapa, marks);
+  line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(mapa);
+  line?.setLatLngs(ends);
+
+  const key = `${atual?.code ?? ''}:${disponiveis.length}`;
+  if (!forcarZoom && key === ultimoZoomMot) return;
+  ultimoZoomMot = key;
+  framePoints(
+    mapa,
+    marks.map(({ at }) => at),
+  );
+}

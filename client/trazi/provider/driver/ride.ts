@@ -1,0 +1,160 @@
+import { formatCents, formatReais } from '../../../../common/money';
+import { must } from '../../../shell/dom/query';
+import { html } from '../../../shell/html';
+import { post, showError } from '../../../shell/request';
+import { confirmarAcao } from '../../../shell/sheet';
+import { avisoRapido } from '../../../shell/toast';
+import { avatar } from '../../../shell/ui/avatar';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { badgeIco } from '../../../shell/ui/icon';
+import type { CorridaAtual, CorridaOferecida } from '../../records';
+import { drawCard } from '../card';
+import { linksRota, min } from '../format';
+import { abrirChatTrazi, abrirPapoVorale } from '../talk';
+import { iniciarComPin } from './pin';
+import { type DriverPanel, estado } from './state';
+import { view } from './view';
+
+const STEPS = ['Aceita', 'No local', 'Em viagem', 'Concluída'];
+const STEP_OF: Record<string, number> = { aceita: 0, chegou: 1, em_viagem: 2, concluida: 3 };
+
+type Action = 'arrive' | 'start' | 'finish';
+const MAIN_ACTIONS: Record<string, [Action, string]> = { aceita: ['arrive', 'Cheguei ao local'], chegou: ['start', 'Iniciar viagem'] };
+const mainActionOf = ({ statusInterno }: CorridaAtual) => MAIN_ACTIONS[statusInterno] ?? (['finish', 'Finalizar viagem'] as const);
+
+/** Draws who drives, the ride in hand and the rides on offer. */
+export function renderMotorista(painel: DriverPanel) {
+  const { atual, disponiveis, liberado } = painel;
+  drawCard(must('#mot-perfil', view), profile(painel));
+  const current = must('#mot-atual', view);
+  current.hidden = !atual;
+  drawCard(current, atual ? currentRide(atual) : html``);
+  drawCard(
+    must('#mot-disponiveis', view),
+    !liberado
+      ? html`
+          <div class="waiting">
+            <p>As corridas aparecem aqui assim que a central liberar seu cadastro.</p>
+            <button class="btn quiet" data-do="central">Falar com a Voralê no Devu Vave</button>
+          </div>`
+      : disponiveis.length
+        ? html`<ul>${disponiveis.map(offer)}</ul>`
+        : html`<p class="waiting">Nenhuma corrida esperando agora. Fique online — atualizamos sozinho.</p>`,
+  );
+}
+
+const profile = ({ motorista, hoje }: DriverPanel) => {
+  const { nome, foto, fundador, fundadorVaga, veiculo, cor, placa, verificado, nota } = motorista;
+  return html`
+    <div class="row">
+      ${avatar(nome, foto)}
+      <span class="grow">
+        <span class="name">${nome} ${fundador && html`<span class="tag">★ Fundador${fundadorVaga && ` #${fundadorVaga}`}</span>`}</span>
+        <span class="meta">${[veiculo || 'Veículo a informar', cor, placa || '—'].filter(Boolean).join(' · ')}</span>
+        <span class="meta">${verificado ? html`${badgeIco('azul')} Verificado` : 'Verificação pendente'}</span>
+      </span>
+    </div>
+    <dl class="figures">
+      <div><dd>${formatReais(hoje.ganho)}</dd><dt>hoje</dt></div>
+      <div><dd>${hoje.corridas}</dd><dt>corridas</dt></div>
+      <div><dd>★ ${(nota || 5).toFixed(2)}</dd><dt>nota</dt></div>
+    </dl>`;
+};
+
+const facts = ({ distanceKm, etaSeconds, vehicle }: CorridaOferecida, left = '') =>
+  `${Number(distanceKm.toFixed(1))} km · ${min(etaSeconds)}${left} · ${vehicle}`;
+
+const offer = (ride: CorridaOferecida) => html`
+  <li class="offer">
+    <div class="line">
+      <p class="grow"><span class="name">${ride.from} → ${ride.to}</span><span class="meta">${facts(ride)}</span></p>
+      <p class="end"><span class="price">${formatReais(ride.price)}</span><span class="meta">para você, sem comissão</span></p>
+    </div>
+    <button class="btn wide" data-do="accept" value="${ride.code}">Aceitar</button>
+  </li>`;
+
+function currentRide(ride: CorridaAtual) {
+  const { code, from, to, price, pickupCents, pinRequired, statusInterno, origin, destination } = ride;
+  const step = STEP_OF[statusInterno] ?? 0;
+  const toPassenger = step < 2;
+  return html`
+    <ol class="steps">
+      ${STEPS.map((label, i) => html`<li class="${i <= step ? 'done' : ''}" ${i === step && html`aria-current="step"`}>${label}</li>`)}
+    </ol>
+    <div class="line">
+      <div class="grow"><p class="meta">Corrida atual · ${code}</p><h2 class="only-read">${from} → ${to}</h2></div>
+      <p class="price">${formatReais(price)}</p>
+    </div>
+    <ul class="ends">
+      <li class="${toPassenger ? 'next' : ''}">${from}</li>
+      <li class="to ${toPassenger ? '' : 'next'}">${to}</li>
+    </ul>
+    <p class="meta">${facts(ride, ' restantes')}</p>
+    ${
+      statusInterno === 'chegou' &&
+      pinRequired &&
+      html`<p class="notice">🔒 Peça ao passageiro o código de 4 dígitos que aparece no app dele. É ele que confirma o embarque.</p>`
+    }
+    <div class="panel-dock"><button class="btn wide" id="mot-acao" data-do="main">${mainActionOf(ride)[1]}</button></div>
+    <div class="buttons">
+      ${(step === 0 ? linksRota(null, origin) : linksRota(origin, destination)).map(
+        ({ nome, url }) => html`<a class="btn quiet" href="${url}" target="_blank" rel="noopener">🧭 ${nome}</a>`,
+      )}
+    </div>
+    <div class="buttons">
+      <button class="btn quiet" id="mot-papo" data-do="chat">💬 Chamar no Devu Vave</button>
+      <button class="btn quiet" id="mot-ligar" data-do="call">📞 Ligar</button>
+      <button class="btn quiet danger" id="mot-cancelar" data-do="cancel">Cancelar</button>
+    </div>
+    ${pickupCents > 0 && html`<p class="meta">Inclui ${formatCents(pickupCents)} de deslocamento até o embarque — vai 100% para você.</p>`}
+    <p class="meta">Sem comissão: este valor é todo seu. O Trazi vive da assinatura do Rove Divi.</p>`;
+}
+
+const ridePath = (code: string, action: string) => `/api/trazi/rides/${encodeURIComponent(code)}/${action}`;
+
+/** Sends something about a ride, and shows what has become of it, also when it was refused: the other side may have been faster. */
+async function send(code: string, action: string, body: object = {}) {
+  try {
+    await post(ridePath(code, action), body);
+  } catch (error) {
+    showError(error);
+  }
+  await estado.recarregar();
+}
+
+async function callPassenger(sub: string) {
+  const { ligarVoz } = await import('../../../conversations');
+  if (!sub || !(await ligarVoz(sub, 'Passageiro', null))) avisoRapido('A ligação não pôde ser iniciada agora.');
+}
+
+async function cancel({ code }: CorridaAtual) {
+  const options = { desc: 'O passageiro é avisado e a corrida encerra.', cancelar: 'Voltar' };
+  if (await confirmarAcao('Cancelar corrida?', 'Cancelar a corrida', options))
+    await send(code, 'cancel', { motivo: 'cancelada pelo motorista' });
+}
+
+function continueRide(ride: CorridaAtual) {
+  const [action] = mainActionOf(ride);
+  return action === 'start' && ride.pinRequired ? iniciarComPin(ride.code) : send(ride.code, action);
+}
+
+const rideActions: Record<string, (ride: CorridaAtual) => unknown> = {
+  main: continueRide,
+  chat: ({ code }) => abrirChatTrazi(ridePath(code, 'chat')),
+  call: ({ clientSub }) => callPassenger(clientSub),
+  cancel,
+};
+
+view.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button[data-do]');
+  const { do: action = '' } = button?.dataset ?? {};
+  if (!button) return;
+  const ride = estado.painel?.atual;
+  const run =
+    action === 'central'
+      ? abrirPapoVorale
+      : action === 'accept'
+        ? () => send(button.value, 'accept')
+        : ride && (() => rideActions[action]?.(ride));
+  if (run) void withBusyButton(button, async () => run());
+});

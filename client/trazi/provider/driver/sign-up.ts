@@ -1,0 +1,71 @@
+import { must } from '../../../shell/dom/query';
+import { wait } from '../../../shell/dom/timing';
+import { failureText, get, post } from '../../../shell/request';
+import { state } from '../../../shell/state';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { formValues } from '../../../shell/ui/form';
+import type { TraziMe } from '../../records';
+import { conviteAtual } from '../invite';
+import { estado } from './state';
+import { showChip } from './status';
+import { view } from './view';
+
+/** ABC1234, and the newer ABC1D23. */
+const PLATE = /^[A-Z]{3}\d[A-Z0-9]\d{2}$/;
+/** So that the answer can be read before the panel takes its place. */
+const ANSWER_MS = 700;
+
+const form = must<HTMLFormElement>('#mot-cadastro', view);
+const send = must<HTMLButtonElement>('#mc-enviar', form);
+const signIn = must('#mc-entrar', form);
+
+function showMessage(text: string, look = '') {
+  const message = must('#mc-msg', form);
+  message.className = `notice ${look}`;
+  message.textContent = text;
+  message.hidden = !text;
+}
+
+/** Shows the form that registers a driver. A guest is asked to sign in first. */
+export async function showSignUp(signal: AbortSignal) {
+  const { logado } = await get<TraziMe>('/api/trazi/me', { signal });
+  const code = conviteAtual();
+  const invitation = must('#mc-convite-nota', form);
+  invitation.textContent = `Convite do motorista ${code} aplicado.`;
+  invitation.hidden = !code;
+  showChip('warn', 'Sem cadastro');
+  must('#mot-dock', view).hidden = true;
+  send.disabled = !logado;
+  send.hidden = !logado;
+  signIn.hidden = logado;
+  showMessage(logado ? '' : 'Entre na sua conta para se cadastrar como motorista.');
+  const { name, phone, city } = state.user ?? {};
+  fill('name', name);
+  fill('contact', phone);
+  fill('city', state.cities.find(({ slug }) => slug === city)?.name);
+}
+
+/** What the account knows already. */
+function fill(name: string, value: string | undefined) {
+  const field = form.elements.namedItem(name) as HTMLInputElement;
+  field.value ||= value ?? '';
+}
+
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const values = formValues(form);
+  const plate = (values.plate ?? '').toUpperCase().replace(/[^A-Z0-9]/g, '');
+  if (!PLATE.test(plate)) return showMessage('Placa inválida. Digite no formato correto (ex: ABC1D23 ou ABC1234).', 'danger');
+  const register = async () => {
+    const { partner } = await post<{ partner: { code: string } }>('/api/trazi/partners', {
+      ...values,
+      role: 'motorista',
+      plate,
+      convite: conviteAtual(),
+    });
+    showMessage(`Cadastro ${partner.code} enviado. A central libera suas corridas em instantes.`, 'success');
+    await wait(ANSWER_MS);
+    await estado.recarregar();
+  };
+  void withBusyButton(send, register, (error) => showMessage(failureText(error), 'danger'));
+});

@@ -1,0 +1,98 @@
+import { keepAwake } from '../../../shell/device/awake';
+import { must } from '../../../shell/dom/query';
+import { failureText, post, RequestFailure } from '../../../shell/request';
+import { navigateTo } from '../../../shell/router';
+import { avisoRapido } from '../../../shell/toast';
+import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
+import { ligarAvisos } from './notices';
+import { type DriverPanel, estado } from './state';
+import { view } from './view';
+
+const PING_MS = 4000;
+/** So that the toast can be read first. */
+const BADGE_PAGE_DELAY_MS = 1200;
+
+const chip = must('#mot-chip', view);
+const button = must<HTMLButtonElement>('#mot-online-btn', view);
+let visit = AbortSignal.abort();
+let isSwitching = false;
+let release: (() => void) | undefined;
+
+/** Draws whether the driver is at work, and keeps the screen on meanwhile. */
+export function renderStatus({ liberado, motorista: { online }, atual, disponiveis }: DriverPanel, signal: AbortSignal) {
+  const [tone, text, action] = !liberado
+    ? ['warn', 'Em análise', 'Aguardando liberação']
+    : online
+      ? ['on', 'Online', 'Ficar offline']
+      : ['off', 'Offline', 'Ficar online'];
+  showChip(tone, text);
+  view.classList.toggle('driving', !!atual);
+  view.classList.toggle('idle', !atual && !disponiveis.length);
+  must('#mot-dock', view).hidden = false;
+  if (!isSwitching) {
+    button.textContent = action;
+    button.disabled = !liberado;
+    button.classList.toggle('quiet', !liberado || online);
+  }
+
+  if (visit !== signal) {
+    visit = signal;
+    signal.addEventListener('abort', () => stayAwake(false), { once: true });
+  }
+  stayAwake(online || !!atual);
+  void followIfAllowed(online || !!atual);
+}
+
+export function showChip(tone: string, text: string) {
+  chip.className = `panel-chip ${tone}`;
+  chip.textContent = text;
+}
+
+function stayAwake(wanted: boolean) {
+  if (wanted) release ??= keepAwake();
+  else {
+    release?.();
+    release = undefined;
+  }
+}
+
+/** Whoever is not at work is asked for the position only when they go online. */
+async function followIfAllowed(isWorking: boolean) {
+  const permission = isWorking ? null : await navigator.permissions?.query({ name: 'geolocation' }).catch(() => null);
+  if (isWorking || permission?.state === 'granted') followPosition();
+}
+
+const followPosition = () => iniciarGeo(visit, () => enviarPing('driver', estado.painel?.atual?.code ?? '', PING_MS));
+
+button.addEventListener('click', async () => {
+  const { painel } = estado;
+  if (!painel?.liberado || isSwitching) return;
+  const online = !painel.motorista.online;
+  isSwitching = true;
+  button.disabled = true;
+  button.textContent = online ? 'Entrando online…' : 'Saindo…';
+  try {
+    if (online) followPosition(); // the browser asks for permissions only within the tap
+    if (online && !painel.avisos.aparelhos) {
+      button.textContent = 'Ligando avisos…';
+      await ligarAvisos().catch((error) => avisoRapido(error.message || 'Ligue os avisos para receber corridas.'));
+    }
+    // A key of its own: going online a second time is no repetition of the first.
+    await post('/api/trazi/driver/status', { online, ...posicaoAtual() }, { key: crypto.randomUUID() });
+    avisoRapido(online ? 'Você está online. Boas corridas!' : 'Você ficou offline.');
+    isSwitching = false;
+    await estado.recarregar();
+  } catch (error) {
+    if (lacksBadge(error)) {
+      avisoRapido('Para trabalhar e receber corridas no Trazi, ative sua assinatura do Rove Divi.');
+      const { signal } = { signal: visit };
+      window.setTimeout(() => signal.aborted || navigateTo('/selo'), BADGE_PAGE_DELAY_MS);
+    } else avisoRapido(failureText(error));
+  } finally {
+    isSwitching = false;
+    if (estado.painel) renderStatus(estado.painel, visit);
+  }
+});
+
+const lacksBadge = (error: unknown) =>
+  error instanceof RequestFailure && (error.status === 402 || !!error.data?.precisaSelo || error.message.includes('Rove Divi'));

@@ -1,0 +1,134 @@
+import { formatBrazilianDay } from '../../../../common/dates';
+import { formatCents } from '../../../../common/money';
+import { must } from '../../../shell/dom/query';
+import { html } from '../../../shell/html';
+import { get, post, showError } from '../../../shell/request';
+import { avisoRapido } from '../../../shell/toast';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { icon } from '../../../shell/ui/icon';
+import type { TraziCarteira } from '../../records';
+import { drawCard } from '../card';
+import { view } from './view';
+
+const MAX_SHOWN = 8;
+const MIN_KEY_LENGTH = 5;
+
+const box = must('#mot-carteira', view);
+
+/** The week that the driver has picked, as requests name it; empty for the current one. */
+let carteiraSemana = '';
+
+export function forgetWeek() {
+  carteiraSemana = '';
+}
+
+/** A week's Monday, by which requests name it. */
+const dayOf = (week: number) => new Date(week).toISOString().slice(0, 10);
+
+/** Draws a week of the driver's money. A refresh brings the current one, and leaves another one that was picked alone. */
+export function montarCarteira(wallet: TraziCarteira) {
+  const { semana, semanas, resumo, repasse, pix, pagamentos } = wallet;
+  const day = dayOf(semana);
+  if (carteiraSemana && day !== carteiraSemana) return;
+  box.hidden = false;
+  const { corridas, brutoCents, aConfirmarCents } = resumo;
+  drawCard(
+    box,
+    html`
+      <div class="card-head">
+        <div class="grow"><p class="meta">Carteira</p><h2>Seu dinheiro</h2></div>
+        <a class="btn quiet small" href="/api/trazi/driver/extrato.pdf?semana=${day}" download>${icon('download', 'small')}Extrato PDF</a>
+      </div>
+      <dl class="figures">
+        <div><dd>${formatCents(resumo.recebidoCents)}</dd><dt>você recebeu</dt></div>
+        <div><dd>${formatCents(resumo.taxaCents)}</dd><dt>taxa Trazi</dt></div>
+        <div><dd>${formatCents(repasse.cents)}</dd><dt>repasse na segunda</dt></div>
+      </dl>
+      <div class="field week">
+        <label for="mot-carteira-semana">Semana</label>
+        <select id="mot-carteira-semana">
+          ${semanas.map(
+            ({ inicio, fim, corridas: count }) =>
+              html`<option value="${dayOf(inicio)}" ${inicio === semana && html`selected`}>${formatBrazilianDay(inicio)} a ${formatBrazilianDay(fim)}${!!count && ` · ${count}`}</option>`,
+          )}
+        </select>
+      </div>
+      <p class="meta">${corridas} ${corridas === 1 ? 'corrida' : 'corridas'} · bruto ${formatCents(brutoCents)}${aConfirmarCents > 0 && ` · ${formatCents(aConfirmarCents)} a confirmar`}</p>
+      ${
+        pagamentos.length
+          ? html`<ul class="payments">${pagamentos.slice(0, MAX_SHOWN).map(payment)}</ul>`
+          : html`<p class="waiting">Nenhuma corrida concluída nesta semana.</p>`
+      }
+      <details data-fold="pix ${pix.configurado}" ${!pix.configurado && html`open`}>
+        <summary>${pix.configurado ? `Chave Pix: ${pix.chaveMascarada || pix.chave}` : 'Cadastre sua chave Pix para receber na hora'}</summary>
+        <form id="mot-pix-form">
+          <p class="field"><label for="mot-pix-chave">Chave Pix</label><input id="mot-pix-chave" maxlength="140" autocomplete="off" placeholder="CPF, celular, e-mail ou chave aleatória" value="${pix.chave}"></p>
+          <button class="btn">Salvar chave</button>
+          <p class="meta">A chave aparece no Pix de cada corrida concluída. Trocar a chave atualiza só as cobranças ainda não confirmadas.</p>
+        </form>
+      </details>
+      <p class="meta">Pix de cada corrida cai direto na sua chave. A taxa por corrida é zero; o Trazi vive da assinatura do Selo. ${
+        repasse.cents > 0
+          ? `A central completa o piso do piloto na segunda, ${formatBrazilianDay(repasse.quando)}.`
+          : 'Nenhum piso pendente nesta semana.'
+      }</p>`,
+  );
+}
+
+const payment = ({ code, netCents, em, de, para, clientPaidAt, driverReceivedAt }: TraziCarteira['pagamentos'][number]) => html`
+  <li>
+    <p class="grow">
+      <span class="name">${formatCents(netCents)} <small>${code}</small></span>
+      <span class="meta cut">${formatBrazilianDay(em)} · ${de || 'Origem'} → ${para || 'Destino'}</span>
+      <span class="meta ${driverReceivedAt ? 'ok' : clientPaidAt ? 'warn' : ''}">${driverReceivedAt ? 'recebido' : clientPaidAt ? 'cliente pagou · confirme' : 'aguardando Pix'}</span>
+    </p>
+    ${driverReceivedAt ? html`<span class="ok" aria-hidden="true">✓</span>` : html`<button class="btn quiet small" data-recebi="${code}">Recebi</button>`}
+  </li>`;
+
+const chosenWeek = () => must<HTMLSelectElement>('#mot-carteira-semana', box).value;
+
+async function openWeek(day: string) {
+  montarCarteira(await get<TraziCarteira>(`/api/trazi/driver/wallet?semana=${encodeURIComponent(day)}`));
+}
+
+box.addEventListener('change', async ({ target }) => {
+  if (!(target instanceof HTMLSelectElement)) return;
+  const before = carteiraSemana;
+  const shown = Array.from(target.options).findIndex(({ defaultSelected }) => defaultSelected);
+  carteiraSemana = target.value;
+  try {
+    await openWeek(carteiraSemana);
+  } catch (error) {
+    showError(error);
+    carteiraSemana = before; // the figures are still those of that week
+    target.selectedIndex = shown;
+  }
+});
+
+async function confirmReceived(code: string) {
+  await post(`/api/trazi/rides/${encodeURIComponent(code)}/payment`, { acao: 'recebi' });
+  avisoRapido('Recebimento confirmado. O passageiro vê a confirmação no app.');
+  await openWeek(chosenWeek());
+}
+
+box.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('[data-recebi]');
+  if (button) void withBusyButton(button, () => confirmReceived(button.dataset.recebi ?? ''));
+});
+
+async function saveKey(form: HTMLFormElement, chave: string) {
+  const { carteira } = await post<{ carteira: TraziCarteira }>('/api/trazi/driver/pix', { chave }, { key: crypto.randomUUID() });
+  form.reset(); // saved: a field in use or with a text of its own is not drawn anew
+  must('input', form).blur();
+  if (carteiraSemana) await openWeek(chosenWeek());
+  else montarCarteira(carteira);
+  avisoRapido('Chave Pix salva. O passageiro já pode pagar no fim da corrida.');
+}
+
+box.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const form = event.target as HTMLFormElement;
+  const chave = must<HTMLInputElement>('#mot-pix-chave', form).value.trim();
+  if (chave.length < MIN_KEY_LENGTH) return avisoRapido('Informe uma chave Pix válida.');
+  void withBusyButton(must<HTMLButtonElement>('.btn', form), () => saveKey(form, chave));
+});

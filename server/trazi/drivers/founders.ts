@@ -1,0 +1,213 @@
+import { and, count, eq, lte, ne } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { TraziFundador } from '../../../client/trazi/records';
+import { startOfBrazilianWeek } from '../../../common/dates';
+import { DAY_MS, WEEK_MS } from '../../../common/time';
+import { member, requireUser, staff } from '../../accounts/access';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import { readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { priceOf } from '../../payments/prices';
+import { onReview, registrationOf } from '../registrations/registrations';
+import { registrations } from '../registrations/schema';
+import { newCode } from '../rides/rides';
+import type { Ride } from '../rides/schema';
+import { totalCents } from '../rides/views';
+import { ridesDriven, sumOf } from './earnings';
+import { FOUNDER_DISCOUNT_BPS, founderBadgePrices } from './founder-discount';
+import { type Driver, drivers, type Founder, founderPayments, founders } from './schema';
+
+/** What every ride earns at least: the central pays the difference. */
+const FLOOR_CENTS = 1200;
+const PLACES = 20;
+const GUARANTEE_MS = 30 * DAY_MS;
+
+const GOALS = [
+  { alvo: 3, tipo: 'cadastros', premio: '1 mês de Rove Divi' },
+  { alvo: 5, tipo: 'aprovados', premio: '3 meses de Rove Divi' },
+  { alvo: 10, tipo: 'aprovados', premio: '1 ano de Rove Divi' },
+] as const;
+
+const STEPS = [
+  'Marque com a central: no escritório ou por chamada de vídeo.',
+  'Mostre documento com foto, CNH e documento do veículo.',
+  'A central libera seu painel, e o piso começa a contar.',
+];
+
+const founderOf = (sub: string) => db.select().from(founders).where(eq(founders.account_sub, sub)).get();
+
+/** Whoever was refused gives the place back. */
+function placesLeft() {
+  const { taken } = db.select({ taken: count() }).from(founders).where(ne(founders.status, 'recusado')).get() ?? { taken: 0 };
+  return Math.max(0, PLACES - taken);
+}
+
+const missingTo = (floor: number) => (sum: number, ride: Ride) => sum + Math.max(0, floor - totalCents(ride));
+
+/** The weeks of somebody's time in the programme, the first one first. */
+function weeksOf({ account_sub, started_at, ends_at }: Founder) {
+  if (!started_at || !ends_at) return [];
+  const now = Date.now();
+  const driven = ridesDriven(account_sub, started_at, ends_at);
+  const payments = db.select().from(founderPayments).where(eq(founderPayments.account_sub, account_sub)).all();
+  const weeks: NonNullable<TraziFundador['semanas']> = [];
+  for (let inicio = startOfBrazilianWeek(started_at); inicio < Math.min(now, ends_at); inicio += WEEK_MS) {
+    const next = inicio + WEEK_MS;
+    const inWeek = driven.filter(({ ended_at }) => ended_at && ended_at >= inicio && ended_at < next);
+    weeks.push({
+      inicio,
+      fim: next - 1,
+      fechada: now >= next,
+      pagoEm: payments.find(({ week }) => week === inicio)?.paid_at,
+      corridas: inWeek.length,
+      ganhoCents: sumOf(inWeek),
+      pisoCents: inWeek.reduce(missingTo(FLOOR_CENTS), 0),
+    });
+  }
+  return weeks;
+}
+
+/** What the central still owes somebody for the rides of a week. */
+export function floorDue(sub: string, week: number) {
+  const founder = founderOf(sub);
+  const found = founder && weeksOf(founder).find(({ inicio }) => inicio === week);
+  return found && !found.pagoEm ? found.pisoCents : 0;
+}
+
+function invitationsOf({ account_sub, code }: Founder): TraziFundador['convites'] {
+  const invited = db
+    .select({ status: registrations.status })
+    .from(drivers)
+    .innerJoin(registrations, and(eq(registrations.account_sub, drivers.account_sub), eq(registrations.papel, 'motorista')))
+    .where(eq(drivers.invited_by, account_sub))
+    .all();
+  const counts = { cadastros: invited.length, aprovados: invited.filter(({ status }) => status === 'ativo').length };
+  return {
+    codigo: code,
+    link: `${settings.address}/motorista?convite=${code}`,
+    metas: GOALS.map((goal) => ({ ...goal, atual: counts[goal.tipo], atingida: counts[goal.tipo] >= goal.alvo })),
+  };
+}
+
+/** The programme as one driver sees it. */
+export function founderRecord({ account_sub, pix_key }: Driver): TraziFundador {
+  const founder = founderOf(account_sub);
+  const programa = {
+    pisoCents: FLOOR_CENTS,
+    vagas: PLACES,
+    restantes: placesLeft(),
+    seloDescontoBps: FOUNDER_DISCOUNT_BPS,
+    seloMensalCents: priceOf('selo_mensal_cents'),
+  };
+  if (!founder) return { status: 'nenhum', programa };
+  const semanas = weeksOf(founder);
+  const sum = (amount: 'corridas' | 'ganhoCents' | 'pisoCents', of = semanas) => of.reduce((total, week) => total + week[amount], 0);
+  const fimEm = founder.ends_at ?? 0;
+  return {
+    status: founder.status,
+    programa,
+    onboarding: { passos: STEPS, whatsapp: settings.deskWhatsapp && `https://wa.me/${settings.deskWhatsapp}` },
+    ficha: {
+      codigo: founder.code,
+      vaga: founder.place ?? undefined,
+      fimEm,
+      pixChave: founder.pix_key || pix_key,
+      diasRestantes: Math.max(0, Math.ceil((fimEm - Date.now()) / DAY_MS)),
+    },
+    totais: {
+      corridas: sum('corridas'),
+      ganhoCents: sum('ganhoCents'),
+      pisoCents: sum(
+        'pisoCents',
+        semanas.filter(({ pagoEm }) => pagoEm),
+      ),
+      emAbertoCents: sum(
+        'pisoCents',
+        semanas.filter(({ fechada, pagoEm }) => fechada && !pagoEm),
+      ),
+      totalCents: sum('ganhoCents') + sum('pisoCents'),
+    },
+    semanas,
+    selo: { descontoBps: FOUNDER_DISCOUNT_BPS, ...founderBadgePrices() },
+    convites: invitationsOf(founder),
+  };
+}
+
+const setPlace = (account_sub: string, founder_place: number | null) =>
+  db.update(drivers).set({ founder_place }).where(eq(drivers.account_sub, account_sub)).run();
+
+/** Whoever releases a driver lets them into the programme, too, if they asked for it. */
+onReview(({ papel, status, account_sub }) => {
+  const founder = papel === 'motorista' ? founderOf(account_sub) : undefined;
+  if (founder?.status !== 'pendente') return;
+  const self = eq(founders.account_sub, account_sub);
+  if (status === 'rejeitado') db.update(founders).set({ status: 'recusado' }).where(self).run();
+  if (status !== 'ativo') return;
+  const taken = new Set(
+    db
+      .select({ place: founders.place })
+      .from(founders)
+      .all()
+      .map(({ place }) => place),
+  );
+  const place = 1 + Array.from({ length: PLACES }, (_, i) => i + 1).findIndex((free) => !taken.has(free));
+  const started_at = Date.now();
+  db.update(founders)
+    .set({ status: 'ativo', place, started_at, ends_at: started_at + GUARANTEE_MS })
+    .where(self)
+    .run();
+  setPlace(account_sub, place);
+});
+
+/** Ends somebody's time in the programme. What they have earned in it stays theirs. */
+function endFounder(account_sub: string, ends_at: number) {
+  db.update(founders).set({ status: 'encerrado', ends_at }).where(eq(founders.account_sub, account_sub)).run();
+  setPlace(account_sub, null);
+}
+
+/** A job: the guarantee lasts some weeks. */
+export function endGuarantees() {
+  const over = and(eq(founders.status, 'ativo'), lte(founders.ends_at, Date.now()));
+  for (const { account_sub, ends_at } of db.select().from(founders).where(over).all()) endFounder(account_sub, ends_at ?? Date.now());
+}
+
+export const founderRoutes = new Hono()
+  .post('/api/trazi/fundador/entrar', member, async (c) => {
+    const { cidade, pixChave } = await readBody(c, { cidade: text(60, 'A cidade'), pixChave: text(77, 'A chave Pix') });
+    return write(c, () => {
+      const { id } = requireUser(c);
+      if (!registrationOf(id, 'motorista')) throw new Refusal(403, 'Primeiro envie seu cadastro de motorista.');
+      if (founderOf(id)) throw new Refusal(409, 'Você já pediu para entrar no piloto.');
+      if (!placesLeft()) throw new Refusal(409, 'As vagas do piloto acabaram.');
+      const code = newCode((taken) => !!db.select().from(founders).where(eq(founders.code, taken)).get());
+      db.insert(founders).values({ account_sub: id, code, city: cidade, pix_key: pixChave }).run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/fundador/sair', member, (c) =>
+    write(c, () => {
+      const { id } = requireUser(c);
+      if (founderOf(id)?.status !== 'ativo') throw new Refusal(409, 'Você não está no piloto.');
+      endFounder(id, Date.now());
+      return { ok: true };
+    }),
+  )
+
+  /** The staff has sent the Pix for a week that is over. */
+  .post('/api/trazi/fundador/:code/pago', staff('financeiro'), async (c) => {
+    const { semana } = await readBody(c, { semana: required(whole(0, Number.MAX_SAFE_INTEGER, 'A semana'), 'Diga qual semana.') });
+    return write(c, () => {
+      const founder = db
+        .select()
+        .from(founders)
+        .where(eq(founders.code, c.req.param('code')))
+        .get();
+      const week = founder && weeksOf(founder).find(({ inicio }) => inicio === semana);
+      if (!founder || !week?.fechada) throw new Refusal(404, 'Esta semana ainda não fechou.');
+      db.insert(founderPayments).values({ account_sub: founder.account_sub, week: semana }).onConflictDoNothing().run();
+      return { ok: true };
+    });
+  });
