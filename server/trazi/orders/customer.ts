@@ -7,6 +7,7 @@ import { idParam, oneOf, readBody, required, text, whole } from '../../core/vali
 import { write } from '../../core/write';
 import { mediaAddress } from '../../media/media';
 import { partnerStores } from '../stores/schema';
+import { kindOfStore } from '../stores/store';
 import { cancelOrder, confirmOrder, openChat, ownOrder, placeOrder, rateOrder } from './orders';
 import { leastFee, MIN_ORDER_CENTS } from './prices';
 import { orderFields } from './request';
@@ -22,7 +23,7 @@ export const customerOrderRoutes = new Hono()
         id: store.id,
         nome: store.nome,
         cat: store.categoria,
-        tipo: store.categoria,
+        tipo: kindOfStore(store.categoria),
         foto: store.photo ? mediaAddress(store.photo) : undefined,
         etaMin: store.eta_min,
         etaMax: store.eta_max,

@@ -32,8 +32,7 @@ export const minutesFor = (km: number, vehicle: VeiculoEntrega) => Math.ceil(sec
 /** Where a typed address lies, and how far from the store along the streets. */
 export function placeAddress(store: PartnerStore, endereco: string): Point & { km: number } {
   if (endereco.length < 6) throw new Refusal(400, 'Informe o endereço completo da entrega.');
-  // Until addresses are found: a place not far from the store.
-  const found = locateAddress(endereco, store.city) ?? { lat: store.lat + 0.012, lng: store.lng - 0.008 };
+  const found = locateAddress(endereco, store.city, store);
   if (!found) {
     throw new Refusal(400, `Não achamos esse endereço em ${cityOf(store.city)?.name}. Confira o nome da rua e o número.`);
   }
