@@ -3,6 +3,7 @@ import { db } from '../core/db';
 import { addPeople, type Person, person } from '../demo/people';
 import { addFounder } from './drivers/demo';
 import { drivers } from './drivers/schema';
+import { fillOrders } from './orders/demo';
 import { registrations } from './registrations/schema';
 import { priceRide } from './rides/quote';
 import { newCode } from './rides/rides';
@@ -74,6 +75,7 @@ export async function fillDemo() {
   addPastRides(jorge);
   addFounder(jorge, zeca);
   await fillStores();
+  fillOrders();
 }
 
 // Passenger, hours ago, from, to, and how far apart in degrees.

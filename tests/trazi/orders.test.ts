@@ -1,0 +1,125 @@
+import { parsePix } from 'pix-utils';
+import { signUp } from '../server/requests';
+import { expect, test } from '../support/fixtures';
+
+type Caller = Awaited<ReturnType<typeof signUp>>;
+
+test.use({ settings: { STORE_DEADLINE_S: '2', COURIER_WAVE_S: '1', DELIVERY_CONFIRM_S: '2' } });
+
+/** Gives the first account a store with two dishes, and makes couriers of all after the second. */
+const OPEN_STORE = `
+  INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
+    SELECT 'R' || rowid, id, CASE rowid WHEN 1 THEN 'restaurante' ELSE 'entregador' END, 'ativo', name, '', 'recife-pe', 1
+    FROM accounts WHERE rowid <> 2;
+  INSERT INTO partner_stores (id, owner_sub, slug, nome, categoria, city, lat, lng, frete_cents, pix_key, pix_name, created_at)
+    SELECT 1, id, 'pao-e-cia', 'Pão & Cia', 'Padaria', 'recife-pe', -8.0571, -34.8829, 500, 'pao@exemplo.com.br', 'Pão & Cia', 1
+    FROM accounts WHERE rowid = 1;
+  INSERT INTO partner_products (id, store_id, nome, preco_cents, active) VALUES (1, 1, 'Pão', 1990, 1), (2, 1, 'Bolo', 3000, 0);`;
+
+const order = { storeId: 1, items: [{ id: 1, qtd: 3 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
+const guestOrder = { ...order, nome: 'Ana', telefone: '(81) 90000-0000' };
+
+async function callsTo(url: string) {
+  const read = async (reply: Response) => ({ status: reply.status, ...(await reply.json()) });
+  return {
+    post: async ({ send }: Caller, path: string, body: object = {}, key?: string) =>
+      read(await send(`/api/${path}`, JSON.stringify(body), key)),
+    get: async (path: string, who?: Caller) => read(await fetch(`${url}/api/${path}`, { headers: { cookie: who?.cookie ?? '' } })),
+    orderAsGuest: async (body: object) =>
+      read(await fetch(`${url}/api/loja/pao-e-cia/pedido`, { method: 'POST', body: JSON.stringify(body) })),
+  };
+}
+
+test('an order from the quote to the confirmation, step by step, for the right side alone', async ({ town, changeTown }) => {
+  const [store, ana, courier, other] = [await signUp(town), await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(`${OPEN_STORE} UPDATE registrations SET status = 'suspenso' WHERE code = 'R4';`);
+  const { get, post } = await callsTo(town.url);
+
+  const quote = await get(`trazi/quote?tipo=entrega&store=1&endereco=${encodeURIComponent(order.endereco)}`);
+  const total = 59.7 + quote.opcoes[0].preco;
+  expect((await get('trazi/quote?store=1&endereco=Recife%20-%20PE')).error, 'without a street').toMatch(/^Não achamos/);
+  expect((await post(ana, 'trazi/orders', { ...order, total: total - 1 })).error, 'at a price of yesterday').toMatch(/^O total mudou/);
+  expect((await post(ana, 'trazi/orders', { ...order, items: [{ id: 2, qtd: 1 }] })).error, 'a paused dish').toMatch(/saiu do cardápio/);
+  // Five taps on a slow line carry one key.
+  const taps = await Promise.all(Array.from({ length: 5 }, () => post(ana, 'trazi/orders', { ...order, total }, 'one-order')));
+  const [code, ...more] = new Set(taps.map((tap) => tap.order.code));
+  expect(more).toEqual([]);
+
+  const path = `trazi/orders/${code}`;
+  const track = async () => (await get(`${path}/track`, ana)).order;
+  const statusAfter = async (who: Caller, action: string, body: object = {}) => (await post(who, `${path}/${action}`, body)).status;
+  expect((await get(`${path}/track`, other)).status, 'a code is no key').toBe(404);
+  expect(await statusAfter(other, 'chat', { com: 'cliente' })).toBe(404);
+  expect(await statusAfter(ana, 'status', { status: 'aceito' }), 'by the customer').toBe(403);
+  expect(await statusAfter(courier, 'courier', { acao: 'aceitar' }), 'before the store').toBe(409);
+  expect(await statusAfter(ana, 'chat', { com: 'entregador' }), 'with nobody').toBe(409);
+  expect(await statusAfter(store, 'status', { status: 'aceito', vehicle: 'carro' })).toBe(200);
+  expect(await post(store, `${path}/buscar-entregador`)).toMatchObject({ chamados: 1, rodada: 1 });
+  expect(await statusAfter(other, 'courier', { acao: 'aceitar' }), 'suspended').toBe(403);
+  expect(await statusAfter(courier, 'courier', { acao: 'aceitar' })).toBe(200);
+  expect(await statusAfter(ana, 'cancel'), 'on the way').toBe(409);
+  const { convId } = await post(ana, `${path}/chat`, { com: 'entregador' });
+  expect(await post(courier, `${path}/chat`, { com: 'cliente' })).toMatchObject({ convId });
+
+  await post(courier, 'trazi/courier/ping', { code, lat: -8.06, lng: -34.88 });
+  expect(await track()).toMatchObject({ statusInterno: 'a_caminho', total, entregador: { posicao: { lat: -8.06, lng: -34.88 } } });
+  for (const acao of ['coletar', 'entregar']) expect(await statusAfter(courier, 'courier', { acao })).toBe(200);
+  expect(await statusAfter(ana, 'rate', { nota: 4 })).toBe(200);
+  expect(await statusAfter(ana, 'rate', { nota: 1 }), 'a second time').toBe(409);
+  await expect.poll(async () => (await track()).statusInterno, 'nobody confirms').toBe('confirmado');
+  expect((await get('trazi/orders?mine=1', ana)).orders).toMatchObject([{ code, total }]);
+});
+
+test('of twenty couriers who accept at once one has the order, and a cancelled one reads the same on both sides', async ({
+  town,
+  changeTown,
+}) => {
+  const [store, ana] = [await signUp(town), await signUp(town)];
+  const couriers = await Promise.all(Array.from({ length: 20 }, () => signUp(town)));
+  await changeTown(OPEN_STORE);
+  const { get, post } = await callsTo(town.url);
+  const { code } = (await post(ana, 'trazi/orders', order)).order;
+  await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
+  const replies = await Promise.all(couriers.map((courier) => post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })));
+  expect(replies.filter(({ status }) => status === 200)).toHaveLength(1);
+  expect(replies.filter(({ error }) => error === 'Outro entregador aceitou esta entrega primeiro.')).toHaveLength(19);
+
+  for (let round = 0; round < 5; round++) {
+    const second = (await post(ana, 'trazi/orders', order)).order.code;
+    const accept = () => post(store, `trazi/orders/${second}/status`, { status: 'aceito' });
+    const cancel = () => post(ana, `trazi/orders/${second}/cancel`);
+    const [accepted] = round % 2 ? await Promise.all([accept(), cancel()]) : (await Promise.all([cancel(), accept()])).reverse();
+    expect((await get(`trazi/orders/${second}/track`, ana)).order.statusInterno).toBe('cancelado');
+    expect((await post(store, `trazi/orders/${second}/status`, { status: 'preparando' })).error).toBe('Este pedido foi cancelado.');
+    if (accepted?.status !== 200) expect(accepted?.error).toBe('Este pedido foi cancelado.');
+  }
+});
+
+test('an order without an account opens by code and token together, and pays the store', async ({ town, changeTown }) => {
+  const [store, , courier] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(OPEN_STORE);
+  const { get, post, orderAsGuest } = await callsTo(town.url);
+
+  expect(JSON.stringify(await get('loja/pao-e-cia'))).not.toContain('pao@exemplo');
+  expect((await orderAsGuest({ ...guestOrder, telefone: '90000-0000' })).error).toBe('Informe seu WhatsApp com DDD.');
+  const placed = await orderAsGuest(guestOrder);
+  const { code, total } = placed.order;
+  const pix = parsePix(placed.pix.copiaECola);
+  expect(pix).toMatchObject({ pixKey: 'pao@exemplo.com.br', transactionAmount: total, merchantName: 'Pao Cia' });
+
+  const open = (token: string) => get(`loja/pedido/${code}?t=${token}`);
+  for (const token of ['', 'null', `${placed.token}x`]) expect((await open(token)).status).toBe(404);
+  expect((await get(`trazi/orders/${code}/track`, courier)).status).toBe(404);
+  expect((await open(placed.token)).order).toMatchObject({ status: 'novo', prazoComercio: { centralAvisada: false } });
+  await expect
+    .poll(async () => (await open(placed.token)).order.prazoComercio, 'the store is late')
+    .toMatchObject({ centralAvisada: true });
+
+  await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
+  await expect
+    .poll(async () => (await open(placed.token)).order.despacho, 'called by themselves')
+    .toMatchObject({ ativo: true, rodada: 1 });
+  for (const acao of ['aceitar', 'coletar', 'entregar'])
+    expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
+  expect((await open(placed.token)).order.status, 'nobody could confirm it').toBe('confirmado');
+});
