@@ -4,7 +4,6 @@ import { element, html, put } from '../../shell/html';
 import { del, failureText, get, isAbort, isUnauthorized, post } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
-import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
 import type { PaginaDeCheckin } from './records';
 import { checkinQuando } from './when';
@@ -59,7 +58,7 @@ function draw(token: string, page: PaginaDeCheckin, message = '') {
       <p class="message" role="alert">${!page.ja && message}</p>
       ${description && html`<p class="description">${description}</p>`}
       <p class="meta">Cada conta conta uma vez, e o total aparece no evento.</p>
-      <p><a class="link" href="/eventos">${icon('calendar', 'small')}ver todos os eventos</a></p>`,
+      <p><a class="link" href="/eventos">ver todos os eventos</a></p>`,
   );
   body.querySelector<HTMLButtonElement>('[data-checkin]')?.addEventListener('click', ({ currentTarget }) => {
     const button = currentTarget as HTMLButtonElement;

@@ -50,7 +50,7 @@ const organizerPage = ({ organizador, proximos, passados, total_presencas }: Pag
     </dl>
     <section><h2>Próximos eventos</h2>${proximos.length ? proximos.map(eventRow) : html`<p class="meta">Nenhum evento marcado por enquanto.</p>`}</section>
     ${passados.length > 0 && html`<section><h2>Já aconteceram</h2>${passados.slice(0, MAX_PAST).map(eventRow)}</section>`}
-    <p><a class="link" href="/eventos">${icon('calendar', 'small')}ver todos os eventos</a></p>`;
+    <p><a class="link" href="/eventos">ver todos os eventos</a></p>`;
 };
 
 const eventRow = ({ id, title, starts_at, place, cancelled, ticket_enabled, checkins }: PaginaDoOrganizador['proximos'][0]) => html`
