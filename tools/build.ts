@@ -147,6 +147,7 @@ function copyAssets() {
   const leaflet = dirname(require('leaflet/dist/leaflet.js'));
   for (const file of ['leaflet.js', 'leaflet.css'])
     cpSync(join(leaflet, file), join(out, 'vendor/leaflet', file), { preserveTimestamps: true });
+  cpSync(require('zxing-wasm/reader/zxing_reader.wasm'), join(out, 'vendor/zxing/reader.wasm'), { preserveTimestamps: true });
 
   const flags = join(out, 'emoji/bandeiras');
   if (existsSync(flags)) return;
@@ -260,7 +261,7 @@ function writeDocuments() {
 function compressAll(folder: string) {
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const file = join(folder, name);
-    if (!/\.(js|css|html|svg|json|webmanifest)$/.test(name) || !statSync(file).isFile()) continue;
+    if (!/\.(js|css|html|svg|json|webmanifest|wasm)$/.test(name) || !statSync(file).isFile()) continue;
     if (existsSync(`${file}.br`) && statSync(`${file}.br`).mtimeMs > statSync(file).mtimeMs) continue;
     const content = readFileSync(file);
     writeFileSync(`${file}.br`, brotliCompressSync(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }));

@@ -18,11 +18,21 @@ export const local: Feature = {
       nav: '/eventos',
       open: async (route) => (await import('./checkin')).showCheckinView(route),
     },
-    soon({ name: 'ticket', title: 'Ingresso', path: /^\/ingresso\/([\w-]{6,20})$/, nav: '/eventos' }, 'Os ingressos chegam em breve.'),
-    soon(
-      { name: 'portaria', title: 'Portaria', path: /^\/portaria\/(\d+)$/, nav: '/eventos' },
-      'A leitura de ingressos na porta chega em breve.',
-    ),
+    {
+      name: 'ticket',
+      title: 'Ingresso',
+      path: /^\/ingresso\/(?<code>[\w-]{6,20})$/,
+      nav: '/eventos',
+      open: async (route) => (await import('./tickets/holder')).showTicketView(route),
+    },
+    {
+      name: 'portaria',
+      title: 'Portaria',
+      path: /^\/portaria\/(?<id>\d+)$/,
+      nav: '/eventos',
+      mode: 'portaria-mode',
+      open: async (route) => (await import('./tickets/door')).showPortariaView(route),
+    },
     {
       name: 'organizador',
       title: 'Organizador',

@@ -2,12 +2,40 @@ import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member } from '../../accounts/access';
 import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { readBody, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { announceEvent } from '../events/publish';
 import { events } from '../schema';
-import { ownEvent } from './organizer';
-import { tickets } from './schema';
+import { created, ownEvent } from './organizer';
+import { tickets, ticketTiers } from './schema';
+
+const MAX_TIME = 8.64e15;
 
 export const eventTicketRoutes = new Hono()
+  /** The same event at another time, with its batches and settings, and without its tickets. */
+  .post('/api/events/:id/clone', member, async (c) => {
+    const { startsAt } = await readBody(c, { startsAt: whole(0, MAX_TIME, 'A data') });
+    if (!startsAt || startsAt <= Date.now()) throw new Refusal(400, 'Escolha uma data futura.');
+    return created(
+      write(c, () => {
+        const original = ownEvent(c);
+        const { id, interested, checkins, cancelled, checkin_token, checkin_closed_at, door_key, ...kept } = original;
+        const shift = startsAt - original.starts_at;
+        const shifted = (time: number) => (time && original.starts_at ? time + shift : 0);
+        const event = db
+          .insert(events)
+          .values({ ...kept, starts_at: startsAt, valid_from: shifted(kept.valid_from), valid_until: shifted(kept.valid_until) })
+          .returning()
+          .get();
+        for (const { name, price, qty } of db.select().from(ticketTiers).where(eq(ticketTiers.event_id, id)).all())
+          db.insert(ticketTiers).values({ event_id: event.id, name, price, qty }).run();
+        announceEvent(event);
+        return { id: event.id };
+      }),
+    );
+  })
+
   /** Calls the event off, with every ticket that still had places left. */
   .post('/api/events/:id/cancel', member, (c) =>
     write(c, () => {

@@ -1,0 +1,108 @@
+import { canCapture } from '../../../shell/device/capture';
+import { must } from '../../../shell/dom/query';
+import { isAbort } from '../../../shell/request';
+import { tkLerPayload } from './payload';
+import { readCodes } from './reader';
+import type { FoundCode } from './reader-worker';
+import { RESULT_MS } from './results';
+
+export { READER_FILES } from './reader';
+
+const PHOTO_WIDTH_PX = 480;
+const PHOTO_QUALITY = 0.55;
+/** A ticket that has been out of the picture for this long is meant to be read again, for its next place. */
+const GONE_MS = 1200;
+
+interface CameraOptions {
+  takesPhotos: boolean;
+  signal: AbortSignal;
+  validar(texto: string, photo: string | null): Promise<boolean>;
+}
+
+/** Wires the camera's button, picture and status line. */
+export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }: CameraOptions) {
+  const box = must('.camera', page);
+  const picture = must('.picture', box);
+  const video = must<HTMLVideoElement>('video', picture);
+  const outline = must('polygon', picture);
+  const status = must('.status', box);
+  const button = must('[data-do=camera]', box);
+  const stopButton = must('[data-do=stop]', box);
+  const hint = takesPhotos
+    ? 'Aponte para o QR. Cada leitura válida guarda uma foto da pessoa.'
+    : 'Aponte a câmera para o QR Code do ingresso.';
+  let running: AbortController | undefined;
+  /** The ticket that was read last, and until when it counts as still being held up. */
+  let held = { code: '', until: 0 };
+
+  function say(text: string) {
+    status.textContent = text;
+    status.hidden = !text;
+  }
+
+  function pararCamera() {
+    running?.abort();
+    running = undefined;
+    picture.hidden = true;
+    stopButton.hidden = true;
+    button.textContent = '📷 Câmera';
+    say('');
+  }
+
+  async function iniciarCamera() {
+    if (!canCapture()) return say('Câmera não suportada neste navegador. Use o código digitado.');
+    running = new AbortController();
+    const reader = { signal: AbortSignal.any([signal, running.signal]), onTaken: pararCamera, onPicture };
+    button.textContent = '📷 Lendo…';
+    try {
+      if (!(await readCodes(video, reader))) {
+        pararCamera();
+        return say('Leitor de QR não carregado. Use o código digitado.');
+      }
+      picture.hidden = false;
+      stopButton.hidden = false;
+      say(hint);
+    } catch (error) {
+      if (isAbort(error)) return;
+      pararCamera();
+      say(`Não foi possível acessar a câmera: ${(error as Error).message}`);
+    }
+  }
+
+  function onPicture(found: FoundCode | null) {
+    outline.setAttribute('points', found?.corners.join(' ') ?? '');
+    const code = found?.text && tkLerPayload(found.text).code;
+    if (!found || !code) return 0;
+    const isHeld = code === held.code && Date.now() < held.until;
+    if (isHeld) {
+      // A ticket for several people must not lose a place because somebody holds it up for long.
+      held.until = Date.now() + GONE_MS;
+      say('Este ingresso já foi lido. Para contar mais uma pessoa, tire o QR da frente e mostre de novo.');
+      return 0;
+    }
+    held = { code, until: Date.now() + RESULT_MS + GONE_MS };
+    say(hint);
+    void validar(found.text, takesPhotos ? fotoDoVideo(video) : null).then((read) => {
+      if (!read) held = { code: '', until: 0 }; // the one before had no answer yet
+    });
+    return RESULT_MS;
+  }
+
+  button.addEventListener('click', () => (running ? pararCamera() : iniciarCamera()));
+  stopButton.addEventListener('click', pararCamera);
+}
+
+/** A small picture of what the camera sees, as a data address; null where there is none. */
+function fotoDoVideo(video: HTMLVideoElement) {
+  try {
+    const scale = Math.min(1, PHOTO_WIDTH_PX / video.videoWidth);
+    const canvas = document.createElement('canvas');
+    canvas.width = Math.round(video.videoWidth * scale);
+    canvas.height = Math.round(video.videoHeight * scale);
+    canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
+    const photo = canvas.toDataURL('image/jpeg', PHOTO_QUALITY);
+    return photo.startsWith('data:image/jpeg') ? photo : null;
+  } catch {
+    return null; // the entry counts without it
+  }
+}
