@@ -70,7 +70,8 @@ export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }:
   }
 
   function onPicture(found: FoundCode | null) {
-    outline.setAttribute('points', found?.corners.join(' ') ?? '');
+    outline.setAttribute('points', found?.corners ?? '');
+    if (found) outline.parentElement?.setAttribute('viewBox', `0 0 ${found.width} ${found.height}`);
     const code = found?.text && tkLerPayload(found.text).code;
     if (!found || !code) return 0;
     const isHeld = code === held.code && Date.now() < held.until;

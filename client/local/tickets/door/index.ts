@@ -90,15 +90,15 @@ const frame = ({ title, operador, cancelled, entradas, total }: DoorInfo) => htm
   ${cancelled && html`<p class="notice danger">Este evento foi cancelado: as leituras vão recusar os ingressos.</p>`}
   <div class="waiting notice" hidden><p role="status"></p><button type="button" class="btn quiet small">Enviar agora</button></div>
   <div class="camera">
-    <div class="picture" hidden><video muted playsinline></video><svg viewBox="0 0 1 1" preserveAspectRatio="none" aria-hidden="true"><polygon/></svg></div>
+    <div class="picture" hidden><video muted playsinline></video><svg preserveAspectRatio="xMidYMid slice" aria-hidden="true"><polygon/></svg></div>
     <button type="button" class="btn wide" data-do="camera">📷 Câmera</button>
     <p class="status" role="status" hidden></p>
     <button type="button" class="btn quiet small" data-do="stop" hidden>Parar câmera</button>
   </div>
   <form class="type-code">
     <input aria-label="Código do ingresso" placeholder="Código do ingresso" autocapitalize="characters" autocomplete="off" spellcheck="false" enterkeyhint="go">
-    <button class="btn">Validar</button>
+    <button class="btn quiet">Validar</button>
   </form>
-  <div class="result" role="status"></div>
+  <div class="result only-read" role="status"></div>
   <ol class="history"></ol>
   <p class="hint">Sem internet? As leituras ficam guardadas no aparelho e sobem sozinhas quando a rede voltar — na mesma ordem, sem contar duas vezes.</p>`;

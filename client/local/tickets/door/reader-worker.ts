@@ -1,10 +1,13 @@
 import { BarcodeDetector, prepareZXingModule } from 'barcode-detector/ponyfill';
 import { DECODER } from './decoder';
 
-/** A code in a picture, with its corners as fractions of the picture's size. */
+/** A code in a picture, and where it is there. */
 export interface FoundCode {
   text: string;
-  corners: [x: number, y: number][];
+  /** As a polygon's points, in the picture's pixels. */
+  corners: string;
+  width: number;
+  height: number;
 }
 
 /**
@@ -18,8 +21,8 @@ async function start() {
     const { width, height } = picture;
     const [found] = await detector.detect(picture).catch(() => []);
     picture.close();
-    const corners = found?.cornerPoints.map(({ x, y }): [number, number] => [x / width, y / height]) ?? [];
-    postMessage(found ? ({ text: found.rawValue, corners } satisfies FoundCode) : null);
+    const corners = found?.cornerPoints.map(({ x, y }) => `${x},${y}`).join(' ');
+    postMessage(found ? ({ text: found.rawValue, corners, width, height } as FoundCode) : null);
   });
 }
 

@@ -17,9 +17,9 @@ export function startResults(page: HTMLElement) {
   let entries = 0;
   let history: (ResultadoLeitura & { hora: string })[] = [];
   let timer = 0;
-  const shrink = () => box.classList.remove('full');
-  box.addEventListener('click', shrink);
-  must('.type-code input', page).addEventListener('input', shrink); // the next code is being typed under it
+  const hide = () => (box.className = 'result only-read');
+  box.addEventListener('click', hide);
+  must('.type-code input', page).addEventListener('input', hide); // the next code is being typed under it
 
   return function mostrar(result: ResultadoLeitura, fromQueue = false) {
     if (result.estado === 'ok') must('.score b', page).textContent = String(++entries);
@@ -29,9 +29,8 @@ export function startResults(page: HTMLElement) {
     const { estado, titulo, detalhe } = result;
     put(box, html`${icon(ICONS[estado])}<b>${titulo}</b>${detalhe && html`<span><bdi>${detalhe}</bdi></span>`}`);
     box.className = `result full ${estado}`;
-    box.hidden = false;
     window.clearTimeout(timer);
-    timer = window.setTimeout(shrink, RESULT_MS);
+    timer = window.setTimeout(hide, RESULT_MS);
     signalResult(estado);
   };
 }

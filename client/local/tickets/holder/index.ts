@@ -109,11 +109,11 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
       <div class="tk-show">
         ${
           isValid
-            ? html`<div class="tk-qr">gerando QR…</div>`
+            ? html`<div class="tk-qr">gerando QR…</div><p class="hint">${visual?.rotating ? 'O QR se renova sozinho; o código abaixo vale sempre.' : 'Mostre este QR na entrada.'}</p>`
             : html`<p class="tk-void">${ticket.status === 'used' ? 'Ingresso já utilizado' : 'Ingresso não válido'}</p>`
         }
         <p class="tk-code">${ticket.code.match(/.{1,4}/g)?.map((part) => html`<span>${part}</span>`)}</p>
-        ${isValid && hints(evento, visual?.rotating)}
+        ${isValid && hints(evento)}
       </div>
       <dl>${rows(ticket, evento).map(([label, value]) => value && html`<div><dt>${label}</dt><dd><bdi>${value}</bdi></dd></div>`)}</dl>
       ${visual?.text && html`<p class="tk-text"><bdi>${visual.text}</bdi></p>`}
@@ -132,12 +132,11 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
     </article>`;
 }
 
-function hints({ valid_from, valid_until }: TicketPage['evento'], rotating?: boolean) {
+function hints({ valid_from, valid_until }: TicketPage['evento']) {
   const now = Date.now();
   return html`
     ${valid_from > now && html`<p class="notice warning">⏳ A entrada abre em ${tkQuando(valid_from)}.</p>`}
     ${valid_until > 0 && valid_until < now && html`<p class="notice warning">⏳ O horário de entrada deste evento já passou.</p>`}
-    <p class="hint">${rotating ? 'O QR se renova sozinho; o código abaixo vale sempre.' : 'Mostre este QR na entrada.'}</p>
     <p class="hint">📴 Deixe esta página aberta: o QR e o código continuam disponíveis sem internet.</p>`;
 }
 

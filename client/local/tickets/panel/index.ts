@@ -46,7 +46,6 @@ export function gerenciarIngressosEvento(event: Panel['event']) {
   const sheet = openSheet(
     `🎟️ ${event.title || 'Evento'}`,
     html`
-      <p class="hint">O Voralê é a infraestrutura: você vende onde quiser (Pix, dinheiro, cartão) e usa estes ingressos para emitir, validar e acompanhar.</p>
       <div class="tabs strip" aria-label="Ingressos do evento">
         ${Object.entries(TABS).map(([id, [label]]) => html`<button type="button" data-tab="${id}" aria-controls="tk-aba">${label}</button>`)}
       </div>
@@ -73,6 +72,7 @@ export function gerenciarIngressosEvento(event: Panel['event']) {
       close: () => sheet.close(),
     };
     put(box, html`<p class="loading">Carregando…</p>`);
+    must(`[data-tab=${id}]`, sheet).scrollIntoView({ inline: 'center', block: 'nearest' });
     try {
       await TABS[id]?.[1](panel);
     } catch (error) {

@@ -46,7 +46,8 @@ export async function showIssueForm({ path, signal, draw }: Panel) {
       <button class="btn wide">Emitir ingressos</button>
     </form>
     <p class="notice form-message" role="status" hidden></p>
-    <div class="issued"></div>`);
+    <div class="issued"></div>
+    <p class="hint">O Voralê é a infraestrutura: você vende onde quiser (Pix, dinheiro, cartão) e usa estes ingressos para emitir, validar e acompanhar.</p>`);
 
   const form = must<HTMLFormElement>('form', box);
   form.addEventListener('submit', (event) => {

@@ -1,0 +1,50 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { expect, test } from '../../support/fixtures';
+import { organise } from './steps';
+
+const film = join(process.env.TEST_FOLDER as string, `ticket-${process.env.TEST_WORKER_INDEX}.mjpeg`);
+
+test.use({
+  launchOptions: async ({ launchOptions }, use) =>
+    use({ ...launchOptions, args: [...(launchOptions.args ?? []), `--use-file-for-fake-video-capture=${film}`] }),
+});
+
+/** A phone's screen as a camera at arm's length sees it: a little turned, not quite sharp, in the dark. */
+async function filmPhone(screenshot: Buffer) {
+  const phone = await sharp(screenshot).resize({ height: 1000 }).rotate(8, { background: '#15171c' }).blur(0.8).toBuffer();
+  const frame = await sharp(phone)
+    .resize({ width: 1280, height: 720, fit: 'cover', position: 'centre' })
+    .linear(0.8, 10)
+    .jpeg({ quality: 70 })
+    .toBuffer();
+  mkdirSync(process.env.TEST_FOLDER as string, { recursive: true });
+  writeFileSync(film, Buffer.concat(Array(5).fill(frame)));
+}
+
+for (const [theme, rotating] of [
+  ['light', true],
+  ['dark', false],
+] as const) {
+  test(`the door's camera reads a ticket from its holder's phone (${theme}, ${rotating ? 'rotating' : 'plain'})`, async ({
+    account,
+    guest,
+  }) => {
+    const event = await organise(await account('Ana'), { ticketRotating: rotating, ticketPhoto: true });
+    const [code] = await event.issue({ seats: 3, buyerName: 'Beto' });
+
+    const holder = await guest({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, colorScheme: theme });
+    await holder.page.goto(`/ingresso/${code}`);
+    await expect(holder.page.getByRole('img', { name: 'QR Code do ingresso' })).toBeVisible();
+    await filmPhone(await holder.page.screenshot());
+
+    const door = await guest({ viewport: { width: 390, height: 844 } });
+    await door.page.goto(event.door);
+    await door.page.getByRole('button', { name: 'Câmera' }).click();
+    await expect(door.page.getByRole('status').filter({ hasText: 'Entrada liberada' })).toContainText('Beto · 1 de 3 lugares');
+    // Somebody who holds the phone up for longer comes in once.
+    await expect(door.page.getByText('Este ingresso já foi lido.')).toBeVisible();
+    expect(await event.numbers()).toMatchObject({ entradas: 1, tentativas_duplicadas: 0 });
+  });
+}
