@@ -4,10 +4,14 @@ import { soon } from '../shell/ui/soon';
 
 export const trazi: Feature = {
   views: [
-    soon(
-      { name: 'trazi', title: 'Trazi', path: /^\/trazi$/, nav: '/trazi', mode: 'trazi-page' },
-      'Corridas e entregas na sua cidade começam em breve.',
-    ),
+    {
+      name: 'trazi',
+      title: 'Trazi',
+      path: /^\/trazi$/,
+      nav: '/trazi',
+      mode: 'trazi-page',
+      open: async () => (await import('./customer/home')).initTraziHome(),
+    },
     {
       name: 'corrida',
       title: 'Corrida',
@@ -16,14 +20,22 @@ export const trazi: Feature = {
       mode: 'trazi-page',
       open: async (route) => (await import('./customer/request')).initTraziCorridaTela(route),
     },
-    soon(
-      { name: 'pedido', title: 'Pedido', path: /^\/((trazi\/)?pedido$|pedido\/)/, nav: '/trazi', mode: 'trazi-page' },
-      'Acompanhar uma entrega pela Voralê: em breve.',
-    ),
-    soon(
-      { name: 'pedidos', title: 'Seus pedidos', path: /^\/(trazi\/)?pedidos$/, nav: '/trazi', mode: 'trazi-page' },
-      'Suas corridas e entregas aparecem aqui em breve.',
-    ),
+    {
+      name: 'pedido',
+      title: 'Pedido',
+      path: /^\/((trazi\/)?pedido$|pedido\/)/,
+      nav: '/trazi',
+      mode: 'trazi-page',
+      open: async (route) => (await import('./customer/orders/tracking')).initTraziPedidoTela(route),
+    },
+    {
+      name: 'pedidos',
+      title: 'Seus pedidos',
+      path: /^\/(trazi\/)?pedidos$/,
+      nav: '/trazi',
+      mode: 'trazi-page',
+      open: async (route) => (await import('./customer/orders/history')).carregarTraziPedidos(route),
+    },
     {
       name: 'motorista',
       title: 'Motorista',

@@ -1,0 +1,152 @@
+import { formatCents } from '../../../../../common/money';
+import { accountKey } from '../../../../shell/device/draft';
+import { getPosition } from '../../../../shell/device/position';
+import { deviceStorage } from '../../../../shell/device/storage';
+import { must } from '../../../../shell/dom/query';
+import { html, put } from '../../../../shell/html';
+import { isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
+import { navigateTo } from '../../../../shell/router';
+import { showSheet } from '../../../../shell/sheet';
+import { state } from '../../../../shell/state';
+import { avisoRapido } from '../../../../shell/toast';
+import { withBusyButton } from '../../../../shell/ui/busy-button';
+import { icon } from '../../../../shell/ui/icon';
+import type { PagamentoPedido, TraziOrder, TraziStore } from '../../../records';
+import { traziHome } from '../../home/state';
+import { traziLerAgendamento, traziPrepararAgenda } from '../../schedule';
+import { followOrder } from '../followed';
+import {
+  addressField,
+  cancelQuote,
+  MIN_ADDRESS_LENGTH,
+  quoteSettled,
+  traziSheetAgendarCota,
+  traziSheetCotar,
+  traziSheetDesenharVeiculos,
+  typedAddress,
+} from './delivery';
+import { drawMenuLoading, drawMinimum, traziSheetCarregarMenu } from './menu';
+import { minimumCents, TRAZI_SHEET, totalCents, traziSheetSubtotalCents } from './state';
+import { traziSheetAtualizarTotais } from './totals';
+import { part, sheet } from './view';
+
+/** How the store called somebody the last time. */
+const NAME_KEY = 'trazi-nome-pedido';
+
+const nameField = part<HTMLInputElement>('nome');
+const notesField = part<HTMLInputElement>('obs');
+const scheduleField = part<HTMLInputElement>('agendar');
+const paymentField = part<HTMLSelectElement>('pagamento');
+const orderButton = part<HTMLButtonElement>('pedir');
+const message = part('msg');
+
+orderButton.addEventListener('click', traziSheetPedir);
+paymentField.addEventListener('change', () => (TRAZI_SHEET.pagamento = paymentField.value as PagamentoPedido));
+sheet.addEventListener('close', cancelQuote);
+
+/** Opens the order sheet for a store of the home's list, with an empty cart. */
+export function traziSheetAbrir(lojaId: number) {
+  const loja = traziHome.lojas.find(({ id }) => id === lojaId);
+  if (!loja) return;
+  Object.assign(TRAZI_SHEET, { loja, veiculo: 'moto', cotacao: null, menu: [], itens: new Map(), pagamento: 'dinheiro' });
+  drawHead(loja);
+  scheduleField.value = '';
+  paymentField.value = TRAZI_SHEET.pagamento;
+  nameField.value ||= deviceStorage.get(accountKey(NAME_KEY)) ?? '';
+  showMessage('');
+  drawMinimum();
+  drawMenuLoading();
+  traziSheetDesenharVeiculos();
+  traziSheetAtualizarTotais();
+  showSheet(sheet);
+  must('.content', sheet).scrollTop = 0;
+  traziPrepararAgenda(scheduleField.id);
+  void traziSheetCarregarMenu();
+  fillAddress();
+  void traziSheetCotar();
+}
+
+function drawHead({ nome, foto, endereco, tipo, etaMin, etaMax }: TraziStore) {
+  put(part('foto'), foto ? html`<img src="${foto}" alt="" width="160" height="160">` : icon('store'));
+  put(part('title'), html`<bdi>${nome}</bdi>`);
+  part('sub').textContent = endereco || [tipo, etaMin && `${etaMin}–${etaMax || etaMin} min`].filter(Boolean).join(' · ');
+}
+
+/** Begins the address with the chosen city, else with the place where the device is. */
+function fillAddress() {
+  const city = must('#trazi-addr-text').textContent.trim();
+  if (!addressField.value && !/^definir/i.test(city)) addressField.value = city;
+  if (!addressField.value) void fillFromPosition();
+}
+
+/** What is missing or wrong, in the line above the button; `field` gets the focus. */
+function showMessage(text: string, field?: HTMLElement) {
+  message.textContent = text;
+  message.hidden = !text;
+  field?.closest('details')?.setAttribute('open', '');
+  field?.focus();
+}
+
+async function traziSheetPedir() {
+  if (typedAddress().length < MIN_ADDRESS_LENGTH) return showMessage('Informe o endereço completo da entrega.', addressField);
+  const { ts, erro } = traziLerAgendamento(scheduleField.id);
+  if (erro) return showMessage(erro, scheduleField);
+  const subtotal = traziSheetSubtotalCents();
+  if (!subtotal) return showMessage('Escolha pelo menos um item do cardápio.');
+  if (subtotal < minimumCents()) return showMessage(`O pedido mínimo desta loja é ${formatCents(minimumCents())}.`);
+  showMessage('');
+  const order = await withBusyButton(orderButton, () => sendOrder(ts), showFailure);
+  traziSheetAtualizarTotais();
+  if (order) await showOrder(order);
+}
+
+async function sendOrder(scheduledAt: number | null) {
+  const { loja, veiculo, itens, pagamento } = TRAZI_SHEET;
+  const shown = totalCents();
+  await quoteSettled();
+  if (totalCents() !== shown) {
+    showMessage(`Com a entrega, o total é ${formatCents(totalCents())}. Confira e peça de novo.`);
+    return;
+  }
+  const nome = nameField.value.trim();
+  if (nome) deviceStorage.set(accountKey(NAME_KEY), nome);
+  const { order } = await post<{ order?: Pick<TraziOrder, 'code' | 'scheduledAt'> }>('/api/trazi/orders', {
+    storeId: loja?.id,
+    vehicle: veiculo,
+    endereco: typedAddress(),
+    payment: pagamento,
+    items: [...itens].map(([id, qtd]) => ({ id, qtd })),
+    nome,
+    notes: notesField.value.trim() || undefined,
+    scheduledAt: scheduledAt ?? undefined,
+    total: shown / 100,
+  });
+  if (!order?.code) throw new Error('Não foi possível registrar o pedido.');
+  return order;
+}
+
+function showFailure(error: unknown) {
+  if (isUnauthorized(error)) return showError(error, 'Entre na Voralê para pedir e acompanhar sua entrega.');
+  showMessage(refusalText(error, 'Não foi possível pedir a entrega.'));
+  if (!isOutdated(error)) return;
+  void traziSheetCarregarMenu(); // a price has changed since it was shown
+  void traziSheetCotar();
+}
+
+async function showOrder({ code, scheduledAt }: Pick<TraziOrder, 'code' | 'scheduledAt'>) {
+  notesField.value = scheduleField.value = '';
+  followOrder(code, scheduledAt); // before its screen opens, which reads it
+  if (state.view === 'trazi') await navigateTo('/pedido');
+  else avisoRapido('Pedido enviado. Acompanhe em Pedidos.', 4000);
+}
+
+async function fillFromPosition() {
+  const position = await getPosition({ enableHighAccuracy: true, timeout: 12_000, maximumAge: 60_000 });
+  if (!position) return;
+  const { traziReverseDetalhe } = await import('../../request/places');
+  const place = await traziReverseDetalhe(position.lat, position.lng);
+  const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
+  if (!text || addressField.value) return;
+  addressField.value = text;
+  traziSheetAgendarCota();
+}

@@ -1,0 +1,16 @@
+import { formatCents } from '../../../../../common/money';
+import { traziDinheiro } from '../../text';
+import { totalCents, traziSheetOpcaoFrete, traziSheetSubtotalCents } from './state';
+import { part } from './view';
+
+const orderButton = part<HTMLButtonElement>('pedir');
+
+/** Shows what the order costs as it stands. */
+export function traziSheetAtualizarTotais() {
+  const subtotal = traziSheetSubtotalCents();
+  const option = traziSheetOpcaoFrete();
+  part('subtotal').textContent = formatCents(subtotal);
+  part('frete').textContent = option ? (option.freteGratis ? 'Grátis' : traziDinheiro(option.preco)) : 'Informe o endereço';
+  part('total').textContent = formatCents(totalCents());
+  if (orderButton.ariaBusy !== 'true') orderButton.disabled = !subtotal;
+}

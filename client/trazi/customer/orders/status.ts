@@ -1,0 +1,68 @@
+import type { StatusPedido } from '../../records';
+
+interface StatusTexts {
+  pill: string;
+  titulo: string;
+  /** On the map, and in the history. */
+  badge: string;
+  note: string;
+}
+
+/** What a customer reads about an order. */
+export const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
+  novo: {
+    pill: 'Pedido enviado…',
+    titulo: 'Avisando o comércio',
+    badge: 'Aguardando o comércio',
+    note: 'Avisamos o comércio. Assim que ele aceitar, você acompanha tudo aqui.',
+  },
+  aceito: {
+    pill: 'Comércio aceitou',
+    titulo: 'Seu pedido entrou na fila',
+    badge: 'Comércio aceitou',
+    note: 'O comércio aceitou seu pedido. Já estamos chamando um entregador.',
+  },
+  preparando: {
+    pill: 'Em preparo',
+    titulo: 'O comércio está preparando seu pedido',
+    badge: 'Em preparo',
+    note: 'Seu pedido está sendo preparado e já está na fila dos entregadores.',
+  },
+  a_caminho: {
+    pill: 'Entregador a caminho',
+    titulo: 'Buscando seu pedido no comércio',
+    badge: 'Entregador a caminho',
+    note: 'Um entregador aceitou e está indo buscar seu pedido no comércio.',
+  },
+  saiu: {
+    pill: 'Saiu para entrega',
+    titulo: 'Seu pedido está a caminho',
+    badge: 'A caminho de você',
+    note: 'Seu pedido saiu do comércio e está a caminho. Toque no cartão para ver quem está levando.',
+  },
+  entregue: {
+    pill: 'Entregue',
+    titulo: 'Seu pedido chegou',
+    badge: 'Entregue',
+    note: 'Seu pedido chegou. Confirme o recebimento para fechar a entrega.',
+  },
+  confirmado: {
+    pill: 'Pedido confirmado',
+    titulo: 'Bom apetite!',
+    badge: 'Confirmado',
+    note: 'Pedido confirmado. Obrigado por pedir com o Trazi!',
+  },
+  cancelado: {
+    pill: 'Pedido cancelado',
+    titulo: 'Esse pedido foi cancelado',
+    badge: 'Cancelado',
+    note: 'Nenhum valor foi cobrado por este pedido.',
+  },
+};
+
+/** A status that this page does not know yet reads like a new order, without the note. */
+export const statusTexts = (status: StatusPedido): StatusTexts =>
+  Object.hasOwn(TRAZI_PEDIDO_VISUAL, status) ? TRAZI_PEDIDO_VISUAL[status] : { ...TRAZI_PEDIDO_VISUAL.novo, note: '' };
+
+/** Nothing follows these. */
+export const isFinal = (status: StatusPedido) => status === 'confirmado' || status === 'cancelado';
