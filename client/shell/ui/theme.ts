@@ -1,5 +1,5 @@
 import { deviceStorage } from '../device/storage';
-import { $ } from '../dom/query';
+import { $, must } from '../dom/query';
 
 const THEME_KEY = 'vorale-theme';
 type Theme = 'light' | 'dark';
@@ -7,16 +7,29 @@ type Theme = 'light' | 'dark';
 /** The colour of the browser's bar. */
 const COR_BARRA = { light: '#EEF4F0', dark: '#05251D' };
 
+const buttons: HTMLElement[] = [];
+
 /** Shows a theme without storing it. The page's head has already set one, before the first frame. */
 export function applyTheme(theme: Theme) {
   document.documentElement.dataset.theme = theme;
   document.body.classList.toggle('trazi-dark', theme === 'dark');
   aplicarCorDaBarra(theme);
-  const button = $('#btn-theme');
-  if (!button) return;
-  button.ariaLabel = theme === 'dark' ? 'Mudar para modo claro' : 'Mudar para modo escuro';
-  button.title = theme === 'dark' ? 'Modo claro' : 'Modo escuro';
-  $('use', button)?.setAttribute('href', theme === 'dark' ? '#i-sun' : '#i-moon');
+  for (const button of buttons) drawThemeButton(button);
+}
+
+/** Shows on a button the theme that it leads to. */
+function drawThemeButton(button: HTMLElement) {
+  const isDark = document.documentElement.dataset.theme === 'dark';
+  button.ariaLabel = isDark ? 'Mudar para modo claro' : 'Mudar para modo escuro';
+  button.title = isDark ? 'Modo claro' : 'Modo escuro';
+  $('use', button)?.setAttribute('href', isDark ? '#i-sun' : '#i-moon');
+}
+
+/** Makes a button switch between light and dark, and keeps its sign and words in step with the theme. */
+export function addThemeButton(button: HTMLElement) {
+  buttons.push(button);
+  drawThemeButton(button);
+  button.addEventListener('click', toggleTheme);
 }
 
 function aplicarCorDaBarra(theme: Theme) {
@@ -34,7 +47,7 @@ export const toggleTheme = () => setTheme(document.documentElement.dataset.theme
 
 export function startTheme() {
   applyTheme(document.documentElement.dataset.theme as Theme);
-  $('#btn-theme')?.addEventListener('click', toggleTheme);
+  addThemeButton(must('#btn-theme'));
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', ({ matches }) => {
     if (!deviceStorage.get(THEME_KEY)) applyTheme(matches ? 'dark' : 'light');
   });

@@ -17,7 +17,9 @@ export function traziFiltrarLojas() {
   const category = traziSemAcento(cat);
   const words = traziSemAcento(q).trim();
   return lojas.filter((loja) => {
-    if (cat === FAVOURITES ? !favoritos.includes(loja.id) : group ? !group.includes(loja.cat) : cat && traziSemAcento(loja.cat) !== category)
+    if (
+      cat === FAVOURITES ? !favoritos.includes(loja.id) : group ? !group.includes(loja.cat) : cat && traziSemAcento(loja.cat) !== category
+    )
       return false;
     return traziSemAcento([loja.nome, loja.cat, loja.tipo].join(' ')).includes(words);
   });

@@ -6,19 +6,14 @@ import { must } from '../../../shell/dom/query';
 import { navigateTo } from '../../../shell/router';
 import { sessionKnown } from '../../../shell/session';
 import { state } from '../../../shell/state';
+import { addThemeButton } from '../../../shell/ui/theme';
 import { traziSheetAbrir } from '../orders/sheet';
 import { rememberPosition } from '../position';
-import { FAVOURITES } from './filter';
 import { toggleFavourite, traziLerFavoritos } from './favourites';
+import { FAVOURITES } from './filter';
 import { initTraziCarrossel } from './promotions';
 import { traziHome } from './state';
-import {
-  renderTraziLojas,
-  traziAplicarCategoria,
-  traziCarregarLojas,
-  traziIrParaDestaques,
-  traziSincronizarAbas,
-} from './stores';
+import { renderTraziLojas, traziAplicarCategoria, traziCarregarLojas, traziIrParaDestaques, traziSincronizarAbas } from './stores';
 import { traziCarregarConfianca } from './trust';
 import { view } from './view';
 
@@ -55,9 +50,10 @@ async function loadStores() {
   await traziCarregarLojas();
 }
 
-/** Shows the chosen city as the place to deliver to. */
+/** Shows where the stores deliver: in the chosen city, else in the person's own. */
 export function traziAtualizarEndereco() {
-  const city = state.cities.find(({ slug }) => slug === state.city);
+  const chosen = state.city === 'todas' ? state.user?.city : state.city;
+  const city = state.cities.find(({ slug }) => slug === chosen);
   must('#trazi-addr-text', view).textContent = city ? [city.name, city.uf].filter(Boolean).join(' - ') : 'Definir endereço';
 }
 
@@ -70,6 +66,7 @@ function wireControls() {
       handle(control);
     });
 
+  addThemeButton(must('#trazi-theme', view));
   searchField.addEventListener('input', () => {
     traziHome.q = searchField.value;
     renderTraziLojas();

@@ -8,9 +8,21 @@ const SLIDE_MS = 5500;
 
 const SLIDES = [
   { kicker: 'Comida e compras', title: 'Seu pedido favorito com entrega rápida!', emoji: '🍔', label: 'Pedir agora', action: 'destaques' },
-  { kicker: 'Trazi corrida', title: 'Mais barato que concorrentes e 100% pro motorista', emoji: '🚗', label: 'Chamar corrida', action: 'corrida' },
+  {
+    kicker: 'Trazi corrida',
+    title: 'Mais barato que concorrentes e 100% pro motorista',
+    emoji: '🚗',
+    label: 'Chamar corrida',
+    action: 'corrida',
+  },
   { kicker: 'Para comerciantes', title: 'Divulgue sua loja e venda na sua cidade', emoji: '🏪', label: 'Quero vender', action: 'parceiro' },
-  { kicker: 'Datas comemorativas', title: 'Promoções dos comércios pertinho de você', emoji: '🎉', label: 'Ver promoções', action: 'destaques' },
+  {
+    kicker: 'Datas comemorativas',
+    title: 'Promoções dos comércios pertinho de você',
+    emoji: '🎉',
+    label: 'Ver promoções',
+    action: 'destaques',
+  },
 ];
 
 const strip = must('#trazi-carrossel', view);

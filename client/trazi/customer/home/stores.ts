@@ -32,7 +32,10 @@ const nextLoad = latest();
 export async function traziCarregarLojas() {
   const signal = nextLoad();
   emptyNotice.hidden = true;
-  put(grid, html`${Array.from({ length: 4 }, () => html`<div class="store"><span class="art skeleton"></span><span class="name skeleton">Loja</span></div>`)}`);
+  put(
+    grid,
+    html`${Array.from({ length: 4 }, () => html`<div class="store"><span class="art skeleton"></span><span class="name skeleton">Loja</span></div>`)}`,
+  );
   try {
     const { stores = [] } = await get<{ stores?: TraziStore[] }>(`/api/trazi/stores${cityQuery()}`, { signal });
     traziHome.lojas = stores;
@@ -67,8 +70,7 @@ const storeCard = (loja: TraziStore, isFavourite: boolean) => html`
 const deliveryTime = ({ etaMin, etaMax }: TraziStore) => etaMin && etaMax && `🕒 ${etaMin}–${etaMax} min`;
 
 function emptyText(): Markup {
-  if (traziHome.cat === FAVOURITES)
-    return html`<p>Você ainda não favoritou nenhuma loja. Toque no ♡ de um destaque para guardar aqui.</p>`;
+  if (traziHome.cat === FAVOURITES) return html`<p>Você ainda não favoritou nenhuma loja. Toque no ♡ de um destaque para guardar aqui.</p>`;
   if (!traziHome.lojas.length)
     return html`<p>Nenhum comércio parceiro por aqui ainda. <a class="link" href="/trazi/parceiro">Cadastre seu comércio</a> e comece a vender pelo Trazi.</p>`;
   return html`<p>Nada encontrado por aqui. Tente outra busca ou categoria.</p>`;

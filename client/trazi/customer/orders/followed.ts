@@ -14,7 +14,10 @@ const KEY = 'trazi-ultimo-pedido';
 const LIFETIME_MS = 6 * HOUR_MS;
 const AFTER_SCHEDULED_MS = 2 * HOUR_MS;
 
-export const forgetOrder = () => deviceStorage.remove(KEY);
+/** Another tab may follow a newer one by now. */
+export function forgetOrder(code: string) {
+  if (deviceStorage.getJson<FollowedOrder>(KEY)?.code === code) deviceStorage.remove(KEY);
+}
 
 /** Keeps an order's code, so that its screen finds it again after a reload. */
 export const followOrder = (code: string, scheduledAt?: number) =>
@@ -25,6 +28,6 @@ export function followedOrder(): FollowedOrder | null {
   if (!order?.code) return null;
   const end = order.ate ?? (order.em ? order.em + LIFETIME_MS : Number.POSITIVE_INFINITY);
   if (Date.now() <= end) return order;
-  forgetOrder();
+  forgetOrder(order.code);
   return null;
 }

@@ -4,14 +4,14 @@ import { getPosition } from '../../../../shell/device/position';
 import { deviceStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
+import { get, isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
 import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { icon } from '../../../../shell/ui/icon';
-import type { PagamentoPedido, TraziOrder, TraziStore } from '../../../records';
+import type { PagamentoPedido, TraziEndereco, TraziOrder, TraziStore } from '../../../records';
 import { traziHome } from '../../home/state';
 import { traziLerAgendamento, traziPrepararAgenda } from '../../schedule';
 import { followOrder } from '../followed';
@@ -89,13 +89,13 @@ function showMessage(text: string, field?: HTMLElement) {
 
 async function traziSheetPedir() {
   if (typedAddress().length < MIN_ADDRESS_LENGTH) return showMessage('Informe o endereço completo da entrega.', addressField);
-  const { ts, erro } = traziLerAgendamento(scheduleField.id);
-  if (erro) return showMessage(erro, scheduleField);
+  const schedule = traziLerAgendamento(scheduleField.id);
+  if (schedule.erro !== undefined) return showMessage(schedule.erro, scheduleField);
   const subtotal = traziSheetSubtotalCents();
   if (!subtotal) return showMessage('Escolha pelo menos um item do cardápio.');
   if (subtotal < minimumCents()) return showMessage(`O pedido mínimo desta loja é ${formatCents(minimumCents())}.`);
   showMessage('');
-  const order = await withBusyButton(orderButton, () => sendOrder(ts), showFailure);
+  const order = await withBusyButton(orderButton, () => sendOrder(schedule.ts), showFailure);
   traziSheetAtualizarTotais();
   if (order) await showOrder(order);
 }
@@ -143,8 +143,7 @@ async function showOrder({ code, scheduledAt }: Pick<TraziOrder, 'code' | 'sched
 async function fillFromPosition() {
   const position = await getPosition({ enableHighAccuracy: true, timeout: 12_000, maximumAge: 60_000 });
   if (!position) return;
-  const { traziReverseDetalhe } = await import('../../request/places');
-  const place = await traziReverseDetalhe(position.lat, position.lng);
+  const place = await get<TraziEndereco>(`/api/trazi/reverse?lat=${position.lat}&lng=${position.lng}`).catch(() => null);
   const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
   if (!text || addressField.value) return;
   addressField.value = text;

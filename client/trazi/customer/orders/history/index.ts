@@ -1,0 +1,84 @@
+import { must } from '../../../../shell/dom/query';
+import { html } from '../../../../shell/html';
+import { get, isUnauthorized } from '../../../../shell/request';
+import type { Route } from '../../../../shell/router';
+import { sessionKnown } from '../../../../shell/session';
+import { withBusyButton } from '../../../../shell/ui/busy-button';
+import { showList } from '../../../../shell/ui/list';
+import type { TraziOrderItem, TraziRideItem } from '../../../records';
+import { traziQuandoCurto } from '../../schedule';
+import { traziDinheiro } from '../../text';
+import { openRideReceipt } from '../../tracking/receipt';
+import { statusTexts } from '../status';
+import { openOrder } from '../tracking';
+import { view } from './view';
+
+const orders = must('#pedidos-lista', view);
+const rides = must('#corridas-historico-lista', view);
+
+/** The rides on the list, for their receipts. */
+let shownRides: TraziRideItem[] = [];
+let signal = AbortSignal.abort();
+
+view.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest('button');
+  const { pedido, recibo } = button?.dataset ?? {};
+  const ride = shownRides.find(({ code }) => code === recibo);
+  if (pedido) void openOrder(pedido);
+  else if (ride) openRideReceipt(ride);
+  else if (button?.id === 'pedidos-refresh') void withBusyButton(button, loadBoth);
+});
+
+/** Lists what the signed-in person has ordered and where they went. */
+export async function carregarTraziPedidos(route: Route) {
+  signal = route.signal;
+  await sessionKnown;
+  await loadBoth();
+}
+
+const loadBoth = () => Promise.all([carregarPedidos(), carregarTraziCorridas()]);
+
+const carregarPedidos = () =>
+  showList<TraziOrderItem>(orders, {
+    load: async () => (await getOwn<{ orders?: TraziOrderItem[] }>('/api/trazi/orders?mine=1')).orders ?? [],
+    row: orderRow,
+    loading: html`<p class="loading">Carregando seus pedidos…</p>`,
+    empty: 'Você ainda não fez pedidos no Trazi. Escolha uma loja em destaque para começar.',
+    signal,
+  });
+
+const carregarTraziCorridas = () =>
+  showList<TraziRideItem>(rides, {
+    load: async () => {
+      shownRides = (await getOwn<{ rides?: TraziRideItem[] }>('/api/trazi/rides')).rides ?? [];
+      return shownRides;
+    },
+    row: rideRow,
+    loading: html`<p class="loading">Carregando suas corridas…</p>`,
+    empty: 'Você ainda não fez corridas no Trazi.',
+    signal,
+  });
+
+/** A guest has ordered nothing. */
+const getOwn = <Reply extends object>(path: string) =>
+  get<Reply>(path, { signal }).catch((error) => {
+    if (isUnauthorized(error)) return {} as Reply;
+    throw error;
+  });
+
+const orderRow = ({ code, loja, em, endereco, statusInterno, total }: TraziOrderItem) => html`
+  <button class="row" data-pedido="${code}">
+    <span class="grow"><bdi class="name">${loja || 'Pedido'}</bdi><span class="meta">${joined(traziQuandoCurto(em), endereco)}</span></span>
+    <span class="end"><span class="state ${statusInterno}">${statusTexts(statusInterno).badge}</span><b>${traziDinheiro(total)}</b></span>
+  </button>`;
+
+const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco }: TraziRideItem) => html`
+  <div class="row">
+    <span class="grow"><span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span></span>
+    <span class="end">
+      <span class="state ${status}">${statusLabel || status}</span><b>${traziDinheiro(preco)}</b>
+      ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
+    </span>
+  </div>`;
+
+const joined = (...parts: (string | number | undefined)[]) => parts.filter(Boolean).join(' · ');

@@ -1,0 +1,103 @@
+import { formatClock } from '../../../../../common/dates';
+import { garantirScript } from '../../../../shell/boot/modules';
+import { must } from '../../../../shell/dom/query';
+import { html, type Markup, put } from '../../../../shell/html';
+import { poll } from '../../../../shell/net/poll';
+import { get, isAbort, isUnauthorized, RequestFailure } from '../../../../shell/request';
+import { navigateTo, type Route } from '../../../../shell/router';
+import { sessionKnown } from '../../../../shell/session';
+import type { TraziOrder } from '../../../records';
+import { followedOrder, followOrder, forgetOrder } from '../followed';
+import { isFinal } from '../status';
+import { initTraziPedidoControls, traziPedidoPerfilEntregador } from './actions';
+import { traziPedidoDesenhar } from './map';
+import { traziPedidoRender } from './panel';
+import { orderPath, TRAZI_PEDIDO } from './state';
+import { panel, part } from './view';
+
+const POLL_MS = 3000;
+const REQUEST_TIMEOUT_MS = 10_000;
+
+const body = must('.order', panel);
+/** An order picked from the history: it is shown even when it has long been over. */
+let picked = '';
+
+initTraziPedidoControls();
+
+/** Opens the screen of an order from the history. */
+export function openOrder(code: string) {
+  picked = code;
+  followOrder(code);
+  return navigateTo('/pedido');
+}
+
+/** Follows the order that this device keeps. Without one its place in the history goes to the home, so that going back leads on. */
+export async function initTraziPedidoTela({ signal }: Route) {
+  await sessionKnown;
+  if (signal.aborted) return;
+  const followed = followedOrder();
+  if (!followed) return navigateTo('/trazi', false);
+  void garantirScript('trazi'); // it tells whoever works for the service about new requests, here too
+  traziPedidoIniciar(followed.code, signal);
+}
+
+/** Draws an order now and every few seconds, until it has ended or the screen is left. */
+function traziPedidoIniciar(code: string, signal: AbortSignal) {
+  const wasHere = TRAZI_PEDIDO.code === code;
+  if (!wasHere) showInstead(html`<p class="loading" role="status">Abrindo seu pedido…</p>`);
+  const ended = new AbortController();
+
+  async function update() {
+    try {
+      const { order } = await get<{ order?: TraziOrder }>(orderPath('track'), { signal, timeoutMs: REQUEST_TIMEOUT_MS });
+      if (order) showOrder(order);
+    } catch (error) {
+      if (!isAbort(error)) showFailure(error);
+    }
+  }
+
+  function showOrder(order: TraziOrder) {
+    if (isFinal(order.statusInterno)) {
+      ended.abort();
+      forgetOrder(code);
+      // Who confirmed it has seen it. A cancellation is news.
+      if (order.statusInterno === 'confirmado' && body.hidden && code !== picked) return navigateTo('/trazi', false);
+    }
+    TRAZI_PEDIDO.entregador = order.entregador;
+    body.hidden = false;
+    part('waiting').replaceChildren();
+    part('offline').hidden = true;
+    traziPedidoRender(order);
+    void traziPedidoPerfilEntregador();
+    void traziPedidoDesenhar(order);
+  }
+
+  function showFailure(error: unknown) {
+    const status = error instanceof RequestFailure ? error.status : 0;
+    if (status === 404 || status === 410) {
+      ended.abort();
+      forgetOrder(code);
+      if (body.hidden) return navigateTo('/trazi', false);
+    } else if (isUnauthorized(error)) {
+      ended.abort();
+      showInstead(
+        html`<div class="empty"><p>Entre na Voralê para acompanhar seu pedido.</p><a class="btn" href="/entrar">Entrar</a></div>`,
+      );
+    } else if (body.hidden) {
+      showInstead(html`<p class="loading" role="status">Sem conexão agora. Tentando de novo…</p>`);
+    } else if (part('offline').hidden) {
+      part('offline').hidden = false;
+      part('offline').textContent = `Sem conexão: seu pedido como estava às ${formatClock(Date.now())}. Tentando de novo…`;
+    }
+  }
+
+  Object.assign(TRAZI_PEDIDO, { code, entregador: undefined });
+  const pollNow = poll(update, { everyMs: POLL_MS, signal: AbortSignal.any([signal, ended.signal]) });
+  TRAZI_PEDIDO.refresh = () => (ended.signal.aborted ? update() : pollNow());
+}
+
+/** Shows something in place of the order. */
+function showInstead(content: Markup) {
+  body.hidden = true;
+  put(part('waiting'), content);
+}

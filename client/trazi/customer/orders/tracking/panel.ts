@@ -1,0 +1,130 @@
+import { must } from '../../../../shell/dom/query';
+import { redraw } from '../../../../shell/dom/redraw';
+import { html } from '../../../../shell/html';
+import { avatar } from '../../../../shell/ui/avatar';
+import type { TraziOrder } from '../../../records';
+import { traziQuandoCurto, traziQuandoLongo } from '../../schedule';
+import { traziDinheiro } from '../../text';
+import { isFinal, statusTexts } from '../status';
+import { part, view } from './view';
+
+/** How long an action's answer stays before the status speaks again. */
+const MESSAGE_MS = 6000;
+/** The bar never looks empty. */
+const MIN_PROGRESS = 6;
+const DEFAULT_PROGRESS = 8;
+
+const byId = <E extends HTMLElement = HTMLElement>(id: string) => must<E>(`#${id}`, view);
+
+const note = part('msg');
+let messageUntil = 0;
+
+/** Says what came of a tap. The next change of the order takes its place. */
+export function showMessage(text: string, look: 'danger' | '' = '') {
+  messageUntil = Date.now() + MESSAGE_MS;
+  note.textContent = text;
+  note.className = look;
+}
+
+/** Draws an order as it stands. */
+export function traziPedidoRender(order: TraziOrder) {
+  const { statusInterno: status = 'novo', code, progresso, store, enderecoCliente, storeReply } = order;
+  const texts = statusTexts(status);
+  const changed = byId('order-tracking-panel').dataset.estado !== status;
+  byId('order-tracking-panel').dataset.estado = status;
+  part('status-pill').textContent = texts.pill;
+  part('title').textContent = texts.titulo;
+  part('code').textContent = `#${code}`;
+  part('map-badge-text').textContent = texts.badge;
+  part('progress-fill').style.width = `${Math.min(100, Math.max(MIN_PROGRESS, progresso || DEFAULT_PROGRESS))}%`;
+  drawSteps(order.etapa ?? 0);
+
+  if (changed || Date.now() > messageUntil) {
+    messageUntil = 0;
+    note.textContent = scheduleNote(order) || texts.note;
+    note.className = status === 'cancelado' ? 'danger' : status === 'entregue' || status === 'confirmado' ? 'success' : '';
+  }
+  part('store-reply').hidden = !storeReply;
+  part('store-reply').textContent = storeReply ? `${store || 'Comércio'}: ${storeReply.texto}` : '';
+
+  part('store-text').textContent = store || 'Comércio';
+  part('drop-text').textContent = enderecoCliente || 'Seu endereço';
+  drawAmounts(order);
+  drawCourier(order, changed);
+  drawRating(order);
+
+  part('btn-confirm').hidden = status !== 'entregue';
+  part('btn-cancel').hidden = !['novo', 'aceito', 'preparando'].includes(status);
+  part('actions').hidden = isFinal(status);
+}
+
+/** A booked delivery says when it comes, until it is there. */
+function scheduleNote({ statusInterno, scheduledAt, agendaLiberada }: TraziOrder) {
+  if (!scheduledAt || statusInterno === 'entregue' || isFinal(statusInterno)) return '';
+  const next = agendaLiberada ? 'O entregador já foi liberado.' : 'O comércio recebe agora e o entregador é chamado 30 min antes.';
+  return `Pedido agendado para ${traziQuandoLongo(scheduledAt)}. ${next}`;
+}
+
+function drawSteps(current: number) {
+  for (const step of part('steps').querySelectorAll<HTMLElement>('[data-passo]')) {
+    const number = Number(step.dataset.passo);
+    step.classList.toggle('done', number < current);
+    step.ariaCurrent = number === current ? 'step' : null;
+  }
+}
+
+function drawAmounts({ itens, entrega, entregaBase, deslocamento = 0, total, ...order }: TraziOrder) {
+  part('itens').textContent = traziDinheiro(itens);
+  part('entrega').textContent = traziDinheiro(entregaBase ?? Math.max(0, entrega - deslocamento));
+  part('deslocamento').textContent = traziDinheiro(deslocamento);
+  part('deslocamento-linha').hidden = deslocamento <= 0;
+  part('total').textContent = traziDinheiro(total);
+  const { scheduledAt, paymentLabel, distanceKm, etaMin, listaItens } = order;
+  part('pagamento').textContent = [
+    scheduledAt && `Agendado ${traziQuandoCurto(scheduledAt)}`,
+    paymentLabel || 'Dinheiro',
+    distanceKm && `${distanceKm.toFixed(1)} km`,
+    etaMin && `previsão ${etaMin} min`,
+    listaItens?.map(({ qtd, nome }) => `${qtd}× ${nome}`).join(', '),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+function drawCourier({ entregador, veiculo, entrega, code }: TraziOrder, changed: boolean) {
+  const card = byId('courier-card');
+  if (card.hidden || !entregador) expandCourier(false);
+  const appears = !!entregador && (changed || card.hidden);
+  card.hidden = !entregador;
+  if (!entregador) return;
+  if (appears) for (const animation of card.getAnimations()) animation.play();
+  const { name, picture, rating, vehicle, plate, color } = entregador;
+  const stars = rating ? rating.toFixed(2) : '—';
+  const vehicleName = vehicle || veiculo || 'Moto';
+  redraw(must('.face', card), avatar(name || 'Voralê', picture));
+  byId('courier-name').textContent = name || 'Entregador';
+  byId('courier-vehicle').textContent = [vehicleName, plate || '—', color || 'levando seu pedido'].join(' · ');
+  byId('courier-rating').textContent = `★ ${stars}`;
+  const rows = { Veículo: vehicleName, Código: entregador.code || '—', Nota: stars, Entrega: traziDinheiro(entrega), Pedido: code || '—' };
+  redraw(must('dl', card), html`${Object.entries(rows).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}`);
+}
+
+/** Shows or hides what the courier's card keeps folded. */
+export function expandCourier(open: boolean) {
+  must('#courier-card > button', view).ariaExpanded = String(open);
+  byId('courier-detail').hidden = !open;
+}
+
+function drawRating({ statusInterno, rating }: TraziOrder) {
+  const box = part<HTMLFieldSetElement>('rate');
+  box.hidden = statusInterno !== 'entregue' && statusInterno !== 'confirmado';
+  part('rate-label').textContent = rating ? `Sua nota: ${rating} de 5` : 'Como foi a entrega?';
+  if (box.ariaBusy === 'true') return; // a tap is under way
+  box.disabled = !!rating;
+  lightStars(rating ?? 0);
+}
+
+export function lightStars(count: number) {
+  for (const star of part('rate-stars').querySelectorAll<HTMLElement>('[data-nota]'))
+    star.classList.toggle('lit', Number(star.dataset.nota) <= count);
+}

@@ -1,0 +1,11 @@
+import type { TraziOrder } from '../../../records';
+
+/** The order on screen. */
+export const TRAZI_PEDIDO = {
+  code: '',
+  entregador: undefined as TraziOrder['entregador'],
+  /** Asks the server again, at once. */
+  refresh: undefined as (() => Promise<void>) | undefined,
+};
+
+export const orderPath = (call: string) => `/api/trazi/orders/${encodeURIComponent(TRAZI_PEDIDO.code)}/${call}`;
