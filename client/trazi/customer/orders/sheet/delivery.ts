@@ -98,3 +98,4 @@ vehicles.addEventListener('change', () => {
   traziSheetAtualizarTotais();
 });
 addressField.addEventListener('input', traziSheetAgendarCota);
+part('frete').addEventListener('click', () => addressField.focus());

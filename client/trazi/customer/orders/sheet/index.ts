@@ -39,6 +39,7 @@ const scheduleField = part<HTMLInputElement>('agendar');
 const paymentField = part<HTMLSelectElement>('pagamento');
 const orderButton = part<HTMLButtonElement>('pedir');
 const message = part('msg');
+const content = must('.content', sheet);
 
 orderButton.addEventListener('click', traziSheetPedir);
 paymentField.addEventListener('change', () => (TRAZI_SHEET.pagamento = paymentField.value as PagamentoPedido));
@@ -59,7 +60,7 @@ export function traziSheetAbrir(lojaId: number) {
   traziSheetDesenharVeiculos();
   traziSheetAtualizarTotais();
   showSheet(sheet);
-  must('.content', sheet).scrollTop = 0;
+  content.scrollTop = 0;
   traziPrepararAgenda(scheduleField.id);
   void traziSheetCarregarMenu();
   fillAddress();
@@ -95,7 +96,9 @@ async function traziSheetPedir() {
   if (!subtotal) return showMessage('Escolha pelo menos um item do cardápio.');
   if (subtotal < minimumCents()) return showMessage(`O pedido mínimo desta loja é ${formatCents(minimumCents())}.`);
   showMessage('');
+  content.inert = true; // what is shown is what is ordered
   const order = await withBusyButton(orderButton, () => sendOrder(schedule.ts), showFailure);
+  content.inert = false;
   traziSheetAtualizarTotais();
   if (order) await showOrder(order);
 }

@@ -13,7 +13,9 @@ const CUSTOMER_COLOUR = '#ef4444';
 const MAX_ZOOM = 19;
 const MAX_FRAME_ZOOM = 15;
 const SINGLE_POINT_ZOOM = 14;
-const MARGIN: [number, number] = [36, 36];
+const MARGIN_PX = 36;
+/** What the panel and the controls cover of the map, on a phone below and on a wide screen at its side. */
+const COVERED = { phone: { left: 0, top: 20, bottom: 28 }, wide: { left: 384, top: 0, bottom: 0 } };
 
 /** The screen's map, made once. */
 let map: LeafletMap | undefined;
@@ -21,6 +23,7 @@ let map: LeafletMap | undefined;
 let ends: Layer[] = [];
 let drawnEnds = '';
 let courier: Marker | undefined;
+let drawnCourier = '';
 let framed = '';
 
 async function traziPedidoMapaEl() {
@@ -73,13 +76,16 @@ async function followStreets(line: Polyline, from: Point, to: Point) {
 
 function drawCourier(target: LeafletMap, { entregador, veiculo }: TraziOrder) {
   const position = entregador?.posicao;
-  if (!isPlace(position)) {
+  const name = entregador?.name || 'Entregador';
+  const vehicle = entregador?.vehicle || veiculo;
+  const key = isPlace(position) ? `${entregador?.sub} ${name} ${vehicle}` : '';
+  if (key !== drawnCourier) {
+    drawnCourier = key;
     courier?.remove();
     courier = undefined;
-    return;
   }
-  const name = entregador?.name || 'Entregador';
-  courier ??= window.L?.marker(position, { icon: traziTrackVeiculo(entregador?.vehicle || veiculo), alt: name, zIndexOffset: 1000 })
+  if (!isPlace(position)) return;
+  courier ??= window.L?.marker(position, { icon: traziTrackVeiculo(vehicle), alt: name, zIndexOffset: 1000 })
     .bindTooltip(name)
     .addTo(target);
   courier?.setLatLng(position);
@@ -91,9 +97,11 @@ function frame(target: LeafletMap, places: Point[]) {
   if (key === framed || !places[0]) return;
   framed = key;
   if (places.length === 1) target.setView(places[0], SINGLE_POINT_ZOOM);
-  else
+  else {
+    const { left, top, bottom } = COVERED[matchMedia('(width >= 48rem)').matches ? 'wide' : 'phone'];
     target.fitBounds(
       places.map(({ lat, lng }): LatLngTuple => [lat, lng]),
-      { padding: MARGIN, maxZoom: MAX_FRAME_ZOOM },
+      { paddingTopLeft: [MARGIN_PX + left, MARGIN_PX + top], paddingBottomRight: [MARGIN_PX, MARGIN_PX + bottom], maxZoom: MAX_FRAME_ZOOM },
     );
+  }
 }

@@ -36,6 +36,7 @@ export function traziPedidoRender(order: TraziOrder) {
   part('title').textContent = texts.titulo;
   part('code').textContent = `#${code}`;
   part('map-badge-text').textContent = texts.badge;
+  part('eta').textContent = order.etaMin ? `previsão ${order.etaMin} min` : '';
   part('progress-fill').style.width = `${Math.min(100, Math.max(MIN_PROGRESS, progresso || DEFAULT_PROGRESS))}%`;
   drawSteps(order.etapa ?? 0);
 
@@ -79,12 +80,11 @@ function drawAmounts({ itens, entrega, entregaBase, deslocamento = 0, total, ...
   part('deslocamento').textContent = traziDinheiro(deslocamento);
   part('deslocamento-linha').hidden = deslocamento <= 0;
   part('total').textContent = traziDinheiro(total);
-  const { scheduledAt, paymentLabel, distanceKm, etaMin, listaItens } = order;
+  const { scheduledAt, paymentLabel, distanceKm, listaItens } = order;
   part('pagamento').textContent = [
     scheduledAt && `Agendado ${traziQuandoCurto(scheduledAt)}`,
     paymentLabel || 'Dinheiro',
     distanceKm && `${distanceKm.toFixed(1)} km`,
-    etaMin && `previsão ${etaMin} min`,
     listaItens?.map(({ qtd, nome }) => `${qtd}× ${nome}`).join(', '),
   ]
     .filter(Boolean)
@@ -103,8 +103,8 @@ function drawCourier({ entregador, veiculo, entrega, code }: TraziOrder, changed
   const vehicleName = vehicle || veiculo || 'Moto';
   redraw(must('.face', card), avatar(name || 'Voralê', picture));
   byId('courier-name').textContent = name || 'Entregador';
-  byId('courier-vehicle').textContent = [vehicleName, plate || '—', color || 'levando seu pedido'].join(' · ');
-  byId('courier-rating').textContent = `★ ${stars}`;
+  byId('courier-vehicle').textContent = [vehicleName, plate, color || 'levando seu pedido'].filter(Boolean).join(' · ');
+  byId('courier-rating').textContent = rating ? `★ ${stars}` : '';
   const rows = { Veículo: vehicleName, Código: entregador.code || '—', Nota: stars, Entrega: traziDinheiro(entrega), Pedido: code || '—' };
   redraw(must('dl', card), html`${Object.entries(rows).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}`);
 }
