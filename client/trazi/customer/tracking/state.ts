@@ -10,3 +10,5 @@ export const TRAZI_TRACK = {
   /** The map that the form and the followed ride share. */
   mapa: null as LeafletMap | null,
 };
+
+export const ridePath = (action: string) => `/api/trazi/rides/${encodeURIComponent(TRAZI_TRACK.code ?? '')}/${action}`;

@@ -1,0 +1,121 @@
+import { ligarVoz } from '../../../conversations';
+import type { ConvAbertura } from '../../../conversations/records';
+import { isUnauthorized, post, refusalText, showError } from '../../../shell/request';
+import { navigateTo } from '../../../shell/router';
+import { confirmarAcao } from '../../../shell/sheet';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { leaveRide, showForm, traziTrackAtualizar } from './follow';
+import { say } from './message';
+import { openDriverDetails } from './panel';
+import { copyPixCode, reportPaid } from './payment';
+import { openRideReceipt } from './receipt';
+import { copyLink, sendLink, stopSharing } from './share';
+import { ridePath, TRAZI_TRACK } from './state';
+import { isFinal } from './status';
+import { panel, part } from './view';
+
+/** Says why something could not be done. Whoever is signed out is invited to sign in, and the ride stays as it is. */
+const refuse = (otherwise: string) => (error: unknown) =>
+  isUnauthorized(error) ? showError(error) : say(refusalText(error, otherwise), 'erro');
+
+/** Changes the ride on the server and draws it anew. */
+const change = (button: HTMLButtonElement, action: string, body: object, otherwise: string) =>
+  withBusyButton(
+    button,
+    async () => {
+      await post(ridePath(action), body);
+      await traziTrackAtualizar();
+    },
+    refuse(otherwise),
+  );
+
+const openConversation = (button: HTMLButtonElement) =>
+  withBusyButton(
+    button,
+    async () => {
+      const { convId } = await post<Partial<ConvAbertura>>(ridePath('chat'), {});
+      await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+    },
+    refuse('Não foi possível abrir o Devu Vave agora.'),
+  );
+
+async function callDriver() {
+  const { driver } = TRAZI_TRACK.ride ?? {};
+  if (driver && !(await ligarVoz(driver.sub, driver.name || 'Motorista', driver.picture))) say('A ligação não pôde ser iniciada agora.');
+}
+
+async function cancel(button: HTMLButtonElement) {
+  const isSure = await confirmarAcao('Cancelar corrida?', 'Cancelar a corrida', {
+    desc: 'O motorista é avisado e a corrida encerra.',
+  });
+  if (isSure) await change(button, 'cancel', { motivo: 'cancelada pelo passageiro' }, 'Não foi possível cancelar.');
+}
+
+async function reportNoShow(button: HTMLButtonElement) {
+  const isSure = await confirmarAcao('Motorista não apareceu?', 'Registrar não comparecimento', {
+    desc: 'Use só se ele aceitou a corrida e não chegou ao embarque. Isso encerra a corrida e conta no histórico dele.',
+  });
+  if (isSure) await change(button, 'no-show', { motivo: 'motorista não apareceu' }, 'Não foi possível registrar o não comparecimento.');
+}
+
+async function rate(star: HTMLButtonElement) {
+  const stars = [...part('track-rate-stars').querySelectorAll('button')];
+  const nota = Number(star.dataset.nota);
+  const mark = (rating: number) => {
+    for (const one of stars) one.classList.toggle('on', Number(one.dataset.nota) <= rating);
+  };
+  for (const one of stars) one.disabled = true;
+  mark(nota);
+  try {
+    await post(ridePath('rate'), { nota });
+    await traziTrackAtualizar();
+  } catch (error) {
+    mark(0);
+    for (const one of stars) one.disabled = false;
+    refuse('Não foi possível avaliar.')(error);
+  }
+}
+
+/** Brings the form back. An unpaid Pix code is nowhere else, so leaving it is asked for twice. */
+async function askForAnother() {
+  const { ride } = TRAZI_TRACK;
+  if (ride && !isFinal(ride.statusInterno)) return showForm();
+  const isOwed = ride?.pagamento && !ride.pagamento.clientPaidAt;
+  const isSure =
+    !isOwed ||
+    (await confirmarAcao('O Pix ainda não foi marcado como pago', 'Pedir outra corrida', {
+      desc: 'O código para pagar o motorista só aparece aqui.',
+      perigo: false,
+      cancelar: 'Voltar ao pagamento',
+    }));
+  if (isSure) leaveRide();
+}
+
+const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
+  'driver-card': (card) => openDriverDetails(card.ariaExpanded !== 'true'),
+  'track-btn-msg': openConversation,
+  'track-btn-call': callDriver,
+  'track-btn-cancel': cancel,
+  'track-btn-no-show': reportNoShow,
+  'track-btn-recibo': () => TRAZI_TRACK.ride && openRideReceipt(TRAZI_TRACK.ride),
+  'track-btn-outra': askForAnother,
+  'track-pay-paguei': (button) => reportPaid(button, traziTrackAtualizar),
+  'track-pay-copiar': copyPixCode,
+  'track-share-btn': sendLink,
+  'track-share-copiar': copyLink,
+  'track-share-parar': stopSharing,
+};
+
+let isWired = false;
+
+/** Wires the panel, once for the page. */
+export function initTraziTracking() {
+  if (isWired) return;
+  isWired = true;
+  panel.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button');
+    if (!button || !TRAZI_TRACK.code) return;
+    if (button.dataset.nota) void rate(button);
+    else taps[button.id]?.(button);
+  });
+}

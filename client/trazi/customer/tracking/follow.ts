@@ -1,0 +1,144 @@
+import { MINUTE_MS } from '../../../../common/time';
+import { showSignInHint } from '../../../shell/account/guest';
+import { garantirScript } from '../../../shell/boot/modules';
+import { poll } from '../../../shell/net/poll';
+import { get, isAbort, RequestFailure } from '../../../shell/request';
+import type { TraziRide } from '../../records';
+import { traziMapaReserva } from '../map';
+import { stopCountdown } from './countdown';
+import { clearDrawing, traziTrackLocIniciar, traziTrackLocParar } from './drawing';
+import { findLastRide, forgetRide, rememberRide } from './last-ride';
+import { traziTrackRender } from './panel';
+import { ridePath, TRAZI_TRACK } from './state';
+import { isFinal, isUnderWay } from './status';
+import { form, isOnScreen, panel, write } from './view';
+
+const EVERY_MS = 3000;
+/** Slower than that, and the next try may be luckier. */
+const TIMEOUT_MS = 10_000;
+/** So many tries may fail before the screen says so. */
+const SILENT_FAILURES = 1;
+/** How long after a trip the passenger is still asked how it was. */
+const RATING_MS = 15 * MINUTE_MS;
+
+let following: AbortController | undefined;
+let refresh = readRide;
+let failures = 0;
+/** Advanced by each request: an answer that a newer one has overtaken is not drawn. */
+let requests = 0;
+
+/** Follows a ride until it ends or the screen is left. */
+export function traziTrackIniciar(code: string) {
+  if (!code) return;
+  traziTrackParar();
+  if (code !== TRAZI_TRACK.code) {
+    Object.assign(TRAZI_TRACK, { code, estado: null, ride: null });
+    rememberRide({ code });
+  }
+  failures = 0;
+  following = new AbortController();
+  refresh = poll(readRide, { everyMs: EVERY_MS, signal: following.signal });
+  // The map and the list of events come on demand.
+  void garantirScript('trazi').then(() => TRAZI_TRACK.ride && TRAZI_TRACK.estado && traziTrackRender(TRAZI_TRACK.ride));
+}
+
+export function traziTrackParar() {
+  following?.abort();
+  following = undefined;
+  refresh = readRide;
+  stopCountdown();
+  traziTrackLocParar();
+}
+
+/** Asks for the ride now, and resolves when the answer is drawn. */
+export const traziTrackAtualizar = () => refresh();
+
+async function readRide() {
+  const { code } = TRAZI_TRACK;
+  if (!code) return;
+  if (!isOnScreen()) return traziTrackParar();
+  const request = ++requests;
+  const isCurrent = () => request === requests && code === TRAZI_TRACK.code;
+  try {
+    const { ride } = await get<{ ride?: TraziRide }>(ridePath('track'), { timeoutMs: TIMEOUT_MS, signal: following?.signal });
+    if (!ride || !isCurrent()) return;
+    failures = 0;
+    traziTrackRender(ride);
+    settle(ride);
+  } catch (error) {
+    if (!isAbort(error) && isCurrent()) showFailure(error);
+  }
+}
+
+function settle(ride: TraziRide) {
+  const { statusInterno } = ride;
+  if (isFinal(statusInterno)) traziTrackParar();
+  else if (isUnderWay(statusInterno)) void traziTrackLocIniciar();
+  else traziTrackLocParar();
+  if (isSettled(ride)) forgetRide();
+  else rememberRide(ride);
+}
+
+/** Nothing is left to do about a ride: an unpaid Pix code stands nowhere else. */
+function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
+  if (statusInterno !== 'concluida') return statusInterno === 'cancelada';
+  const isPaid = !pagamento || !!pagamento.clientPaidAt;
+  return isPaid && (!!rating || Date.now() - (timeline?.at(-1)?.em ?? 0) > RATING_MS);
+}
+
+function showFailure(error: unknown) {
+  const status = error instanceof RequestFailure ? error.status : 0;
+  if (status === 404 || status === 410) return leaveRide();
+  if (status === 401) {
+    if (TRAZI_TRACK.ride) traziTrackParar();
+    else showForm();
+    return showSignInHint();
+  }
+  if (++failures <= SILENT_FAILURES) return;
+  write({ 'ride-map-badge-text': 'Sem conexão. Tentando de novo…' });
+}
+
+/** Gives the screen back to the form and forgets the ride. */
+export function leaveRide() {
+  forgetRide();
+  showForm();
+}
+
+/** Gives the screen back to the form; a booked ride is found again at the next visit. */
+export function showForm() {
+  traziTrackParar();
+  Object.assign(TRAZI_TRACK, { code: null, estado: null, ride: null });
+  clearDrawing();
+  panel.hidden = true;
+  form.hidden = false;
+  write({ 'ride-map-badge-text': 'Mapa ao vivo' });
+  traziMapaReserva();
+}
+
+/** Between a reload and the first answer: the form would invite to ask for a second ride. */
+function showSearching() {
+  form.hidden = true;
+  panel.hidden = false;
+  panel.dataset.estado = 'retomando';
+  write({ 'track-eta-title': 'Buscando sua corrida…' });
+}
+
+let resuming: Promise<boolean> | undefined;
+
+/** Goes on with the ride that is under way; false where there is none. Calls at the same time share one answer. */
+export function traziTrackRetomar(): Promise<boolean> {
+  resuming ??= resume().finally(() => (resuming = undefined));
+  return resuming;
+}
+
+async function resume() {
+  const code = await findLastRide();
+  if (!code) {
+    if (TRAZI_TRACK.code) showForm(); // the ride that is still drawn has ended
+    return false;
+  }
+  if (code !== TRAZI_TRACK.code) showSearching();
+  traziTrackIniciar(code);
+  await refresh();
+  return !panel.hidden;
+}

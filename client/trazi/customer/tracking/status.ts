@@ -1,0 +1,33 @@
+import type { StatusCorrida } from '../../records';
+
+/** The words for each state of a ride: on the panel, over the map and in the history, and before the time of arrival. */
+export const TRAZI_TRACK_VISUAL: Record<StatusCorrida, { pill: string; titulo: string; badge: string; chip: string }> = {
+  agendada: { pill: 'Corrida agendada', titulo: 'Sua corrida está reservada', badge: 'Corrida agendada', chip: '' },
+  procurando: {
+    pill: 'Procurando motorista…',
+    titulo: 'Buscando um veículo perto de você',
+    badge: 'Procurando motorista',
+    chip: '',
+  },
+  aceita: { pill: 'Motorista encontrado', titulo: 'Seu motorista está a caminho', badge: 'Motorista a caminho', chip: 'Chegada' },
+  chegou: { pill: 'Motorista no local', titulo: 'Seu motorista está esperando', badge: 'Motorista no embarque', chip: 'No local' },
+  em_viagem: { pill: 'Em viagem', titulo: 'Você está a caminho do destino', badge: 'Em viagem', chip: 'Chegada ao destino' },
+  concluida: { pill: 'Viagem concluída', titulo: 'Você chegou!', badge: 'Viagem concluída', chip: '' },
+  cancelada: { pill: 'Corrida cancelada', titulo: 'Essa corrida foi cancelada', badge: 'Cancelada', chip: '' },
+};
+
+/** The same in the middle of a line. */
+export const TRAZI_STATUS_CLIENTE: Record<StatusCorrida, string> = {
+  agendada: 'agendada',
+  procurando: 'procurando motorista',
+  aceita: 'motorista a caminho',
+  chegou: 'motorista chegou ao embarque',
+  em_viagem: 'em viagem',
+  concluida: 'concluída',
+  cancelada: 'cancelada',
+};
+
+/** A driver has the ride in hand. */
+export const isUnderWay = (status: StatusCorrida) => ['aceita', 'chegou', 'em_viagem'].includes(status);
+
+export const isFinal = (status: StatusCorrida) => status === 'concluida' || status === 'cancelada';
