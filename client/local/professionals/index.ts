@@ -25,6 +25,7 @@ const tabBar = must('#pros-abas', view);
 const selectTab = tabs<Tab>(tabBar);
 const tab = (name: Tab) => must(`[data-tab="${name}"]`, tabBar);
 
+selectTab('encontrar');
 initProfissionais();
 
 function initProfissionais() {
