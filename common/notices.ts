@@ -75,7 +75,7 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     delivery: '/pedido',
     offer: kind === 'ride_offer' ? '/motorista' : '/parceiro',
     store: '/parceiro',
-    service: '/profissionais',
+    service: '/profissionais?aba=pedidos',
     event: `/eventos?id=${entity_id}`,
     ticket: `/ingresso/${text}`,
     '': profile,

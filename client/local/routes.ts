@@ -10,7 +10,13 @@ export const local: Feature = {
       nav: '/profissionais',
       open: async (route) => (await import('./professionals')).showProfissionaisView(route),
     },
-    soon({ name: 'eventos', title: 'Eventos', path: /^\/eventos$/, nav: '/eventos' }, 'A agenda da sua cidade chega em breve.'),
+    {
+      name: 'eventos',
+      title: 'Eventos',
+      path: /^\/eventos$/,
+      nav: '/eventos',
+      open: async (route) => (await import('./events')).loadEventosView(route),
+    },
     {
       name: 'checkin',
       title: 'Check-in do evento',

@@ -1,6 +1,7 @@
 import { and, between, eq, gt, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CheckinsHoje, Evento } from '../../../client/local/records';
+import { EVENT_DURATION_MS } from '../../../common/events';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
@@ -8,11 +9,12 @@ import { cityMeant, shownInCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
 import { eventCheckins, events } from '../schema';
-import { EVENT_DURATION_MS, listEvents } from './list';
+import { findEvent, listEvents } from './list';
 
 export const eventRoutes = new Hono()
   .get('/api/events', anybody, (c) => {
-    const { scope, city = '', cursor = '' } = c.req.query();
+    const { scope, city = '', cursor = '', id: linked } = c.req.query();
+    if (linked) return c.json<{ events: Evento[] }>({ events: findEvent(currentUser(c), Number(linked) || 0) });
     const limit = pageSize(c);
     const [, starts_at, id] = /^(\d{1,15})-(\d{1,15})$/.exec(cursor) ?? [];
     const found = listEvents(currentUser(c), {

@@ -1,15 +1,12 @@
-import { and, asc, desc, eq, gt, gte, inArray, lt, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, gt, gte, inArray, lt, not, or, type SQL, sql } from 'drizzle-orm';
 import type { EventCard } from '../../../client/feed/records';
 import type { Evento } from '../../../client/local/records';
-import { HOUR_MS } from '../../../common/time';
+import { EVENT_DURATION_MS } from '../../../common/events';
 import { notBlocked } from '../../accounts/blocks';
 import { cityOf, pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { type EventRow, eventCheckins, events } from '../schema';
-
-/** Nobody says when an event ends, so it counts as running for this long. */
-export const EVENT_DURATION_MS = 4 * HOUR_MS;
 
 /** What the posts that announce these events show of them. */
 export function eventCards(ids: number[]): EventCard[] {
@@ -61,16 +58,20 @@ interface EventQuery {
   after?: Pick<EventRow, 'id' | 'starts_at'>;
 }
 
-/** Events that the viewer may see, the one nearest to now first. A running one counts as upcoming; those without a date come last. */
+/**
+ * Events that the viewer may see, the one nearest to now first. A running one counts as upcoming; those without a date come
+ * last. A cancelled one is listed for its organiser alone; who has a link to it learns what became of it.
+ */
 export function listEvents(viewer: Account | undefined, { city, where, time, limit, after }: EventQuery): Evento[] {
   const { id, starts_at } = events;
   const running = Date.now() - EVENT_DURATION_MS;
+  const isOn = or(not(events.cancelled), eq(events.author_sub, viewer?.id ?? ''));
   const page = (when: SQL | undefined, order: SQL, size: number) =>
     db
       .select({ event: events, author_name: accounts.name })
       .from(events)
       .innerJoin(accounts, eq(accounts.id, events.author_sub))
-      .where(pageInCity(events, { city, where: and(where, when, notBlocked(viewer?.id, events.author_sub)), order, limit: size }))
+      .where(pageInCity(events, { city, where: and(where, when, isOn, notBlocked(viewer?.id, events.author_sub)), order, limit: size }))
       .orderBy(order)
       .limit(size)
       .all()
@@ -87,3 +88,16 @@ export function listEvents(viewer: Account | undefined, { city, where, time, lim
     left > 0 ? page(and(eq(starts_at, 0), after?.starts_at === 0 ? lt(id, after.id) : undefined), sql`${desc(id)}`, left) : [];
   return eventsFor(viewer, [...dated, ...undated]);
 }
+
+/** The event that a link names, whenever and wherever it is: a list of one, or of none. */
+export const findEvent = (viewer: Account | undefined, id: number): Evento[] =>
+  eventsFor(
+    viewer,
+    db
+      .select({ event: events, author_name: accounts.name })
+      .from(events)
+      .innerJoin(accounts, eq(accounts.id, events.author_sub))
+      .where(and(eq(events.id, id), notBlocked(viewer?.id, events.author_sub)))
+      .all()
+      .map(({ event, author_name }) => ({ ...event, author_name })),
+  );

@@ -1,6 +1,7 @@
 import { asc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { PaginaDoOrganizador } from '../../../client/local/organizer/records';
+import { EVENT_DURATION_MS } from '../../../common/events';
 import { anybody, currentUser } from '../../accounts/access';
 import { findAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
@@ -8,7 +9,6 @@ import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { events } from '../schema';
-import { EVENT_DURATION_MS } from './list';
 
 /** Far more than one person organises; the page lists the last twelve. */
 const MAX_EVENTS = 500;

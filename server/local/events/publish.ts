@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { Evento } from '../../../client/local/records';
-import { EVENT_KINDS } from '../../../common/events';
+import { EVENT_DURATION_MS, EVENT_KINDS } from '../../../common/events';
 import { member, requireUser } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
 import { db } from '../../core/db';
@@ -9,7 +9,6 @@ import { flag, number, oneOf, readBody, required, text, whole } from '../../core
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
 import { type EventRow, events } from '../schema';
-import { EVENT_DURATION_MS } from './list';
 
 /** The end of the year 9999: what a date field holds at most. */
 const MAX_TIME = 253_402_300_799_999;

@@ -1,0 +1,113 @@
+import { EVENT_KIND_LABEL } from '../../../common/events';
+import { showSignInHint } from '../../shell/account/guest';
+import { fillCitySelect, onCity } from '../../shell/city';
+import { keepFormDraft } from '../../shell/device/form-draft';
+import { getPosition } from '../../shell/device/position';
+import { must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { isUnauthorized, post, refusalText } from '../../shell/request';
+import { showSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { view } from './view';
+
+const POSITION_TIMEOUT_MS = 15_000;
+const TOAST_MS = 4000;
+
+const sheet = must<HTMLDialogElement>('#evento-form-card', view);
+const form = must<HTMLFormElement>('#evento-form', sheet);
+const publishButton = must<HTMLButtonElement>('#ev-publish', sheet);
+const positionButton = must<HTMLButtonElement>('#ev-geo', sheet);
+const positionStatus = must('#ev-geo-status', sheet);
+const citySelect = must<HTMLSelectElement>('#ev-city', sheet);
+const field = (name: string) => form.elements.namedItem(name) as HTMLInputElement;
+
+/** `published` loads the list anew. */
+export function initEventos(published: () => unknown) {
+  put(
+    must('#ev-kind', sheet),
+    html`${Object.entries(EVENT_KIND_LABEL).map(([kind, label]) => html`<option value="${kind}">${label}</option>`)}`,
+  );
+  const showCities = () => {
+    fillCitySelect(citySelect);
+    if (!draft.begun) citySelect.value = state.city;
+  };
+  const draft = keepFormDraft(form, 'evento', showPosition);
+  onCity(showCities);
+  showCities();
+
+  must('#btn-novo-evento', view).addEventListener('click', () => {
+    if (!state.user) return showSignInHint();
+    if (!draft.begun) citySelect.value = state.city;
+    showSheet(sheet);
+  });
+  must('#ev-cancel', sheet).addEventListener('click', () => sheet.close());
+  positionButton.addEventListener('click', async () => {
+    if (!('geolocation' in navigator)) return avisoRapido('Geolocalização não suportada.');
+    positionStatus.textContent = 'Obtendo localização…';
+    const position = await withBusyButton(positionButton, () => getPosition({ timeout: POSITION_TIMEOUT_MS, enableHighAccuracy: true }));
+    if (!position) {
+      positionStatus.textContent = 'Não foi possível obter localização.';
+      return;
+    }
+    field('lat').value = String(position.lat);
+    field('lng').value = String(position.lng);
+    draft.save();
+    showPosition();
+  });
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (!state.user) return showSignInHint();
+    const values = readEvent();
+    if (!values.title) return avisoRapido('Informe o nome do evento.');
+    return withBusyButton(
+      publishButton,
+      async () => {
+        await post('/api/events', values, { key: draft.key });
+        avisoRapido('Evento publicado com sucesso!');
+        sheet.close();
+        draft.drop();
+        published();
+      },
+      (error) => (isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Erro ao publicar evento.'), TOAST_MS)),
+    );
+  });
+}
+
+function showPosition() {
+  const [lat, lng] = [field('lat').value, field('lng').value];
+  positionStatus.textContent = lat && lng ? `Localização capturada (${Number(lat).toFixed(3)}, ${Number(lng).toFixed(3)})` : '';
+}
+
+/** A date field's local time; 0 for an empty one. */
+const readTime = (typed = '') => new Date(typed).getTime() || 0;
+
+function readEvent() {
+  const { when, lat, lng, ticketEnabled, ticketPrice, ticketQty, ticketCustom, ticketColor, ticketSponsor, ...values } = formValues(form);
+  const event = {
+    title: values.title,
+    kind: values.kind,
+    city: values.city,
+    place: values.place,
+    startsAt: readTime(when),
+    description: values.description,
+    lat: lat ? Number(lat) : null,
+    lng: lng ? Number(lng) : null,
+    ticketEnabled: !!ticketEnabled,
+  };
+  if (!ticketEnabled) return event; // the fields for tickets are hidden, so nobody could mend them
+  return {
+    ...event,
+    ticketPrice,
+    ticketQty: Number(ticketQty),
+    ticketCustom,
+    ticketColor,
+    ticketSponsor,
+    ticketFrom: readTime(values.ticketFrom),
+    ticketUntil: readTime(values.ticketUntil),
+    ticketRotating: !!values.ticketRotating,
+    ticketPhoto: !!values.ticketPhoto,
+  };
+}
