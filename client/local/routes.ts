@@ -1,5 +1,4 @@
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/ui/soon';
 
 export const local: Feature = {
   views: [
