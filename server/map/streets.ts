@@ -166,7 +166,7 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
   if (!wanted.size || !start) return [];
 
   const found = new Map<string, TownAddress>();
-  /** Avenues of that name without that number; another one may have it. */
+  /** Avenues of that name that have that number elsewhere or nowhere; another one may have it here. */
   const elsewhere = new Map<string, TownAddress>();
   const add = (key: string, place: Point, address: Omit<TownAddress, 'lat' | 'lng' | 'city'>, list = found) => {
     if (!list.has(key) && cityAt(place) === city) list.set(key, { ...toDegrees(place), ...address, city });
@@ -193,7 +193,7 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
         neighbourhood: namesAt(...(door ? quarter : at)).neighbourhood,
         precision: !door ? 'rua' : number === String(house) && house % known === 0 ? 'numero' : 'interpolado',
       } as const;
-      const isElsewhere = isAvenue && house && !door;
+      const isElsewhere = isAvenue && house && (!door || (neighbourhood && fold(address.neighbourhood) !== fold(neighbourhood)));
       add(isAvenue ? one.name : `${one.name} ${here}`, door ?? halfWay(one.path), address, isElsewhere ? elsewhere : found);
     }
   }

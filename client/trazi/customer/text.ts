@@ -23,4 +23,5 @@ export function traziTemPonto(lat: unknown, lng: unknown) {
 }
 
 /** The same for a record that may be missing. */
-export const isPlace = (place: Partial<Point> | null | undefined): place is Point => !!place && traziTemPonto(place.lat, place.lng);
+export const isPlace = <P extends { lat?: number | null; lng?: number | null }>(place: P | null | undefined): place is P & Point =>
+  !!place && traziTemPonto(place.lat, place.lng);

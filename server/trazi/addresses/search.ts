@@ -32,7 +32,8 @@ export function findPlaces({ typed, number, neighbourhood, city, near, home }: P
   const { street, number: numberInside, others } = parseAddress(typed);
   const house = number || numberInside;
   const chosen = others.map(cityMeant).find(Boolean)?.slug ?? cityMeant(city)?.slug;
-  const within = { city: chosen ?? (near && cityNear(near)) ?? home, near, limit: MAX_SUGGESTIONS };
+  // Neighbourhoods return as well: whoever names one means the nearest, also where another one has the number.
+  const within = { city: chosen ?? (near && cityNear(near)) ?? home, near, limit: neighbourhood ? 1 : MAX_SUGGESTIONS };
 
   const neighbourhoods = [neighbourhood, ...others.filter((part) => !cityMeant(part))].filter(Boolean);
   const search = (inside?: string) => findAddresses({ street, number: house, neighbourhood: inside }, within);

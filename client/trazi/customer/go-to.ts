@@ -1,0 +1,27 @@
+import type { Point } from '../../../common/geo';
+import { navigateTo } from '../../shell/router';
+import { isPlace } from './text';
+
+const MAX_LABEL = 80;
+
+export interface DestinationDetails extends Partial<Point> {
+  cidade?: string;
+  /** What awaits there: the title of an event or a listing. */
+  rotulo?: string;
+}
+
+/** The address that asks for a ride to a place. */
+export function rideAddress(destino: string, { cidade, rotulo, ...place }: DestinationDetails = {}) {
+  const query = new URLSearchParams();
+  if (destino.trim()) query.set('destino', destino.trim());
+  if (isPlace(place)) {
+    query.set('destinoLat', Number(place.lat).toFixed(6));
+    query.set('destinoLng', Number(place.lng).toFixed(6));
+  }
+  if (cidade) query.set('cidade', cidade);
+  if (rotulo) query.set('rotulo', rotulo.slice(0, MAX_LABEL));
+  return `/corrida?${query}`;
+}
+
+/** Opens the ride's screen with a destination. */
+export const traziIrPara = (destino: string, details?: DestinationDetails) => navigateTo(rideAddress(destino, details));

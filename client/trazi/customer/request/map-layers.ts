@@ -1,0 +1,171 @@
+import type { CircleMarker, FitBoundsOptions, Map as LeafletMap, Marker, Path } from 'leaflet';
+import type { Point } from '../../../../common/geo';
+import { must } from '../../../shell/dom/query';
+import type { TraziBusca } from '../../records';
+import { traziTrackMapa, traziTrackPino } from '../map';
+import { traziRotaRuas } from '../route';
+import { isPlace } from '../text';
+import { type PointName, TRAZI_LOCAL } from './points';
+import { view } from './view';
+
+/*
+ * What the form draws on the ride's map. Without a map, and while a ride is followed on it, all of this draws nothing.
+ */
+
+const form = must('#ride-booking-panel', view);
+
+/** The map, while it belongs to the form. */
+export const formMap = () => (form.hidden ? null : (traziTrackMapa() ?? null));
+
+const PIN_LOOKS = {
+  origem: { colour: 'var(--ride-start)', tooltip: 'Partida — arraste para ajustar' },
+  destino: { colour: 'var(--ride-end)', tooltip: 'Destino — arraste para ajustar' },
+};
+const pins: Record<PointName, Marker | null> = { origem: null, destino: null };
+let dropPin: (name: PointName, place: Point) => unknown;
+
+/** Names what happens when somebody has dragged a pin to another place. */
+export function onPinDropped(listener: typeof dropPin) {
+  dropPin = listener;
+}
+
+function drawPin(name: PointName, { lat, lng }: Point) {
+  const map = formMap();
+  if (!map || !window.L) return;
+  if (!pins[name]) {
+    const { colour, tooltip } = PIN_LOOKS[name];
+    const pin = window.L.marker([lat, lng], { icon: traziTrackPino(colour), draggable: true, autoPan: true, alt: tooltip });
+    pins[name] = pin.bindTooltip(tooltip).on('dragend', () => dropPin(name, pin.getLatLng()));
+  }
+  pins[name]?.setLatLng([lat, lng]).addTo(map);
+}
+
+function removePin(name: PointName) {
+  pins[name]?.remove();
+  pins[name] = null;
+}
+
+export const traziDesenharPinoOrigem = (lat: number, lng: number) => drawPin('origem', { lat, lng });
+export const traziDesenharPinoDestino = (lat: number, lng: number) => drawPin('destino', { lat, lng });
+export const traziRemoverPinoOrigem = () => removePin('origem');
+export const traziRemoverPinoDestino = () => removePin('destino');
+
+/** Puts a pin where its point is; a point without a place has none. */
+export function syncPin(name: PointName) {
+  const point = TRAZI_LOCAL[name];
+  if (isPlace(point)) drawPin(name, point);
+  else removePin(name);
+}
+
+/** Pins must not hide under the buttons on the map, nor under the panel's edge. */
+const CLEAR_OF_CONTROLS = { paddingTopLeft: [40, 64], paddingBottomRight: [64, 88] } satisfies FitBoundsOptions;
+
+/** Shows all points that have a place. */
+export function traziEnquadrarPontos() {
+  const map = formMap();
+  const places = [TRAZI_LOCAL.origem, TRAZI_LOCAL.destino].filter(isPlace);
+  const [first, second] = places;
+  if (!map || !first) return;
+  if (second)
+    map.fitBounds(places.map(({ lat, lng }) => [lat, lng]) as [[number, number], [number, number]], { ...CLEAR_OF_CONTROLS, maxZoom: 16 });
+  else map.setView([first.lat, first.lng], Math.max(16, zoomOf(map)));
+}
+
+/** The zoom of a map that has been given a view. */
+const zoomOf = (map: LeafletMap, otherwise = 15) => map.getZoom() ?? otherwise;
+
+/** Brings a place to the middle, near enough to tell houses apart. */
+export function centreOn({ lat, lng }: Point, zoom = 17) {
+  const map = formMap();
+  map?.setView([lat, lng], Math.max(zoom, zoomOf(map)));
+}
+
+let deviceDot: CircleMarker | undefined;
+
+export function drawDeviceDot({ lat, lng }: Point) {
+  const map = formMap();
+  if (!map || !window.L) return;
+  deviceDot ??= window.L.circleMarker([lat, lng], { radius: 8, color: '#fff', weight: 2, fillColor: 'var(--ride-you)', fillOpacity: 1 });
+  deviceDot.bindTooltip('Você está aqui').setLatLng([lat, lng]).addTo(map);
+}
+
+/** The route between the points. */
+let TRAZI_ROTA_LINHA: Path | null = null;
+
+function removeRoute() {
+  TRAZI_ROTA_LINHA?.remove();
+  TRAZI_ROTA_LINHA = null;
+}
+
+/** Draws the way between the points anew. The old one goes at once: it leads between other places. */
+export async function traziAtualizarRota() {
+  removeRoute();
+  const { origem, destino } = TRAZI_LOCAL;
+  if (!formMap() || !isPlace(origem) || !isPlace(destino)) return;
+  const route = await traziRotaRuas(origem, destino);
+  const map = formMap();
+  if (!route || !map || !window.L || origem !== TRAZI_LOCAL.origem || destino !== TRAZI_LOCAL.destino) return;
+  removeRoute();
+  const line = window.L.polyline(route.pontos, {
+    weight: 4,
+    opacity: 0.9,
+    interactive: false,
+    dashArray: route.estimada ? '8 10' : undefined,
+  });
+  TRAZI_ROTA_LINHA = line.addTo(map).bringToBack();
+}
+
+/** The area that is being typed, and what it is known by. */
+const TRAZI_PREVIA: { camada: Path | null; chave: string } = { camada: null, chave: '' };
+
+export function traziMapaPreviaLimpar() {
+  TRAZI_PREVIA.camada?.remove();
+  Object.assign(TRAZI_PREVIA, { camada: null, chave: '' });
+}
+
+/** Fitting a hidden map would give it an impossible zoom. */
+const hasRoom = (map: LeafletMap) => Math.min(map.getSize().x, map.getSize().y) >= 40;
+
+const isFinitePair = (pair: unknown) => Array.isArray(pair) && pair.length === 2 && pair.every(Number.isFinite);
+
+/** Moves the map to what is being typed, before anything is chosen, and outlines it. */
+export function traziMapaSeguirDigitacao({ area, suggestions = [] }: Partial<TraziBusca>) {
+  const map = formMap();
+  if (!map || !window.L || !hasRoom(map)) return;
+  const isKnown = ({ lat, lng }: Point) => Number.isFinite(lat) && Number.isFinite(lng);
+  const centre = area?.centro ?? suggestions.find(isKnown);
+  const box = area?.caixa?.length === 2 && area.caixa.every(isFinitePair) ? area.caixa : undefined;
+  if (!centre || !isKnown(centre)) return traziMapaPreviaLimpar();
+  const key = box ? `c:${box.flat().map((side) => side.toFixed(3))}` : `p:${centre.lat.toFixed(4)},${centre.lng.toFixed(4)}`;
+  if (key === TRAZI_PREVIA.chave) return;
+  traziMapaPreviaLimpar();
+  TRAZI_PREVIA.chave = key;
+  const look = { weight: 2, dashArray: '6 6', fillOpacity: 0.08, interactive: false };
+  if (box) {
+    map.fitBounds(box, { padding: [30, 30], maxZoom: 16, animate: false });
+    TRAZI_PREVIA.camada = window.L.rectangle(box, look).addTo(map);
+  } else {
+    // Weak phones stutter over the tiles that an animated zoom passes.
+    map.setView([centre.lat, centre.lng], Math.max(15, zoomOf(map, 14)), { animate: false });
+    TRAZI_PREVIA.camada = window.L.circle([centre.lat, centre.lng], { ...look, radius: 160 }).addTo(map);
+  }
+}
+
+/** The map is the form's or the followed ride's: each finds it without what the other has drawn. */
+function syncLayers() {
+  must('#ride-pick', view).hidden = form.hidden;
+  removeRoute();
+  traziMapaPreviaLimpar();
+  deviceDot?.remove();
+  if (form.hidden) {
+    removePin('origem');
+    removePin('destino');
+    return;
+  }
+  syncPin('origem');
+  syncPin('destino');
+  void traziAtualizarRota();
+  traziEnquadrarPontos();
+}
+
+new MutationObserver(syncLayers).observe(form, { attributeFilter: ['hidden'] });

@@ -1,0 +1,133 @@
+import { showSignInHint } from '../../../shell/account/guest';
+import { must } from '../../../shell/dom/query';
+import { failureText, post, RequestFailure, refusalText } from '../../../shell/request';
+import { state } from '../../../shell/state';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import type { TraziRide } from '../../records';
+import { traziLerAgendamento, traziQuandoLongo } from '../schedule';
+import { isPlace, traziDinheiro } from '../text';
+import { initTraziTracking, TRAZI_STATUS_CLIENTE, traziTrackIniciar } from '../tracking';
+import { addressOf, traziAbrirConfirmacao, traziFecharConfirmacao } from './confirmation';
+import { showMessage } from './message';
+import { type PointName, TRAZI_LOCAL } from './points';
+import { pricesSettled, quotedPrice, traziCotarCorrida, traziVeiculoAtual } from './quote';
+import { pointsSettled, traziCorrigirPonto } from './set-point';
+import { traziAtualizarPrecisao, traziDefinirModo, traziInputDe, traziNumDe } from './summary';
+import { view } from './view';
+
+const when = must<HTMLInputElement>('#ride-agendar', view);
+
+interface Missing {
+  text: string;
+  field: HTMLInputElement;
+  point?: PointName;
+}
+
+/** The first thing that a ride still needs. */
+function findMissing(): Missing | undefined {
+  const isNamed = (name: PointName) => TRAZI_LOCAL[name] || traziInputDe(name).value.trim().length >= 5;
+  const hasNumber = (name: PointName) => traziNumDe(name).value.trim();
+  const asks: [boolean, PointName, HTMLInputElement, string][] = [
+    [!isNamed('origem'), 'origem', traziInputDe('origem'), 'Marque a partida: use o GPS ou toque no mapa.'],
+    [!hasNumber('origem'), 'origem', traziNumDe('origem'), 'Informe o número do local de partida (ou digite S/N).'],
+    [!isNamed('destino'), 'destino', traziInputDe('destino'), 'Marque o destino: toque no mapa ou busque o endereço.'],
+    [!hasNumber('destino'), 'destino', traziNumDe('destino'), 'Informe o número do destino (ou digite S/N).'],
+    // A street alone is not enough: the trip is measured between two places.
+    ...(['origem', 'destino'] as const).map((name): [boolean, PointName, HTMLInputElement, string] => {
+      const label = name === 'origem' ? 'partida' : 'destino';
+      return [
+        !isPlace(TRAZI_LOCAL[name]),
+        name,
+        traziInputDe(name),
+        `Toque no mapa para marcar a ${label} (ou arraste o pino) antes de pedir.`,
+      ];
+    }),
+  ];
+  const [, point, field, text] = asks.find(([isMissing]) => isMissing) ?? [];
+  if (field && text) return { text, field, point };
+  const { erro } = traziLerAgendamento('ride-agendar');
+  return erro ? { text: erro, field: when } : undefined;
+}
+
+function showMissing({ text, field, point }: Missing) {
+  showMessage(text);
+  if (point) traziDefinirModo(point);
+  field.focus();
+}
+
+let enviando = false;
+
+/** Checks the form and shows what will be sent. */
+export async function traziPedirCorrida(button: HTMLButtonElement) {
+  if (enviando) return;
+  const missing = findMissing();
+  if (missing) return showMissing(missing);
+  // What is confirmed must be what the map and the price on screen will be in a moment.
+  await withBusyButton(button, async () => {
+    await pointsSettled();
+    await pricesSettled();
+  });
+  const missingNow = findMissing();
+  if (missingNow) return showMissing(missingNow);
+  showMessage('');
+  traziAbrirConfirmacao();
+}
+
+/** Sends the ride that was confirmed: once, however often somebody taps. */
+export async function traziEnviarCorrida(button: HTMLButtonElement) {
+  const { origem, destino } = TRAZI_LOCAL;
+  if (enviando) return;
+  if (!isPlace(origem) || !isPlace(destino)) {
+    traziFecharConfirmacao();
+    return traziAtualizarPrecisao();
+  }
+  // The time may have come too close while the sheet was open.
+  const { ts, erro } = traziLerAgendamento('ride-agendar');
+  if (erro) {
+    traziFecharConfirmacao();
+    return showMissing({ text: erro, field: when });
+  }
+  if (!state.user) return showSignInHint();
+  const [from, to] = [addressOf('origem'), addressOf('destino')];
+  const request = {
+    from,
+    to,
+    vehicle: traziVeiculoAtual().id,
+    origin: { lat: origem.lat, lng: origem.lng, address: from },
+    destination: { lat: destino.lat, lng: destino.lng, address: to },
+    preco: quotedPrice(),
+    ...(ts && { scheduledAt: ts }),
+  };
+  enviando = true;
+  await withBusyButton(
+    button,
+    async () => {
+      const { ride } = await post<{ ride?: TraziRide }>('/api/trazi/rides', request);
+      showMessage(describeRide(ride), false);
+      if (!ride) return;
+      if (ride.scheduledAt) when.value = '';
+      initTraziTracking();
+      traziTrackIniciar(ride.code); // its first answer puts the ride's panel in place of the form
+    },
+    showRefusal,
+  );
+  enviando = false;
+}
+
+function describeRide(ride: TraziRide | undefined) {
+  if (!ride) return 'Corrida pedida.';
+  if (ride.scheduledAt) {
+    return `Corrida ${ride.code} · agendada para ${traziQuandoLongo(ride.scheduledAt)} · oferta aos motoristas 30 min antes`;
+  }
+  const status = TRAZI_STATUS_CLIENTE[ride.statusInterno] ?? ride.status;
+  return `Corrida ${ride.code} · ${traziVeiculoAtual().nome} · ${traziDinheiro(ride.price)} · ${status}`;
+}
+
+function showRefusal(error: unknown) {
+  const refusal = error instanceof RequestFailure ? error : undefined;
+  if (refusal?.status === 401) return showSignInHint();
+  showMessage(refusal ? refusalText(refusal, 'Não foi possível pedir a corrida.') : failureText(error));
+  const field = refusal?.data?.campo;
+  if (field === 'origem' || field === 'destino') traziCorrigirPonto(field);
+  else void traziCotarCorrida(); // another price is shown anew, and confirmed anew
+}

@@ -1,0 +1,165 @@
+import type { Point } from '../../../../common/geo';
+import { get, post } from '../../../shell/request';
+import { state } from '../../../shell/state';
+import type { TraziEndereco } from '../../records';
+import { rememberPosition, TRAZI_USER_GPS } from '../position';
+import { isPlace, traziId } from '../text';
+import { traziFecharConfirmacao } from './confirmation';
+import { centreOn, drawDeviceDot, syncPin, traziAtualizarRota, traziEnquadrarPontos, traziMapaPreviaLimpar } from './map-layers';
+import {
+  claimPoint,
+  type PointDetails,
+  type PointName,
+  placedPoint,
+  type RidePoint,
+  TRAZI_LOCAL,
+  traziRuaDe,
+  typedPoint,
+  watchPoint,
+} from './points';
+import { scheduleQuote } from './quote';
+import { traziAtualizarResumo, traziDefinirModo, traziInputDe, traziNumDe, traziPintarPonto } from './summary';
+
+/** The address of a place; an empty record where none can be had. */
+export async function traziReverseDetalhe(lat: number, lng: number): Promise<Partial<TraziEndereco>> {
+  return get<TraziEndereco>(`/api/trazi/reverse?lat=${lat}&lng=${lng}`).catch(() => ({}));
+}
+
+/** Points whose address is still being asked for: nothing may be sent before they are there. */
+const pending = new Set<Promise<unknown>>();
+
+export async function pointsSettled() {
+  while (pending.size) await Promise.allSettled(pending);
+}
+
+/** The one way in which a point gets a place. Gives the point as it is afterwards: a later change wins over a late answer. */
+export function traziDefinirPonto(name: PointName, lat: number, lng: number, details: PointDetails = {}): Promise<RidePoint | null> {
+  const isCurrent = claimPoint(name);
+  const setting = (async () => {
+    const there = await traziReverseDetalhe(lat, lng);
+    if (isCurrent()) applyPoint(name, placedPoint({ lat, lng }, details, there, TRAZI_LOCAL[name]));
+    return TRAZI_LOCAL[name];
+  })();
+  pending.add(setting);
+  return setting.finally(() => pending.delete(setting));
+}
+
+function applyPoint(name: PointName, point: RidePoint) {
+  TRAZI_LOCAL[name] = point;
+  traziMapaPreviaLimpar();
+  syncPin(name);
+  traziPintarPonto(name);
+  traziFecharConfirmacao();
+  if (!point.auto && (point.precisao === 'pino' || point.precisao === 'numero')) void traziSalvarCorrecao(name);
+  void traziAtualizarRota();
+  scheduleQuote(150);
+}
+
+/** Forgets a point, with all that shows it. */
+export function clearPoint(name: PointName) {
+  if (!TRAZI_LOCAL[name]) return; // what is being typed stays
+  TRAZI_LOCAL[name] = null;
+  syncPin(name);
+  traziPintarPonto(name);
+  void traziAtualizarRota();
+}
+
+/** Teaches the search where the door of this address is. */
+export async function traziSalvarCorrecao(name: PointName) {
+  const point = TRAZI_LOCAL[name];
+  if (!state.user || !isPlace(point) || point.rua.length < 3) return;
+  const { rua, numero, bairro, cidade, lat, lng } = point;
+  await post('/api/trazi/geocode/correct', { rua, numero, bairro, cidade, lat, lng }).catch(() => {}); // the ride does not need it
+}
+
+/** Somebody placed the point on the map by hand. */
+export async function placeByHand(name: PointName, { lat, lng }: Point) {
+  await traziDefinirPonto(name, lat, lng, { precisao: 'pino' });
+  traziEnquadrarPontos();
+}
+
+/** The street was typed anew: where the point was says nothing about it. */
+export function retypeStreet(name: PointName) {
+  const typed = traziInputDe(name).value.trim();
+  const point = TRAZI_LOCAL[name];
+  claimPoint(name);
+  if (!point || typed === traziRuaDe(point)) return;
+  TRAZI_LOCAL[name] = typed || point.numero ? typedPoint(typed, point.numero) : null;
+  syncPin(name);
+  void traziAtualizarRota();
+  traziFecharConfirmacao();
+  traziAtualizarResumo();
+}
+
+export function typeNumber(name: PointName) {
+  const numero = traziNumDe(name).value.trim();
+  claimPoint(name);
+  TRAZI_LOCAL[name] = { ...(TRAZI_LOCAL[name] ?? typedPoint(traziInputDe(name).value)), numero };
+  traziFecharConfirmacao();
+  traziAtualizarResumo();
+  scheduleQuote(400);
+}
+
+/** Takes the passenger to a point that has to be corrected. */
+export function traziCorrigirPonto(name: PointName) {
+  const point = TRAZI_LOCAL[name];
+  traziFecharConfirmacao();
+  traziDefinirModo(name);
+  if (isPlace(point)) centreOn(point);
+  traziInputDe(name).focus();
+  traziAtualizarResumo();
+}
+
+const POSITION_MESSAGES: Record<number, string> = {
+  1: 'Permissão de localização negada. Ative nas configurações do navegador.',
+  2: 'Posição indisponível. Tente novamente ou use o pin no mapa.',
+  3: 'Tempo esgotado. Tente novamente.',
+};
+
+const askPosition = () =>
+  new Promise<Point>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude }), reject, {
+      enableHighAccuracy: true,
+      timeout: 12_000,
+      maximumAge: 30_000,
+    }),
+  );
+
+/** Sets a point to where the device is. Unasked (`silencioso`) it says nothing, and changes nothing that somebody has touched meanwhile. */
+export async function traziUsarGPS(inputId: string, { silencioso = false } = {}) {
+  const name: PointName = inputId === 'ride-from' ? 'origem' : 'destino';
+  const button = traziId<HTMLButtonElement>(`${inputId}-gps`);
+  if (!traziId(inputId) || (!button && !silencioso)) return;
+  if (!('geolocation' in navigator)) {
+    if (!silencioso) alert('Seu navegador não suporta localização. Use o pin no mapa.');
+    return;
+  }
+  const isUntouched = watchPoint(name);
+  const mayUse = () => !silencioso || (isUntouched() && (!TRAZI_LOCAL[name] || TRAZI_LOCAL[name].auto));
+  showWaiting(button, true);
+  try {
+    const place = await askPosition();
+    rememberPosition(place);
+    drawDeviceDot(place);
+    if (!mayUse()) return;
+    await traziDefinirPonto(name, place.lat, place.lng, { precisao: 'pino', auto: true });
+    if (TRAZI_LOCAL.origem && TRAZI_LOCAL.destino && silencioso) traziEnquadrarPontos();
+    else centreOn(place);
+  } catch (error) {
+    if (!silencioso) alert(POSITION_MESSAGES[(error as GeolocationPositionError).code] ?? 'Não foi possível obter sua localização.');
+    else if (name === 'origem' && TRAZI_USER_GPS && mayUse()) {
+      const { lat, lng } = TRAZI_USER_GPS;
+      await traziDefinirPonto(name, lat, lng, { precisao: 'pino', auto: true, ultima: true });
+      traziEnquadrarPontos();
+    }
+  } finally {
+    showWaiting(button, false);
+  }
+}
+
+function showWaiting(button: HTMLButtonElement | null, waiting: boolean) {
+  if (!button) return;
+  button.textContent = waiting ? '⏳' : '📍';
+  button.ariaBusy = waiting ? 'true' : null;
+  button.disabled = waiting;
+}

@@ -1,0 +1,46 @@
+import { claimPoint, placedPoint, type RidePoint, splitNumber, typedPoint, watchPoint } from '../../client/trazi/customer/request/points';
+import { expect, test } from '../support/fixtures';
+
+const HERE = { lat: -8.06, lng: -34.88 };
+const there = { rua: 'Rua do Sol', numero: '120', bairro: 'Boa Vista', cidade: 'Recife' };
+const point = (changes: Partial<RidePoint>): RidePoint => ({ ...HERE, ...there, texto: '', precisao: 'rua', ...changes });
+
+test('what a point becomes: by its source, the address found there and what it was', () => {
+  const cases: [name: string, made: RidePoint, expected: Partial<RidePoint>][] = [
+    ['a pin takes the number of its house', placedPoint(HERE, { precisao: 'pino' }, there, null), there],
+    ['a search by street gains no number', placedPoint(HERE, { rua: 'Rua do Sol' }, there, null), { numero: '', precisao: 'rua' }],
+    [
+      'the number that waited for its pin stays',
+      placedPoint(HERE, { precisao: 'pino' }, there, point({ numero: '123', precisao: 'interpolado' })),
+      { numero: '123', precisao: 'pino' },
+    ],
+    [
+      'another street drops it',
+      placedPoint(HERE, { precisao: 'pino' }, { ...there, rua: 'Rua da Lua', numero: '' }, point({ numero: '123' })),
+      { rua: 'Rua da Lua', numero: '' },
+    ],
+    [
+      'a typed address stays where none is found',
+      placedPoint(HERE, { precisao: 'pino' }, {}, typedPoint('Rua X', '9')),
+      { rua: 'Rua X', numero: '9' },
+    ],
+    [
+      'far away an old address says nothing',
+      placedPoint({ lat: -8.2, lng: -34.88 }, { precisao: 'pino' }, {}, point({})),
+      { rua: '', numero: '', texto: '-8.20000, -34.88000' },
+    ],
+    ['a number inside the street', placedPoint(HERE, { rua: 'Rua das Flores, 145' }, {}, null), { rua: 'Rua das Flores', numero: '145' }],
+  ];
+  for (const [name, made, expected] of cases) expect.soft(made, name).toMatchObject(expected);
+  expect(splitNumber('Q 4, 12')).toEqual({ rua: 'Q 4, 12', numero: '' });
+  expect(splitNumber('Q. 4 - 12b ')).toEqual({ rua: 'Q. 4', numero: '12b' });
+});
+
+test('an answer that comes after a later change of the point counts no more', () => {
+  const tap = claimPoint('destino');
+  const search = watchPoint('destino');
+  expect([tap(), search()]).toEqual([true, true]);
+  const drag = claimPoint('destino');
+  claimPoint('origem');
+  expect([tap(), search(), drag()]).toEqual([false, false, true]);
+});
