@@ -89,6 +89,8 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/vezoruvaveru/opportunities': [
     { negocio: 'Padaria', titulo: 'Vídeo', cidade: 'Recife', uf: 'PE', categoria: 'Moda', valor: 1, servico: 'producao', descricao: 'Pão' },
   ],
+  'POST /api/trazi/driver/pix': [{ chave: 'estranha@exemplo.com.br' }],
+  'POST /api/trazi/fundador/:code/pago': [{ semana: 1 }],
   'POST /api/trazi/geocode/correct': [{ rua: 'Rua do Sol', numero: '120', cidade: 'Recife', lat: -8.06, lng: -34.88 }],
   'POST /api/loja/:slug/pedido': [
     { items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325', nome: 'Ana', telefone: '(81) 90000-0000', payment: 'pix' },

@@ -18,7 +18,8 @@ export function mapaEm(id: string): LeafletMap | null {
   const map = L.map(box, { center: CENTRO, zoom: 14, zoomControl: false });
   L.control.zoom({ position: 'bottomright' }).addTo(map);
   L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);
-  new ResizeObserver(() => box.isConnected && map.invalidateSize({ animate: false })).observe(box);
+  // While it is hidden it keeps its size, or it would come back elsewhere.
+  new ResizeObserver(() => box.clientWidth && map.invalidateSize({ animate: false })).observe(box);
   return map;
 }
 
@@ -49,10 +50,11 @@ export function drawMarks(map: LeafletMap, marks: Mark[]) {
   for (const { key, at, look, label } of marks) {
     const id = `${look} ${key}`;
     const icon = /moto|carro/.test(look) ? iconeVeiculo(look) : iconePino(look);
-    const marker = before.get(id) ?? window.L?.marker(at, { icon, alt: label }).bindTooltip('').addTo(map);
+    const marker = before.get(id) ?? window.L?.marker(at, { icon, keyboard: false }).bindTooltip('').addTo(map);
     if (!marker) continue;
     marker.setLatLng(at);
-    if (marker.getTooltip()?.getContent() !== label) marker.setTooltipContent(label); // the map library takes it as text
+    marker.setTooltipContent(label); // the map library takes it as text
+    Object.assign(marker.getElement() ?? {}, { role: 'img', ariaLabel: label });
     now.set(id, marker);
   }
   for (const [id, marker] of before) if (!now.has(id)) marker.remove();

@@ -1,0 +1,230 @@
+import type { Page } from '@playwright/test';
+import { parsePix } from 'pix-utils';
+import type { TraziMotorista, TraziRide } from '../../client/trazi/records';
+import { formatBrazilianDay, startOfBrazilianWeek } from '../../common/dates';
+import { DAY_MS, WEEK_MS } from '../../common/time';
+import { type Account, expect, signIn, test } from '../support/fixtures';
+import { readPdf } from '../support/pdf';
+
+const HERE = { lat: -8.0571, lng: -34.8829 };
+const AT_THE_WHEEL = {
+  viewport: { width: 390, height: 844 },
+  permissions: ['geolocation'],
+  geolocation: { latitude: HERE.lat, longitude: HERE.lng },
+};
+const REQUEST = {
+  from: 'Rua da Aurora, 325',
+  to: 'Praça do Coreto',
+  vehicle: 'carro',
+  origin: HERE,
+  destination: { lat: -8.0391, lng: -34.8949 },
+};
+
+test.use({ demo: true });
+
+const chip = (page: Page) => page.locator('#mot-chip');
+const tab = (page: Page, name: string) => page.getByRole('tab', { name });
+const toast = (page: Page) => page.locator('.toast');
+
+async function call<T>({ context }: Account, path: string, data?: object): Promise<T> {
+  const reply = await (data ? context.request.post(path, { data }) : context.request.get(path));
+  expect(reply.ok(), await reply.text()).toBe(true);
+  return reply.json();
+}
+
+const requestRide = async (passenger: Account) => (await call<{ ride: TraziRide }>(passenger, '/api/trazi/rides', REQUEST)).ride;
+const track = async (passenger: Account, code: string) =>
+  (await call<{ ride: TraziRide }>(passenger, `/api/trazi/rides/${code}/track`)).ride;
+
+/** Makes every refresh bring something new, and waits for `count` of them. */
+async function refreshes(page: Page, count: number) {
+  let seen = 0;
+  await page.route('**/api/trazi/driver/panel', async (route) => {
+    const reply = await route.fetch();
+    const panel: TraziMotorista = await reply.json();
+    seen++;
+    for (const ride of panel.disponiveis ?? []) ride.etaSeconds += 60 * seen;
+    if (panel.carteira) panel.carteira.resumo.brutoCents += seen;
+    if (panel.fundador?.totais) panel.fundador.totais.totalCents += seen;
+    await route.fulfill({ response: reply, json: panel });
+  });
+  await expect.poll(() => seen, { timeout: 20_000 }).toBeGreaterThanOrEqual(count);
+  await page.unroute('**/api/trazi/driver/panel');
+}
+
+/** Counts the sounds that start. */
+const countSounds = (page: Page) =>
+  page.addInitScript(() => {
+    const { start } = AudioBufferSourceNode.prototype;
+    Object.assign(window, { sounds: 0 });
+    AudioBufferSourceNode.prototype.start = function (...when) {
+      (window as unknown as { sounds: number }).sounds++;
+      start.apply(this, when);
+    };
+  });
+const sounds = (page: Page) => page.evaluate(() => (window as unknown as { sounds: number }).sounds);
+
+test('the first ride rings once, is driven to its end, and is the same money for everybody', async ({ resident }) => {
+  const [{ page, ...driver }, marina] = [await resident('motorista', AT_THE_WHEEL), await resident('marina')];
+  await countSounds(page);
+  await page.goto('/motorista');
+  await page.getByRole('button', { name: 'Ficar online' }).click();
+  await expect(toast(page), 'a browser without notices is no reason to stay at home').toHaveText(/^Você está online/);
+  await expect(chip(page)).toHaveText('Online');
+
+  const { code, price, pin } = await requestRide(marina);
+  const accept = page.getByRole('button', { name: 'Aceitar' });
+  await expect(accept).toBeVisible();
+  await expect.poll(() => sounds(page)).toBe(1);
+  // The list is drawn anew while the finger is down.
+  await accept.hover();
+  await page.mouse.down();
+  await refreshes(page, 2);
+  await page.mouse.up();
+  await page.getByRole('button', { name: 'Cheguei ao local' }).click();
+  expect(await sounds(page), 'the same ride does not ring again').toBe(1);
+
+  const start = page.locator('#mot-acao').filter({ hasText: 'Iniciar viagem' });
+  await start.click();
+  const sheet = page.getByRole('dialog', { name: 'Código de embarque' });
+  const digits = sheet.getByLabel('Código de 4 dígitos');
+  await digits.fill(pin === '0000' ? '0001' : '0000');
+  await digits.press('Enter');
+  await expect(sheet.getByRole('alert')).toHaveText(/^Código incorreto/);
+  await expect(digits).toHaveValue('');
+  await page.keyboard.press('Escape');
+  await start.click();
+  await digits.pressSequentially(`${pin.slice(0, 2)}a-${pin.slice(2)}9`);
+  await expect(digits).toHaveValue(pin);
+  await digits.press('Enter');
+  await page.getByRole('button', { name: 'Finalizar viagem' }).click();
+  await expect(page.getByText('Nenhuma corrida esperando agora.')).toBeVisible();
+
+  const { pagamento } = await track(marina, code);
+  expect(pagamento?.amount).toBe(price);
+  await tab(page, 'Dinheiro').click();
+  const row = page.locator('.payments li').filter({ hasText: code });
+  const amount = price.toFixed(2).replace('.', ',');
+  await expect(row).toContainText(amount);
+  await call(marina, `/api/trazi/rides/${code}/payment`, { acao: 'paguei' });
+  await expect(row).toContainText('cliente pagou · confirme');
+  await row.getByRole('button', { name: 'Recebi' }).click();
+  await expect(row).toContainText('recebido');
+  expect((await track(marina, code)).pagamento?.status).toBe('conferido');
+
+  const statement = await driver.context.request.get((await page.getByRole('link', { name: 'Extrato PDF' }).getAttribute('href')) ?? '');
+  const text = await readPdf(await statement.body());
+  expect(text).toMatch(new RegExp(`${code}.*R\\$\\s${amount}`, 's'));
+  const { resumo } = (await call<TraziMotorista>(driver, '/api/trazi/driver/panel')).carteira ?? {};
+  for (const cents of [resumo?.brutoCents ?? 0, resumo?.recebidoCents ?? 0])
+    expect(text).toContain((cents / 100).toFixed(2).replace('.', ','));
+});
+
+test('a refresh leaves alone what somebody writes, has opened, picked or moved', async ({ resident }) => {
+  const { page } = await resident('motorista', AT_THE_WHEEL);
+  await page.goto('/motorista');
+  const car = page.locator('.trazi-vehicle');
+  await page.locator('#mot-map').hover();
+  await page.mouse.down();
+  await page.mouse.move(120, 330, { steps: 5 });
+  await page.mouse.up();
+  const moved = await car.boundingBox();
+  await tab(page, 'Dinheiro').click();
+  await page.getByText('Semanas anteriores').click();
+  await page.getByText('Chave Pix: mot').click();
+  const key = page.getByLabel('Chave Pix', { exact: true });
+  await key.fill('motorista+novo');
+  await refreshes(page, 2);
+  await expect(key).toBeFocused();
+  await key.blur();
+  await refreshes(page, 2);
+  await expect(key).toHaveValue('motorista+novo');
+  await expect(page.locator('[data-fold=semanas] li').first()).toBeVisible();
+
+  const weeks = page.getByLabel('Semana', { exact: true });
+  const last = (await weeks.locator('option').nth(1).getAttribute('value')) ?? '';
+  await weeks.selectOption(last);
+  const statement = page.getByRole('link', { name: 'Extrato PDF' });
+  await expect(statement).toHaveAttribute('href', new RegExp(`${last}$`));
+  await refreshes(page, 2);
+  await expect(weeks).toHaveValue(last);
+  await page.route('**/driver/wallet*', (route) => route.abort());
+  await weeks.selectOption({ index: 0 });
+  await expect(weeks, 'the figures are still those of last week').toHaveValue(last);
+  await tab(page, 'Corridas').click();
+  expect(await car.boundingBox()).toEqual(moved);
+});
+
+test('passengers pay to the key that the driver saved last', async ({ resident, changeTown }) => {
+  const [{ page }, marina] = [await resident('motorista', AT_THE_WHEEL), await resident('marina')];
+  await page.goto('/motorista');
+  await tab(page, 'Dinheiro').click();
+  await page.getByText('Chave Pix: mot').click();
+  const key = page.getByLabel('Chave Pix', { exact: true });
+  await key.fill('1234');
+  await key.press('Enter');
+  await expect(toast(page)).toHaveText('Informe uma chave Pix válida.');
+  await key.fill('123.456.789-09');
+  await key.press('Enter');
+  await expect(toast(page)).toHaveText(/^Chave Pix salva/);
+  await expect(page.getByRole('button', { name: 'Salvar chave' })).toBeEnabled();
+  await expect(page.getByText('Chave Pix: 123•••-09')).toBeVisible();
+
+  const { code } = await requestRide(marina);
+  await changeTown(`UPDATE rides SET status = 'concluida', ended_at = 1, driver_sub = (SELECT id FROM accounts WHERE username = 'motorista')
+    WHERE code = '${code}'`);
+  const { copiaECola = '' } = (await track(marina, code)).pagamento?.pix ?? {};
+  expect(parsePix(copiaECola)).toMatchObject({ pixKey: '12345678909', merchantName: 'Jorge Cavalcanti' });
+});
+
+test('somebody becomes a driver by an invitation, and one of the first', async ({ guest, someone, resident, changeTown }) => {
+  const { page } = await guest(AT_THE_WHEEL);
+  const bia = await someone('Bia Rocha');
+  await page.goto('/motorista?convite=%20jorge1');
+  await expect(page.getByText('Entre na sua conta para se cadastrar como motorista.')).toBeVisible();
+  await page.locator('#mc-entrar').click();
+  await signIn(page, bia.user.email, 'segredo123');
+  await expect(page.getByText('Convite do motorista JORGE1 aplicado.')).toBeVisible();
+
+  await expect(page.getByLabel('Nome completo')).toHaveValue('Bia Rocha');
+  await page.getByLabel('WhatsApp').fill('81 90000-0000');
+  await page.getByRole('textbox', { name: 'Cidade' }).fill('Recife');
+  const plate = page.getByLabel('Placa');
+  const send = page.getByRole('button', { name: 'Enviar cadastro' });
+  for (const wrong of ['AB12345', 'ABCD123', '']) {
+    await plate.fill(wrong);
+    await send.click();
+    await expect(page.locator('#mc-msg')).toHaveText(/^Placa inválida/);
+  }
+  await plate.fill('abc-1d23');
+  await send.click();
+  await expect(page.locator('#mc-msg')).toHaveText(/^Cadastro \w+ enviado/);
+  await expect(chip(page)).toHaveText('Em análise');
+  await expect(page.getByRole('button', { name: 'Aguardando liberação' })).toBeDisabled();
+  await tab(page, 'Dinheiro').click();
+  await page.getByRole('button', { name: 'Entrar no zidove rodazoza' }).click();
+  await expect(page.getByText('Falta a central conferir seus dados')).toBeVisible();
+
+  await changeTown(`UPDATE accounts SET permissions = '["financeiro"]' WHERE username = 'caio'`);
+  const caio = await resident('caio');
+  const { parceiros } = await call<{ parceiros: { nome: string; code: string }[] }>(caio, '/api/trazi/partners');
+  const { code } = parceiros.find(({ nome }) => nome === 'Bia Rocha') as { code: string };
+  await call(caio, `/api/trazi/partners/${code}/revisao`, { acao: 'aprovar' });
+  await expect(page.getByText(/^Piso garantido até/)).toBeVisible();
+  const { convites } = (await call<TraziMotorista>(await resident('motorista'), '/api/trazi/driver/panel')).fundador ?? {};
+  expect(convites?.metas.map(({ atual }) => atual)).toEqual([2, 2, 2]);
+
+  await page.getByRole('button', { name: 'Sair do piloto' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Sair do piloto' }).click();
+  await expect(page.getByText('Seu período no piloto terminou')).toBeVisible();
+  await page.getByRole('button', { name: 'Ficar online' }).click();
+  await expect(toast(page)).toHaveText(/ative sua assinatura do Rove Divi/);
+  await expect(page).toHaveURL(/\/selo$/);
+});
+
+test('a week begins on Monday at midnight in Brazil', () => {
+  const monday = Date.parse('2026-12-21T00:00:00-03:00');
+  for (const moment of [monday, monday + 3 * DAY_MS, monday + WEEK_MS - 1]) expect(startOfBrazilianWeek(moment)).toBe(monday);
+  expect(startOfBrazilianWeek(monday - 1)).toBe(monday - WEEK_MS);
+  expect([monday, monday + WEEK_MS - 1].map(formatBrazilianDay)).toEqual(['21/12', '27/12']);
+});
