@@ -41,6 +41,18 @@ pages.get('/vendor/pico/facefinder', anybody, (c) => {
   return existsSync(file) ? send(c, file) : c.notFound();
 });
 
+const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+/**
+ * A document at an address that a feature gives it, with values for its placeholders, such as `__NAME__`. Those addresses
+ * hold keys to what people follow, so no cache may keep them.
+ */
+export async function sendDocument(c: Context, name: string, values: Record<string, string> = {}) {
+  const template = await readFile(join(folder, `${name}.html`), 'utf8');
+  const page = template.replace(/__([A-Z_]+)__/g, (_, key) => (values[key] ?? '').replace(/[&<>"']/g, (mark) => ESCAPES[mark] ?? ''));
+  return c.body(page, 200, { ...headersFor(TYPES['.html'] ?? ''), 'cache-control': 'no-store' });
+}
+
 /** The built files, pages of their own among them, and the main page for every other address: its router decides what to show. */
 pages.get('*', anybody, (c) => {
   const path = decode(c.req.path);
@@ -62,24 +74,30 @@ function decode(path: string) {
   }
 }
 
+function headersFor(type: string) {
+  const headers: Record<string, string> = {
+    'content-type': type,
+    'x-content-type-options': 'nosniff',
+    'referrer-policy': 'strict-origin-when-cross-origin',
+  };
+  // A policy inside the page cannot say who may frame it. The studio is shown in a frame of our own.
+  if (type.startsWith('text/html')) headers['content-security-policy'] = "frame-ancestors 'self'";
+  return headers;
+}
+
 async function send(c: Context, file: string) {
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const { mtimeMs, size } = statSync(file);
   const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
   // What carries a stamp in its address never changes under it.
-  const page = type.startsWith('text/html');
-  const stamped = !page && (c.req.query('v') || /^\/(chunks|fonts)\//.test(c.req.path));
+  const stamped = !type.startsWith('text/html') && (c.req.query('v') || /^\/(chunks|fonts)\//.test(c.req.path));
   const headers: Record<string, string> = {
+    ...headersFor(type),
     etag,
     vary: 'accept-encoding',
-    'content-type': type,
     // A code in the address is somebody's key, and must not lie in a cache.
     'cache-control': c.req.query('token') ? 'no-store' : stamped ? 'public, max-age=31536000, immutable' : 'no-cache',
-    'x-content-type-options': 'nosniff',
-    'referrer-policy': 'strict-origin-when-cross-origin',
   };
-  // A policy inside the page cannot say who may frame it. The studio is shown in a frame of our own.
-  if (page) headers['content-security-policy'] = "frame-ancestors 'self'";
   if (c.req.header('if-none-match') === etag) return c.body(null, 304, headers);
 
   const accepted = c.req.header('accept-encoding') ?? '';

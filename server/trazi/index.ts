@@ -5,6 +5,7 @@ import { endGuarantees, founderRoutes } from './drivers/founders';
 import { panelRoutes } from './drivers/panel';
 import { walletRoutes } from './drivers/wallet';
 import { orderRoutes, settleDeadlines } from './orders';
+import { publicPages } from './public-pages';
 import { centralChatRoutes } from './registrations/central-chat';
 import { registrationRoutes } from './registrations/registrations';
 import { driverRoutes } from './rides/driver';
@@ -24,6 +25,7 @@ export const traziFeature: Feature = {
     walletRoutes,
     founderRoutes,
     ...orderRoutes,
+    publicPages,
   ],
   jobs: [
     { everyMs: 1000, run: advanceSearches },

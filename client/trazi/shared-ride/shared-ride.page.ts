@@ -1,0 +1,99 @@
+import { formatClock } from '../../../common/dates';
+import { MINUTE_MS } from '../../../common/time';
+import { must } from '../../shell/dom/query';
+import { poll } from '../../shell/net/poll';
+import { get, RequestFailure } from '../../shell/request';
+import type { CorridaCompartilhada, StatusCorrida } from '../records';
+import { desenhar, removerMapa } from './map';
+import './shared-ride.css';
+
+const POLL_MS = 5000;
+/** From this age on a position is no longer where the driver is. */
+const OLD_POSITION_MS = 2 * MINUTE_MS;
+
+/** What follows "viagem" in the path, or else `t` in the query. */
+const token = (/^\/viagem\/([^/]+)/.exec(location.pathname)?.[1] || new URLSearchParams(location.search).get('t') || '')
+  .replace(/%../g, '')
+  .replace(/[^\w-]/g, '');
+
+const TEXTS: Partial<Record<StatusCorrida, [title: string, detail: string]>> = {
+  procurando: ['Procurando motorista', 'Assim que alguém aceitar, nome e placa aparecem aqui.'],
+  aceita: ['Motorista a caminho', 'Ele está indo para o ponto de partida.'],
+  chegou: ['Motorista no ponto', 'Confira a placa e o nome antes de entrar.'],
+  em_viagem: ['Em viagem', 'A rota até o destino está sendo acompanhada ao vivo.'],
+};
+
+const statusTexto = ({ status, statusLabel }: CorridaCompartilhada) =>
+  TEXTS[status] ?? [statusLabel || 'Viagem', 'Acompanhe a posição mais recente.'];
+
+/** Changes a text only where it differs: a screen reader would say it again. */
+function write(id: string, text: string) {
+  const target = must(`#${id}`);
+  if (target.textContent !== text) target.textContent = text;
+}
+
+const stopped = new AbortController();
+let failures = 0;
+
+async function consultar() {
+  try {
+    const ride = await get<CorridaCompartilhada>(`/api/trazi/share/${token}`, { signal: stopped.signal });
+    if (!ride?.ok) throw new TypeError('This is no ride.');
+    failures = 0;
+    pintar(ride);
+  } catch (error) {
+    const status = error instanceof RequestFailure ? error.status : 0;
+    if (status === 410) return end('encerrada', 'Encerrado');
+    if (status === 404 || status === 400) return end('invalida', 'Indisponível');
+    if (++failures > 1) write('detalhe', 'Sem conexão agora. Tentando de novo…');
+  }
+}
+
+/** The link shows nothing any more, for good. */
+function end(card: 'encerrada' | 'invalida', badge: string) {
+  stopped.abort();
+  for (const id of ['carregando', 'painel', 'mapa-area']) must(`#${id}`).hidden = true;
+  must(`#${card}`).hidden = false;
+  removerMapa();
+  must('#ao-vivo').classList.remove('now');
+  write('ao-vivo', badge);
+}
+
+function pintar(ride: CorridaCompartilhada) {
+  must('#carregando').hidden = true;
+  must('#painel').hidden = false;
+  const [title, detail] = statusTexto(ride);
+  write('titulo', title);
+  write('detalhe', detail);
+  write('codigo', `#${ride.code || '—'}`);
+  write('partida', ride.from || 'Ponto de partida');
+  write('destino', ride.to || 'Destino');
+  must<HTMLProgressElement>('#progresso').value = Math.min(100, Math.max(6, Number(ride.progress) || 0));
+  const seenAt = ride.currentLocationAt ?? Date.now();
+  const isOld = Date.now() - seenAt > OLD_POSITION_MS;
+  write('atualizado', isOld ? `Posição das ${formatClock(seenAt)}` : `Atualizado às ${new Date().toLocaleTimeString('pt-BR')}`);
+  pintarMotorista(ride);
+  void desenhar(ride);
+}
+
+function pintarMotorista({ driver, status }: CorridaCompartilhada) {
+  must('#motorista').hidden = !driver?.name;
+  if (!driver?.name) return;
+  const { name, vehicle, rating, plate, fundador } = driver;
+  const initials = name.split(/\s+/).map((word) => word.charAt(0));
+  write('iniciais', initials.join('').slice(0, 2).toUpperCase() || 'M');
+  write('nome', name);
+  write('veiculo', [vehicle, rating && `★ ${rating.toFixed(2)}`].filter(Boolean).join(' · '));
+  write('placa', plate || '—');
+  must('#fundador').hidden = !fundador;
+  must('#aviso-placa').hidden = status !== 'aceita' && status !== 'chegou';
+}
+
+// Map tiles have a theme of their own to ask for.
+const dark = matchMedia('(prefers-color-scheme: dark)');
+const followTheme = () => (document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light');
+followTheme();
+dark.addEventListener('change', followTheme);
+
+if (token) poll(consultar, { everyMs: POLL_MS, signal: stopped.signal });
+else end('invalida', 'Indisponível');

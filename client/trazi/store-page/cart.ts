@@ -1,0 +1,190 @@
+import { formatCents, formatReais } from '../../../common/money';
+import { HOUR_MS } from '../../../common/time';
+import { $, must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { get, post, RequestFailure } from '../../shell/request';
+import { traziLerAgendamento } from '../customer/schedule';
+import type { TraziQuote } from '../records';
+import { amountControl, atualizarBarra, mudarQtd, tappedStep } from './menu';
+import { cartLines, type OrderReply, page, saved, slug, storeAddress, subtotalCents, totalCents } from './state';
+import { renderAcompanhamento } from './tracking';
+
+const QUOTE_DELAY_MS = 650;
+const MIN_ADDRESS_LENGTH = 6;
+const INCOMPLETE_ADDRESS = 'Informe o endereço completo para calcular a entrega.';
+
+const sheet = must<HTMLDialogElement>('#carrinho');
+const sendButton = must<HTMLButtonElement>('#enviar');
+const typedIn = (id: string) => must<HTMLInputElement>(`#${id}`).value.trim();
+
+export function abrirCarrinho() {
+  if (!cartLines().length) return;
+  renderCarrinho();
+  sheet.showModal();
+  if (typedIn('endereco').length >= MIN_ADDRESS_LENGTH && !page.quote) void cotar();
+}
+
+function renderCarrinho() {
+  const lines = cartLines();
+  put(
+    must('#cart-itens'),
+    lines.length
+      ? html`${lines.map(
+          ({ produto, qtd }) => html`
+            <li class="line">
+              <div class="grow"><p class="name">${produto.nome}</p><p class="meta">${qtd} × ${formatReais(produto.preco)}</p></div>
+              <b>${formatCents(produto.precoCents * qtd)}</b>
+              <div class="amount">${amountControl(produto, qtd)}</div>
+            </li>`,
+        )}`
+      : html`<li class="meta">Seu carrinho está vazio.</li>`,
+  );
+  must('#cart-subtotal').textContent = formatCents(subtotalCents());
+  must('#linha-frete').hidden = !page.quote;
+  must('#cart-frete').textContent = page.quote ? formatReais(page.quote.preco) : '';
+  must('#cart-total').textContent = formatCents(totalCents());
+  sendButton.disabled = !lines.length || enviando;
+  atualizarBarra();
+}
+
+let quoteTimer = 0;
+
+function agendarCotacao() {
+  window.clearTimeout(quoteTimer);
+  setQuote(null, typedIn('endereco').length < MIN_ADDRESS_LENGTH ? INCOMPLETE_ADDRESS : 'Calculando entrega…');
+  if (typedIn('endereco').length >= MIN_ADDRESS_LENGTH) quoteTimer = window.setTimeout(cotar, QUOTE_DELAY_MS);
+}
+
+function setQuote(quote: typeof page.quote, text: string) {
+  page.quote = quote;
+  must('#frete-info').textContent = text;
+  renderCarrinho();
+  return !!quote;
+}
+
+/** Asks what the delivery costs; says whether that is known now. A reply for an address that was changed meanwhile is dropped. */
+async function cotar(): Promise<boolean> {
+  window.clearTimeout(quoteTimer);
+  const endereco = typedIn('endereco');
+  if (!page.loja || endereco.length < MIN_ADDRESS_LENGTH) return setQuote(null, INCOMPLETE_ADDRESS);
+  must('#frete-info').textContent = 'Calculando entrega…';
+  const query = new URLSearchParams({ store: String(page.loja.id), endereco });
+  try {
+    const { opcoes = [], km } = await get<TraziQuote>(`/api/trazi/quote?${query}`);
+    if (typedIn('endereco') !== endereco) return false;
+    const option = opcoes.find(({ id }) => id === 'moto') ?? opcoes[0];
+    if (!option) return setQuote(null, 'A entrega não está disponível agora. Tente de novo em instantes.');
+    const { id: vehicle, preco, etaMin } = option;
+    const parts = [`Entrega ${formatReais(preco)}`, etaMin && `chega em ~${etaMin} min`, km && `${km.toFixed(1)} km`];
+    return setQuote({ preco, etaMin, km, vehicle }, parts.filter(Boolean).join(' · '));
+  } catch (error) {
+    if (typedIn('endereco') !== endereco) return false;
+    const refusal = error instanceof RequestFailure && error.data?.error;
+    const otherwise =
+      error instanceof RequestFailure
+        ? 'Não consegui calcular a entrega. Confira o endereço.'
+        : 'Sem conexão para calcular a entrega. Tente de novo.';
+    return setQuote(null, String(refusal || otherwise));
+  }
+}
+
+/** What is wrong with the order, and the field to mend it in. */
+function findMistake(): [message: string, field?: string] | undefined {
+  const minimum = Math.round((page.loja?.minimo ?? 0) * 100);
+  const missing = minimum - subtotalCents();
+  if (!cartLines().length) return ['Escolha pelo menos um item do cardápio.'];
+  if (missing > 0) return [`Pedido mínimo desta loja: ${formatCents(minimum)} (faltam ${formatCents(missing)}).`];
+  if (typedIn('endereco').length < MIN_ADDRESS_LENGTH) return ['Informe o endereço completo da entrega.', 'endereco'];
+  const { erro } = traziLerAgendamento('agendamento');
+  if (erro) return [erro, 'agendamento'];
+  if (typedIn('nome').length < 2) return ['Informe seu nome para o comércio te chamar.', 'nome'];
+  if (typedIn('telefone').replace(/\D/g, '').length < 10) return ['Informe seu WhatsApp com DDD.', 'telefone'];
+}
+
+function showMessage(text: string, field?: string) {
+  const box = must('#cart-msg');
+  box.textContent = text;
+  box.hidden = !text;
+  if (field) must(`#${field}`).focus();
+  else if (text) box.scrollIntoView({ block: 'nearest' });
+}
+
+let enviando = false;
+
+async function enviarPedido() {
+  if (!page.loja || enviando) return;
+  const [mistake = '', field] = findMistake() ?? [];
+  showMessage(mistake, field);
+  if (mistake) return;
+  enviando = true;
+  sendButton.disabled = true;
+  sendButton.textContent = 'Enviando…';
+  try {
+    if (page.quote || (await cotar())) await sendOrder();
+    else showMessage('Confira o endereço para eu calcular a entrega.', 'endereco');
+  } catch (error) {
+    const refusal = error instanceof RequestFailure && (error.data?.error || 'Não consegui enviar o pedido. Tente de novo.');
+    showMessage(String(refusal || 'Sem conexão para enviar o pedido. Confira a internet e tente de novo.'));
+    if (error instanceof RequestFailure && error.status === 409) void cotar(); // the price may be another now
+  } finally {
+    enviando = false;
+    sendButton.disabled = !cartLines().length;
+    sendButton.textContent = 'Enviar pedido';
+  }
+}
+
+async function sendOrder() {
+  const contato = { nome: typedIn('nome'), telefone: typedIn('telefone'), endereco: typedIn('endereco') };
+  const body = {
+    ...contato,
+    items: cartLines().map(({ produto, qtd }) => ({ id: produto.id, qtd })),
+    vehicle: page.quote?.vehicle ?? 'moto',
+    payment: typedIn('pagamento'),
+    notes: typedIn('obs'),
+    scheduledAt: traziLerAgendamento('agendamento').ts ?? undefined,
+    total: totalCents() / 100,
+  };
+  saved.contato.set(contato);
+  const key = keyFor(JSON.stringify(body));
+  const placed = await post<OrderReply & { token: string }>(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, { key });
+  if (!placed?.order) throw new RequestFailure('', placed as never);
+  const { code } = placed.order;
+  saved.pedido.set({ code, token: placed.token });
+  saved.envio.remove();
+  page.cart = {};
+  saved.cart.set({});
+  must<HTMLInputElement>('#agendamento').value = '';
+  history.replaceState(null, '', `${storeAddress}?${new URLSearchParams({ pedido: code, t: placed.token })}`);
+  sheet.close();
+  renderAcompanhamento(placed);
+  scrollTo({ top: 0, behavior: 'smooth' });
+}
+
+/** Nobody else knows an order's token: whoever sends it again after a lost answer, or a reload, must get the same one. */
+function keyFor(body: string) {
+  const before = saved.envio.get();
+  if (before?.body === body && Date.now() - before.em < HOUR_MS) return before.key;
+  const key = crypto.randomUUID();
+  saved.envio.set({ key, body, em: Date.now() });
+  return key;
+}
+
+export function wireCart() {
+  const contact = saved.contato.get();
+  for (const [id, value] of Object.entries(contact ?? {})) must<HTMLInputElement>(`#${id}`).value = value;
+  must('#ver-carrinho').addEventListener('click', abrirCarrinho);
+  must('#fechar').addEventListener('click', () => sheet.close());
+  sheet.addEventListener('click', (event) => {
+    if (event.target === sheet) sheet.close(); // beside the sheet
+    const tapped = tappedStep(event);
+    if (!tapped) return;
+    mudarQtd(tapped.id, tapped.step);
+    renderCarrinho();
+    ($(`#cart-itens [data-id="${tapped.id}"][data-step="${tapped.step}"]`) ?? must('#fechar')).focus(); // redrawn, it dropped the focus
+  });
+  must('#endereco').addEventListener('input', agendarCotacao);
+  must('#pedido').addEventListener('submit', (event) => {
+    event.preventDefault();
+    void enviarPedido();
+  });
+}

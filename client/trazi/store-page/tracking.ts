@@ -1,0 +1,206 @@
+import { formatCents, formatReais } from '../../../common/money';
+import { copyText, offerSystemShare } from '../../shell/device/share';
+import { must } from '../../shell/dom/query';
+import { html, type Markup, put } from '../../shell/html';
+import { poll } from '../../shell/net/poll';
+import { get, RequestFailure } from '../../shell/request';
+import { qrCode } from '../../shell/ui/qr';
+import { traziQuandoLongo } from '../customer/schedule';
+import type { PedidoPublico, PixDoPedido, StatusPedido } from '../records';
+import { atualizarBarra } from './menu';
+import { type OrderReply, page, saved, storeAddress } from './state';
+
+const STATUS: Record<StatusPedido, string> = {
+  novo: 'Pedido enviado ao comércio',
+  aceito: 'O comércio aceitou seu pedido',
+  preparando: 'Preparando seu pedido',
+  a_caminho: 'Saiu para entrega',
+  saiu: 'Saiu para entrega',
+  entregue: 'Pedido entregue',
+  confirmado: 'Pedido entregue',
+  cancelado: 'Pedido cancelado',
+};
+const FINAIS: StatusPedido[] = ['entregue', 'confirmado', 'cancelado'];
+const ETAPAS = ['Enviado', 'Aceito', 'Preparando', 'A caminho', 'Entregue'];
+/** How many of the steps are done. */
+const STEPS_DONE: Record<StatusPedido, number> = {
+  novo: 1,
+  aceito: 2,
+  preparando: 3,
+  a_caminho: 4,
+  saiu: 4,
+  entregue: 5,
+  confirmado: 5,
+  cancelado: 0,
+};
+
+const POLL_MS = 10_000;
+const LABEL_BACK_MS = 4000;
+const QR_SIZE = 198;
+
+let polling: AbortController | undefined;
+let ultimaAssinatura = '';
+
+/** Draws the order that is being followed, in place of the menu, and asks for news until there can be none. */
+export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) {
+  polling?.abort();
+  page.pedido = followed;
+  const { order, pix } = followed;
+  must('#cardapio').hidden = true;
+  atualizarBarra();
+  const area = must('#acompanhar');
+  area.hidden = false;
+  put(
+    area,
+    html`
+      <section class="card">
+        <h2 class="warm">${STATUS[order.status] ?? 'Acompanhe seu pedido'}</h2>
+        <p class="meta">Pedido ${order.code}</p>
+        <progress class="meter" max="100" value="${Math.max(4, Number(order.progresso) || 0)}" aria-label="Andamento do pedido"></progress>
+        <ol class="steps">${ETAPAS.map((name, index) => html`<li class="${index < STEPS_DONE[order.status] ? 'done' : ''}">${name}</li>`)}</ol>
+        <div class="notes">${drawNotes(order)}</div>
+        ${order.status === 'cancelado' && html`<p class="notice danger">${order.cancelReason || 'O pedido foi cancelado. Fale com o comércio.'}</p>`}
+      </section>
+      ${pix && order.payment === 'pix' && blocoPix(pix, order)}
+      <section class="card">
+        <h2>Seu pedido</h2>
+        <dl class="sums">
+          ${order.listaItens.map(({ qtd, nome, totalCents }) => html`<div><dt>${qtd} × ${nome}</dt><dd>${formatCents(totalCents)}</dd></div>`)}
+          <div><dt>${order.enderecoCliente || 'Entrega'}</dt><dd>${formatReais(order.entrega)}</dd></div>
+          <div class="total"><dt>Total · ${order.paymentLabel}</dt><dd>${formatReais(order.total)}</dd></div>
+        </dl>
+      </section>
+      <section class="actions">
+        <button type="button" class="btn wide" data-do="share">Compartilhar acompanhamento</button>
+        <button type="button" class="btn quiet wide" data-do="again">Pedir de novo</button>
+        <p class="hint">Guarde este link: é por ele que você acompanha o pedido sem entrar em conta.</p>
+      </section>`,
+  );
+  if (FINAIS.includes(order.status)) return;
+  polling = new AbortController();
+  poll(atualizarPedido, { everyMs: POLL_MS, signal: polling.signal, immediate: false });
+}
+
+const drawNotes = (order: PedidoPublico) => html`${notesOf(order).map((text) => html`<p>${text}</p>`)}`;
+
+/** Minutes and seconds, from a number of seconds. */
+function contagem(seconds: number) {
+  const left = Math.max(0, Math.ceil(seconds));
+  return `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
+}
+
+function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, despacho, entregador }: PedidoPublico) {
+  const notes: string[] = [];
+  if (scheduledAt) {
+    const waits = status === 'novo' || status === 'cancelado';
+    const then = !agendaLiberada
+      ? 'O comércio recebe agora e o entregador é chamado 30 min antes.'
+      : waits
+        ? 'Chegou o horário: o comércio está confirmando o pedido para chamar o entregador.'
+        : 'O entregador já foi liberado.';
+    notes.push(`Entrega agendada para ${traziQuandoLongo(scheduledAt)}. ${then}`);
+  }
+  if (etaMin) notes.push(`Previsão do comércio: ~${etaMin} min para chegar.`);
+  if (prazoComercio?.centralAvisada)
+    notes.push('O comércio não confirmou no prazo. A central do Trazi já foi avisada e vai falar com ele.');
+  else if (prazoComercio) notes.push(`O comércio tem ${contagem(prazoComercio.segundos)} para aceitar seu pedido.`);
+  if (despacho?.ativo && despacho.esgotado) notes.push('Nenhum entregador livre neste instante — a central está buscando alguém.');
+  else if (despacho?.ativo && despacho.prazoSeg !== undefined)
+    notes.push(`Chamando entregador · próxima tentativa em ${contagem(despacho.prazoSeg)}`);
+  else if (despacho?.ativo) notes.push('Chamando entregador para seu pedido…');
+  if (entregador?.name) notes.push(`${entregador.name} está com seu pedido.`);
+  return notes;
+}
+
+const blocoPix = ({ copiaECola, valor }: PixDoPedido, { total }: PedidoPublico): Markup => html`
+  <section class="card pay">
+    <h2>Pague com Pix</h2>
+    <p class="price">${formatReais(valor ?? total)}</p>
+    <div class="qr">${qrCode(copiaECola, QR_SIZE, 'QR Code do Pix')}</div>
+    <p class="code">${copiaECola}</p>
+    <button type="button" class="btn wide" data-do="copy">Copiar Pix copia e cola</button>
+    <p class="hint">O Pix vai direto para o comércio, sem taxa da Voralê.</p>
+  </section>`;
+
+/** What changes an order's drawing. The seconds that are left do not: redrawing would take a button from under the finger. */
+const assinaturaPedido = ({ code, status, progresso, entregador, prazoComercio, despacho, agendaLiberada }: PedidoPublico) =>
+  [
+    code,
+    status,
+    progresso ?? '',
+    entregador?.name ?? '',
+    prazoComercio?.centralAvisada ? 1 : 0,
+    despacho?.rodada || '',
+    despacho?.esgotado ? 1 : 0,
+    agendaLiberada ? 1 : 0,
+  ].join('|');
+
+const readOrder = (code: string, token: string, signal?: AbortSignal) =>
+  get<OrderReply>(`/api/loja/pedido/${encodeURIComponent(code)}?${new URLSearchParams({ t: token })}`, { signal });
+
+async function atualizarPedido() {
+  const { pedido } = page;
+  if (!pedido) return;
+  const reply = await readOrder(pedido.order.code, pedido.token, polling?.signal);
+  saved.pedido.set({ code: reply.order.code, token: pedido.token });
+  const assinatura = assinaturaPedido(reply.order);
+  if (assinatura === ultimaAssinatura) return put(must('#acompanhar .notes'), drawNotes(reply.order)); // the seconds that are left
+  ultimaAssinatura = assinatura;
+  renderAcompanhamento({ ...pedido, ...reply });
+}
+
+/** Shows the order that the address names, or else the last one of this device. */
+export async function abrirAcompanhamentoSalvo() {
+  const query = new URLSearchParams(location.search);
+  const last = saved.pedido.get();
+  const code = query.get('pedido') || last?.code;
+  const token = query.get('t') || last?.token || '';
+  if (!code) return;
+  try {
+    renderAcompanhamento({ ...(await readOrder(code, token)), token });
+  } catch (error) {
+    // Only a refusal says that the order is not there. Nobody else knows the token, so no other failure may delete it.
+    const isGone = error instanceof RequestFailure && [400, 403, 404, 410].includes(error.status);
+    if (isGone && last?.code === code && last.token === token) saved.pedido.remove();
+  }
+}
+
+function pedirDeNovo() {
+  polling?.abort();
+  ultimaAssinatura = '';
+  saved.pedido.remove();
+  history.replaceState(null, '', storeAddress);
+  page.pedido = null;
+  const area = must('#acompanhar');
+  area.hidden = true;
+  area.replaceChildren();
+  must('#cardapio').hidden = false;
+  atualizarBarra();
+  scrollTo({ top: 0, behavior: 'smooth' });
+}
+
+function showLabel(button: HTMLElement, text: string) {
+  button.dataset.label ??= button.textContent ?? '';
+  button.textContent = text;
+  window.setTimeout(() => (button.textContent = button.dataset.label ?? ''), LABEL_BACK_MS);
+}
+
+async function share(button: HTMLElement) {
+  const data = { title: `Pedido ${page.pedido?.order.code}`, text: 'Acompanhe meu pedido:', url: location.href };
+  if ((await offerSystemShare(data)) === 'shared') return;
+  showLabel(button, (await copyText(location.href)) ? 'Link copiado!' : 'Copie o endereço do navegador');
+}
+
+async function copyPix(button: HTMLElement) {
+  const copied = await copyText(page.pedido?.pix?.copiaECola ?? '');
+  showLabel(button, copied ? 'Copiado! Cole no seu banco' : 'Selecione o código acima e copie');
+}
+
+const taps: Record<string, (button: HTMLElement) => unknown> = { share, copy: copyPix, again: pedirDeNovo };
+
+export function wireTracking() {
+  must('#acompanhar').addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('[data-do]');
+    if (button) void taps[button.dataset.do ?? '']?.(button);
+  });
+}

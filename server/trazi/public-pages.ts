@@ -1,0 +1,27 @@
+import { Hono } from 'hono';
+import { anybody } from '../accounts/access';
+import { cityOf } from '../accounts/cities';
+import { sendDocument } from '../core/pages';
+import { settings } from '../core/settings';
+import { mediaAddress } from '../media/media';
+import { storeAtAddress } from './orders/stores';
+
+/** What people open from a link, without the app around it. */
+export const publicPages = new Hono()
+  /** A partner store. Any other address below /loja/ is a storefront of the market, in the app. */
+  .get('/loja/:slug', anybody, (c, next) => {
+    const store = storeAtAddress(c.req.param('slug'));
+    if (!store) return next();
+    const { nome, photo, slug } = store;
+    const city = cityOf(store.city)?.name ?? '';
+    return sendDocument(c, 'store-page', {
+      LOJA_NOME: nome,
+      LOJA_DESCRICAO: `Cardápio de ${nome}, em ${city}. Peça sem instalar nada: a entrega é pelo Trazi e o pagamento vai direto para a loja.`,
+      LOJA_URL: `${settings.address}/loja/${slug}`,
+      LOJA_OG_IMAGE: settings.address + (photo ? mediaAddress(photo) : '/icon-512.png'),
+      LOJA_CIDADE: city,
+    });
+  })
+
+  /** A shared ride. */
+  .get('/viagem/:token?', anybody, (c) => sendDocument(c, 'shared-ride'));
