@@ -43,8 +43,14 @@ function renderCarrinho() {
   must('#linha-frete').hidden = !page.quote;
   must('#cart-frete').textContent = page.quote ? formatReais(page.quote.preco) : '';
   must('#cart-total').textContent = formatCents(totalCents());
-  sendButton.disabled = !lines.length || enviando;
+  drawSendButton();
   atualizarBarra();
+}
+
+function drawSendButton() {
+  const total = page.quote ? ` · ${formatCents(totalCents())}` : '';
+  sendButton.disabled = !cartLines().length || enviando;
+  sendButton.textContent = enviando ? 'Enviando…' : `Enviar pedido${total}`;
 }
 
 let quoteTimer = 0;
@@ -117,8 +123,7 @@ async function enviarPedido() {
   showMessage(mistake, field);
   if (mistake) return;
   enviando = true;
-  sendButton.disabled = true;
-  sendButton.textContent = 'Enviando…';
+  drawSendButton();
   try {
     if (page.quote || (await cotar())) await sendOrder();
     else showMessage('Confira o endereço para eu calcular a entrega.', 'endereco');
@@ -128,8 +133,7 @@ async function enviarPedido() {
     if (error instanceof RequestFailure && error.status === 409) void cotar(); // the price may be another now
   } finally {
     enviando = false;
-    sendButton.disabled = !cartLines().length;
-    sendButton.textContent = 'Enviar pedido';
+    drawSendButton();
   }
 }
 

@@ -71,7 +71,7 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
         </dl>
       </section>
       <section class="actions">
-        <button type="button" class="btn wide" data-do="share">Compartilhar acompanhamento</button>
+        <button type="button" class="btn quiet wide" data-do="share">Compartilhar acompanhamento</button>
         <button type="button" class="btn quiet wide" data-do="again">Pedir de novo</button>
         <p class="hint">Guarde este link: é por ele que você acompanha o pedido sem entrar em conta.</p>
       </section>`,
