@@ -37,13 +37,17 @@ export function traziAtribuicaoMapa() {
 
 let library: Promise<boolean> | undefined;
 
+/** Whether maps can be drawn now. `L` alone is there a moment earlier, and knows neither our tiles nor our language. */
+export let isMapReady = false;
+
 /** Resolves when maps can be drawn: `L` is there, and it is known which tiles they draw. A failed load is tried again the next time. */
 export function garantirBibliotecaMapa(): Promise<boolean> {
   allowLibraryMarkup();
   library ??= Promise.all([loadStyles(), loadScript(`/vendor/leaflet/leaflet.js?v=${version}`), traziGeoConfig()]).then(([styled, ran]) => {
-    if (styled && ran && window.L) configureLibrary(window.L);
+    isMapReady = styled && ran && !!window.L;
+    if (isMapReady && window.L) configureLibrary(window.L);
     else library = undefined;
-    return !!library;
+    return isMapReady;
   });
   return library;
 }

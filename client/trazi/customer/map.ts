@@ -1,7 +1,7 @@
 import type { DivIcon, Map as LeafletMap } from 'leaflet';
 import type { Point } from '../../../common/geo';
 import { element, html } from '../../shell/html';
-import { traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
+import { isMapReady, traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
 import { icon } from '../../shell/ui/icon';
 import { TRAZI_USER_GPS } from './position';
 import { traziId } from './text';
@@ -15,7 +15,7 @@ export const DEFAULT_CENTRE: Point = { lat: -8.0631, lng: -34.8711 };
 export function traziTrackMapa(): LeafletMap | null {
   const { L } = window;
   const box = traziId('ride-map-interactive');
-  if (TRAZI_TRACK.mapa || !L || !box) return TRAZI_TRACK.mapa;
+  if (TRAZI_TRACK.mapa || !isMapReady || !L || !box) return TRAZI_TRACK.mapa;
   const map = L.map(box, { ...firstView(), zoomControl: false });
   L.control.zoom({ position: 'bottomright' }).addTo(map);
   L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);

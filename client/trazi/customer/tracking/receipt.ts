@@ -6,6 +6,8 @@ import './receipt.css';
 
 type Receipt = Partial<Pick<TraziRide, 'from' | 'to' | 'vehicle' | 'price'> & Omit<TraziRideItem, 'status'>>;
 
+const VEHICLES: Record<string, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
+
 /** The rows of a receipt, from a followed ride or from a line of the history. */
 function rowsOf(ride: Receipt): [label: string, value: string][] {
   const { driver, rating } = ride;
@@ -15,7 +17,7 @@ function rowsOf(ride: Receipt): [label: string, value: string][] {
     ['Embarque', ride.from || ride.de || '—'],
     ['Destino', ride.to || ride.para || '—'],
     ['Distância', ride.distanceKm ? `${ride.distanceKm.toFixed(1)} km` : '—'],
-    ['Veículo', ride.vehicle || ride.veiculo || '—'],
+    ['Veículo', VEHICLES[ride.vehicle || ride.veiculo || ''] ?? '—'],
     ['Motorista', driver?.plate ? `${name} · ${driver.plate}` : name],
     ['Avaliação', rating ? `${'★'.repeat(rating)} (${rating}/5)` : 'Não avaliada'],
   ];
