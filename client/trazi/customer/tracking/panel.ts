@@ -45,7 +45,7 @@ export function traziTrackRender(ride: TraziRide) {
     'track-fare-valor': traziDinheiro(ride.price),
     'track-fare-desloc-valor': traziDinheiro(ride.pickupCents / 100),
   });
-  part('track-status-pill').classList.toggle('ok', ['aceita', 'chegou'].includes(status));
+  part('track-status-pill').classList.toggle('ok', ['aceita', 'chegou', 'concluida'].includes(status));
 
   const mayLeave = ['procurando', 'agendada', 'aceita'].includes(status);
   const isLate = !!ride.noShow?.motoristaEm && Date.now() >= ride.noShow.motoristaEm;
@@ -120,7 +120,7 @@ function drawDriver(ride: TraziRide, isFound: boolean, isNew: boolean) {
     'driver-name': driver?.name || 'Aguardando motorista',
     'driver-rating-num': rating,
     'driver-vehicle': vehicleOf(ride),
-    'driver-color': driver?.color ?? '',
+    'driver-color': driver?.color ? ` · ${driver.color}` : '',
     'driver-plate': driver?.plate || '—',
     'driver-detail-veiculo': vehicleOf(ride),
     'driver-detail-cor': driver?.color || '—',

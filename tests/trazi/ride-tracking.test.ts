@@ -1,0 +1,144 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { expect, test } from '../support/fixtures';
+import { askForRide, atTheWheel, HERE, THERE } from './two-sides';
+
+test.use({ demo: true });
+
+const panel = (page: Page) => page.locator('#ride-tracking-panel');
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
+
+/** What a camera reads from the Pix code on the screen. */
+async function scanPix(page: Page) {
+  const picture = await page.getByRole('img', { name: 'QR Code do Pix para o motorista' }).screenshot();
+  const [read] = await readBarcodes(picture);
+  return read?.text;
+}
+
+test('a ride is followed from the search to the stars, and each reload finds it again', async ({ resident }) => {
+  const [ana, jorge] = [await resident('marina'), await resident('motorista')];
+  const { page } = ana;
+  const ride = await askForRide(page.request);
+  const driver = atTheWheel(jorge.page.request, ride);
+  await page.goto('/corrida'); // asked for on another device
+  await expect(panel(page)).toContainText('Buscando um veículo perto de você');
+
+  await driver.accept();
+  await driver.driveTo(HERE);
+  await expect(panel(page)).toContainText('Jorge Cavalcanti');
+  for (let visit = 0; visit < 2; visit++) {
+    await expect(page.getByLabel(/^Código de embarque: \d \d \d \d$/)).toHaveText(ride.pin);
+    await expect(page.locator('#driver-plate')).toHaveText('PGW2C48');
+    await expect(page.locator('#track-fare-valor')).toHaveText(/^R\$\s\d+,\d\d$/);
+    if (!visit) await page.reload();
+  }
+
+  const car = page.locator('.ride-vehicle');
+  await expect(car).toBeVisible();
+  const passed = car.evaluate(async (marker) => {
+    const places = new Set<string>();
+    while (places.size < 5) {
+      places.add((marker as HTMLElement).style.transform);
+      await new Promise(requestAnimationFrame);
+    }
+    return marker.isConnected;
+  });
+  await driver.driveTo({ lat: HERE.lat + 0.004, lng: HERE.lng - 0.004 });
+  expect(await passed, 'the same marker glides').toBe(true);
+
+  await driver.arrive();
+  await expect(panel(page)).toContainText('Procure Jorge Cavalcanti em Chevrolet Onix · placa PGW2C48.');
+  await expect(page.getByRole('button', { name: 'Cancelar corrida' })).toBeHidden();
+  await driver.start();
+  await expect(panel(page)).toContainText('Você está a caminho do destino');
+  await expect(page.getByText('Código de embarque', { exact: true })).toBeHidden();
+  await driver.driveTo(THERE);
+  await driver.finish();
+  await expect(panel(page)).toContainText('Você chegou!');
+
+  await page.reload();
+  const code = page.getByLabel('Pix copia e cola · Jorge Cavalcanti');
+  await expect(code).toHaveValue(/^000201/);
+  prepareZXingModule({
+    overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer as ArrayBuffer },
+  });
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme });
+    expect(await scanPix(page), colorScheme).toBe(await code.inputValue());
+  }
+  await tap(page, 'Já paguei');
+  await expect(panel(page)).toContainText('Aguardando motorista');
+  await driver.received();
+  await page.route('**/rate', (route) => route.fulfill({ status: 500, json: { error: 'Tente de novo.' } }), { times: 1 });
+  await tap(page, '4 estrelas');
+  await expect(page.getByText('Tente de novo.')).toBeVisible();
+  await tap(page, '4 estrelas');
+  await expect(panel(page)).toContainText('Sua nota: 4 de 5');
+  await expect(panel(page)).toContainText('Conferido');
+
+  const popup = page.waitForEvent('popup');
+  await tap(page, /Ver recibo/);
+  await expect((await popup).getByRole('main')).toContainText('★★★★ (4/5)');
+  await page.bringToFront();
+  await tap(page, 'Pedir outra corrida');
+  await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeVisible();
+});
+
+test('a failing server does not lose a ride, and a late answer does not revive a cancelled one', async ({ resident, changeTown }) => {
+  const [ana, jorge] = [await resident('marina'), await resident('motorista')];
+  const { page } = ana;
+  const ride = await askForRide(page.request);
+  await atTheWheel(jorge.page.request, ride).accept();
+  await page.goto('/corrida');
+  await expect(panel(page)).toContainText('Jorge Cavalcanti');
+
+  let failing = true;
+  await page.route('**/track', (route) => (failing ? route.fulfill({ status: 500, json: {} }) : route.continue()));
+  await page.reload();
+  await expect(page.getByText('Sem conexão. Tentando de novo…')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeHidden();
+  failing = false;
+  await expect(panel(page)).toContainText('Jorge Cavalcanti');
+  await changeTown('SELECT 1'); // starts the server again
+  await expect(page.getByText('Motorista encontrado')).toBeVisible();
+
+  await page.unrouteAll();
+  const cancelled = page.waitForResponse('**/cancel');
+  const held = page.waitForRequest('**/track');
+  await page.route(
+    '**/track',
+    async (route) => {
+      const before = await route.fetch();
+      await cancelled;
+      await route.fulfill({ response: before });
+    },
+    { times: 1 },
+  );
+  await held;
+  await tap(page, 'Cancelar corrida');
+  await tap(page, /^Cancelar a corrida/);
+  await expect(panel(page)).toContainText('Nenhum valor foi cobrado por esta corrida.');
+  const asks: string[] = [];
+  page.on('request', (request) => request.url().endsWith('/track') && asks.push(request.url()));
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeVisible();
+  expect(asks, 'a ride that has ended is not asked for').toEqual([]);
+});
+
+test('a ride is shared by a link that ends at once', async ({ resident, guest }) => {
+  const [{ page }, stranger] = [await resident('marina', { permissions: ['clipboard-read', 'clipboard-write'] }), await guest()];
+  await askForRide(page.request);
+  await page.goto('/corrida');
+  await tap(page, 'Compartilhar viagem');
+  await expect(page.getByText('Link copiado. Cole no WhatsApp de quem vai acompanhar.')).toBeVisible();
+  const link = await page.evaluate(() => navigator.clipboard.readText());
+  const follow = () => stranger.context.request.get(`/api/trazi/share/${link.split('/').at(-1)}`);
+  expect((await follow()).status()).toBe(200);
+  await tap(page, 'Parar');
+  await tap(page, /^Parar compartilhamento/);
+  await expect(page.getByRole('button', { name: 'Copiar link' })).toBeHidden();
+  expect((await follow()).status()).toBe(404);
+});
