@@ -1,2 +1,3 @@
 /** What other features may call. */
-export {};
+export { rideAddress, traziIrPara } from './customer/go-to';
+export { traziTemPonto } from './customer/text';

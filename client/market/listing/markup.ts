@@ -7,6 +7,7 @@ import { ICO_BOOST } from '../../shell/ui/boost';
 import { badgeIco, icon } from '../../shell/ui/icon';
 import { linkTelefone, linkWhatsApp } from '../../shell/ui/phone-links';
 import { precoComPromo } from '../../shell/ui/price';
+import { rideAddress } from '../../trazi';
 import { heartButton, photoPlaceholder, ratingText, unavailableLabel } from '../card';
 import { cityLabel } from '../city-name';
 import type { MarketItem } from '../records';
@@ -124,13 +125,13 @@ function deal(item: MarketItem) {
   if (status === 'vendido') return html`<button class="btn" disabled>Item Vendido</button>`;
   const whatsApp = linkWhatsApp(contact, `Olá! Vi seu anúncio "${title}" na Voralê e tenho interesse: ${listingUrl(item)}`);
   const phone = linkTelefone(contact);
-  const ride = new URLSearchParams({ destino: pickup_address, cidade: city === 'todas' ? '' : city, rotulo: title });
+  const ride = rideAddress(pickup_address, { cidade: city === 'todas' ? '' : city, rotulo: title });
   const unavailable = unavailableLabel(item);
   const isBought = compra && compra.status !== 'cancelado';
   return html`
     ${!minha && html`<button class="way" data-do="talk">${icon('message-circle')}Conversar</button>`}
     ${whatsApp && html`<a class="way" href="${whatsApp}" target="_blank" rel="noopener noreferrer">${icon('send')}WhatsApp</a>`}
     ${phone ? html`<a class="way" href="${phone}">${icon('phone')}Ligar</a>` : html`<button class="way" data-do="contact">${icon('phone')}Contato</button>`}
-    ${pickup_address && html`<a class="way" href="/corrida?${ride.toString()}" title="Ir de Trazi até este anúncio">${icon('car')}Ir de Trazi</a>`}
+    ${pickup_address && html`<a class="way" href="${ride}" title="Ir de Trazi até este anúncio">${icon('car')}Ir de Trazi</a>`}
     ${!minha && !isBought && (unavailable ? html`<button class="btn" disabled>${unavailable}</button>` : html`<button class="btn" data-do="buy">Comprar</button>`)}`;
 }

@@ -1,10 +1,11 @@
-import type { Point } from '../../../common/geo';
 import { navigateTo } from '../../shell/router';
 import { isPlace } from './text';
 
 const MAX_LABEL = 80;
 
-export interface DestinationDetails extends Partial<Point> {
+interface DestinationDetails {
+  lat?: number | null;
+  lng?: number | null;
   cidade?: string;
   /** What awaits there: the title of an event or a listing. */
   rotulo?: string;
@@ -19,7 +20,7 @@ export function rideAddress(destino: string, { cidade, rotulo, ...place }: Desti
     query.set('destinoLng', Number(place.lng).toFixed(6));
   }
   if (cidade) query.set('cidade', cidade);
-  if (rotulo) query.set('rotulo', rotulo.slice(0, MAX_LABEL));
+  if (rotulo) query.set('rotulo', [...rotulo].slice(0, MAX_LABEL).join(''));
   return `/corrida?${query}`;
 }
 
