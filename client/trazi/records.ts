@@ -422,6 +422,31 @@ export interface LojaDoParceiro {
   link?: string;
 }
 
+/** GET /api/trazi/partner/products. */
+export interface ProdutosDoParceiro {
+  produtos: ProdutoDoParceiro[];
+  /** Null before the store is made. */
+  loja: LojaDoParceiro | null;
+}
+
+export interface ProdutoDoParceiro {
+  id: number;
+  nome: string;
+  preco: number;
+  categoria: string;
+  descricao: string;
+  imagem?: string;
+  /** False: paused, nobody can order it. */
+  ativo: boolean;
+}
+
+/** What was read from a menu, before the store adds it to its own. */
+export interface ItemLido {
+  nome: string;
+  preco: number;
+  categoria?: string;
+}
+
 /** An order on the store's board. */
 export interface PedidoDaLoja {
   code: string;

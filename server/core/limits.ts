@@ -16,7 +16,8 @@ declare module 'hono' {
 /** Parsing JSON holds up everybody else; the longest that a page sends is a call's description of some 10 KB. */
 const MAX_BODY_BYTES = 256 * 1024;
 
-function limitTo(maxSize: number, refusal: string): MiddlewareHandler {
+/** Refuses a larger request. */
+export function limitTo(maxSize: number, refusal: string): MiddlewareHandler {
   const refuse = () => {
     throw new Refusal(413, refusal);
   };

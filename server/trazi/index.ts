@@ -12,6 +12,7 @@ import { driverRoutes } from './rides/driver';
 import { traziRoutes } from './rides/free-drivers';
 import { advanceSearches } from './rides/offers';
 import { passengerRoutes } from './rides/passenger';
+import { partnerRoutes } from './stores';
 
 export const traziFeature: Feature = {
   routes: [
@@ -26,6 +27,7 @@ export const traziFeature: Feature = {
     founderRoutes,
     ...orderRoutes,
     publicPages,
+    ...partnerRoutes,
   ],
   jobs: [
     { everyMs: 1000, run: advanceSearches },

@@ -101,6 +101,9 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/trazi/orders/:code/rate': [{ nota: 1 }],
   'POST /api/trazi/orders/:code/reply': [{ texto: 'Oi' }],
   'POST /api/trazi/orders/:code/status': [{ status: 'aceito' }, { status: 'preparando' }],
+  'POST /api/trazi/partner/menu/import': [{ texto: 'Pão 1,00' }, { aplicar: true, itens: [{ nome: 'Pão', preco: 1 }] }],
+  'POST /api/trazi/partner/products': [{ nome: 'Pão', preco: 1 }],
+  'POST /api/trazi/partner/store': [{ nome: 'Padaria', categoria: 'Padaria', cidade: 'Recife', endereco: 'Rua do Sol, 120' }],
   'POST /api/trazi/partners': [{ role: 'motorista', name: 'Ana', contact: 'ana', city: 'Recife', plate: 'ABC1D23' }],
   'POST /api/trazi/rides': [
     { from: 'Aqui', to: 'Ali', vehicle: 'moto', origin: { lat: -8.05, lng: -34.88 }, destination: { lat: -8.03, lng: -34.9 } },

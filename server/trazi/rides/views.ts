@@ -19,7 +19,7 @@ import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
 
 /** The names of a vehicle, as drivers and stores read them. */
-const VEHICLE_NAMES = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
+export const VEHICLE_NAMES = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
 
 const originOf = ({ origin_lat: lat, origin_lng: lng }: Ride) => ({ lat, lng });
 const destinationOf = ({ destination_lat: lat, destination_lng: lng }: Ride) => ({ lat, lng });

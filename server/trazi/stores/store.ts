@@ -1,12 +1,34 @@
 import { eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { LojaDoParceiro } from '../../../client/trazi/records';
+import { reaisToCents } from '../../../common/money';
+import { STORE_CATEGORIES } from '../../../common/stores';
+import { member, requireUser } from '../../accounts/access';
+import { cityMeant, cityOf } from '../../accounts/cities';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { acceptsFiles } from '../../core/limits';
+import { settings } from '../../core/settings';
+import { number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { locateAddress } from '../../map/addresses';
+import { registrationOf } from '../registrations/registrations';
+import { limitPhoto, photoField, replacePhoto, stagePhoto } from './photos';
 import { type PartnerStore, partnerStores } from './schema';
 
 /** Somebody's store, if they have made one. */
 export const storeOf = (ownerSub: string): PartnerStore | undefined =>
   db.select().from(partnerStores).where(eq(partnerStores.owner_sub, ownerSub)).get();
 
-/** What kind of shop a category means, in the singular. */
+/** The same for what only its owner does. */
+export function ownStore(me: Account) {
+  const store = storeOf(me.id);
+  if (!store) throw new Refusal(409, 'Crie sua loja antes de cadastrar produtos.');
+  return store;
+}
+
+/** What kind of shop a category means, where it is called otherwise. */
 const KINDS: Record<string, string> = {
   Restaurantes: 'Restaurante',
   Pizza: 'Pizzaria',
@@ -15,6 +37,23 @@ const KINDS: Record<string, string> = {
 };
 
 export const kindOfStore = (categoria: string) => KINDS[categoria] ?? categoria;
+
+export function storeForOwner(store: PartnerStore): LojaDoParceiro {
+  const { nome, categoria, city, endereco, frete_cents, eta_min, eta_max, pix_key, pix_name, slug, owner_sub } = store;
+  return {
+    nome,
+    categoria,
+    cidade: cityOf(city)?.name ?? city,
+    endereco,
+    frete: frete_cents / 100,
+    etaMin: eta_min,
+    etaMax: eta_max,
+    ativo: registrationOf(owner_sub, 'parceiro')?.status === 'ativo',
+    tipo: kindOfStore(categoria),
+    pix: pix_key ? { chave: pix_key, nome: pix_name } : undefined,
+    link: `${settings.address}/loja/${slug}`,
+  };
+}
 
 /** An address for a store that nobody else has. It stays when the store changes its name, because people have shared it. */
 export function newSlug(nome: string) {
@@ -31,3 +70,49 @@ export function newSlug(nome: string) {
     if (!db.select().from(partnerStores).where(eq(partnerStores.slug, slug)).get()) return slug;
   }
 }
+
+const storeFields = {
+  nome: required(text(80, 'O nome da loja'), 'Dê um nome à loja.'),
+  categoria: oneOf(STORE_CATEGORIES, 'A categoria'),
+  cidade: required(text(60, 'A cidade'), 'Escreva a cidade da loja.'),
+  endereco: required(text(160, 'O endereço'), 'Escreva o endereço da loja: é de lá que o entregador sai.'),
+  frete: number(0, 500, 'O frete'),
+  etaMin: whole(5, 180, 'O tempo mínimo de entrega'),
+  etaMax: whole(5, 240, 'O tempo máximo de entrega'),
+  pixKey: text(90, 'A chave Pix'),
+  pixName: text(25, 'O nome do Pix'),
+  foto: photoField,
+};
+
+/** Where a store stands: prices and couriers depend on it, so a guess would not do. */
+function placeStore(endereco: string, cidade: string, former: PartnerStore | undefined) {
+  const city = cityMeant(cidade);
+  if (!city) throw new Refusal(400, 'O Trazi ainda não chegou a essa cidade. Confira o nome.');
+  if (former?.endereco === endereco && former.city === city.slug) return { city: city.slug, lat: former.lat, lng: former.lng };
+  const found = locateAddress(endereco, city.slug);
+  if (!found) throw new Refusal(400, `Não achamos esse endereço em ${city.name}. Confira o nome da rua e o número.`);
+  return { city: city.slug, lat: found.lat, lng: found.lng };
+}
+
+export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, acceptsFiles, limitPhoto, async (c) => {
+  const { foto, cidade, frete, etaMin, etaMax, pixKey, pixName, ...sent } = await readBody(c, storeFields);
+  const [eta_min, eta_max] = [etaMin ?? 30, etaMax ?? 45];
+  if (eta_max < eta_min) throw new Refusal(400, 'O tempo máximo de entrega precisa ser maior que o mínimo.');
+  const staged = await stagePhoto(c, foto);
+  return write<{ ok: true }>(c, () => {
+    const me = requireUser(c);
+    const registration = registrationOf(me.id, 'parceiro');
+    if (!registration || registration.papel === 'entregador') throw new Refusal(403, 'Cadastre seu negócio antes de criar a loja.');
+    const former = storeOf(me.id);
+    const store = {
+      ...{ ...sent, ...placeStore(sent.endereco, cidade, former), frete_cents: reaisToCents(frete ?? 0), eta_min, eta_max },
+      ...{ pix_key: pixKey, pix_name: pixName, photo: replacePhoto(me, staged, former?.photo) },
+    };
+    if (former) db.update(partnerStores).set(store).where(eq(partnerStores.id, former.id)).run();
+    else
+      db.insert(partnerStores)
+        .values({ ...store, owner_sub: me.id, slug: newSlug(sent.nome) })
+        .run();
+    return { ok: true };
+  });
+});

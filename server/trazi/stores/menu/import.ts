@@ -1,0 +1,59 @@
+import { Hono } from 'hono';
+import type { ItemLido } from '../../../../client/trazi/records';
+import { reaisToCents } from '../../../../common/money';
+import { HOUR_MS } from '../../../../common/time';
+import { member, requireUser } from '../../../accounts/access';
+import { db } from '../../../core/db';
+import { Refusal } from '../../../core/errors';
+import { acceptsFiles, rateLimiter } from '../../../core/limits';
+import { flag, list, number, readBody, record, required, text } from '../../../core/validate';
+import { write } from '../../../core/write';
+import { limitPhoto, photoField, processPhoto } from '../photos';
+import { MAX_PRODUCT_REAIS, requireRoom } from '../products';
+import { partnerProducts } from '../schema';
+import { ownStore } from '../store';
+import { readPhoto } from './read-photo';
+import { readMenu } from './read-text';
+
+const MAX_ITEMS = 200;
+/** Reading a photo takes a few seconds of a core. */
+const mayReadPhoto = rateLimiter(20, HOUR_MS);
+
+const item = record({
+  nome: required(text(80, 'O nome'), 'Um dos itens está sem nome.'),
+  preco: required(number(0.01, MAX_PRODUCT_REAIS, 'O preço'), 'Um dos itens está sem preço.'),
+  categoria: text(40, 'A categoria'),
+});
+
+async function readSentPhoto(sub: string, file: Buffer) {
+  if (!mayReadPhoto(sub)) throw new Refusal(429, 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.');
+  const { content } = await processPhoto(file);
+  const items = readMenu(await readPhoto(content));
+  if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
+  return items;
+}
+
+/** Reads a menu from a text or a photo; with `aplicar` it adds the items, which the store has seen, to its own menu. */
+export const menuImportRoutes = new Hono().post('/api/trazi/partner/menu/import', member, acceptsFiles, limitPhoto, async (c) => {
+  const { texto, foto, aplicar, itens } = await readBody(c, {
+    texto: text(20_000, 'O cardápio'),
+    foto: photoField,
+    aplicar: flag,
+    itens: list(item, MAX_ITEMS, 'O cardápio'),
+  });
+  const me = requireUser(c);
+  const store = ownStore(me);
+  if (!aplicar) {
+    const read = foto ? await readSentPhoto(me.id, foto) : readMenu(texto);
+    return c.json<{ itens: ItemLido[] }>({ itens: read.slice(0, MAX_ITEMS) });
+  }
+  return write<{ adicionados: number }>(c, () => {
+    const found = itens.filter((sent) => sent !== null);
+    if (!found.length) throw new Refusal(400, 'Nenhum item para adicionar. Leia o cardápio de novo.');
+    requireRoom(store, found.length);
+    db.insert(partnerProducts)
+      .values(found.map(({ nome, preco, categoria }) => ({ store_id: store.id, nome, categoria, preco_cents: reaisToCents(preco) })))
+      .run();
+    return { adicionados: found.length };
+  });
+});

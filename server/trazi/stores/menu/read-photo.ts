@@ -1,0 +1,107 @@
+import { createRequire } from 'node:module';
+import sharp, { type Sharp } from 'sharp';
+import { leaderDots, surestReading, textOf } from './layout';
+
+/*
+ * A photographed menu is read in three steps: even light, straight lines, and then the letters. Phones take menus on dark
+ * tables, tilted and half in the shade, and the text recognition alone gives up on many of them.
+ */
+
+const WORKING_SIDE_PX = 1800;
+/** What is paper and what is ink is told by the surroundings, this many pixels wide. */
+const SURROUNDINGS_PX = 16;
+const PAPER = 235;
+const INK = 150;
+const MAX_TILT_DEGREES = 20;
+const TILT_STEP_DEGREES = 0.5;
+const MAX_INK_POINTS = 20_000;
+const READING_TIMEOUT_MS = 60_000;
+
+interface Picture {
+  pixels: Buffer;
+  width: number;
+  height: number;
+}
+
+const fromRaw = ({ pixels, width, height }: Picture) => sharp(pixels, { raw: { width, height, channels: 1 } });
+
+async function toGrey(image: Sharp): Promise<Picture> {
+  const { data, info } = await image.greyscale().toColourspace('b-w').extractChannel(0).raw().toBuffer({ resolveWithObject: true });
+  return { pixels: data, width: info.width, height: info.height };
+}
+
+/** Dark letters on even white, whatever the light, and also for a blackboard. */
+async function evenLight(photo: Uint8Array): Promise<Picture> {
+  const grey = await toGrey(sharp(photo).resize({ width: WORKING_SIDE_PX, height: WORKING_SIDE_PX, fit: 'inside' }));
+  const { width, height } = grey;
+  const size = { width: Math.ceil(width / SURROUNDINGS_PX), height: Math.ceil(height / SURROUNDINGS_PX), fit: 'fill' } as const;
+  const coarse = await toGrey(fromRaw(grey).resize(size).median(9).blur(4));
+  const middle = coarse.pixels.subarray(coarse.pixels.length / 4, (coarse.pixels.length * 3) / 4);
+  const isBoard = middle.reduce((sum, shade) => sum + shade, 0) / middle.length < 110;
+  const around = await toGrey(fromRaw(coarse).resize({ width, height, fit: 'fill' }));
+  const shadeOf = (value: number) => (isBoard ? 255 - value : value);
+  return {
+    ...grey,
+    pixels: grey.pixels.map((value, i) =>
+      Math.min(255, (shadeOf(value) * PAPER) / Math.max(1, shadeOf(around.pixels[i] as number))),
+    ) as Buffer,
+  };
+}
+
+/** By how many degrees the lines of text fall to the right: at that angle most ink shares the fewest rows. */
+async function tiltOf(picture: Picture) {
+  const { pixels, width, height } = await toGrey(fromRaw(picture).resize({ width: 600 }));
+  const ink: [x: number, y: number][] = [];
+  for (const [i, shade] of pixels.entries()) if (shade < INK) ink.push([i % width, Math.floor(i / width)]);
+  const step = Math.ceil(ink.length / MAX_INK_POINTS) || 1;
+  const points = ink.filter((_, i) => i % step === 0);
+  let best = { sharpness: 0, degrees: 0 };
+  for (let degrees = -MAX_TILT_DEGREES; degrees <= MAX_TILT_DEGREES; degrees += TILT_STEP_DEGREES) {
+    const slope = Math.tan((degrees * Math.PI) / 180);
+    const rows = new Uint32Array(height + 2 * width);
+    for (const [x, y] of points) rows[Math.round(y - x * slope + width)] = (rows[Math.round(y - x * slope + width)] ?? 0) + 1;
+    const sharpness = rows.reduce((sum, count) => sum + count * count, 0);
+    if (sharpness > best.sharpness) best = { sharpness, degrees };
+  }
+  return best.degrees;
+}
+
+let reading: Promise<unknown> = Promise.resolve();
+
+/** What is written on a photo, line by line; empty where nothing can be read. One photo at a time: each takes a whole core. */
+export function readPhoto(photo: Uint8Array): Promise<string> {
+  const result = reading.then(() => recognize(photo));
+  reading = result.catch(() => {});
+  return result;
+}
+
+async function recognize(photo: Uint8Array) {
+  const even = await evenLight(photo);
+  const straight = await toGrey(fromRaw(even).rotate(-(await tiltOf(even)), { background: '#fff' }));
+  const { createWorker } = await import('tesseract.js');
+  const worker = await createWorker('por', 1, { langPath: letters(), cacheMethod: 'none', errorHandler: console.error });
+  let timer: NodeJS.Timeout | undefined;
+  const overtime = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('Reading a menu took too long.')), READING_TIMEOUT_MS);
+  });
+  const read = async () => {
+    const { data } = await Promise.race([worker.recognize(await fromRaw(straight).png().toBuffer(), {}, { blocks: true }), overtime]);
+    return (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));
+  };
+  try {
+    await worker.setParameters({ user_defined_dpi: '200' });
+    const lines = await read();
+    // The dots between a name and its price confuse what stands beside them.
+    for (const { x0, y0, x1, y1 } of lines.flatMap(leaderDots).map(({ bbox }) => bbox))
+      for (let y = y0; y <= y1; y++) straight.pixels.fill(255, y * straight.width + x0, y * straight.width + x1 + 1);
+    const again = await read();
+    const words = lines.flatMap((line) => line.words);
+    return textOf(again.map((line) => ({ ...line, words: line.words.map((word) => surestReading(word, words)) })));
+  } finally {
+    clearTimeout(timer);
+    await worker.terminate();
+  }
+}
+
+/** Where the package with the Portuguese letters keeps them: nothing is fetched. */
+const letters = (): string => createRequire(import.meta.url)('@tesseract.js-data/por').langPath;

@@ -1,0 +1,99 @@
+import { and, count, eq, gte, inArray, ne, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { CorridaNoMonitor, PainelEntregador, PainelParceiro, TraziParceiro } from '../../../client/trazi/records';
+import { startOfBrazilianDay } from '../../../common/dates';
+import { member, requireUser } from '../../accounts/access';
+import { cityOf } from '../../accounts/cities';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { courierWork, ordersOfStore } from '../orders';
+import { deliveries } from '../orders/schema';
+import { deliveryRecord } from '../orders/views';
+import { ROLE_LABELS, registrationOf, situationOf } from '../registrations/registrations';
+import type { Registration } from '../registrations/schema';
+import { DRIVING, STATUS_LABELS } from '../rides/moves';
+import { rides } from '../rides/schema';
+import { VEHICLE_NAMES } from '../rides/views';
+import type { PartnerStore } from './schema';
+import { storeForOwner, storeOf } from './store';
+
+const partnerRecord = ({ code, status, papel, nome, city }: Registration): TraziParceiro => ({
+  ...{ code, status, papel, papelLabel: ROLE_LABELS[papel], nome },
+  cidade: cityOf(city)?.name ?? city,
+});
+
+/** What came in today, and what of it the store took on. The courier's pay is not the store's. */
+function todayAt(store: PartnerStore | undefined): PainelParceiro['hoje'] {
+  const today = store
+    ? db
+        .select({ pedidos: count(), cents: sql<number>`total(${deliveries.items_cents}) filter (where ${deliveries.status} <> 'novo')` })
+        .from(deliveries)
+        .where(
+          and(
+            eq(deliveries.store_id, store.id),
+            gte(deliveries.created_at, startOfBrazilianDay(Date.now())),
+            ne(deliveries.status, 'cancelado'),
+          ),
+        )
+        .get()
+    : undefined;
+  return { pedidos: today?.pedidos ?? 0, receita: (today?.cents ?? 0) / 100 };
+}
+
+/** To a tenth of a kilometre: where a passenger waits is nobody else's business. */
+const rounded = (lat: number, lng: number) => ({ lat: Number(lat.toFixed(3)), lng: Number(lng.toFixed(3)) });
+
+const MAX_RIDES_WATCHED = 200;
+
+/** The vehicles on their way in a city. Nothing in it tells who is on board. */
+const ridesUnderWay = (city: string): CorridaNoMonitor[] =>
+  db
+    .select({ ride: rides, driver: accounts.name })
+    .from(rides)
+    .leftJoin(accounts, eq(accounts.id, rides.driver_sub))
+    .where(and(eq(rides.city, city), inArray(rides.status, DRIVING)))
+    .limit(MAX_RIDES_WATCHED)
+    .all()
+    .map(({ ride: { code, status, lat, lng, origin_lat, origin_lng, vehicle }, driver }) => ({
+      ...{ code, status: STATUS_LABELS[status], vehicle: VEHICLE_NAMES[vehicle], origin: rounded(origin_lat, origin_lng) },
+      driver: driver ? { name: driver } : undefined,
+      currentLocation: lat === null || lng === null ? undefined : { lat, lng },
+    }));
+
+export const panelRoutes = new Hono()
+  .get('/api/trazi/partner/panel', member, (c) => {
+    const me = requireUser(c);
+    const registration = registrationOf(me.id, 'parceiro');
+    if (!registration) return c.json<PainelParceiro>({ cadastrado: false });
+    const store = storeOf(me.id);
+    return c.json<PainelParceiro>({
+      cadastrado: true,
+      parceiro: partnerRecord(registration),
+      mensagem: situationOf(registration),
+      hoje: todayAt(store),
+      loja: store ? storeForOwner(store) : null,
+      pedidos: store ? ordersOfStore(store) : [],
+    });
+  })
+
+  .get('/api/trazi/courier/panel', member, (c) => {
+    const me = requireUser(c);
+    const registration = registrationOf(me.id, 'parceiro');
+    if (registration?.papel !== 'entregador') return c.json<PainelEntregador>({ cadastrado: false });
+    const { code, nome, cidade } = partnerRecord(registration);
+    return c.json<PainelEntregador>({
+      cadastrado: true,
+      liberado: registration.status === 'ativo',
+      mensagem: situationOf(registration),
+      entregador: { code, nome, cidade, foto: me.picture, entregas: deliveryRecord(me.id).entregas },
+      ...courierWork(me.id),
+    });
+  })
+
+  /** For stores that the central has released: anybody can register, and this shows where people drive. */
+  .get('/api/trazi/ops/rides', member, (c) => {
+    const registration = registrationOf(requireUser(c).id, 'parceiro');
+    if (registration?.status !== 'ativo') throw new Refusal(403, 'A operação ao vivo aparece aqui quando a central liberar seu cadastro.');
+    return c.json<{ corridas: CorridaNoMonitor[] }>({ corridas: ridesUnderWay(registration.city) });
+  });
