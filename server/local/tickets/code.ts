@@ -22,8 +22,8 @@ const sign = ({ code, secret }: SignedTicket, window: number) =>
   createHmac('sha256', secret).update(`${code}:${window}`).digest('base64url');
 
 /** The part of a rotating code that changes: the number of the time window, and its signature. */
-export function currentToken(ticket: SignedTicket) {
-  const w = windowAt(Date.now());
+export function tokenAt(time: number, ticket: SignedTicket) {
+  const w = windowAt(time);
   return { w, sig: sign(ticket, w) };
 }
 

@@ -10,7 +10,7 @@ import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { write } from '../../core/write';
 import { events } from '../schema';
-import { currentToken } from './code';
+import { tokenAt } from './code';
 import { tickets } from './schema';
 
 export const ticketAddress = (code: string) => `${settings.address}/ingresso/${code}`;
@@ -50,7 +50,7 @@ export const holderRoutes = new Hono()
   .get('/api/tickets/:code/token', anybody, (c) => {
     const { ticket, event } = ticketOr404(c);
     c.header('Cache-Control', 'no-store');
-    return c.json<TicketToken>({ rotating: event.ticket_rotating, ...currentToken(ticket) });
+    return c.json<TicketToken>({ rotating: event.ticket_rotating, ...tokenAt(Date.now(), ticket) });
   })
 
   .post('/api/tickets/:code/claim', member, (c) =>

@@ -29,12 +29,13 @@ export function openCopies(event: number): CopyStore {
   async function run<Result>(mode: IDBTransactionMode, make: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result | undefined> {
     const opened = await database;
     if (!opened) return undefined;
-    return new Promise((resolve) => {
+    const ended = new Promise<Result | undefined>((resolve) => {
       const transaction = opened.transaction(STORE, mode, { durability: 'strict' });
       const request = make(transaction.objectStore(STORE));
       transaction.oncomplete = () => resolve(request.result);
       transaction.onabort = () => resolve(undefined);
     });
+    return ended.catch(() => undefined); // the browser has closed the database, as when the site's data are cleared
   }
 
   return {

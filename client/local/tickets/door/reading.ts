@@ -54,10 +54,13 @@ export function startReading({ queue, doorKey, staffKey, signal, show, showQueue
     if (!code || busy) return false;
     busy = true;
     const read = { code, scanId: tkNovoScanId(), at: Date.now(), w: w || null, sig: (w && sig) || null, photo };
-    const reply = navigator.onLine && reachable ? await redeem(read) : undefined;
-    if (reply && isAnswered(reply)) show(tkResultadoDaLeitura(reply.status, reply.data));
-    else await enfileirar(read);
-    busy = false;
+    try {
+      const reply = navigator.onLine && reachable ? await redeem(read) : undefined;
+      if (reply && isAnswered(reply)) show(tkResultadoDaLeitura(reply.status, reply.data));
+      else await enfileirar(read);
+    } finally {
+      busy = false;
+    }
     return true;
   }
 

@@ -1,0 +1,85 @@
+import ICAL from 'ical.js';
+import { HOUR_MS } from '../../../common/time';
+import { expect, test, workerReady } from '../../support/fixtures';
+import { organise } from './steps';
+
+test('somebody opens a ticket from its link, saves it, and nobody else can', async ({ account, someone }) => {
+  const event = await organise(await account('Ana'), {
+    ticketColor: '#ffee00',
+    ticketSponsor: 'Padaria Aurora',
+    ticketCustom: 'Chegue cedo.',
+  });
+  const [code] = await event.issue({ seats: 3, buyerName: 'Beto' });
+  const beto = await someone('Beto');
+  await beto.page.goto(`/ingresso/${code.toLowerCase()}`);
+  const ticket = beto.page.getByRole('article');
+  for (const text of [
+    'Válido',
+    'Baile no Pátio',
+    'Pátio de São Pedro · Recife',
+    'Mostre este QR na entrada.',
+    '0 de 3 já entraram',
+    'Padaria Aurora',
+    'Chegue cedo.',
+  ])
+    await expect(ticket).toContainText(text);
+  await expect(ticket.getByRole('banner').or(ticket.locator('header'))).toHaveCSS('color', 'rgb(0, 0, 0)'); // on yellow
+  await ticket.getByRole('button', { name: 'Guardar na minha conta' }).click();
+  await expect(ticket.getByText('✅ Na sua conta')).toBeVisible();
+
+  const other = await account('Caio');
+  expect((await other.context.request.post(`/api/tickets/${code}/claim`)).status()).toBe(409);
+  await event.call(`${event.path}/cancel`, {});
+  await beto.page.reload();
+  await expect(ticket).toContainText('O ingresso não vale mais.');
+  await expect(ticket).toContainText('Ingresso não válido');
+  await expect(ticket.getByRole('img', { name: 'QR Code do ingresso' })).toBeHidden();
+});
+
+test('the QR renews itself every minute, and at once when the phone comes out of the pocket', async ({ account, guest }) => {
+  const event = await organise(await account('Ana'), { ticketRotating: true });
+  const [code] = await event.issue();
+  const { page } = await guest();
+  await page.clock.install();
+  const asked: string[] = [];
+  page.on('request', (request) => request.url().endsWith('/token') && asked.push(request.url()));
+  await page.goto(`/ingresso/${code}`);
+  const qr = page.getByRole('img', { name: 'QR Code do ingresso' });
+  await expect(qr).toBeVisible();
+  expect(asked).toHaveLength(1);
+  await page.clock.runFor(61_000);
+  await expect.poll(() => asked.length).toBe(2);
+  const rotating = await qr.innerHTML();
+  await page.context().setOffline(true);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect.poll(() => qr.innerHTML(), 'without network it is the plain code').not.toBe(rotating);
+});
+
+test('after its first opening a ticket is there without network; one that was never opened says so', async ({ account, guest }) => {
+  const event = await organise(await account('Ana'));
+  const [code, other] = (await event.issue({ count: 2 })) as [string, string];
+  const { page, context } = await guest({ serviceWorkers: 'allow' });
+  await page.goto(`/ingresso/${code}`); // the first page that this browser opens
+  await workerReady(page);
+  await expect.poll(() => page.evaluate((path) => caches.match(path).then(Boolean), `/api/tickets/${code}`)).toBe(true);
+  await context.setOffline(true);
+  await page.reload();
+  await expect(page.getByRole('article')).toContainText('Baile no Pátio');
+  await expect(page.getByRole('img', { name: 'QR Code do ingresso' })).toBeVisible();
+  await page.goto(`/ingresso/${other}`);
+  await expect(page.getByText('Sem conexão.', { exact: true })).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Ver eventos' })).toBeVisible();
+});
+
+test('other calendars read the event of a ticket', async ({ account }) => {
+  const ana = await account('Ana');
+  const startsAt = Math.floor(Date.now() / 1000) * 1000 + 30 * HOUR_MS;
+  const event = await organise(ana, { title: 'Baile; no, Pátio\\', startsAt, description: 'Leve água.\nE sombrinha.' });
+  const [code] = await event.issue();
+  const reply = await ana.context.request.get(`/api/tickets/${code}/calendar.ics`);
+  expect(reply.headers()['content-type']).toContain('text/calendar');
+  const [entry] = new ICAL.Component(ICAL.parse(await reply.text())).getAllSubcomponents('vevent').map((one) => new ICAL.Event(one));
+  expect(entry).toMatchObject({ summary: 'Baile; no, Pátio\\', location: 'Pátio de São Pedro · Recife' });
+  expect(entry?.description).toContain('Leve água.\nE sombrinha.');
+  expect(entry?.startDate.toJSDate().getTime()).toBe(startsAt);
+});
