@@ -55,6 +55,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/events/:id/door/staff': [{ name: 'Estranha' }],
   'POST /api/events/:id/tickets': [{ count: 1, seats: 1 }],
   'POST /api/events/:id/tiers': [{ name: 'VIP' }],
+  'POST /api/events/:id/clone': [{ startsAt: Date.now() + DAY_MS }],
   'POST /api/flash': [{ videoKey: 'flash/de-outra-pessoa.mp4', productId: 1 }],
   'POST /api/flash-debates': [{ title: 'Debate de estranhos' }],
   'POST /api/flash-debates/:code/join': [{ side: 'A' }],
@@ -195,6 +196,7 @@ test(
   'a stranger who tries every route with the ids of the town reads no secret and changes nothing of others',
   { tag: '@long' },
   async ({ ownServer }, info) => {
+    test.slow(); // some ten thousand requests to one server
     const folder = info.outputPath('town');
     cpSync(`${process.env.TOWNS}/demo`, folder, { recursive: true });
     const start = () => ownServer({ DATA_DIR: folder });
