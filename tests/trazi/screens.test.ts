@@ -27,7 +27,40 @@ const withRide =
 const openTab = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
 const driver = { as: 'motorista', at: '/motorista', root: '#view-motorista', options };
 
+const store = { as: null, at: '/loja/tempero-da-nair', root: 'body' };
+
+const openCart = async (page: Page) => {
+  await page.getByRole('button', { name: /^Adicionar Moqueca/ }).click();
+  await page.getByRole('button', { name: 'Ver carrinho' }).click();
+  await page.getByLabel('Endereço de entrega').fill('Rua da Aurora, 325');
+  await expect(page.getByText(/^Entrega R/)).toBeVisible();
+};
+
+/** Opens the public page of a ride that a driver has accepted. */
+async function openSharedRide(page: Page, town: Town) {
+  const { page: atTheWheel } = await town.resident('motorista');
+  await withRide('accept')(atTheWheel, town);
+  const { page: passenger } = await town.resident('marina');
+  const { rides } = await (await passenger.request.get('/api/trazi/rides')).json();
+  const { compartilhamento } = await (await passenger.request.post(`/api/trazi/rides/${rides[0].code}/share`)).json();
+  await page.goto(new URL(compartilhamento.url).pathname);
+}
+
 testScreens([
+  { ...store, name: "a store's public page" },
+  { ...store, name: 'cart of a store', open: openCart, root: '#carrinho' },
+  {
+    ...store,
+    name: 'order without an account',
+    async open(page) {
+      await openCart(page);
+      await page.getByLabel('Seu nome').fill('Ana');
+      await page.getByLabel('WhatsApp').fill('(81) 90000-0000');
+      await page.getByRole('button', { name: /^Enviar pedido/ }).click();
+      await expect(page.getByText('Pague com Pix')).toBeVisible();
+    },
+  },
+  { name: 'shared ride', as: null, at: '/viagem', open: openSharedRide, root: '#painel' },
   { ...driver, name: 'driver, offline', userText: false },
   { ...driver, name: 'driver with a ride on offer', prepare: withRide(), open: (page) => expect(page.getByText('Aceitar')).toBeVisible() },
   { ...driver, name: 'driver on the way', prepare: withRide('accept') },

@@ -50,8 +50,13 @@ function place(pin: Pin, at: Point | undefined) {
   const { L } = window;
   if (!L || !map || !isPlace(at)) return;
   const { label, sign, size } = PINS[pin];
-  const icon = () => L.divIcon({ className: `pin ${pin}`, iconSize: [size, size], html: element(html`<span>${sign}</span>`) });
-  markers[pin] ??= L.marker(at, { icon: icon(), alt: label, zIndexOffset: sign ? 1000 : 0 })
+  const icon = () =>
+    L.divIcon({
+      className: `pin ${pin}`,
+      iconSize: [size, size],
+      html: element(html`<span role="img" aria-label="${label}">${sign}</span>`),
+    });
+  markers[pin] ??= L.marker(at, { icon: icon(), keyboard: false, zIndexOffset: sign ? 1000 : 0 })
     .bindTooltip(label)
     .addTo(map);
   markers[pin].setLatLng(at);

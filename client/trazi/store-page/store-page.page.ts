@@ -1,7 +1,8 @@
 import { formatReais } from '../../../common/money';
-import { must } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, RequestFailure } from '../../shell/request';
+import { retryBlock } from '../../shell/ui/retry';
 import { traziPrepararAgenda } from '../customer/schedule';
 import type { LojaPublica } from '../records';
 import { wireCart } from './cart';
@@ -22,16 +23,22 @@ async function carregar() {
     page.loja = loja;
     page.produtos = produtos;
   } catch (error) {
-    const refusal = error instanceof RequestFailure && (error.data?.error || 'Loja não encontrada. O link pode ter mudado.');
-    estado.textContent = String(refusal || 'Sem conexão para abrir a loja. Confira a internet e tente de novo.');
+    const text = error instanceof RequestFailure && (error.data?.error || 'Loja não encontrada. O link pode ter mudado.');
+    if (text) estado.textContent = String(text);
+    else estado.replaceChildren(retryBlock('Sem conexão para abrir a loja. Confira a internet e tente de novo.', carregar));
     return;
   }
   const cart = saved.cart.get() ?? {};
   page.cart = Object.fromEntries(Object.entries(cart).filter(([id]) => page.produtos.some((produto) => String(produto.id) === id)));
   renderLoja(page.loja);
-  // The order first: the menu would show for a moment before it.
-  await abrirAcompanhamentoSalvo();
-  estado.hidden = true;
+  await showOrderOrMenu();
+}
+
+/** The order first: the menu would show for a moment before it. */
+async function showOrderOrMenu() {
+  const opened = await abrirAcompanhamentoSalvo();
+  estado.hidden = opened;
+  if (!opened) estado.replaceChildren(retryBlock('Seu pedido não abriu agora. Ele continua guardado aqui.', showOrderOrMenu));
   renderCardapio();
   must('#cardapio').hidden = !!page.pedido;
   atualizarBarra();
@@ -43,7 +50,7 @@ function renderLoja({ nome, cidade, etaMin, etaMax, minimo, foto, pix }: LojaPub
   const facts = [cidade, `entrega em ~${etaMin}–${etaMax} min`, minimo > 0 && `mínimo ${formatReais(minimo)}`];
   must('#loja-meta').textContent = facts.filter(Boolean).join(' · ');
   if (foto) put(must('#capa'), html`<img src="${foto}" alt="" sizes="(width < 60rem) 100vw, 60rem">`);
-  if (!pix) must('#pagamento [value="pix"]').remove();
+  if (!pix) $('#pagamento [value="pix"]')?.remove();
 }
 
 traziPrepararAgenda('agendamento');

@@ -149,20 +149,22 @@ async function atualizarPedido() {
   renderAcompanhamento({ ...pedido, ...reply });
 }
 
-/** Shows the order that the address names, or else the last one of this device. */
-export async function abrirAcompanhamentoSalvo() {
+/** Shows the order that the address names, or else the last one of this device. False where it is there and did not open. */
+export async function abrirAcompanhamentoSalvo(): Promise<boolean> {
   const query = new URLSearchParams(location.search);
   const last = saved.pedido.get();
   const code = query.get('pedido') || last?.code;
   const token = query.get('t') || last?.token || '';
-  if (!code) return;
+  if (!code) return true;
   try {
     renderAcompanhamento({ ...(await readOrder(code, token)), token });
   } catch (error) {
     // Only a refusal says that the order is not there. Nobody else knows the token, so no other failure may delete it.
     const isGone = error instanceof RequestFailure && [400, 403, 404, 410].includes(error.status);
     if (isGone && last?.code === code && last.token === token) saved.pedido.remove();
+    return isGone;
   }
+  return true;
 }
 
 function pedirDeNovo() {
