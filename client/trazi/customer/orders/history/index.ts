@@ -8,6 +8,7 @@ import { showList } from '../../../../shell/ui/list';
 import type { TraziOrderItem, TraziRideItem } from '../../../records';
 import { traziQuandoCurto } from '../../schedule';
 import { traziDinheiro } from '../../text';
+import { openRideReceipt } from '../../tracking/receipt';
 import { statusTexts } from '../status';
 import { openOrder } from '../tracking';
 import { view } from './view';
@@ -15,12 +16,16 @@ import { view } from './view';
 const orders = must('#pedidos-lista', view);
 const rides = must('#corridas-historico-lista', view);
 
+/** The rides on the list, for their receipts. */
+let shownRides: TraziRideItem[] = [];
 let signal = AbortSignal.abort();
 
 view.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest('button');
-  const { pedido } = button?.dataset ?? {};
+  const { pedido, recibo } = button?.dataset ?? {};
+  const ride = shownRides.find(({ code }) => code === recibo);
   if (pedido) void openOrder(pedido);
+  else if (ride) openRideReceipt(ride);
   else if (button?.id === 'pedidos-refresh') void withBusyButton(button, loadBoth);
 });
 
@@ -44,7 +49,10 @@ const carregarPedidos = () =>
 
 const carregarTraziCorridas = () =>
   showList<TraziRideItem>(rides, {
-    load: async () => (await getOwn<{ rides?: TraziRideItem[] }>('/api/trazi/rides')).rides ?? [],
+    load: async () => {
+      shownRides = (await getOwn<{ rides?: TraziRideItem[] }>('/api/trazi/rides')).rides ?? [];
+      return shownRides;
+    },
     row: rideRow,
     loading: html`<p class="loading">Carregando suas corridas…</p>`,
     empty: 'Você ainda não fez corridas no Trazi.',
@@ -64,11 +72,12 @@ const orderRow = ({ code, loja, em, endereco, statusInterno, total }: TraziOrder
     <span class="end"><span class="state ${statusInterno}">${statusTexts(statusInterno).badge}</span><b>${traziDinheiro(total)}</b></span>
   </button>`;
 
-const rideRow = ({ de, para, em, motorista, rating, status, statusLabel, preco }: TraziRideItem) => html`
+const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco }: TraziRideItem) => html`
   <div class="row">
     <span class="grow"><span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span></span>
     <span class="end">
       <span class="state ${status}">${statusLabel || status}</span><b>${traziDinheiro(preco)}</b>
+      ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
     </span>
   </div>`;
 

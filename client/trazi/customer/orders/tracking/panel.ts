@@ -10,11 +10,17 @@ import { part, view } from './view';
 
 /** How long an action's answer stays before the status speaks again. */
 const MESSAGE_MS = 6000;
+const HIGHLIGHT_MS = 400;
 /** The bar never looks empty. */
 const MIN_PROGRESS = 6;
 const DEFAULT_PROGRESS = 8;
 
 const byId = <E extends HTMLElement = HTMLElement>(id: string) => must<E>(`#${id}`, view);
+
+/** Equal texts are left alone, so that nothing is announced twice. */
+function write(place: HTMLElement, text: string) {
+  if (place.textContent !== text) place.textContent = text;
+}
 
 const note = part('msg');
 let messageUntil = 0;
@@ -32,24 +38,24 @@ export function traziPedidoRender(order: TraziOrder) {
   const texts = statusTexts(status);
   const changed = byId('order-tracking-panel').dataset.estado !== status;
   byId('order-tracking-panel').dataset.estado = status;
-  part('status-pill').textContent = texts.pill;
-  part('title').textContent = texts.titulo;
-  part('code').textContent = `#${code}`;
-  part('map-badge-text').textContent = texts.badge;
-  part('eta').textContent = order.etaMin ? `previsão ${order.etaMin} min` : '';
+  write(part('status-pill'), texts.pill);
+  write(part('title'), texts.titulo);
+  write(part('code'), `#${code}`);
+  write(part('map-badge-text'), texts.badge);
+  write(part('eta'), order.etaMin ? `previsão ${order.etaMin} min` : '');
   part('progress-fill').style.width = `${Math.min(100, Math.max(MIN_PROGRESS, progresso || DEFAULT_PROGRESS))}%`;
   drawSteps(order.etapa ?? 0);
 
   if (changed || Date.now() > messageUntil) {
     messageUntil = 0;
-    note.textContent = scheduleNote(order) || texts.note;
+    write(note, scheduleNote(order) || texts.note);
     note.className = status === 'cancelado' ? 'danger' : status === 'entregue' || status === 'confirmado' ? 'success' : '';
   }
   part('store-reply').hidden = !storeReply;
-  part('store-reply').textContent = storeReply ? `${store || 'Comércio'}: ${storeReply.texto}` : '';
+  write(part('store-reply'), storeReply ? `${store || 'Comércio'}: ${storeReply.texto}` : '');
 
-  part('store-text').textContent = store || 'Comércio';
-  part('drop-text').textContent = enderecoCliente || 'Seu endereço';
+  write(part('store-text'), store || 'Comércio');
+  write(part('drop-text'), enderecoCliente || 'Seu endereço');
   drawAmounts(order);
   drawCourier(order, changed);
   drawRating(order);
@@ -75,20 +81,23 @@ function drawSteps(current: number) {
 }
 
 function drawAmounts({ itens, entrega, entregaBase, deslocamento = 0, total, ...order }: TraziOrder) {
-  part('itens').textContent = traziDinheiro(itens);
-  part('entrega').textContent = traziDinheiro(entregaBase ?? Math.max(0, entrega - deslocamento));
-  part('deslocamento').textContent = traziDinheiro(deslocamento);
+  write(part('itens'), traziDinheiro(itens));
+  write(part('entrega'), traziDinheiro(entregaBase ?? Math.max(0, entrega - deslocamento)));
+  write(part('deslocamento'), traziDinheiro(deslocamento));
   part('deslocamento-linha').hidden = deslocamento <= 0;
-  part('total').textContent = traziDinheiro(total);
+  write(part('total'), traziDinheiro(total));
   const { scheduledAt, paymentLabel, distanceKm, listaItens } = order;
-  part('pagamento').textContent = [
-    scheduledAt && `Agendado ${traziQuandoCurto(scheduledAt)}`,
-    paymentLabel || 'Dinheiro',
-    distanceKm && `${distanceKm.toFixed(1)} km`,
-    listaItens?.map(({ qtd, nome }) => `${qtd}× ${nome}`).join(', '),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  write(
+    part('pagamento'),
+    [
+      scheduledAt && `Agendado ${traziQuandoCurto(scheduledAt)}`,
+      paymentLabel || 'Dinheiro',
+      distanceKm && `${distanceKm.toFixed(1)} km`,
+      listaItens?.map(({ qtd, nome }) => `${qtd}× ${nome}`).join(', '),
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  );
 }
 
 function drawCourier({ entregador, veiculo, entrega, code }: TraziOrder, changed: boolean) {
@@ -97,14 +106,14 @@ function drawCourier({ entregador, veiculo, entrega, code }: TraziOrder, changed
   const appears = !!entregador && (changed || card.hidden);
   card.hidden = !entregador;
   if (!entregador) return;
-  if (appears) for (const animation of card.getAnimations()) animation.play();
+  if (appears) card.animate({ opacity: [0.2, 1] }, HIGHLIGHT_MS);
   const { name, picture, rating, vehicle, plate, color } = entregador;
   const stars = rating ? rating.toFixed(2) : '—';
   const vehicleName = vehicle || veiculo || 'Moto';
   redraw(must('.face', card), avatar(name || 'Voralê', picture));
-  byId('courier-name').textContent = name || 'Entregador';
-  byId('courier-vehicle').textContent = [vehicleName, plate, color || 'levando seu pedido'].filter(Boolean).join(' · ');
-  byId('courier-rating').textContent = rating ? `★ ${stars}` : '';
+  write(byId('courier-name'), name || 'Entregador');
+  write(byId('courier-vehicle'), [vehicleName, plate, color || 'levando seu pedido'].filter(Boolean).join(' · '));
+  write(byId('courier-rating'), rating ? `★ ${stars}` : '');
   const rows = { Veículo: vehicleName, Código: entregador.code || '—', Nota: stars, Entrega: traziDinheiro(entrega), Pedido: code || '—' };
   redraw(must('dl', card), html`${Object.entries(rows).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}`);
 }
@@ -118,7 +127,7 @@ export function expandCourier(open: boolean) {
 function drawRating({ statusInterno, rating }: TraziOrder) {
   const box = part<HTMLFieldSetElement>('rate');
   box.hidden = statusInterno !== 'entregue' && statusInterno !== 'confirmado';
-  part('rate-label').textContent = rating ? `Sua nota: ${rating} de 5` : 'Como foi a entrega?';
+  write(part('rate-label'), rating ? `Sua nota: ${rating} de 5` : 'Como foi a entrega?');
   if (box.ariaBusy === 'true') return; // a tap is under way
   box.disabled = !!rating;
   lightStars(rating ?? 0);

@@ -1,0 +1,159 @@
+import type { Page } from '@playwright/test';
+import type { TraziOrderItem, TraziStore } from '../../client/trazi/records';
+import { type Account, expect, test } from '../support/fixtures';
+
+test.use({ demo: true });
+
+const storeSheet = (page: Page) => page.getByRole('dialog', { name: 'Tempero da Nair' });
+const orderButton = (page: Page) => page.getByRole('button', { name: /^Pedir entrega/ });
+
+/** Opens the sheet of a store and fills its cart: two of the first dish, one of the second. */
+async function fillCart(page: Page, address = 'Rua da Aurora, 325') {
+  await page.goto('/trazi');
+  await page.getByRole('button', { name: /Tempero da Nair/ }).click();
+  const add = storeSheet(page).getByRole('button', { name: /^Adicionar um/ });
+  await add.first().dblclick();
+  await add.nth(1).click();
+  await page.getByLabel('Endereço de entrega').fill(address);
+}
+
+const ownOrders = async ({ context }: Pick<Account, 'context'>): Promise<TraziOrderItem[]> =>
+  (await (await context.request.get('/api/trazi/orders?mine=1')).json()).orders;
+
+test('an order from the menu to the stars, on a slow line, across a reload, a failing server and a cut', async ({ someone, resident }) => {
+  const [ana, store, courier] = [await someone('Ana'), await resident('loja'), await resident('entregador')];
+  const { page, context } = ana;
+  await context.route('**/api/trazi/orders', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    await route.continue();
+  });
+  await fillCart(page);
+  await expect(page.locator('#trazi-sheet-frete')).toHaveText(/R\$/);
+  const total = (await orderButton(page).innerText()).replace('Pedir entrega por ', '');
+  await orderButton(page).evaluate((button) => {
+    for (let tap = 0; tap < 5; tap++) (button as HTMLButtonElement).click();
+  });
+  await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+  await expect(page.locator('#order-total')).toHaveText(total);
+  const [order, ...more] = await ownOrders(ana);
+  expect(more, 'five taps are one order').toEqual([]);
+
+  const act = async (who: Account, action: string, data: object = {}) =>
+    expect((await who.context.request.post(`/api/trazi/orders/${order?.code}/${action}`, { data })).ok(), action).toBe(true);
+  await act(store, 'status', { status: 'aceito' });
+  await expect(page.getByRole('heading', { name: 'Seu pedido entrou na fila' })).toBeVisible();
+
+  await context.route('**/track', (route) => route.fulfill({ status: 500, json: { error: 'Erro' } }));
+  await page.reload();
+  await expect(page.getByText('Tentando de novo')).toBeVisible();
+  await context.unroute('**/track');
+  await expect(page.getByRole('heading', { name: 'Seu pedido entrou na fila' })).toBeVisible();
+
+  await context.setOffline(true);
+  await expect(page.getByText(/Sem conexão: seu pedido como estava às/)).toBeVisible({ timeout: 15_000 });
+  await act(store, 'buscar-entregador');
+  await act(courier, 'courier', { acao: 'aceitar' });
+  await context.setOffline(false);
+  await expect(page.getByText('Wesley Santana')).toBeVisible();
+  await expect(page.getByText(/Sem conexão/)).toBeHidden();
+  for (const acao of ['coletar', 'entregar']) await act(courier, 'courier', { acao });
+
+  await page.getByRole('button', { name: 'Confirmar que recebi' }).click();
+  await expect(page.getByRole('heading', { name: 'Bom apetite!' })).toBeVisible();
+  await page.getByRole('button', { name: '4 estrelas' }).click();
+  await expect(page.getByText('Sua nota: 4 de 5')).toBeVisible();
+  await expect(page.getByRole('button', { name: '5 estrelas' })).toBeDisabled();
+});
+
+test('what the sheet shows is what is ordered: late prices, a changed one, and what is missing', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { page, context } = ana;
+  await fillCart(page, 'Rua');
+  await orderButton(page).click();
+  await expect(page.getByText('Informe o endereço completo da entrega.')).toBeVisible();
+
+  // The price of the first address arrives after that of the second.
+  const quote = (preco: number) => ({ json: { opcoes: [{ id: 'moto', preco, etaMin: 20 }], km: 2 } });
+  let answerFirst = () => {};
+  await context.route('**/api/trazi/quote?*', async (route) => {
+    const isFirst = route.request().url().includes('Longe');
+    if (isFirst) await new Promise<void>((resolve) => (answerFirst = resolve));
+    await route.fulfill(quote(isFirst ? 99 : 7)).catch(() => {}); // the page has given the first one up
+  });
+  const address = page.getByLabel('Endereço de entrega');
+  const [asked] = await Promise.all([page.waitForRequest(/Longe/), address.fill('Rua Longe, 900')]);
+  expect(asked.url()).toContain('tipo=entrega');
+  await address.fill('Rua da Aurora, 325');
+  await expect(page.locator('#trazi-sheet-frete')).toHaveText('R$ 7,00');
+  answerFirst();
+  await expect(page.getByRole('radio', { name: /Carro/ }), 'nobody delivers by car').toBeDisabled();
+  await expect(page.locator('#trazi-sheet-frete')).toHaveText('R$ 7,00');
+
+  // The server asks for another price than the one on screen.
+  await orderButton(page).click();
+  await expect(page.getByText(/^O total mudou/)).toBeVisible();
+  await context.unroute('**/api/trazi/quote?*');
+  expect(await ownOrders(ana)).toEqual([]);
+});
+
+test('a guest is invited to join; a session that has ended changes nothing', async ({ guest, someone }) => {
+  const { page } = await guest();
+  await fillCart(page);
+  await orderButton(page).click();
+  await expect(page.getByRole('link', { name: 'Criar conta grátis' })).toBeVisible();
+
+  const ana = await someone('Ana');
+  await fillCart(ana.page);
+  await orderButton(ana.page).click();
+  await ana.context.route('**/cancel', (route) => route.fulfill({ status: 401, json: { error: 'Entre.' } }));
+  await ana.page.getByRole('button', { name: 'Cancelar pedido' }).click();
+  await ana.page.getByRole('button', { name: 'Cancelar o pedido' }).click();
+  await expect(ana.page.getByRole('link', { name: 'Criar conta grátis' })).toBeVisible();
+  expect(await ownOrders(ana)).toMatchObject([{ statusInterno: 'novo' }]);
+});
+
+test('the home finds, keeps and reloads stores', async ({ someone }) => {
+  const { page, context } = await someone('Ana', { viewport: { width: 390, height: 844 } });
+  await context.route('**/api/trazi/stores*', (route) => route.fulfill({ status: 500, json: {} }));
+  await page.goto('/trazi');
+  await expect(page.getByText('Não foi possível carregar as lojas agora.')).toBeVisible();
+  await context.unroute('**/api/trazi/stores*');
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+
+  const { stores }: { stores: TraziStore[] } = await (await context.request.get('/api/trazi/stores')).json();
+  const shown = page.locator('.store .name');
+  const namesOf = (...categories: string[]) => stores.filter(({ cat }) => categories.includes(cat)).map(({ nome }) => nome);
+  await expect(shown).toHaveCount(stores.length);
+  await page.getByLabel('Buscar no Trazi').fill(' farmacia ');
+  await expect(shown).toHaveText(namesOf('Farmácia'));
+  await page.getByRole('button', { name: 'Ver todos' }).click();
+  await page.getByRole('button', { name: 'Restaurante', exact: true }).click();
+  await expect(shown).toHaveText(namesOf('Restaurantes', 'Pizza', 'Lanches', 'Padaria'));
+
+  await page.getByRole('link', { name: 'Favoritos' }).click();
+  await expect(page.getByText('Você ainda não favoritou nenhuma loja.')).toBeVisible();
+  await page.getByRole('link', { name: 'Início' }).click();
+  await page.getByRole('button', { name: 'Adicionar aos favoritos' }).first().click();
+  await page.reload();
+  await page.getByRole('link', { name: 'Favoritos' }).click();
+  await expect(shown).toHaveText([stores[0]?.nome ?? '']);
+});
+
+test('going back leads through the screens of an order and out of them', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  await page.goto('/grupos');
+  await page.evaluate(() => document.querySelector<HTMLElement>('a[href="/trazi"]')?.click());
+  await page.getByRole('button', { name: /Tempero da Nair/ }).click();
+  await expect(storeSheet(page)).toBeVisible();
+  await page.goBack();
+  await expect(storeSheet(page)).toBeHidden();
+  await expect(page).toHaveURL('/trazi');
+
+  // Without an order its screen gives its place in the history to the home.
+  await page.goto('/pedido');
+  await expect(page).toHaveURL('/trazi');
+  await page.goBack();
+  await expect(page).toHaveURL('/trazi');
+  await page.goBack();
+  await expect(page).toHaveURL('/grupos');
+});
