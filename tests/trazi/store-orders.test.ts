@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { TraziOrderItem, TraziStore } from '../../client/trazi/records';
-import { type Account, expect, test } from '../support/fixtures';
+import { type Account, expect, signIn, test } from '../support/fixtures';
 
 test.use({ demo: true });
 
@@ -15,6 +15,7 @@ async function fillCart(page: Page, address = 'Rua da Aurora, 325') {
   await add.first().dblclick();
   await add.nth(1).click();
   await page.getByLabel('Endereço de entrega').fill(address);
+  if (address.length > 5) await expect(page.locator('#trazi-sheet-frete')).toHaveText(/R\$/);
 }
 
 const ownOrders = async ({ context }: Pick<Account, 'context'>): Promise<TraziOrderItem[]> =>
@@ -28,7 +29,6 @@ test('an order from the menu to the stars, on a slow line, across a reload, a fa
     await route.continue();
   });
   await fillCart(page);
-  await expect(page.locator('#trazi-sheet-frete')).toHaveText(/R\$/);
   const total = (await orderButton(page).innerText()).replace('Pedir entrega por ', '');
   await orderButton(page).evaluate((button) => {
     for (let tap = 0; tap < 5; tap++) (button as HTMLButtonElement).click();
@@ -96,11 +96,14 @@ test('what the sheet shows is what is ordered: late prices, a changed one, and w
   expect(await ownOrders(ana)).toEqual([]);
 });
 
-test('a guest is invited to join; a session that has ended changes nothing', async ({ guest, someone }) => {
+test('a guest finds the cart again after signing in; a session that has ended changes nothing', async ({ guest, someone }) => {
   const { page } = await guest();
   await fillCart(page);
+  const label = await orderButton(page).innerText();
   await orderButton(page).click();
-  await expect(page.getByRole('link', { name: 'Criar conta grátis' })).toBeVisible();
+  await page.getByRole('link', { name: 'Já tenho conta' }).click();
+  await signIn(page, 'caio', 'vorale123');
+  await expect(orderButton(page)).toHaveText(label);
 
   const ana = await someone('Ana');
   await fillCart(ana.page);

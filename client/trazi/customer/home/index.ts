@@ -7,7 +7,7 @@ import { navigateTo } from '../../../shell/router';
 import { sessionKnown } from '../../../shell/session';
 import { state } from '../../../shell/state';
 import { addThemeButton } from '../../../shell/ui/theme';
-import { traziSheetAbrir } from '../orders/sheet';
+import { resumeCart, traziSheetAbrir } from '../orders/sheet';
 import { rememberPosition } from '../position';
 import { toggleFavourite, traziLerFavoritos } from './favourites';
 import { FAVOURITES } from './filter';
@@ -48,6 +48,7 @@ async function loadStores() {
   loadedFor = key;
   if (state.user) void traziCarregarConfianca();
   await traziCarregarLojas();
+  resumeCart();
 }
 
 /** Shows where the stores deliver: in the chosen city, else in the person's own. */

@@ -2,17 +2,24 @@ import type { LayerGroup, Map as LeafletMap, Marker } from 'leaflet';
 import type { Point } from '../../../../common/geo';
 import { MINUTE_MS } from '../../../../common/time';
 import type { TraziRide } from '../../records';
-import { DEFAULT_CENTRE, forgetFirstView, traziTrackMapa, traziTrackPino, traziTrackVeiculo } from '../map';
+import {
+  DEFAULT_CENTRE,
+  forgetFirstView,
+  framePlaces,
+  glideTo,
+  isInHands,
+  releaseHands,
+  traziTrackMapa,
+  traziTrackPino,
+  traziTrackVeiculo,
+} from '../map';
 import { traziRotaRuas } from '../route';
 import { isPlace } from '../text';
 import { TRAZI_TRACK } from './state';
 import { isUnderWay } from './status';
 import { panel } from './view';
 
-const GLIDE_MS = 800;
 const SEARCH_RADIUS_M = 900;
-/** Whoever looks around on the map is left in peace for this long. */
-const LOOK_AROUND_MS = 6000;
 
 /** What lies on the map of the ride, apart from whoever moves. */
 let sketch: { key: string; layers: LayerGroup } | undefined;
@@ -27,7 +34,6 @@ export function traziTrackDesenhar(ride: TraziRide) {
   const map = traziTrackMapa();
   if (!map) return;
   forgetFirstView();
-  watchHands(map);
   const { origin, destination, to, statusInterno } = ride;
   const key = JSON.stringify([origin, destination, to, statusInterno === 'procurando']);
   const isNew = key !== sketch?.key;
@@ -40,7 +46,7 @@ export function traziTrackDesenhar(ride: TraziRide) {
     return;
   }
   const driver = drawDriver(map, ride);
-  if (isNew || Date.now() - touchedAt > LOOK_AROUND_MS) frame(map, driver ? [origin, destination, driver] : [origin, destination]);
+  if (isNew || !isInHands(map)) framePlaces(map, panel, driver ? [origin, destination, driver] : [origin, destination]);
 }
 
 function sketchRide(map: LeafletMap, { origin, destination, to, statusInterno }: TraziRide) {
@@ -72,7 +78,7 @@ function drawDriver(map: LeafletMap, { statusInterno, driver, vehicle, currentLo
   }
   if (isPlace(currentLocation)) {
     const name = driver.name || 'Motorista';
-    if (driverMarker) glide(driverMarker, currentLocation);
+    if (driverMarker) glideTo(driverMarker, currentLocation);
     else
       driverMarker = window.L?.marker(currentLocation, { icon: traziTrackVeiculo(vehicle), alt: name, keyboard: false, zIndexOffset: 1000 })
         .bindTooltip(name)
@@ -83,59 +89,12 @@ function drawDriver(map: LeafletMap, { statusInterno, driver, vehicle, currentLo
   return driverMarker?.getLatLng();
 }
 
-let glideCount = 0;
-
-/** Moves the marker evenly to where the driver is now, from wherever it stands. */
-function glide(marker: Marker, { lat, lng }: Point) {
-  const from = marker.getLatLng();
-  if (Math.abs(from.lat - lat) < 1e-6 && Math.abs(from.lng - lng) < 1e-6) return;
-  const turn = ++glideCount;
-  // Frames rest in a hidden tab.
-  if (document.hidden) return marker.setLatLng([lat, lng]);
-  const start = performance.now();
-  const step = (now: number) => {
-    if (turn !== glideCount || marker !== driverMarker) return;
-    const part = Math.min(1, Math.max(0, (now - start) / GLIDE_MS));
-    marker.setLatLng([from.lat + (lat - from.lat) * part, from.lng + (lng - from.lng) * part]);
-    if (part < 1) requestAnimationFrame(step);
-  };
-  requestAnimationFrame(step);
-}
-
-const EDGE_PX = 36;
-
-/** Shows all of these places in the part of the map that the panel leaves free. */
-function frame(map: LeafletMap, places: Point[]) {
-  const [box, cover] = [map.getContainer(), panel].map((element) => element.getBoundingClientRect()) as [DOMRect, DOMRect];
-  if (!box.width || !box.height) return; // the screen has been left
-  const isBeside = cover.top < box.top + box.height / 3;
-  map.fitBounds(
-    places.map(({ lat, lng }) => [lat, lng]),
-    {
-      maxZoom: 15,
-      paddingTopLeft: [EDGE_PX + (isBeside ? Math.max(0, cover.right - box.left) : 0), EDGE_PX * 1.5],
-      paddingBottomRight: [EDGE_PX, EDGE_PX + (isBeside ? 0 : Math.max(0, box.bottom - cover.top))],
-    },
-  );
-}
-
-let touchedAt = 0;
-const watched = new WeakSet<LeafletMap>();
-
-function watchHands(map: LeafletMap) {
-  if (watched.has(map)) return;
-  watched.add(map);
-  const touch = () => (touchedAt = Date.now());
-  for (const type of ['pointerdown', 'pointerup', 'wheel', 'keydown']) map.getContainer().addEventListener(type, touch, { passive: true });
-  map.on('drag', touch);
-}
-
 /** Takes the ride off the map, which belongs to the form again. */
 export function clearDrawing() {
   sketch?.layers.remove();
   driverMarker?.remove();
   sketch = driverMarker = undefined;
-  touchedAt = 0;
+  releaseHands(TRAZI_TRACK.mapa);
 }
 
 let isWatching = false;

@@ -1,7 +1,7 @@
 import { formatCents } from '../../../../../common/money';
 import { accountKey } from '../../../../shell/device/draft';
 import { getPosition } from '../../../../shell/device/position';
-import { deviceStorage } from '../../../../shell/device/storage';
+import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
 import { get, isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
@@ -128,8 +128,33 @@ async function sendOrder(scheduledAt: number | null) {
   return order;
 }
 
+/** What a guest had chosen before they went to sign in. */
+interface KeptCart {
+  loja: number;
+  itens: [id: number, quantity: number][];
+  endereco: string;
+  notes: string;
+}
+
+const KEPT_CART_KEY = 'trazi-sacola';
+
+/** Opens the sheet again for somebody who has signed in to order. */
+export function resumeCart() {
+  const cart = tabStorage.getJson<KeptCart>(KEPT_CART_KEY);
+  if (!cart || !state.user || sheet.open) return;
+  tabStorage.remove(KEPT_CART_KEY);
+  addressField.value = cart.endereco;
+  notesField.value = cart.notes;
+  traziSheetAbrir(cart.loja);
+  TRAZI_SHEET.itens = new Map(cart.itens); // the menu shows them when it arrives
+}
+
 function showFailure(error: unknown) {
-  if (isUnauthorized(error)) return showError(error, 'Entre na Voralê para pedir e acompanhar sua entrega.');
+  if (isUnauthorized(error)) {
+    const { loja, itens } = TRAZI_SHEET;
+    if (loja) tabStorage.setJson(KEPT_CART_KEY, { loja: loja.id, itens: [...itens], endereco: typedAddress(), notes: notesField.value });
+    return showError(error, 'Entre na Voralê para pedir e acompanhar sua entrega.');
+  }
   showMessage(refusalText(error, 'Não foi possível pedir a entrega.'));
   if (!isOutdated(error)) return;
   void traziSheetCarregarMenu(); // a price has changed since it was shown

@@ -1,24 +1,15 @@
-import type { LatLngTuple, Layer, Map as LeafletMap, Marker, Polyline } from 'leaflet';
+import type { Layer, Map as LeafletMap, Marker, Polyline } from 'leaflet';
 import type { Point } from '../../../../../common/geo';
 import { must } from '../../../../shell/dom/query';
-import { garantirBibliotecaMapa, traziAtribuicaoMapa, traziTilesUrl } from '../../../../shell/map';
+import { garantirBibliotecaMapa } from '../../../../shell/map';
 import type { TraziOrder } from '../../../records';
-import { traziMapaAcompanhar, traziTrackPino, traziTrackVeiculo } from '../../map';
+import { DEFAULT_CENTRE, framePlaces, glideTo, isInHands, makeMap, traziTrackPino, traziTrackVeiculo } from '../../map';
 import { traziRotaRuas } from '../../route';
 import { isPlace } from '../../text';
-import { view } from './view';
-
-const STORE_COLOUR = '#14b8a6';
-const CUSTOMER_COLOUR = '#ef4444';
-const MAX_ZOOM = 19;
-const MAX_FRAME_ZOOM = 15;
-const SINGLE_POINT_ZOOM = 14;
-const MARGIN_PX = 36;
-/** What the panel and the controls cover of the map, on a phone below and on a wide screen at its side. */
-const COVERED = { phone: { left: 0, top: 20, bottom: 28 }, wide: { left: 384, top: 0, bottom: 0 } };
+import { panel, view } from './view';
 
 /** The screen's map, made once. */
-let map: LeafletMap | undefined;
+let map: LeafletMap | null = null;
 /** The store, the customer and the way between them, and what they were drawn from. */
 let ends: Layer[] = [];
 let drawnEnds = '';
@@ -27,18 +18,14 @@ let drawnCourier = '';
 let framed = '';
 
 async function traziPedidoMapaEl() {
-  if (!(await garantirBibliotecaMapa()) || !window.L || map) return map;
-  const box = must('#order-map-interactive', view);
-  map = window.L.map(box, { zoomControl: false });
-  window.L.control.zoom({ position: 'bottomright' }).addTo(map);
-  window.L.tileLayer(traziTilesUrl(), { maxZoom: MAX_ZOOM, attribution: traziAtribuicaoMapa() }).addTo(map);
-  traziMapaAcompanhar(map, box);
+  await garantirBibliotecaMapa();
+  map ??= makeMap(must('#order-map-interactive', view), { center: DEFAULT_CENTRE, zoom: 13 });
   return map;
 }
 
 /** Draws where the order comes from, where it goes and who has it. Without the map's library there is nothing to draw on. */
 export async function traziPedidoDesenhar(order: TraziOrder) {
-  const target = await traziPedidoMapaEl().catch(() => undefined);
+  const target = await traziPedidoMapaEl().catch(() => null);
   if (!target) return;
   drawEnds(target, order);
   drawCourier(target, order);
@@ -59,12 +46,12 @@ function drawEnds(target: LeafletMap, { store, pontoLoja, pontoCliente }: TraziO
   const pin = (place: Point | undefined, colour: string, hint: string) =>
     isPlace(place) &&
     ends.push(
-      window.L?.marker(place, { icon: traziTrackPino(colour), alt: hint })
+      window.L?.marker(place, { icon: traziTrackPino(colour), alt: hint, keyboard: false })
         .bindTooltip(hint)
         .addTo(target) as Marker,
     );
-  pin(pontoLoja, STORE_COLOUR, store || 'Comércio');
-  pin(pontoCliente, CUSTOMER_COLOUR, 'Seu endereço');
+  pin(pontoLoja, 'var(--ride-start)', store || 'Comércio');
+  pin(pontoCliente, 'var(--ride-end)', 'Seu endereço');
 }
 
 async function followStreets(line: Polyline, from: Point, to: Point) {
@@ -85,23 +72,16 @@ function drawCourier(target: LeafletMap, { entregador, veiculo }: TraziOrder) {
     courier = undefined;
   }
   if (!isPlace(position)) return;
-  courier ??= window.L?.marker(position, { icon: traziTrackVeiculo(vehicle), alt: name, zIndexOffset: 1000 })
+  courier ??= window.L?.marker(position, { icon: traziTrackVeiculo(vehicle), alt: name, keyboard: false, zIndexOffset: 1000 })
     .bindTooltip(name)
     .addTo(target);
-  courier?.setLatLng(position);
+  if (courier) glideTo(courier, position);
 }
 
-/** Brings the places into view, but leaves the map where somebody has moved it until one of them changes. */
+/** Brings the places into view when one of them has moved, but not while somebody looks around. */
 function frame(target: LeafletMap, places: Point[]) {
   const key = JSON.stringify(places);
-  if (key === framed || !places[0]) return;
+  if (key === framed || !places.length || isInHands(target)) return;
   framed = key;
-  if (places.length === 1) target.setView(places[0], SINGLE_POINT_ZOOM);
-  else {
-    const { left, top, bottom } = COVERED[matchMedia('(width >= 48rem)').matches ? 'wide' : 'phone'];
-    target.fitBounds(
-      places.map(({ lat, lng }): LatLngTuple => [lat, lng]),
-      { paddingTopLeft: [MARGIN_PX + left, MARGIN_PX + top], paddingBottomRight: [MARGIN_PX, MARGIN_PX + bottom], maxZoom: MAX_FRAME_ZOOM },
-    );
-  }
+  framePlaces(target, panel, places);
 }
