@@ -48,7 +48,7 @@ sheet.addEventListener('close', cancelQuote);
 /** Opens the order sheet for a store of the home's list, with an empty cart. */
 export function traziSheetAbrir(lojaId: number) {
   const loja = traziHome.lojas.find(({ id }) => id === lojaId);
-  if (!loja) return;
+  if (!loja || isLeaving) return;
   Object.assign(TRAZI_SHEET, { loja, veiculo: 'moto', cotacao: null, menu: [], itens: new Map(), pagamento: 'dinheiro' });
   drawHead(loja);
   scheduleField.value = '';
@@ -161,11 +161,16 @@ function showFailure(error: unknown) {
   void traziSheetCotar();
 }
 
+/** The sheet has closed over a sent order, and an impatient tap may meet the store behind it. */
+let isLeaving = false;
+
 async function showOrder({ code, scheduledAt }: Pick<TraziOrder, 'code' | 'scheduledAt'>) {
   notesField.value = scheduleField.value = '';
   followOrder(code, scheduledAt); // before its screen opens, which reads it
-  if (state.view === 'trazi') await navigateTo('/pedido');
-  else avisoRapido('Pedido enviado. Acompanhe em Pedidos.', 4000);
+  if (state.view !== 'trazi') return avisoRapido('Pedido enviado. Acompanhe em Pedidos.', 4000);
+  isLeaving = true;
+  await navigateTo('/pedido');
+  isLeaving = false;
 }
 
 async function fillFromPosition() {
