@@ -1,6 +1,5 @@
 import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/ui/soon';
 
 export const trazi: Feature = {
   views: [
@@ -47,9 +46,16 @@ export const trazi: Feature = {
         await window.traziMotoristaInit?.(route);
       },
     },
-    soon(
-      { name: 'parceiro', title: 'Parceiro', path: /^\/(trazi\/)?parceiro$/, nav: '/parceiro' },
-      'O painel das lojas parceiras chega em breve.',
-    ),
+    {
+      name: 'parceiro',
+      title: 'Parceiro',
+      path: /^\/(trazi\/)?parceiro$/,
+      nav: '/parceiro',
+      mode: 'trazi-panel',
+      async open(route) {
+        if (!(await garantirScript('trazi'))) throw new TypeError('The panels did not load.');
+        await window.traziParceiroInit?.(route);
+      },
+    },
   ],
 };

@@ -10,13 +10,15 @@ import './provider.css';
  */
 
 const traziMotoristaInit = async (route: Route) => (await import('./driver')).openDriverPanel(route);
+const traziParceiroInit = async (route: Route) => (await import('./store')).abrirParceiro(route);
 
-Object.assign(window, { traziMotoristaInit, traziRenderTimeline });
+Object.assign(window, { traziMotoristaInit, traziParceiroInit, traziRenderTimeline });
 startServiceChecks();
 
 declare global {
   interface Window {
     traziMotoristaInit?: typeof traziMotoristaInit;
+    traziParceiroInit?: typeof traziParceiroInit;
     traziRenderTimeline?: typeof traziRenderTimeline;
     /** The ride whose timeline was drawn last. */
     currentTraziRide?: TraziRide;

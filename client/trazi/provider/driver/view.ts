@@ -1,7 +1,7 @@
 import { must } from '../../../shell/dom/query';
 import { put } from '../../../shell/html';
 import markup from './view.html';
-import './driver.css';
+import '../panels.css';
 
 /** The section of the driver's panel. Importing it fills it. */
 export const view = must('#view-motorista');

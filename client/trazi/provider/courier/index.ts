@@ -1,0 +1,136 @@
+import { formatReais } from '../../../../common/money';
+import { keepAwake } from '../../../shell/device/awake';
+import { must } from '../../../shell/dom/query';
+import { html } from '../../../shell/html';
+import { failureText, get, isAbort, post, showError } from '../../../shell/request';
+import { avisoRapido } from '../../../shell/toast';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { tabs } from '../../../shell/ui/tabs';
+import type { PainelEntregador } from '../../records';
+import { alertarNovosServicos } from '../alert';
+import { cartaoSituacao, drawCard } from '../card';
+import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
+import { mostrarPerfilDoPedido } from '../store/profile';
+import { estado, type PartnerPanel } from '../store/state';
+import { showChip, view } from '../store/view';
+import { abrirChatTrazi, abrirPapoVorale } from '../talk';
+import { currentDelivery, offersList } from './deliveries';
+import { iniciarMapaEntregador } from './map';
+import { root } from './root';
+
+export { root };
+
+const PING_MS = 10_000;
+
+/** The last panel that was drawn. */
+let entrega: PainelEntregador | undefined;
+
+/** On a phone one part of the panel is on screen, on a wide window all of them. */
+const showPart = (part: string) => (view.dataset.part = part);
+const selectTab = tabs<string>(must('.tabs', root), showPart);
+
+export function open(signal: AbortSignal) {
+  selectTab('pedidos');
+  showPart('pedidos');
+  signal.addEventListener('abort', keepAwake());
+}
+
+/** Loads the courier's work and draws it. */
+export async function draw({ parceiro }: PartnerPanel, signal: AbortSignal, isVisit: boolean) {
+  try {
+    entrega = await get<PainelEntregador>('/api/trazi/courier/panel', { signal });
+  } catch (error) {
+    if (!isAbort(error)) drawCard(must('#par-status', root), html`<p class="notice danger" role="status">${failureText(error)}</p>`);
+    return;
+  }
+  drawPanel(entrega, parceiro);
+  iniciarMapaEntregador(entrega, isVisit);
+  iniciarGeo(signal, enviarPingEntrega);
+}
+
+function enviarPingEntrega() {
+  if (entrega?.atual) enviarPing('courier', entrega.atual.code, PING_MS);
+}
+
+function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro']) {
+  const { liberado = true, mensagem, atual, disponiveis = [] } = painel;
+  if (!liberado) showChip('warn', 'Em análise');
+  else if (atual) showChip('on', 'Em entrega');
+  else showChip('off', 'Disponível');
+  drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}`);
+  drawCard(must('#par-loja', root), courierCard(painel, parceiro));
+  const current = must('#par-atual', root);
+  current.hidden = !atual;
+  drawCard(current, html`${atual && currentDelivery(atual)}`);
+  alertarNovosServicos(liberado ? disponiveis : [], 'entregador');
+  drawCard(
+    must('#par-pedidos', root),
+    liberado
+      ? offersList(disponiveis)
+      : html`<div class="waiting"><p>As entregas aparecem aqui assim que a central liberar seu cadastro.</p><button type="button" class="btn quiet" data-courier="central">Falar com a Voralê no Devu Vave</button></div>`,
+  );
+}
+
+const centralButton = html`<button type="button" class="btn quiet wide" data-courier="central">💬 Falar com a Voralê no Devu Vave</button>`;
+
+const initialsOf = (name: string) =>
+  name
+    .split(/\s+/)
+    .slice(0, 2)
+    .map(([first = '']) => first.toUpperCase())
+    .join('') || 'E';
+
+function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, parceiro: PartnerPanel['parceiro']) {
+  const name = entregador?.nome || parceiro.nome;
+  const city = entregador?.cidade || parceiro.cidade || 'Cidade não informada';
+  return html`
+    <div class="row">
+      <span class="avatar">${
+        entregador?.foto
+          ? html`<img src="${entregador.foto}" alt="Foto de ${name}" width="44" height="44">`
+          : html`<span aria-hidden="true">${initialsOf(name)}</span>`
+      }</span>
+      <span class="grow"><span class="meta">Entregador</span><span class="name">${name}</span><span class="meta">${city} · ${entregador?.entregas ?? 0} entregas</span></span>
+      <span class="panel-chip ${liberado ? 'on' : 'warn'}">${liberado ? 'Liberado' : 'Aguardando liberação'}</span>
+    </div>
+    <dl class="figures four">
+      <div><dd>${hoje?.entregas ?? 0}</dd><dt>Entregas hoje</dt></div>
+      <div><dd>${formatReais(hoje?.ganho ?? 0)}</dd><dt>Ganho hoje</dt></div>
+      <div><dd>0%</dd><dt>Comissão da plataforma</dt></div>
+      <div><dd>${entregador?.code || parceiro.code}</dd><dt>Cadastro</dt></div>
+    </dl>
+    <p class="meta">Você recebe <b>100%</b> do frete: o Trazi não fica com fatia da entrega. A receita da plataforma é a assinatura do Rove Divi.</p>
+    <p class="meta">Deslocamento até a loja acima do raio grátis entra como taxa à parte, 100% sua.</p>`;
+}
+
+const orderPath = (code: string, action: string) => `/api/trazi/orders/${encodeURIComponent(code)}/${action}`;
+
+/** Sends a step of a delivery, and shows what has become of it, also when it was refused: somebody else may have been faster. */
+const move = (acao: 'aceitar' | 'coletar' | 'entregar') => async (code: string) => {
+  await post(orderPath(code, 'courier'), { acao, ...(acao === 'aceitar' && posicaoAtual()) }).catch(showError);
+  await estado.recarregar();
+};
+
+async function callCustomer() {
+  const sub = entrega?.atual?.clientSub;
+  if (!sub) return avisoRapido('A ligação fica disponível quando o cliente tem conta no Devu Vave.');
+  const { ligarVoz } = await import('../../../conversations');
+  if (!(await ligarVoz(sub, 'Cliente', null))) avisoRapido('A ligação não pôde ser iniciada agora.');
+}
+
+const actions: Record<string, (code: string) => unknown> = {
+  accept: move('aceitar'),
+  collect: move('coletar'),
+  deliver: move('entregar'),
+  profile: (code) => mostrarPerfilDoPedido(code, () => estado.painel && entrega && drawPanel(entrega, estado.painel.parceiro)),
+  'chat-customer': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'cliente' }),
+  'chat-store': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'comercio' }),
+  call: callCustomer,
+  central: abrirPapoVorale,
+  refresh: () => estado.recarregar(),
+};
+
+root.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button[data-courier], #par-refresh');
+  if (button) void withBusyButton(button, async () => actions[button.dataset.courier ?? 'refresh']?.(button.value));
+});

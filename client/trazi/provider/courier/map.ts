@@ -1,0 +1,35 @@
+import type { Map as LeafletMap, Polyline } from 'leaflet';
+import { formatReais } from '../../../../common/money';
+import type { PainelEntregador } from '../../records';
+import { drawMarks, framePoints, type Mark, mapaEm, temPonto } from '../map';
+import { posicaoAtual } from '../position';
+
+let map: LeafletMap | null = null;
+let line: Polyline | undefined;
+/** What the map was framed for. Until that changes, the courier moves it. */
+let ultimoZoomEnt = '';
+
+/** Shows the courier, the way of the delivery in hand, and the stores that wait for somebody. */
+export function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntregador, forcarZoom = false) {
+  map ??= mapaEm('par-map');
+  if (!map) return;
+  const marks: Mark[] = disponiveis
+    .filter(({ pontoLoja }) => temPonto(pontoLoja))
+    .map(({ code, pontoLoja, store, entrega }) => ({
+      ...{ key: code, at: pontoLoja, look: 'origem' },
+      label: `${store || 'Comércio'} · ${formatReais(entrega)}`,
+    }));
+  const ends: Mark[] = [];
+  if (atual && temPonto(atual.pontoLoja))
+    ends.push({ key: atual.code, at: atual.pontoLoja, look: 'origem', label: `Retirar · ${atual.store || 'comércio'}` });
+  if (atual && temPonto(atual.pontoCliente)) ends.push({ key: atual.code, at: atual.pontoCliente, look: 'dest', label: 'Entregar aqui' });
+  const here = posicaoAtual();
+  drawMarks(map, [...marks, ...ends, ...(here ? [{ key: 'entregador', at: here, look: 'moto', label: 'Você' } as const] : [])]);
+  line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(map);
+  line?.setLatLngs(ends.length === 2 ? ends.map(({ at }) => at) : []);
+
+  const key = `${atual?.code ?? ''}:${disponiveis.length}`;
+  if (!forcarZoom && key === ultimoZoomEnt) return;
+  ultimoZoomEnt = key;
+  framePoints(map, [...marks, ...ends].map(({ at }) => at).concat(here ?? []));
+}

@@ -1,0 +1,91 @@
+import { formatReais } from '../../../../common/money';
+import { keepAwake } from '../../../shell/device/awake';
+import { must } from '../../../shell/dom/query';
+import { html } from '../../../shell/html';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { tabs } from '../../../shell/ui/tabs';
+import type { StatusCadastro } from '../../records';
+import { cartaoSituacao, drawCard } from '../card';
+import { tickCountdowns } from '../countdown';
+import { abrirPapoVorale } from '../talk';
+import { carregarProdutosParceiro } from './catalogue';
+import { renderLinkLoja } from './link';
+import { carregarMonitor } from './monitor';
+import { renderPedidosParceiro } from './orders';
+import { root } from './root';
+import { estado, type PartnerPanel } from './state';
+import { montarLoja } from './store-form';
+import { showChip, view } from './view';
+import './menu-import';
+import './pix';
+
+export { root };
+
+/** On a phone one part of the panel is on screen, on a wide window all of them. */
+const showPart = (part: string) => (view.dataset.part = part);
+const selectTab = tabs<string>(must('.tabs', root), showPart);
+
+const CHIPS: Partial<Record<StatusCadastro, ['on' | 'warn' | 'off', string]>> = {
+  pendente: ['warn', 'Aguardando análise'],
+  em_analise: ['warn', 'Em análise'],
+  aprovado: ['warn', 'Aprovado'],
+  ativo: ['on', 'Ativo'],
+  suspenso: ['off', 'Suspenso'],
+  rejeitado: ['off', 'Rejeitado'],
+};
+
+export function open(signal: AbortSignal) {
+  const part = estado.painel?.loja ? 'pedidos' : 'cardapio'; // first of all a store wants to be made
+  selectTab(part);
+  showPart(part);
+  tickCountdowns(root, signal);
+  signal.addEventListener('abort', keepAwake());
+}
+
+export function draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean) {
+  const { parceiro, mensagem, loja, pedidos } = painel;
+  showChip(...(CHIPS[parceiro.status] ?? (['warn', parceiro.status] as const)));
+  drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}`);
+  drawCard(must('#par-loja', root), storeCard(painel));
+  montarLoja(painel);
+  renderLinkLoja(loja);
+  renderPedidosParceiro(pedidos);
+  void carregarMonitor(signal);
+  if (isVisit) void carregarProdutosParceiro(signal);
+}
+
+const centralButton = html`<button type="button" class="btn quiet wide" data-do="central">💬 Falar com a Voralê no Devu Vave</button>`;
+
+const NOTICES: Partial<Record<StatusCadastro, string>> = {
+  pendente: 'Seu cadastro está na fila da central. Você já pode preparar cardápio e preços.',
+  em_analise: 'Seu cadastro está na fila da central. Você já pode preparar cardápio e preços.',
+  rejeitado: 'Cadastro rejeitado. Fale com a central para revisar os dados.',
+};
+
+function storeCard({ parceiro, loja, hoje }: PartnerPanel) {
+  const { papelLabel, nome, cidade, status, code } = parceiro;
+  const place = cidade || 'Cidade não informada';
+  return html`
+    <div class="card-head">
+      <div class="grow"><p class="meta">${papelLabel}</p><h2>${loja?.nome || nome}</h2></div>
+      <span class="panel-chip ${loja?.ativo ? 'on' : 'off'}">${!loja ? 'Sem loja' : loja.ativo ? 'No app' : 'Fora do app'}</span>
+    </div>
+    <p class="meta">${place}${loja && ` · ${loja.tipo} · entrega ${formatReais(loja.frete)} · ${loja.etaMin}–${loja.etaMax} min`}</p>
+    <dl class="figures four">
+      <div><dd>${hoje.pedidos}</dd><dt>Pedidos hoje</dt></div>
+      <div><dd>${formatReais(hoje.receita)}</dd><dt>Receita hoje</dt></div>
+      <div><dd>0%</dd><dt>Comissão da plataforma</dt></div>
+      <div><dd>${code}</dd><dt>Cadastro</dt></div>
+    </dl>
+    <p class="meta">Sem comissão: cada pedido fica 100% com o comércio. O Trazi vive da assinatura do Rove Divi.</p>
+    ${status !== 'ativo' && html`<p class="notice warning">${NOTICES[status] ?? 'Operação suspensa. Regularize com a central para voltar ao app.'}</p>`}`;
+}
+
+must('#par-refresh', root).addEventListener('click', ({ currentTarget }) =>
+  withBusyButton(currentTarget as HTMLButtonElement, () => estado.recarregar()),
+);
+
+root.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button[data-do="central"]');
+  if (button) void withBusyButton(button, abrirPapoVorale);
+});

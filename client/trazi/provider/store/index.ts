@@ -1,0 +1,89 @@
+import { must } from '../../../shell/dom/query';
+import { poll } from '../../../shell/net/poll';
+import { failureText, get, isUnauthorized } from '../../../shell/request';
+import type { Route } from '../../../shell/router';
+import { retryBlock } from '../../../shell/ui/retry';
+import type { PainelParceiro } from '../../records';
+import { showSignUp } from './sign-up';
+import { estado, type PartnerPanel } from './state';
+import { showChip, view } from './view';
+
+const STORE_REFRESH_MS = 12_000;
+const COURIER_REFRESH_MS = 4000;
+
+const loading = must('#par-loading', view);
+const panel = must('#par-painel', view);
+const signUp = must('#par-cadastro', view);
+
+/** What fills the panel: a store's screen or a courier's. Each brings its own markup. */
+interface Desk {
+  root: HTMLElement;
+  /** Runs at each visit, before the first drawing. */
+  open(signal: AbortSignal): unknown;
+  /** `isVisit` is false for a refresh, which moves nothing that somebody has moved. */
+  draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean): unknown;
+}
+
+/** Opens the panel of a store or a courier, or the form for whoever is neither yet. */
+export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<void> {
+  estado.recarregar = () => abrirParceiro({ signal });
+  loading.className = 'loading';
+  loading.textContent = 'Carregando painel…';
+  show(loading);
+  let desk: Desk | undefined;
+  try {
+    desk = await load(signal, undefined, true);
+  } catch (error) {
+    if (!signal.aborted) showFailure(error, signal);
+    return;
+  }
+  if (!desk) return;
+  const isCourier = estado.painel?.parceiro.papel === 'entregador';
+  let isVisit = false;
+  // Also while the tab is hidden: new work rings there, too.
+  const refresh = poll(() => load(signal, desk, isVisit).then(() => (isVisit = false)), {
+    everyMs: isCourier ? COURIER_REFRESH_MS : STORE_REFRESH_MS,
+    signal,
+    immediate: false,
+    whileHidden: true,
+  });
+  estado.recarregar = () => {
+    isVisit = true;
+    return refresh();
+  };
+}
+
+function showFailure(error: unknown, signal: AbortSignal) {
+  loading.replaceChildren(retryBlock(failureText(error), () => abrirParceiro({ signal })));
+  if (!isUnauthorized(error)) return;
+  const link = Object.assign(document.createElement('a'), { className: 'btn', href: '/entrar', textContent: 'Entrar' });
+  must('button', loading).replaceWith(link);
+}
+
+/** One of three is on screen. */
+function show(part: HTMLElement) {
+  for (const one of [loading, panel, signUp]) one.hidden = one !== part;
+}
+
+/** Draws a fresh answer of the server. Nothing where there is nobody to draw. */
+async function load(signal: AbortSignal, current: Desk | undefined, isVisit: boolean): Promise<Desk | undefined> {
+  const reply = await get<PainelParceiro>('/api/trazi/partner/panel', { signal });
+  if (!reply.cadastrado) {
+    estado.painel = null;
+    showChip('off', 'Cadastro');
+    showSignUp();
+    show(signUp);
+    return;
+  }
+  const painel = reply as PartnerPanel;
+  estado.painel = painel;
+  const desk: Desk = current ?? (painel.parceiro.papel === 'entregador' ? await import('../courier') : await import('./desk'));
+  signal.throwIfAborted();
+  if (!current) {
+    panel.replaceChildren(desk.root);
+    desk.open(signal);
+  }
+  show(panel);
+  await desk.draw(painel, signal, isVisit);
+  return desk;
+}

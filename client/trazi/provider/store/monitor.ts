@@ -1,0 +1,58 @@
+import type { Map as LeafletMap } from 'leaflet';
+import { must } from '../../../shell/dom/query';
+import { html } from '../../../shell/html';
+import { failureText, get, isAbort } from '../../../shell/request';
+import type { CorridaNoMonitor } from '../../records';
+import { drawCard } from '../card';
+import { drawMarks, framePoints, type Mark, mapaEm, temPonto } from '../map';
+import { root } from './root';
+
+const MAX_LISTED = 6;
+
+const card = must('#par-monitor', root);
+let map: LeafletMap | null = null;
+/** The rides that the map was framed for. Until they change, the person moves it. */
+let framed = '';
+
+/** Shows the rides under way in the store's city: the first few as a list, all of them on the map. */
+export async function carregarMonitor(signal: AbortSignal) {
+  try {
+    const { corridas } = await get<{ corridas: CorridaNoMonitor[] }>('/api/trazi/ops/rides', { signal });
+    drawCard(card, listOf(corridas));
+    drawMap(corridas);
+  } catch (error) {
+    if (!isAbort(error)) drawCard(card, html`<h2>Operação agora</h2><p class="meta">${failureText(error)}</p>`);
+  }
+}
+
+const listOf = (rides: CorridaNoMonitor[]) => html`
+  <div class="card-head"><h2>Operação agora</h2><span class="meta">${rides.length} em andamento</span></div>
+  <ul>
+    ${
+      rides.length
+        ? rides
+            .slice(0, MAX_LISTED)
+            .map(
+              ({ code, status, driver }) =>
+                html`<li><b>${code}</b> <span class="meta">${status} · ${driver?.name || 'sem motorista'}</span></li>`,
+            )
+        : html`<li class="meta">Nenhuma corrida em andamento.</li>`
+    }
+  </ul>`;
+
+function drawMap(rides: CorridaNoMonitor[]) {
+  map ??= mapaEm('par-map');
+  if (!map) return;
+  const marks = rides.flatMap(({ code, status, vehicle, currentLocation, origin }): Mark[] => {
+    const at = temPonto(currentLocation) ? currentLocation : origin;
+    return temPonto(at) ? [{ key: code, at, look: vehicle === 'Moto' ? 'moto' : 'carro', label: `${code} · ${status}` }] : [];
+  });
+  drawMarks(map, marks);
+  const key = marks.map((mark) => mark.key).join();
+  if (key === framed) return;
+  framed = key;
+  framePoints(
+    map,
+    marks.map(({ at }) => at),
+  );
+}

@@ -1,0 +1,215 @@
+import { formatClock } from '../../../../common/dates';
+import { formatReais } from '../../../../common/money';
+import { MINUTE_MS } from '../../../../common/time';
+import { must } from '../../../shell/dom/query';
+import { html, type Markup } from '../../../shell/html';
+import { post, showError } from '../../../shell/request';
+import { askText } from '../../../shell/sheet';
+import { avisoRapido } from '../../../shell/toast';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import type { PedidoDaLoja, StatusPedido, VeiculoEntrega } from '../../records';
+import { alertarNovosServicos } from '../alert';
+import { drawCard } from '../card';
+import { countdown, showCountdowns } from '../countdown';
+import { quando } from '../format';
+import { abrirChatTrazi } from '../talk';
+import { mostrarPerfilDoPedido, profileBox } from './profile';
+import { root } from './root';
+import { estado } from './state';
+
+const ROTULO_STATUS_PEDIDO: Record<StatusPedido, [label: string, tone: string]> = {
+  novo: ['Novo', 'live'],
+  aceito: ['Aceito', ''],
+  preparando: ['Preparando', ''],
+  a_caminho: ['A caminho', ''],
+  saiu: ['Saiu', 'live'],
+  entregue: ['Entregue', 'success'],
+  confirmado: ['Confirmado', ''],
+  cancelado: ['Cancelado', 'danger'],
+};
+
+const RESPOSTAS_RAPIDAS = [
+  ['Recebi', 'Recebi seu pedido e já estou preparando.'],
+  ['Tenho tudo', 'Temos seu pedido e todos os itens.'],
+  ['Falta um item', 'Falta um item do seu pedido, fale comigo por aqui.'],
+  ['Saiu', 'Seu pedido saiu para entrega.'],
+] as const;
+
+const MIN_REPLY_LENGTH = 3;
+
+const board = must('#par-pedidos', root);
+
+const isOver = ({ status }: PedidoDaLoja) => status === 'cancelado' || status === 'confirmado';
+const awaitsSchedule = ({ scheduledAt, courierRequestedAt }: PedidoDaLoja) => !!scheduledAt && !courierRequestedAt;
+
+/** What needs somebody now stands first: new orders, then those in the kitchen, then what is on its way or waits for its hour. */
+function rankOf(order: PedidoDaLoja) {
+  if (order.status === 'novo') return awaitsSchedule(order) ? 2 : 0;
+  return order.status === 'aceito' || order.status === 'preparando' ? 1 : 3;
+}
+
+/** Draws the board, and rings for an order that was not there before. */
+export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
+  alertarNovosServicos(
+    pedidos.filter(({ status }) => status === 'novo'),
+    'parceiro',
+  );
+  const open = pedidos.filter((order) => !isOver(order)).sort((a, b) => rankOf(a) - rankOf(b));
+  const over = pedidos.filter(isOver);
+  drawCard(
+    board,
+    html`
+      ${
+        !open.length &&
+        html`<p class="waiting">${
+          over.length
+            ? 'Nenhum pedido em aberto agora.'
+            : 'Nenhum pedido ainda. Quando chegar, ele aparece aqui com o valor da entrega em moto e em carro.'
+        }</p>`
+      }
+      <ul class="orders">${open.map(openOrder)}</ul>
+      ${over.length > 0 && html`<details data-fold="encerrados"><summary>Encerrados (${over.length})</summary><ul class="orders">${over.map(pastOrder)}</ul></details>`}`,
+  );
+  showCountdowns(board);
+}
+
+const redrawBoard = () => renderPedidosParceiro(estado.painel?.pedidos ?? []);
+
+const statusTag = (status: StatusPedido) => {
+  const [label, tone] = ROTULO_STATUS_PEDIDO[status] ?? [status, ''];
+  return html`<span class="tag ${tone}">${label}</span>`;
+};
+
+function summaryOf({ listaItens, notes }: PedidoDaLoja) {
+  const items = listaItens.map(({ qtd, nome }) => `${qtd || 1}× ${nome || 'Item'}`).join(' · ');
+  return items ? `🛍️ ${items}${notes ? ` · Obs: ${notes}` : ''}` : notes ? `📝 ${notes}` : '';
+}
+
+function deadlineOf(order: PedidoDaLoja): Markup | false {
+  const { status, scheduledAt, storeDeadlineAt, storeLateAt } = order;
+  if (status !== 'novo') return false;
+  if (awaitsSchedule(order)) return html`<p class="deadline meta">🗓 Agendado · ${quando(scheduledAt ?? 0)}</p>`;
+  if (!storeDeadlineAt) return false;
+  return storeLateAt || storeDeadlineAt <= Date.now()
+    ? html`<p class="deadline late">Prazo vencido · central avisada</p>`
+    : html`<p class="deadline">Aceite em ${countdown(storeDeadlineAt)}</p>`;
+}
+
+const deliveryOf = ({ veiculo, entrega = 0, km = 0, cotacao }: PedidoDaLoja) =>
+  veiculo
+    ? `${veiculo} · ${formatReais(entrega)} (${km.toFixed(1)} km)`
+    : `Entrega: moto ${formatReais(cotacao.moto)} · carro ${formatReais(cotacao.carro)}`;
+
+const button = (action: string, code: string, label: string, look = 'quiet') =>
+  html`<button type="button" class="btn ${look}" data-order="${action}" value="${code}">${label}</button>`;
+
+/** Calling couriers, and how that goes. Until a booked order's hour nobody is called. */
+function courierCall(order: PedidoDaLoja, look: string): Markup | false {
+  const { code, courierRequestedAt, offerWave, ofereceEmSeg } = order;
+  if (awaitsSchedule(order)) return html`<p class="meta">🗓 Agendado · entregador 30 min antes</p>`;
+  if (!courierRequestedAt) return button('courier', code, '🛵 Buscar entregador', look);
+  const minutes = Math.max(1, Math.round((Date.now() - courierRequestedAt) / MINUTE_MS));
+  const nextAt = Math.round(Date.now() / 1000 + (ofereceEmSeg ?? 0)) * 1000;
+  return html`
+    <p class="meta">${!!offerWave && `Rodada ${offerWave} · `}${ofereceEmSeg === undefined ? `chamando há ${minutes} min` : html`próxima em ${countdown(nextAt)}`}</p>
+    ${button('courier', code, 'Chamar próxima rodada')}`;
+}
+
+function actionsOf(order: PedidoDaLoja): Markup | string | false {
+  const { code, status, cotacao, entregador } = order;
+  if (status === 'novo')
+    return html`
+      ${button('moto', code, `Aceitar com moto · ${formatReais(cotacao.moto)}`, 'main')}
+      ${button('carro', code, `Aceitar com carro · ${formatReais(cotacao.carro)}`)}`;
+  if (entregador) return html`<p>🛵 ${entregador.name} · ${entregador.vehicle}</p>`;
+  if (status === 'aceito') return html`${button('prepare', code, 'Preparar', 'main')}${courierCall(order, 'quiet')}`;
+  return status === 'preparando' && courierCall(order, 'main');
+}
+
+const openOrder = (order: PedidoDaLoja) => {
+  const { code, status, em, enderecoCliente, total, cliente, entregador, storeReply } = order;
+  const name = cliente || 'Cliente';
+  return html`
+    <li class="offer order ${status}">
+      <div class="line">
+        <div class="grow">${deadlineOf(order)}<p class="items">${summaryOf(order)}</p></div>
+        <p class="end">${statusTag(status)} <span class="price">${formatReais(total)}</span></p>
+      </div>
+      <p class="meta">${code} · ${formatClock(em || Date.now())}${enderecoCliente && ` → ${enderecoCliente}`}<br>${deliveryOf(order)}</p>
+      <div class="buttons">${actionsOf(order)}</div>
+      ${storeReply && html`<p class="meta">Respondido ao cliente: ${storeReply}</p>`}
+      <details data-fold="${code}">
+        <summary>Falar com ${name}</summary>
+        <div class="fields">
+          <div class="buttons replies">
+            ${RESPOSTAS_RAPIDAS.map(([label], i) => html`<button type="button" class="btn quiet small" data-order="reply" data-reply="${i}" value="${code}">${label}</button>`)}
+            <button type="button" class="btn quiet small" data-order="write" value="${code}">Outra mensagem</button>
+          </div>
+          <div class="buttons">
+            ${button('profile', code, `👤 ${name}`)}
+            ${entregador && button('chat-courier', code, '💬 Entregador')}
+            ${button('chat-customer', code, '💬 Cliente')}
+          </div>
+          ${profileBox(code)}
+        </div>
+      </details>
+    </li>`;
+};
+
+const pastOrder = (order: PedidoDaLoja) => html`
+  <li class="row">
+    <span class="grow"><span>${summaryOf(order)}</span><span class="meta">${order.code} · ${quando(order.em)} · ${deliveryOf(order)}</span></span>
+    <span class="end">${statusTag(order.status)}<span class="name">${formatReais(order.total)}</span></span>
+    <span class="talk">
+      ${order.entregador && button('chat-courier', order.code, '💬 Entregador', 'quiet small')}
+      ${button('chat-customer', order.code, '💬 Cliente', 'quiet small')}
+    </span>
+  </li>`;
+
+const orderPath = (code: string, action: string) => `/api/trazi/orders/${encodeURIComponent(code)}/${action}`;
+
+/** Sends something about an order, and shows what has become of it, also when it was refused: the other side may have been faster. */
+async function send<T>(code: string, action: string, body: object = {}) {
+  const reply = await post<T>(orderPath(code, action), body).catch(showError);
+  await estado.recarregar();
+  return reply || undefined;
+}
+
+const accept = (vehicle: VeiculoEntrega) => (code: string) => send(code, 'status', { status: 'aceito', vehicle });
+
+async function callCouriers(code: string) {
+  const reply = await send<{ chamados: number; rodada?: number }>(code, 'buscar-entregador');
+  if (!reply) return;
+  avisoRapido(
+    reply.chamados
+      ? `Rodada ${reply.rodada || 1}: ${reply.chamados} entregador(es) avisado(s).`
+      : 'Nenhum entregador novo agora. Tentamos de novo sozinhos em instantes.',
+  );
+}
+
+async function reply(code: string, texto: string) {
+  if (await send(code, 'reply', { texto })) avisoRapido('Resposta enviada ao cliente.');
+}
+
+async function write(code: string) {
+  const question = 'Mensagem para o cliente (o contato fica só no Devu Vave):';
+  const text = (await askText(question, { confirm: 'Enviar mensagem', maxLength: 300 }))?.trim() ?? '';
+  if (text.length >= MIN_REPLY_LENGTH) await reply(code, text);
+}
+
+const actions: Record<string, (code: string, button: HTMLButtonElement) => unknown> = {
+  moto: accept('moto'),
+  carro: accept('carro'),
+  prepare: (code) => send(code, 'status', { status: 'preparando' }),
+  courier: callCouriers,
+  reply: (code, { dataset }) => reply(code, RESPOSTAS_RAPIDAS[Number(dataset.reply)]?.[1] ?? ''),
+  write,
+  profile: (code) => mostrarPerfilDoPedido(code, redrawBoard),
+  'chat-courier': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'entregador' }),
+  'chat-customer': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'cliente' }),
+};
+
+board.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button[data-order]');
+  if (button) void withBusyButton(button, async () => actions[button.dataset.order ?? '']?.(button.value, button));
+});

@@ -1,0 +1,57 @@
+import { pixPayload } from '../../../../common/pix';
+import { copyText, copyWithToast } from '../../../shell/device/share';
+import { must } from '../../../shell/dom/query';
+import { element, html, put } from '../../../shell/html';
+import { navigateTo } from '../../../shell/router';
+import { openSheet } from '../../../shell/sheet';
+import { avisoRapido } from '../../../shell/toast';
+import { formValues } from '../../../shell/ui/form';
+import { qrCode } from '../../../shell/ui/qr';
+import { showMessage } from './form';
+import { root } from './root';
+
+/** A charge to any Pix key, made on the device: the money goes straight to whoever owns the key. */
+
+const card = must('#par-pix', root);
+const form = must<HTMLFormElement>('form', card);
+const code = must<HTMLInputElement>('#px-codigo', card);
+
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  const { chave = '', nome = '', cidade = '', valor = '', descricao = '' } = formValues(form);
+  const missing = !chave ? 'Informe a chave Pix.' : !nome ? 'Informe o nome do beneficiário.' : '';
+  showMessage(form, missing);
+  if (missing) return;
+  code.value = pixPayload(chave, nome, cidade || 'BRASIL', valor, descricao);
+  put(must('.qr', card), qrCode(code.value, 200, 'QR Code Pix'));
+  must('.made', card).hidden = false;
+});
+
+/** In a window of its own, which can stand on the counter's second screen; over the page where the browser allows none. */
+function showToCustomer() {
+  const qr = qrCode(code.value, 260, 'QR Code Pix');
+  const opened = window.open('', '', 'width=420,height=540');
+  if (!opened) return void openSheet('Pague via Pix', html`<div class="pix-shown">${qr}<p class="meta">${code.value}</p></div>`);
+  const { document: page } = opened;
+  page.documentElement.lang = 'pt-BR';
+  page.title = 'Pague via Pix';
+  page.body.style.cssText = 'display:grid;justify-items:center;gap:1rem;margin:1.5rem;font:1rem system-ui;overflow-wrap:anywhere';
+  const heading = Object.assign(page.createElement('h1'), { textContent: 'Pague via Pix' });
+  const text = Object.assign(page.createElement('p'), { textContent: code.value });
+  page.body.replaceChildren(heading, page.importNode(element(qr), true), text);
+}
+
+const actions: Record<string, () => unknown> = {
+  copy: () => copyWithToast(code.value, 'Código Pix copiado!'),
+  show: showToCustomer,
+  async share() {
+    void copyText(code.value);
+    avisoRapido('Código Pix copiado. Cole na conversa do Devu Vave.');
+    await navigateTo('/devu-vave');
+  },
+};
+
+card.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLButtonElement>('button[data-pix]');
+  if (button) actions[button.dataset.pix ?? '']?.();
+});

@@ -1,0 +1,40 @@
+import { html, type Markup } from '../../../shell/html';
+import { failureText, get } from '../../../shell/request';
+import type { PerfilDoPedido } from '../../records';
+
+/** What stands under an order about who placed it, by the order's code. It outlives the redrawing of a panel. */
+const boxes = new Map<string, { content: Markup; failed?: boolean }>();
+
+export const profileBox = (code: string) => {
+  const box = boxes.get(code);
+  return html`<div class="profile-box" aria-live="polite">${box?.content}</div>`;
+};
+
+const plural = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
+
+function profile({ nome, nestaRede, pedidos, pedidosRecebidos, dica }: PerfilDoPedido) {
+  const facts = [
+    nestaRede && `Na rede desde ${nestaRede}`,
+    pedidos && `${plural(pedidos, 'pedido')} no Trazi`,
+    pedidosRecebidos && plural(pedidosRecebidos, 'recebido'),
+  ].filter(Boolean);
+  return html`<p class="name">${nome || 'Cliente'}</p><p>${facts.join(' · ') || 'Cliente do Trazi'}</p>${dica && html`<p class="meta">${dica}</p>`}`;
+}
+
+/** Opens or closes the short profile of an order's customer. `redraw` draws the panel with it. */
+export async function mostrarPerfilDoPedido(code: string, redraw: () => unknown) {
+  const box = boxes.get(code);
+  if (box && !box.failed) {
+    boxes.delete(code);
+    return redraw();
+  }
+  const loading = { content: html`<p class="meta">Carregando perfil…</p>` };
+  boxes.set(code, loading);
+  redraw();
+  const loaded = await get<{ perfil: PerfilDoPedido }>(`/api/trazi/orders/${encodeURIComponent(code)}/perfil?alvo=cliente`).then(
+    ({ perfil }) => ({ content: profile(perfil) }),
+    (error) => ({ content: html`<p>${failureText(error)}</p>`, failed: true }),
+  );
+  if (boxes.get(code) === loading) boxes.set(code, loaded); // else it was closed meanwhile
+  redraw();
+}

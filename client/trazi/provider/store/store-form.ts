@@ -1,0 +1,67 @@
+import { STORE_CATEGORIES } from '../../../../common/stores';
+import { must } from '../../../shell/dom/query';
+import { html, put } from '../../../shell/html';
+import { post } from '../../../shell/request';
+import { avisoRapido } from '../../../shell/toast';
+import { formValues } from '../../../shell/ui/form';
+import { field, onSubmit, showMessage } from './form';
+import { lerFoto } from './photo';
+import { root } from './root';
+import { estado, type PartnerPanel } from './state';
+
+const form = must<HTMLFormElement>('#par-loja-form', root);
+const edit = must<HTMLButtonElement>('#par-editar-loja', root);
+put(field(form, 'categoria'), html`${STORE_CATEGORIES.map((category) => html`<option>${category}</option>`)}`);
+
+/** What the form held when it was filled: whoever has changed it since keeps what they typed. */
+let filled = '';
+const snapshot = () => JSON.stringify(formValues(form));
+
+function showForm(open: boolean) {
+  form.hidden = !open;
+  edit.ariaExpanded = String(open);
+}
+
+/** Fills the store's form from the server, unless somebody is editing it. Before there is a store it stands open. */
+export function montarLoja({ loja, parceiro }: PartnerPanel) {
+  edit.hidden = !loja;
+  if (!loja) showForm(true);
+  if (!form.hidden && filled && snapshot() !== filled) return;
+  const values: Record<string, string | number> = {
+    nome: loja?.nome ?? parceiro.nome,
+    cidade: loja?.cidade ?? parceiro.cidade,
+    endereco: loja?.endereco ?? '',
+    frete: loja?.frete ?? '',
+    etaMin: loja?.etaMin ?? 30,
+    etaMax: loja?.etaMax ?? 45,
+    pixKey: loja?.pix?.chave ?? '',
+    pixName: loja?.pix?.nome ?? '',
+  };
+  for (const [name, value] of Object.entries(values)) field(form, name).value = String(value);
+  if (STORE_CATEGORIES.some((category) => category === loja?.categoria)) field(form, 'categoria').value = loja?.categoria ?? '';
+  filled = snapshot();
+}
+
+edit.addEventListener('click', () => {
+  showForm(!!form.hidden);
+  if (!form.hidden) field(form, 'nome').focus();
+});
+
+onSubmit(form, async () => {
+  const { frete, etaMin, etaMax, ...texts } = formValues(form);
+  const isNew = !estado.painel?.loja;
+  await post('/api/trazi/partner/store', {
+    ...texts,
+    frete: Number(frete) || 0,
+    etaMin: Number(etaMin) || 30,
+    etaMax: Number(etaMax) || 45,
+    foto: await lerFoto(field(form, 'foto').files?.[0]),
+  });
+  field(form, 'foto').value = '';
+  filled = '';
+  showMessage(form, '');
+  showForm(false);
+  await estado.recarregar();
+  avisoRapido('Loja salva.');
+  if (isNew) must('#par-novo-produto', root).focus();
+});
