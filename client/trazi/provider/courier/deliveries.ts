@@ -72,12 +72,16 @@ export function currentDelivery(delivery: EntregaAtual) {
     ${profileBox(code)}`;
 }
 
-export const offersList = (offers: EntregaOferecida[]) =>
+/** While somebody carries an order, the others wait quietly. */
+export const offersList = (offers: EntregaOferecida[], isBusy: boolean) =>
   offers.length
-    ? html`<ul>${offers.map(offer)}</ul>`
+    ? html`<ul>${offers.map((one) => offer(one, isBusy ? 'quiet wide' : 'wide'))}</ul>`
     : html`<p class="waiting">Nenhuma entrega esperando agora. Deixamos a lista atualizando sozinha.</p>`;
 
-const offer = ({ code, store, chamado, despacho, enderecoLoja, enderecoCliente, km, veiculo, itens, entrega }: EntregaOferecida) => html`
+const offer = (
+  { code, store, chamado, despacho, enderecoLoja, enderecoCliente, km, veiculo, itens, entrega }: EntregaOferecida,
+  look: string,
+) => html`
   <li class="offer">
     <div class="line">
       <div class="grow">
@@ -88,5 +92,5 @@ const offer = ({ code, store, chamado, despacho, enderecoLoja, enderecoCliente, 
     </div>
     <p>🏪 ${enderecoLoja || 'Endereço do comércio'}<br>📍 ${enderecoCliente || 'Endereço do cliente'}</p>
     <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${formatReais(itens)}</p>
-    ${button('accept', code, 'Aceitar', 'wide')}
+    ${button('accept', code, 'Aceitar', look)}
   </li>`;

@@ -59,6 +59,7 @@ function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro'])
   else showChip('off', 'Disponível');
   drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}`);
   drawCard(must('#par-loja', root), courierCard(painel, parceiro));
+  view.classList.toggle('idle', !atual && !disponiveis.length);
   const current = must('#par-atual', root);
   current.hidden = !atual;
   drawCard(current, html`${atual && currentDelivery(atual)}`);
@@ -66,7 +67,7 @@ function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro'])
   drawCard(
     must('#par-pedidos', root),
     liberado
-      ? offersList(disponiveis)
+      ? offersList(disponiveis, !!atual)
       : html`<div class="waiting"><p>As entregas aparecem aqui assim que a central liberar seu cadastro.</p><button type="button" class="btn quiet" data-courier="central">Falar com a Voralê no Devu Vave</button></div>`,
   );
 }

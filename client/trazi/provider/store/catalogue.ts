@@ -46,7 +46,7 @@ const product = ({ id, nome, preco, categoria, imagem, ativo }: ProdutoDoParceir
     <span class="grow"><span class="name">${nome}</span><span class="meta">${formatReais(preco)} · ${categoria || 'Destaques'}${!ativo && ' · pausado'}</span></span>
     <span class="buttons">
       <button type="button" class="btn quiet small" data-product="edit" value="${id}" aria-label="Editar ${nome}">Editar</button>
-      <button type="button" class="btn quiet small danger" data-product="delete" value="${id}" aria-label="Excluir ${nome}">Excluir</button>
+      <button type="button" class="btn quiet small" data-product="delete" value="${id}" aria-label="Excluir ${nome}">Excluir</button>
     </span>
   </li>`;
 

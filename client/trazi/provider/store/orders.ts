@@ -54,7 +54,7 @@ export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
     pedidos.filter(({ status }) => status === 'novo'),
     'parceiro',
   );
-  const open = pedidos.filter((order) => !isOver(order)).sort((a, b) => rankOf(a) - rankOf(b));
+  const open = pedidos.filter((order) => !isOver(order)).sort((a, b) => rankOf(a) - rankOf(b) || a.em - b.em);
   const over = pedidos.filter(isOver);
   drawCard(
     board,
@@ -88,7 +88,7 @@ function summaryOf({ listaItens, notes }: PedidoDaLoja) {
 function deadlineOf(order: PedidoDaLoja): Markup | false {
   const { status, scheduledAt, storeDeadlineAt, storeLateAt } = order;
   if (status !== 'novo') return false;
-  if (awaitsSchedule(order)) return html`<p class="deadline meta">🗓 Agendado · ${quando(scheduledAt ?? 0)}</p>`;
+  if (awaitsSchedule(order)) return html`<p class="deadline">🗓 Agendado · ${quando(scheduledAt ?? 0)}</p>`;
   if (!storeDeadlineAt) return false;
   return storeLateAt || storeDeadlineAt <= Date.now()
     ? html`<p class="deadline late">Prazo vencido · central avisada</p>`
@@ -119,7 +119,7 @@ function actionsOf(order: PedidoDaLoja): Markup | string | false {
   const { code, status, cotacao, entregador } = order;
   if (status === 'novo')
     return html`
-      ${button('moto', code, `Aceitar com moto · ${formatReais(cotacao.moto)}`, 'main')}
+      ${button('moto', code, `Aceitar com moto · ${formatReais(cotacao.moto)}`, awaitsSchedule(order) ? 'quiet' : 'main')}
       ${button('carro', code, `Aceitar com carro · ${formatReais(cotacao.carro)}`)}`;
   if (entregador) return html`<p>🛵 ${entregador.name} · ${entregador.vehicle}</p>`;
   if (status === 'aceito') return html`${button('prepare', code, 'Preparar', 'main')}${courierCall(order, 'quiet')}`;
@@ -132,9 +132,10 @@ const openOrder = (order: PedidoDaLoja) => {
   return html`
     <li class="offer order ${status}">
       <div class="line">
-        <div class="grow">${deadlineOf(order)}<p class="items">${summaryOf(order)}</p></div>
-        <p class="end">${statusTag(status)} <span class="price">${formatReais(total)}</span></p>
+        <div class="grow">${statusTag(status)}${deadlineOf(order)}</div>
+        <p class="price">${formatReais(total)}</p>
       </div>
+      <p class="items">${summaryOf(order)}</p>
       <p class="meta">${code} · ${formatClock(em || Date.now())}${enderecoCliente && ` → ${enderecoCliente}`}<br>${deliveryOf(order)}</p>
       <div class="buttons">${actionsOf(order)}</div>
       ${storeReply && html`<p class="meta">Respondido ao cliente: ${storeReply}</p>`}
