@@ -27,8 +27,8 @@ let failures = 0;
 /** Advanced by each request: an answer that a newer one has overtaken is not drawn. */
 let requests = 0;
 
-/** Follows a ride until it ends or the screen is left. */
-export function traziTrackIniciar(code: string) {
+/** Follows a ride until it ends or the screen is left. Resolves when its first answer is drawn. */
+export async function traziTrackIniciar(code: string) {
   if (!code) return;
   traziTrackParar();
   if (code !== TRAZI_TRACK.code) {
@@ -37,9 +37,10 @@ export function traziTrackIniciar(code: string) {
   }
   failures = 0;
   following = new AbortController();
-  refresh = poll(readRide, { everyMs: EVERY_MS, signal: following.signal });
+  refresh = poll(readRide, { everyMs: EVERY_MS, signal: following.signal, immediate: false });
   // The map and the list of events come on demand.
   void garantirScript('trazi').then(() => TRAZI_TRACK.ride && TRAZI_TRACK.estado && traziTrackRender(TRAZI_TRACK.ride));
+  await refresh();
 }
 
 export function traziTrackParar() {
@@ -138,7 +139,6 @@ async function resume() {
     return false;
   }
   if (code !== TRAZI_TRACK.code) showSearching();
-  traziTrackIniciar(code);
-  await refresh();
+  await traziTrackIniciar(code);
   return !panel.hidden;
 }

@@ -8,7 +8,7 @@ import { drawStatusNote, type Note } from './message';
 import { drawPayment } from './payment';
 import { drawShare } from './share';
 import { TRAZI_TRACK } from './state';
-import { isFinal, isUnderWay, TRAZI_TRACK_VISUAL } from './status';
+import { isFinal, isUnderWay, TRAZI_TRACK_VISUAL, VEHICLE_NAMES } from './status';
 import { form, panel, part, show, write } from './view';
 
 /** "1 min" */
@@ -20,7 +20,7 @@ const STEPS: Partial<Record<StatusCorrida, number>> = { aceita: 0, chegou: 0, em
 const hasPins = ({ localConfirmado, origin, destination }: TraziRide) =>
   localConfirmado !== false && isPlace(origin) && isPlace(destination);
 
-const vehicleOf = ({ driver, vehicle }: TraziRide) => driver?.vehicle || vehicle || 'Veículo';
+const vehicleOf = ({ driver, vehicle }: TraziRide) => driver?.vehicle || VEHICLE_NAMES[vehicle] || 'Veículo';
 
 /** Draws the ride as the server has just described it. */
 export function traziTrackRender(ride: TraziRide) {
@@ -128,7 +128,7 @@ function drawDriver(ride: TraziRide, isFound: boolean, isNew: boolean) {
     'driver-detail-corridas': driver?.rides ?? '—',
     'driver-detail-nota': rating,
   });
-  show({ 'driver-avatar': !picture, 'driver-fundador': !!driver?.fundador });
+  show({ 'track-driver': !!driver, 'driver-avatar': !picture, 'driver-fundador': !!driver?.fundador });
 }
 
 export function openDriverDetails(open: boolean) {

@@ -2,22 +2,21 @@ import { element, html, put } from '../../../shell/html';
 import { avisoRapido } from '../../../shell/toast';
 import type { TraziRide, TraziRideItem } from '../../records';
 import { traziDinheiro } from '../text';
+import { VEHICLE_NAMES } from './status';
 import './receipt.css';
 
 type Receipt = Partial<Pick<TraziRide, 'from' | 'to' | 'vehicle' | 'price'> & Omit<TraziRideItem, 'status'>>;
 
-const VEHICLES: Record<string, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
-
 /** The rows of a receipt, from a followed ride or from a line of the history. */
 function rowsOf(ride: Receipt): [label: string, value: string][] {
-  const { driver, rating } = ride;
+  const { driver, rating, vehicle = ride.veiculo } = ride;
   const name = driver?.name || ride.motorista || 'Motorista Trazi';
   return [
     ['Data', new Date(ride.em ?? Date.now()).toLocaleString('pt-BR')],
     ['Embarque', ride.from || ride.de || '—'],
     ['Destino', ride.to || ride.para || '—'],
     ['Distância', ride.distanceKm ? `${ride.distanceKm.toFixed(1)} km` : '—'],
-    ['Veículo', VEHICLES[ride.vehicle || ride.veiculo || ''] ?? '—'],
+    ['Veículo', vehicle ? VEHICLE_NAMES[vehicle] : '—'],
     ['Motorista', driver?.plate ? `${name} · ${driver.plate}` : name],
     ['Avaliação', rating ? `${'★'.repeat(rating)} (${rating}/5)` : 'Não avaliada'],
   ];
