@@ -2,11 +2,12 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { expect, test } from '../support/fixtures';
-import { askForRide, atTheWheel, HERE, THERE } from './two-sides';
+import { askForRide, atTheWheel, HERE, THERE, WITH_NEXT_POLL } from './two-sides';
 
 test.use({ demo: true });
 
 const panel = (page: Page) => page.locator('#ride-tracking-panel');
+const expectInPanel = (page: Page, text: string) => expect(panel(page)).toContainText(text, WITH_NEXT_POLL);
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 
 /** What a camera reads from the Pix code on the screen. */
@@ -22,11 +23,11 @@ test('a ride is followed from the search to the stars, and each reload finds it 
   const ride = await askForRide(page.request);
   const driver = atTheWheel(jorge.page.request, ride);
   await page.goto('/corrida'); // asked for on another device
-  await expect(panel(page)).toContainText('Buscando um veículo perto de você');
+  await expectInPanel(page, 'Buscando um veículo perto de você');
 
   await driver.accept();
   await driver.driveTo(HERE);
-  await expect(panel(page)).toContainText('Jorge Cavalcanti');
+  await expectInPanel(page, 'Jorge Cavalcanti');
   for (let visit = 0; visit < 2; visit++) {
     await expect(page.getByLabel(/^Código de embarque: \d \d \d \d$/)).toHaveText(ride.pin);
     await expect(page.locator('#driver-plate')).toHaveText('PGW2C48');
@@ -48,14 +49,14 @@ test('a ride is followed from the search to the stars, and each reload finds it 
   expect(await passed, 'the same marker glides').toBe(true);
 
   await driver.arrive();
-  await expect(panel(page)).toContainText('Procure Jorge Cavalcanti em Chevrolet Onix · placa PGW2C48.');
+  await expectInPanel(page, 'Procure Jorge Cavalcanti em Chevrolet Onix · placa PGW2C48.');
   await expect(page.getByRole('button', { name: 'Cancelar corrida' })).toBeHidden();
   await driver.start();
-  await expect(panel(page)).toContainText('Você está a caminho do destino');
+  await expectInPanel(page, 'Você está a caminho do destino');
   await expect(page.getByText('Código de embarque', { exact: true })).toBeHidden();
   await driver.driveTo(THERE);
   await driver.finish();
-  await expect(panel(page)).toContainText('Você chegou!');
+  await expectInPanel(page, 'Você chegou!');
 
   await page.reload();
   const code = page.getByLabel('Pix copia e cola · Jorge Cavalcanti');
@@ -68,14 +69,14 @@ test('a ride is followed from the search to the stars, and each reload finds it 
     expect(await scanPix(page), colorScheme).toBe(await code.inputValue());
   }
   await tap(page, 'Já paguei');
-  await expect(panel(page)).toContainText('Aguardando motorista');
+  await expectInPanel(page, 'Aguardando motorista');
   await driver.received();
   await page.route('**/rate', (route) => route.fulfill({ status: 500, json: { error: 'Tente de novo.' } }), { times: 1 });
   await tap(page, '4 estrelas');
   await expect(page.getByText('Tente de novo.')).toBeVisible();
   await tap(page, '4 estrelas');
-  await expect(panel(page)).toContainText('Sua nota: 4 de 5');
-  await expect(panel(page)).toContainText('Conferido');
+  await expectInPanel(page, 'Sua nota: 4 de 5');
+  await expectInPanel(page, 'Conferido');
 
   const popup = page.waitForEvent('popup');
   await tap(page, /Ver recibo/);
@@ -93,7 +94,7 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   const ride = await askForRide(page.request);
   await atTheWheel(jorge.page.request, ride).accept();
   await page.goto('/corrida');
-  await expect(panel(page)).toContainText('Jorge Cavalcanti');
+  await expectInPanel(page, 'Jorge Cavalcanti');
 
   let failing = true;
   await page.route('**/track', (route) => (failing ? route.fulfill({ status: 500, json: {} }) : route.continue()));
@@ -101,9 +102,9 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   await expect(page.getByText('Sem conexão. Tentando de novo…')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeHidden();
   failing = false;
-  await expect(panel(page)).toContainText('Jorge Cavalcanti');
+  await expectInPanel(page, 'Jorge Cavalcanti');
   await changeTown('SELECT 1'); // starts the server again
-  await expect(page.getByText('Motorista encontrado')).toBeVisible();
+  await expect(page.getByText('Motorista encontrado')).toBeVisible(WITH_NEXT_POLL);
 
   await page.unrouteAll();
   const cancelled = page.waitForResponse('**/cancel');
@@ -120,7 +121,7 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   await held;
   await tap(page, 'Cancelar corrida');
   await tap(page, /^Cancelar a corrida/);
-  await expect(panel(page)).toContainText('Nenhum valor foi cobrado por esta corrida.');
+  await expectInPanel(page, 'Nenhum valor foi cobrado por esta corrida.');
   const asks: string[] = [];
   page.on('request', (request) => request.url().endsWith('/track') && asks.push(request.url()));
   await page.reload();

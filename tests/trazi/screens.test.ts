@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, type Town } from '../support/fixtures';
 import { HOSTILE } from '../support/hostile';
 import { testScreens } from '../support/screens';
+import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from './two-sides';
 
 const HERE = { lat: -8.0571, lng: -34.8829 };
 const options = { permissions: ['geolocation'], geolocation: { latitude: HERE.lat, longitude: HERE.lng } };
@@ -26,6 +27,20 @@ const withRide =
 
 const openTab = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
 const driver = { as: 'motorista', at: '/motorista', root: '#view-motorista', options };
+
+/** A ride of the page's person, carried on by the demo's driver. */
+const followed =
+  (...steps: ('accept' | 'arrive' | 'start' | 'finish')[]) =>
+  async (page: Page, { resident }: Town) => {
+    const { page: driver } = await resident('motorista');
+    const ride = await askForRide(page.request, {
+      from: `Rua da Aurora, 325 ${HOSTILE}`,
+      to: 'Praça do Coreto, em frente à padaria · Graças · Recife',
+    });
+    const drive = atTheWheel(driver.request, ride);
+    for (const step of steps) await drive[step]();
+  };
+const passenger = { at: '/corrida', root: '#ride-tracking-panel', options };
 
 const store = { as: null, at: '/loja/tempero-da-nair', root: 'body' };
 
@@ -61,6 +76,21 @@ testScreens([
     },
   },
   { name: 'shared ride', as: null, at: '/viagem', open: openSharedRide, root: '#painel' },
+  { ...passenger, name: 'searching a driver', prepare: followed() },
+  { ...passenger, name: 'driver found', prepare: followed('accept'), open: (page) => page.locator('#driver-card').click() },
+  {
+    ...passenger,
+    name: 'end of a ride',
+    prepare: followed('accept', 'arrive', 'start'),
+    async open(page, { resident }) {
+      await expect(page.getByText('Em viagem')).toHaveCount(2);
+      const { rides } = await (await page.request.get('/api/trazi/rides')).json();
+      const { page: driver } = await resident('motorista');
+      await call(driver.request, `rides/${rides[0].code}/finish`);
+      await expect(page.getByText('Você chegou!')).toBeVisible(WITH_NEXT_POLL);
+    },
+  },
+  { ...passenger, name: 'followed ride at a desk', desktop: true, prepare: followed('accept') },
   { ...driver, name: 'driver, offline', userText: false },
   { ...driver, name: 'driver with a ride on offer', prepare: withRide(), open: (page) => expect(page.getByText('Aceitar')).toBeVisible() },
   { ...driver, name: 'driver on the way', prepare: withRide('accept') },

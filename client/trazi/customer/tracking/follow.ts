@@ -95,7 +95,7 @@ function showFailure(error: unknown) {
     else showForm();
     return showSignInHint();
   }
-  if (++failures <= SILENT_FAILURES) return;
+  if (++failures <= SILENT_FAILURES && TRAZI_TRACK.ride) return;
   write({ 'ride-map-badge-text': 'Sem conexão. Tentando de novo…' });
 }
 
