@@ -3,7 +3,7 @@ import type { DadosPush, User } from '../../client/shell/records';
 import { findBrowser } from '../../tools/browser';
 import { bundle } from '../support/bundle';
 import { expect, type Person, test, workerReady } from '../support/fixtures';
-import { startPushService } from '../support/push-service';
+import { startPushService, subscribeAt } from '../support/push-service';
 
 test.use({ launchOptions: ({ launchOptions }, use) => use({ ...launchOptions, executablePath: findBrowser(true) }) });
 
@@ -55,24 +55,6 @@ const tap = (context: BrowserContext, tag: string, action = ''): Promise<string[
     await work;
     return opened;
   })()`);
-
-type PushService = Awaited<ReturnType<typeof startPushService>>;
-
-/** A browser without its maker's network cannot subscribe by itself. */
-const subscribeAt = (context: BrowserContext, { subscription }: PushService) =>
-  context.addInitScript((mine) => {
-    let current: object | null = null;
-    const unsubscribe = async () => {
-      current = null;
-      return true;
-    };
-    const subscribe = async ({ applicationServerKey }: { applicationServerKey: Uint8Array }) => {
-      const options = { applicationServerKey: applicationServerKey.buffer };
-      current = { ...mine, options, unsubscribe, toJSON: () => mine };
-      return current;
-    };
-    Object.assign(PushManager.prototype, { getSubscription: async () => current, subscribe });
-  }, subscription);
 
 test('what others do reaches a device while somebody is signed in on it', async ({ someone, account }) => {
   const [atAna, atCaio] = [await startPushService(), await startPushService()];

@@ -1,6 +1,7 @@
 import { createDecipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
+import type { BrowserContext } from '@playwright/test';
 import type { DadosPush } from '../../client/shell/records';
 
 /** Stands for the service of a browser's maker: takes what the town sends to one browser, and opens it as that browser would. */
@@ -41,3 +42,21 @@ export async function startPushService() {
     stop: () => service.close(),
   };
 }
+
+type PushService = Awaited<ReturnType<typeof startPushService>>;
+
+/** A browser without its maker's network cannot subscribe by itself. */
+export const subscribeAt = (context: BrowserContext, { subscription }: PushService) =>
+  context.addInitScript((mine) => {
+    let current: object | null = null;
+    const unsubscribe = async () => {
+      current = null;
+      return true;
+    };
+    const subscribe = async ({ applicationServerKey }: { applicationServerKey: Uint8Array }) => {
+      const options = { applicationServerKey: applicationServerKey.buffer };
+      current = { ...mine, options, unsubscribe, toJSON: () => mine };
+      return current;
+    };
+    Object.assign(PushManager.prototype, { getSubscription: async () => current, subscribe });
+  }, subscription);

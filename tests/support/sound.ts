@@ -24,6 +24,8 @@ interface MediaLog {
 declare global {
   interface Window {
     mediaLog: MediaLog;
+    /** How many sounds of the app have started; kept by `countSounds`. */
+    sounds: number;
   }
 }
 
@@ -107,4 +109,15 @@ export const nextAudioAt = (page: Page) =>
     const before = await packets();
     while ([0, before].includes(await packets())) await new Promise((resolve) => setTimeout(resolve, 25));
     return Date.now();
+  });
+
+/** Counts the sounds that somebody's pages start. Call it before they open. */
+export const countSounds = ({ context }: Visitor) =>
+  context.addInitScript(() => {
+    const { start } = AudioBufferSourceNode.prototype;
+    window.sounds = 0;
+    AudioBufferSourceNode.prototype.start = function (...when) {
+      window.sounds++;
+      start.apply(this, when);
+    };
   });

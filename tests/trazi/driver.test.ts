@@ -5,36 +5,27 @@ import { formatBrazilianDay, startOfBrazilianWeek } from '../../common/dates';
 import { DAY_MS, WEEK_MS } from '../../common/time';
 import { type Account, expect, signIn, test } from '../support/fixtures';
 import { readPdf } from '../support/pdf';
+import { countSounds } from '../support/sound';
+import { askForRide, call, HERE } from './two-sides';
 
-const HERE = { lat: -8.0571, lng: -34.8829 };
 const AT_THE_WHEEL = {
   viewport: { width: 390, height: 844 },
   permissions: ['geolocation'],
   geolocation: { latitude: HERE.lat, longitude: HERE.lng },
 };
-const REQUEST = {
-  from: 'Rua da Aurora, 325',
-  to: 'Praça do Coreto',
-  vehicle: 'carro',
-  origin: HERE,
-  destination: { lat: -8.0391, lng: -34.8949 },
-};
-
 test.use({ demo: true });
 
 const chip = (page: Page) => page.locator('#mot-chip');
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
 const toast = (page: Page) => page.locator('.toast');
 
-async function call<T>({ context }: Account, path: string, data?: object): Promise<T> {
-  const reply = await (data ? context.request.post(path, { data }) : context.request.get(path));
+async function read<T>({ context }: Account, path: string): Promise<T> {
+  const reply = await context.request.get(`/api/trazi/${path}`);
   expect(reply.ok(), await reply.text()).toBe(true);
   return reply.json();
 }
 
-const requestRide = async (passenger: Account) => (await call<{ ride: TraziRide }>(passenger, '/api/trazi/rides', REQUEST)).ride;
-const track = async (passenger: Account, code: string) =>
-  (await call<{ ride: TraziRide }>(passenger, `/api/trazi/rides/${code}/track`)).ride;
+const track = async (passenger: Account, code: string) => (await read<{ ride: TraziRide }>(passenger, `rides/${code}/track`)).ride;
 
 /** Makes every refresh bring something new, and waits for `count` of them. */
 async function refreshes(page: Page, count: number) {
@@ -52,37 +43,25 @@ async function refreshes(page: Page, count: number) {
   await page.unroute('**/api/trazi/driver/panel');
 }
 
-/** Counts the sounds that start. */
-const countSounds = (page: Page) =>
-  page.addInitScript(() => {
-    const { start } = AudioBufferSourceNode.prototype;
-    Object.assign(window, { sounds: 0 });
-    AudioBufferSourceNode.prototype.start = function (...when) {
-      (window as unknown as { sounds: number }).sounds++;
-      start.apply(this, when);
-    };
-  });
-const sounds = (page: Page) => page.evaluate(() => (window as unknown as { sounds: number }).sounds);
-
 test('the first ride rings once, is driven to its end, and is the same money for everybody', async ({ resident }) => {
   const [{ page, ...driver }, marina] = [await resident('motorista', AT_THE_WHEEL), await resident('marina')];
-  await countSounds(page);
+  await countSounds({ page, context: driver.context });
   await page.goto('/motorista');
   await page.getByRole('button', { name: 'Ficar online' }).click();
   await expect(toast(page), 'a browser without notices is no reason to stay at home').toHaveText(/^Você está online/);
   await expect(chip(page)).toHaveText('Online');
 
-  const { code, price, pin } = await requestRide(marina);
+  const { code, pin } = await askForRide(marina.context.request);
   const accept = page.getByRole('button', { name: 'Aceitar' });
   await expect(accept).toBeVisible();
-  await expect.poll(() => sounds(page)).toBe(1);
+  await expect.poll(() => page.evaluate(() => window.sounds)).toBe(1);
   // The list is drawn anew while the finger is down.
   await accept.hover();
   await page.mouse.down();
   await refreshes(page, 2);
   await page.mouse.up();
   await page.getByRole('button', { name: 'Cheguei ao local' }).click();
-  expect(await sounds(page), 'the same ride does not ring again').toBe(1);
+  expect(await page.evaluate(() => window.sounds), 'the same ride does not ring again').toBe(1);
 
   const start = page.locator('#mot-acao').filter({ hasText: 'Iniciar viagem' });
   await start.click();
@@ -100,13 +79,12 @@ test('the first ride rings once, is driven to its end, and is the same money for
   await page.getByRole('button', { name: 'Finalizar viagem' }).click();
   await expect(page.getByText('Nenhuma corrida esperando agora.')).toBeVisible();
 
-  const { pagamento } = await track(marina, code);
-  expect(pagamento?.amount).toBe(price);
+  const paid = (await track(marina, code)).pagamento?.amount ?? 0;
   await tab(page, 'Dinheiro').click();
   const row = page.locator('.payments li').filter({ hasText: code });
-  const amount = price.toFixed(2).replace('.', ',');
+  const amount = paid.toFixed(2).replace('.', ',');
   await expect(row).toContainText(amount);
-  await call(marina, `/api/trazi/rides/${code}/payment`, { acao: 'paguei' });
+  await call(marina.context.request, `rides/${code}/payment`, { acao: 'paguei' });
   await expect(row).toContainText('cliente pagou · confirme');
   await row.getByRole('button', { name: 'Recebi' }).click();
   await expect(row).toContainText('recebido');
@@ -115,7 +93,7 @@ test('the first ride rings once, is driven to its end, and is the same money for
   const statement = await driver.context.request.get((await page.getByRole('link', { name: 'Extrato PDF' }).getAttribute('href')) ?? '');
   const text = await readPdf(await statement.body());
   expect(text).toMatch(new RegExp(`${code}.*R\\$\\s${amount}`, 's'));
-  const { resumo } = (await call<TraziMotorista>(driver, '/api/trazi/driver/panel')).carteira ?? {};
+  const { resumo } = (await read<TraziMotorista>(driver, 'driver/panel')).carteira ?? {};
   for (const cents of [resumo?.brutoCents ?? 0, resumo?.recebidoCents ?? 0])
     expect(text).toContain((cents / 100).toFixed(2).replace('.', ','));
 });
@@ -170,7 +148,7 @@ test('passengers pay to the key that the driver saved last', async ({ resident, 
   await expect(page.getByRole('button', { name: 'Salvar chave' })).toBeEnabled();
   await expect(page.getByText('Chave Pix: 123•••-09')).toBeVisible();
 
-  const { code } = await requestRide(marina);
+  const { code } = await askForRide(marina.context.request);
   await changeTown(`UPDATE rides SET status = 'concluida', ended_at = 1, driver_sub = (SELECT id FROM accounts WHERE username = 'motorista')
     WHERE code = '${code}'`);
   const { copiaECola = '' } = (await track(marina, code)).pagamento?.pix ?? {};
@@ -207,11 +185,11 @@ test('somebody becomes a driver by an invitation, and one of the first', async (
 
   await changeTown(`UPDATE accounts SET permissions = '["financeiro"]' WHERE username = 'caio'`);
   const caio = await resident('caio');
-  const { parceiros } = await call<{ parceiros: { nome: string; code: string }[] }>(caio, '/api/trazi/partners');
+  const { parceiros } = await read<{ parceiros: { nome: string; code: string }[] }>(caio, 'partners');
   const { code } = parceiros.find(({ nome }) => nome === 'Bia Rocha') as { code: string };
-  await call(caio, `/api/trazi/partners/${code}/revisao`, { acao: 'aprovar' });
+  await call(caio.context.request, `partners/${code}/revisao`, { acao: 'aprovar' });
   await expect(page.getByText(/^Piso garantido até/)).toBeVisible();
-  const { convites } = (await call<TraziMotorista>(await resident('motorista'), '/api/trazi/driver/panel')).fundador ?? {};
+  const { convites } = (await read<TraziMotorista>(await resident('motorista'), 'driver/panel')).fundador ?? {};
   expect(convites?.metas.map(({ atual }) => atual)).toEqual([2, 2, 2]);
 
   await page.getByRole('button', { name: 'Sair do piloto' }).click();

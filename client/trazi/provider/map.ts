@@ -1,7 +1,7 @@
 import type { Map as LeafletMap, Marker } from 'leaflet';
 import type { Point } from '../../../common/geo';
 import { element } from '../../shell/html';
-import { traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
+import { isMapReady, traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
 import { icon } from '../../shell/ui/icon';
 
 /** Recife: what a map shows before it knows better. */
@@ -14,7 +14,7 @@ export const temPonto = (point: Point | null | undefined): point is Point =>
 export function mapaEm(id: string): LeafletMap | null {
   const { L } = window;
   const box = document.getElementById(id);
-  if (!L || !box) return null;
+  if (!isMapReady || !L || !box) return null;
   const map = L.map(box, { center: CENTRO, zoom: 14, zoomControl: false });
   L.control.zoom({ position: 'bottomright' }).addTo(map);
   L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);

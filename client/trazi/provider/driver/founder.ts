@@ -127,7 +127,7 @@ function weekAccount(week: Week) {
 }
 
 const earlierWeek = (week: Week) => html`
-  <li>${spanOf(week)} <span class="meta">${week.corridas} corridas · ${formatCents(week.pisoCents)}${
+  <li>${spanOf(week)} <span class="meta">${week.corridas} ${week.corridas === 1 ? 'corrida' : 'corridas'} · ${formatCents(week.pisoCents)}${
     week.pagoEm ? ' · pago' : week.fechada && week.pisoCents > 0 && ' · pendente'
   }</span></li>`;
 

@@ -14,6 +14,7 @@ export function iniciarComPin(code: string): Promise<void> {
     'Código de embarque',
     html`
       <form id="trazi-pin-form" autocomplete="off">
+        <p class="meta">Antes de sair</p>
         <p>Peça os 4 dígitos para o passageiro. O código aparece na tela dele e confirma que a pessoa certa entrou no carro.</p>
         <input id="trazi-pin-input" inputmode="numeric" autocomplete="one-time-code" maxlength="4" pattern="\\d{4}" placeholder="0000" required autofocus aria-label="Código de 4 dígitos" aria-describedby="trazi-pin-erro">
         <p class="notice danger" id="trazi-pin-erro" role="alert" hidden></p>
@@ -33,6 +34,11 @@ export function iniciarComPin(code: string): Promise<void> {
   field.addEventListener('input', () => {
     field.value = field.value.replace(/\D/g, '').slice(0, 4);
     showProblem('');
+  });
+  field.addEventListener('invalid', (event) => {
+    event.preventDefault(); // in place of the browser's words, which speak of a format
+    showProblem('Digite os 4 dígitos do código de embarque.');
+    field.focus();
   });
   must('#trazi-pin-cancel', form).addEventListener('click', () => sheet.close());
   form.addEventListener('submit', (event) => {
