@@ -1,5 +1,5 @@
 import type { Point as Place } from '../../common/geo';
-import { between, cityPlaces, noise, type Point, toDegrees, toFlat } from './land';
+import { between, cityPlaces, isDry, noise, type Point, toDegrees, toFlat } from './land';
 import { type Axis, allNames, blocksAlong, namesAt, onPaper, QUARTER_BLOCKS, quarterAt, type Street, startOf } from './plan';
 
 /**
@@ -123,7 +123,9 @@ function doorIn(at: QuarterAt, name: string, number: number): Point | undefined 
     const { path, numbers } = numbered(street, at);
     for (const [n, to] of numbers.entries()) {
       const [a, b, from] = [path[n - 1], path[n] as Point, numbers[n - 1] ?? to];
-      if (a && number >= from && number < to) return doorBeside(between(a, b, (number - from) / (to - from)), a, b, number);
+      if (!a || number < from || number >= to) continue;
+      const door = doorBeside(between(a, b, (number - from) / (to - from)), a, b, number);
+      return isDry(door) ? door : undefined; // nobody lives on a bridge
     }
   }
 }
@@ -134,7 +136,12 @@ function quarterWith(number: number, avenue: Street, [i, j]: QuarterAt): Quarter
   return axisOf(avenue) === 0 ? [i, quarter(j)] : [quarter(i), j];
 }
 
-const halfWay = (path: Point[]) => between(path[(path.length >> 1) - 1] as Point, path[path.length >> 1] as Point, 0.5);
+/** Somewhere near the middle of a street, but not on a bridge. */
+function halfWay(path: Point[]) {
+  const middles = path.slice(1).map((b, i) => between(path[i] as Point, b, 0.5));
+  const half = middles.length >> 1;
+  return [...middles.slice(half), ...middles.slice(0, half).reverse()].find(isDry) ?? (middles[half] as Point);
+}
 
 const middleOf = (outline: Point[]): Point => ({
   x: outline.reduce((sum, { x }) => sum + x, 0) / outline.length,

@@ -61,7 +61,39 @@ async function openSharedRide(page: Page, town: Town) {
   await page.goto(new URL(compartilhamento.url).pathname);
 }
 
+/** Puts a destination beside the start that comes from the device, and asks for what the ride will be. */
+async function chooseDestination(page: Page) {
+  await page.locator('#ride-to').pressSequentially('rua da lua');
+  await page.locator('#ride-to-sugg').getByRole('option').first().click();
+  await page.locator('#ride-to-num').fill('123');
+  await page.locator('#ride-to-num').blur();
+  await expect(page.locator('#ride-vehicles')).toContainText('até o destino');
+}
+const request = { at: '/corrida', root: '#view-corrida', options };
+
 testScreens([
+  { ...request, name: 'ride request', open: (page) => expect(page.locator('#ride-to-recentes')).toBeVisible() },
+  {
+    ...request,
+    name: 'addresses while typing',
+    async open(page) {
+      await page.locator('#ride-to').pressSequentially('farm');
+      await expect(page.locator('#ride-to-sugg').getByRole('option').first()).toBeVisible();
+    },
+  },
+  { ...request, name: 'ride request with both points', open: chooseDestination, userText: false },
+  { ...request, name: 'ride request at a desk', open: chooseDestination, userText: false, desktop: true },
+  {
+    ...request,
+    name: 'confirmation of a ride',
+    userText: false,
+    async open(page) {
+      await chooseDestination(page);
+      await page.locator('#ride-from-num').fill('S/N');
+      await page.getByRole('button', { name: 'Pedir corrida' }).click();
+      await expect(page.locator('#ride-confirm')).toBeVisible();
+    },
+  },
   { ...store, name: "a store's public page" },
   { ...store, name: 'cart of a store', open: openCart, root: '#carrinho' },
   {

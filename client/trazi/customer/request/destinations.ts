@@ -29,12 +29,13 @@ export async function traziCarregarRecentes() {
 
 const PRECISIONS: PointPrecision[] = ['numero', 'pino', 'local', 'interpolado'];
 
-async function goToRecent({ main, numero = '', precisao, lat, lng }: TraziEnderecoRecente) {
+async function goToRecent({ main, precisao, lat, lng, ...place }: TraziEnderecoRecente) {
   if (!isPlace({ lat, lng })) return;
+  const numero = place.numero || splitNumber(main).numero || 'S/N';
   input.value = main;
   traziNumDe('destino').value = numero;
   const known = precisao && PRECISIONS.includes(precisao) ? precisao : 'local';
-  await traziDefinirPonto('destino', lat, lng, { ...(numero ? { ...splitNumber(main), numero } : { rua: main }), precisao: known });
+  await traziDefinirPonto('destino', lat, lng, { rua: splitNumber(main).rua, numero, precisao: known });
   traziEnquadrarPontos();
   strip.hidden = true;
 }

@@ -10,13 +10,12 @@ import { formMap, onPinDropped, syncPin, traziAtualizarRota, traziEnquadrarPonto
 import { traziAtualizarBotaoAvisos, traziLigarAvisos } from './notices';
 import { type PointName, TRAZI_LOCAL } from './points';
 import { restoreVehicle, scheduleQuote, traziDesenharVeiculos, traziEscolherVeiculo } from './quote';
-import { traziAutocomplete, traziBuscarComNumero } from './search';
+import { scheduleNumberSearch, traziAutocomplete } from './search';
 import { traziEnviarCorrida, traziPedirCorrida } from './send';
 import { clearPoint, placeByHand, retypeStreet, traziCorrigirPonto, traziUsarGPS, typeNumber } from './set-point';
 import { traziAtualizarResumo, traziDefinirModo, traziInputDe, traziNumDe } from './summary';
 import { view } from './view';
 
-const NUMBER_SEARCH_MS = 500;
 const panel = must('#ride-booking-panel', view);
 
 /** Every button of the form, by the attribute that names what it does. */
@@ -37,17 +36,13 @@ view.addEventListener('click', ({ target }) => {
 
 function wirePoint(name: PointName, inputId: string) {
   const [street, number] = [traziInputDe(name), traziNumDe(name)];
-  let numberTimer = 0;
   street.addEventListener('input', () => {
     retypeStreet(name);
     scheduleQuote(500);
   });
   traziAutocomplete(inputId, `${inputId}-sugg`);
   number.addEventListener('input', () => typeNumber(name));
-  number.addEventListener('change', () => {
-    window.clearTimeout(numberTimer);
-    numberTimer = window.setTimeout(traziBuscarComNumero, NUMBER_SEARCH_MS, name);
-  });
+  number.addEventListener('change', () => scheduleNumberSearch(name));
 }
 
 let isWired = false;

@@ -34,10 +34,10 @@ function drawPin(name: PointName, { lat, lng }: Point) {
   if (!map || !window.L) return;
   if (!pins[name]) {
     const { colour, tooltip } = PIN_LOOKS[name];
-    const pin = window.L.marker([lat, lng], { icon: traziTrackPino(colour), draggable: true, autoPan: true, alt: tooltip });
+    const pin = window.L.marker([lat, lng], { icon: traziTrackPino(colour), draggable: true, autoPan: true });
     pins[name] = pin.bindTooltip(tooltip).on('dragend', () => dropPin(name, pin.getLatLng()));
   }
-  pins[name]?.setLatLng([lat, lng]).addTo(map);
+  pins[name]?.setLatLng([lat, lng]).addTo(map).getElement()?.setAttribute('aria-label', PIN_LOOKS[name].tooltip);
 }
 
 function removePin(name: PointName) {
@@ -97,15 +97,18 @@ function removeRoute() {
   TRAZI_ROTA_LINHA = null;
 }
 
+/** Counts the changes of the route: an answer for earlier points is not drawn. */
+let drawings = 0;
+
 /** Draws the way between the points anew. The old one goes at once: it leads between other places. */
 export async function traziAtualizarRota() {
   removeRoute();
+  const drawing = ++drawings;
   const { origem, destino } = TRAZI_LOCAL;
   if (!formMap() || !isPlace(origem) || !isPlace(destino)) return;
   const route = await traziRotaRuas(origem, destino);
   const map = formMap();
-  if (!route || !map || !window.L || origem !== TRAZI_LOCAL.origem || destino !== TRAZI_LOCAL.destino) return;
-  removeRoute();
+  if (!route || !map || !window.L || drawing !== drawings) return;
   const line = window.L.polyline(route.pontos, {
     weight: 4,
     opacity: 0.9,

@@ -108,7 +108,7 @@ async function chooseSuggestion(name: PointName, { main, sub, lat, lng, numero, 
     .filter(Boolean);
   await traziDefinirPonto(name, lat, lng, {
     rua: main.replace(/,\s*\d{1,6}[a-z]?$/i, ''),
-    numero: numero || traziNumDe(name).value.trim(),
+    numero: numero || traziNumDe(name).value.trim() || (precisao === 'local' ? 'S/N' : ''), // a square has none
     bairro: areas[0],
     cidade: areas.at(-1),
     precisao: precisao === 'numero' || precisao === 'local' ? precisao : 'rua',
@@ -116,6 +116,30 @@ async function chooseSuggestion(name: PointName, { main, sub, lat, lng, numero, 
   traziEnquadrarPontos();
   const number = traziNumDe(name);
   if (!number.value) number.focus({ preventScroll: true }); // the driver finds nobody without it
+}
+
+const NUMBER_PAUSE_MS = 500;
+/** House numbers that are still to be looked for. */
+const numberTimers = new Map<PointName, number>();
+
+/** Looks for a house number in a moment, in place of the one before. */
+export function scheduleNumberSearch(name: PointName) {
+  window.clearTimeout(numberTimers.get(name));
+  numberTimers.set(name, window.setTimeout(runNumberSearch, NUMBER_PAUSE_MS, name));
+}
+
+let numberSearches: Promise<unknown> = Promise.resolve();
+
+function runNumberSearch(name: PointName) {
+  window.clearTimeout(numberTimers.get(name));
+  numberTimers.delete(name);
+  numberSearches = Promise.all([numberSearches, traziBuscarComNumero(name)]);
+}
+
+/** Resolves when no house number is being looked for: its answer moves the point. */
+export async function numbersSettled() {
+  for (const name of [...numberTimers.keys()]) runNumberSearch(name);
+  await numberSearches;
 }
 
 /** Looks for the door of a number that was typed for a point; what is changed meanwhile stays as it is. */

@@ -11,6 +11,7 @@ import { addressOf, traziAbrirConfirmacao, traziFecharConfirmacao } from './conf
 import { showMessage } from './message';
 import { type PointName, TRAZI_LOCAL } from './points';
 import { pricesSettled, quotedPrice, traziCotarCorrida, traziVeiculoAtual } from './quote';
+import { numbersSettled } from './search';
 import { pointsSettled, traziCorrigirPonto } from './set-point';
 import { traziAtualizarPrecisao, traziDefinirModo, traziInputDe, traziNumDe } from './summary';
 import { view } from './view';
@@ -64,6 +65,7 @@ export async function traziPedirCorrida(button: HTMLButtonElement) {
   if (missing) return showMissing(missing);
   // What is confirmed must be what the map and the price on screen will be in a moment.
   await withBusyButton(button, async () => {
+    await numbersSettled();
     await pointsSettled();
     await pricesSettled();
   });
