@@ -1,0 +1,54 @@
+import type { Page } from '@playwright/test';
+import { testScreens } from '../support/screens';
+
+const tap = (name: string | RegExp) => (page: Page) => page.getByRole('button', { name }).first().click();
+
+/** The demo's hostile texts stand in the names of cities, too, so that no request lies in anybody's area. */
+const showAllRequests = (page: Page) => page.getByRole('button', { name: 'Tudo' }).click();
+
+testScreens([
+  { name: 'professionals', as: 'caio', at: '/profissionais', root: '#view-profissionais' },
+  { name: 'professionals with their map', as: null, at: '/profissionais', open: tap('Mapa'), root: '#view-profissionais' },
+  { name: 'professional', as: null, at: '/profissionais?id=9', root: '#pro-modal-detalhes' },
+  {
+    name: 'own ad',
+    at: '/profissionais',
+    root: '#pro-modal-cadastrar',
+    open: tap('Divulgar meu trabalho ou empresa'),
+    userText: 'attributes',
+  },
+  { name: 'filters of the professionals', at: '/profissionais', root: '#pro-modal-filtros', open: tap('Filtros'), userText: false },
+  { name: 'request for a service', at: '/profissionais', root: '#pro-modal-solicitar', open: tap('Solicitar serviço'), userText: false },
+  { name: 'own requests with proposals', at: '/profissionais?aba=pedidos', root: '#pshop-meus-pedidos' },
+  { name: 'requests board', at: '/profissionais?aba=mural', root: '#pshop-mural', open: showAllRequests },
+  {
+    name: 'proposal',
+    at: '/profissionais?aba=mural',
+    root: '#pro-modal-proposta',
+    async open(page) {
+      await showAllRequests(page);
+      await tap('Enviar proposta')(page);
+    },
+  },
+  { name: 'events', at: '/eventos', root: '#view-eventos' },
+  {
+    name: 'past events with their map',
+    as: null,
+    at: '/eventos',
+    root: '#view-eventos',
+    open: async (page) => {
+      await page.getByRole('tab', { name: 'Já aconteceram' }).click();
+      await tap('Mapa')(page);
+    },
+  },
+  {
+    name: 'new event',
+    at: '/eventos',
+    root: '#evento-form-card',
+    userText: false,
+    open: async (page) => {
+      await tap('Divulgar evento')(page);
+      await page.getByRole('switch', { name: /Habilitar ingressos/ }).click();
+    },
+  },
+]);
