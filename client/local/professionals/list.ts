@@ -31,7 +31,7 @@ export async function loadProfissionaisView() {
   title.textContent = prosState.cat === 'todas' ? 'Profissionais e empresas' : categoryLabel(prosState.cat);
   count.textContent = '';
   let total = 0;
-  const loaded = showList<Profissional, number>(must('#pros-grid', view), {
+  await showList<Profissional, number>(must('#pros-grid', view), {
     async load(signal, cursor) {
       const boosts = get<{ boosts: { ref_id: string }[] }>('/api/boosts/active?kind=professional', { signal }).catch(() => null);
       const page = await get<Page>(`/api/profissionais?${filterQuery({ limit: PAGE_SIZE, cursor })}`, { signal });
@@ -53,7 +53,7 @@ export async function loadProfissionaisView() {
     failure: 'Não foi possível carregar os profissionais agora.',
     more: 'Ver mais profissionais',
   });
-  await Promise.all([loaded, drawMap()]);
+  await drawMap();
 }
 
 function filterQuery({ limit, cursor }: { limit: number; cursor?: number }) {

@@ -1,0 +1,118 @@
+import type { Evento } from '../../client/local/records';
+import { DAY_MS } from '../../common/time';
+import { expect, test } from '../support/fixtures';
+
+test('an event is published once, with all that its form asks for', async ({ someone }) => {
+  const ana = await someone('Ana', { timezoneId: 'America/Recife' });
+  const { page } = ana;
+  await ana.context.grantPermissions(['geolocation']);
+  await ana.context.setGeolocation({ latitude: -8.05, longitude: -34.88 });
+  await page.goto('/eventos');
+  await page.getByRole('button', { name: 'Divulgar evento' }).click();
+  const form = page.getByRole('dialog', { name: 'Novo evento' });
+  const publish = form.getByRole('button', { name: 'Publicar evento' });
+  await publish.click();
+  await expect(page.getByText('Informe o nome do evento.')).toBeVisible();
+  await form.getByLabel('Nome do evento').fill('Sarau da praça');
+  await form.getByLabel('Tipo de evento').selectOption('Cultura');
+  await form.getByLabel('Cidade do evento').selectOption('Recife');
+  await form.getByLabel('Data e hora').fill('2020-01-01T19:00');
+  await publish.click();
+  await expect(page.getByText('Essa data já passou.')).toBeVisible();
+  await form.getByLabel('Data e hora').fill('2099-05-20T19:00');
+  await form.getByRole('button', { name: 'Usar minha localização' }).click();
+  await expect(form.getByText('Localização capturada (-8.050, -34.880)')).toBeVisible();
+  await form.getByRole('switch', { name: /Habilitar ingressos/ }).check();
+  await form.getByLabel('Preço').fill('R$ 20');
+  await form.getByLabel('Quantidade').fill('80');
+  await form.getByLabel('Cor do ingresso').fill('#8d447f');
+  await form.getByLabel('Patrocínio').fill('Padaria');
+  await form.getByLabel('Entrada a partir de').fill('2099-05-20T18:00');
+  await form.getByLabel('Entrada até').fill('2099-05-20T21:00');
+  await form.getByRole('switch', { name: /QR rotativo/ }).check();
+  await form.getByRole('switch', { name: /Guardar foto/ }).check();
+  await publish.dblclick();
+  await expect(page.getByText('Evento publicado com sucesso!')).toBeVisible();
+
+  const card = page.getByRole('article').filter({ hasText: 'Sarau da praça' });
+  await expect(card).toHaveCount(1);
+  await expect(card.getByRole('button', { name: 'Ingressos' })).toBeVisible();
+  await expect(card.getByRole('button', { name: /Falar no/ })).toHaveCount(0);
+  const ride = new URL((await card.getByRole('link', { name: 'Ir de Trazi' }).getAttribute('href')) ?? '', page.url());
+  expect(Object.fromEntries(ride.searchParams)).toEqual({
+    destinoLat: '-8.050000',
+    destinoLng: '-34.880000',
+    cidade: 'Recife',
+    rotulo: 'Sarau da praça',
+  });
+  await page.getByRole('button', { name: 'Divulgar evento' }).click();
+  await expect(form.getByLabel('Nome do evento'), 'what was sent is gone').toHaveValue('');
+
+  const call = async (path: string, data?: object) => (await (data ? page.request.post(path, { data }) : page.request.get(path))).json();
+  const { events } = await call('/api/events');
+  expect(await call(`/api/events/${events[0].id}/door`)).toMatchObject({ rotating: true, photo: true });
+  const { codes } = await call(`/api/events/${events[0].id}/tickets`, { count: 1, seats: 1 });
+  const at = (hour: number) => Date.UTC(2099, 4, 20, hour + 3);
+  expect(await call(`/api/tickets/${codes[0]}`)).toMatchObject({
+    ticket: { price: 'R$ 20' },
+    evento: { starts_at: at(19), valid_from: at(18), valid_until: at(21) },
+    visual: { color: '#8d447f', sponsor: 'Padaria' },
+  });
+  expect((await page.request.post(`/api/events/${events[0].id}/tickets`, { data: { count: 80, seats: 1 } })).ok(), 'more than 80').toBe(
+    false,
+  );
+  const { posts } = await (await ana.context.request.get('/api/feed')).json();
+  expect(posts).toMatchObject([{ event: { title: 'Sarau da praça' } }]);
+});
+
+test('events are listed by city and by time, and a link finds each of them', async ({ someone, guest, changeTown }) => {
+  const ana = await someone('Ana');
+  const day = (days: number) => Date.now() + days * DAY_MS;
+  const events = [
+    { title: 'Show distante', city: 'recife-pe', startsAt: day(9), place: 'Parque' },
+    { title: 'Sem data', city: 'Recife', startsAt: 0 },
+    { title: 'Amanhã', city: 'Recife - PE', startsAt: day(1) },
+    { title: 'Longe daqui', city: 'salvador-ba', startsAt: day(2) },
+    { title: 'Já foi', city: 'recife-pe', startsAt: day(3) },
+    { title: 'Cancelado', city: 'recife-pe', startsAt: day(3) },
+  ];
+  for (const data of events) expect((await ana.context.request.post('/api/events', { data })).ok(), data.title).toBe(true);
+  await changeTown(
+    `UPDATE events SET starts_at = ${day(-2)} WHERE title = 'Já foi'; UPDATE events SET cancelled = 1 WHERE title = 'Cancelado'`,
+  );
+
+  const { page } = await guest();
+  const list = async (query: string) =>
+    (await (await page.request.get(`/api/events?${query}`)).json()) as { events: Evento[]; nextCursor: string | null };
+  const titles = async (query: string) => (await list(query)).events.map(({ title }) => title);
+  for (const city of ['recife-pe', 'Recife', 'recife - PE'])
+    expect.soft(await titles(`city=${encodeURIComponent(city)}`), city).toEqual(['Amanhã', 'Show distante', 'Sem data']);
+  expect(await titles('scope=passados')).toEqual(['Já foi']);
+  const paged: string[] = [];
+  for (let cursor: string | null = ''; cursor !== null; ) {
+    const { events: found, nextCursor } = await list(`limit=1&cursor=${cursor}`);
+    paged.push(...found.map(({ title }) => title));
+    cursor = nextCursor;
+  }
+  expect(paged).toEqual(['Amanhã', 'Longe daqui', 'Show distante', 'Sem data']);
+  const secrets = Object.keys((await list('')).events[0] ?? {}).filter((name) => /key|token/.test(name));
+  expect(secrets, 'what opens the door stays with the organiser').toEqual([]);
+
+  await page.goto('/eventos');
+  await page.getByRole('tab', { name: 'Já aconteceram' }).click();
+  await expect(page.getByRole('article')).toHaveText([/Já foi/]);
+  const [past] = (await list('scope=passados')).events;
+  await page.goto(`/eventos#ev-${past?.id}`);
+  await expect(page.locator(`#ev-${past?.id}`)).toBeInViewport();
+  await page.goto('/eventos?id=999');
+  await expect(page.getByText('Este evento não está mais aqui.')).toBeVisible();
+  await page
+    .getByRole('article')
+    .filter({ hasText: 'Amanhã' })
+    .getByRole('button', { name: /Falar no Devu Vave/ })
+    .click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+
+  await ana.page.goto('/eventos');
+  await expect(ana.page.getByRole('article').filter({ hasText: 'Cancelado' }), 'the organiser still reaches its tickets').toHaveCount(1);
+});

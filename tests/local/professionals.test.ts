@@ -1,0 +1,170 @@
+import type { Page } from '@playwright/test';
+import type { PedidoServico, Profissional } from '../../client/local/records';
+import { expect, test } from '../support/fixtures';
+
+const AD = {
+  name: 'Beto Tintas',
+  category: 'obras',
+  title: 'Pintor',
+  phoneWhatsapp: '(81) 99999-0000',
+  city: 'Jaboatão dos Guararapes - PE',
+  bio: 'Pinto sem sujar.',
+};
+
+const cards = (page: Page) => page.locator('#pros-grid article');
+
+test.describe('in the demo town', () => {
+  test.use({ demo: true });
+
+  test('a painter is found by word, category and city, however they are written', async ({ guest }) => {
+    const { page } = await guest({ viewport: { width: 390, height: 844 } });
+    const find = async (query: Record<string, string>) => {
+      const reply = await page.request.get(`/api/profissionais?${new URLSearchParams({ limit: '50', ...query })}`);
+      return ((await reply.json()).professionals as Profissional[]).map(({ name }) => name);
+    };
+    for (const q of ['pintor', 'PINTURA', 'pintora', 'apartamento textura']) expect.soft(await find({ q }), q).toContain('Lúcia Barreto');
+    for (const q of ['encanamento', 'encanador']) expect.soft(await find({ q }), q).toContain('Edson Farias');
+    for (const [cat, q] of [
+      ['obras', 'obras'],
+      ['domestico', 'lar'],
+      ['saude', 'saúde'],
+      ['juridico', 'juridico'],
+      ['empresas', 'empresa'],
+    ])
+      expect.soft((await find({ cat: `${cat}`, q: `${q}` })).length, `all of ${cat}`).toBe((await find({ cat: `${cat}` })).length);
+    const inRecife = await find({ cidade: 'recife-pe' });
+    expect(inRecife).not.toContain('Seu Antônio');
+    for (const cidade of ['Recife', 'RECIFE - pe', 'recife/PE']) expect.soft(await find({ cidade }), cidade).toEqual(inRecife);
+
+    await page.goto('/profissionais');
+    await page.getByRole('button', { name: 'Pintor & Acabamento' }).click();
+    await expect(page.getByRole('heading', { name: 'Obras & Reformas' })).toBeVisible();
+    await expect(cards(page).first()).toContainText('Lúcia Barreto');
+    await expect(page.getByRole('searchbox', { name: /Buscar profissional/ })).toHaveValue('pintor');
+    const best = page.getByRole('button', { name: '★ 4,8+' });
+    await best.click();
+    await expect(page.getByText('1 resultado', { exact: true })).toBeVisible();
+    await best.click();
+    await expect(best).toHaveAttribute('aria-pressed', 'false');
+    await expect(cards(page).filter({ hasText: 'Gabi Fonseca' })).toBeVisible();
+
+    await cards(page).first().getByRole('link', { name: 'Perfil' }).click();
+    const details = page.getByRole('dialog', { name: 'Lúcia Barreto' });
+    await expect(details).toContainText('5.0 (4 avaliações)');
+    await details.getByRole('button', { name: 'Conversar no Devu Vave' }).click();
+    await expect(page.getByRole('dialog').filter({ hasText: 'Criar' })).toBeVisible();
+    const link = await cards(page).first().getByRole('link', { name: 'Perfil' }).getAttribute('href');
+    await page.goto(`${link}`);
+    await expect(details).toContainText('Pintora residencial');
+  });
+
+  test('the answer to the newest question is the one that is shown', async ({ guest }) => {
+    const { page } = await guest();
+    await page.goto('/profissionais');
+    await expect(cards(page).first()).toBeVisible();
+    await page.route('**/api/profissionais?q=contador*', () => {}); // no answer yet
+    const field = page.getByRole('searchbox', { name: /Buscar profissional/ });
+    const slow = page.waitForRequest(/q=contador/);
+    await field.fill('contador');
+    await slow;
+    const givenUp = page.waitForEvent('requestfailed', (request) => request.url().includes('q=contador'));
+    await field.fill('diarista');
+    await givenUp;
+    await expect(cards(page)).toContainText(['Neide Alencar']);
+    await expect(cards(page)).toHaveCount(1);
+  });
+});
+
+test('everybody has one ad, which is edited also where the list does not show it', async ({ someone }) => {
+  const beto = await someone('Beto');
+  const { page } = beto;
+  await beto.context.grantPermissions(['geolocation']);
+  await beto.context.setGeolocation({ latitude: -8.1, longitude: -34.9 });
+  await page.goto('/profissionais');
+  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
+  const form = page.getByRole('dialog');
+  await expect(form.getByRole('heading')).toHaveText('Anunciar na Voralê');
+  await form.getByLabel('Seu Nome').fill(AD.name);
+  await page.reload(); // what was begun is still there
+  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
+  await expect(form.getByLabel('Seu Nome')).toHaveValue(AD.name);
+  await form.getByLabel('Profissão').fill(AD.title);
+  await form.getByLabel('WhatsApp').fill(AD.phoneWhatsapp);
+  await form.getByLabel('Cidade').fill(AD.city);
+  await form.getByLabel('Apresentação').fill(AD.bio);
+  await form.getByLabel('Serviços que você faz').fill('Textura, , Grafiato');
+  await form.getByRole('button', { name: 'Publicar na Voralê' }).click();
+  await expect(cards(page)).toContainText(['Beto Tintas']);
+  await expect(cards(page).locator('.tag')).toHaveText(['Textura', 'Grafiato']);
+
+  const read = async (query = '') => (await (await page.request.get(`/api/profissionais?${query}`)).json()).professionals as Profissional[];
+  expect(await read('cidade=jaboatao+dos+guararapes')).toMatchObject([
+    { city: 'Jaboatão dos Guararapes', stateUf: 'PE', lat: -8.1, lng: -34.9 },
+  ]);
+
+  await page.goto('/profissionais');
+  await page.getByRole('button', { name: 'Saúde & Cuidados' }).click();
+  await expect(cards(page)).toHaveCount(0);
+  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
+  await expect(form.getByLabel('Seu Nome')).toHaveValue(AD.name);
+  await expect(form.getByLabel('Cidade')).toHaveValue(AD.city);
+  await beto.context.clearPermissions(); // he refuses his position this time
+  await form.getByLabel('Profissão').fill('Pintor e gesseiro');
+  await form.getByRole('button', { name: 'Salvar alterações' }).click();
+  await expect(form).toBeHidden();
+  expect(await read()).toMatchObject([{ title: 'Pintor e gesseiro', lat: -8.1 }]);
+  const posts = (await (await page.request.get('/api/feed')).json()).posts;
+  expect(posts).toMatchObject([{ professional: { name: AD.name } }]);
+});
+
+test('somebody asks for a service, chooses a proposal, and both are in a conversation', async ({ someone, account }) => {
+  const [ana, beto, carla] = [await someone('Ana'), await someone('Beto'), await account('Carla')];
+  const publish = { ...AD, city: 'Recife - PE' };
+  for (const pro of [beto, carla])
+    expect((await pro.context.request.post('/api/profissionais', { data: { ...publish, name: pro.user.name } })).ok()).toBe(true);
+
+  await ana.page.goto('/profissionais');
+  await expect(ana.page.getByRole('tab', { name: 'Pedidos abertos' }), 'without an ad there is no board').toBeHidden();
+  await ana.page.getByRole('button', { name: 'Solicitar serviço' }).click();
+  const request = ana.page.getByRole('dialog', { name: 'Solicitar serviço' });
+  await request.getByLabel('O que você precisa?').selectOption('obras');
+  await request.getByLabel('Descreva').fill('Pintar a sala de azul');
+  await request.getByLabel('Cidade').fill('recife');
+  await request.getByText('Outro dia').click();
+  await request.getByRole('button', { name: 'Publicar solicitação' }).click();
+  await expect(ana.page.getByText('Pedido publicado! Fale com um profissional 👇')).toBeVisible();
+  await expect(ana.page.getByRole('heading', { name: 'Obras & Reformas' })).toBeVisible();
+
+  await beto.page.goto('/profissionais?aba=mural');
+  const open = beto.page.locator('#pshop-mural article');
+  await expect(open).toContainText('Sem pressa');
+  await open.getByRole('button', { name: 'Enviar proposta' }).click();
+  const proposal = beto.page.getByRole('dialog', { name: 'Enviar proposta' });
+  await proposal.getByLabel('Seu preço').fill('350');
+  await proposal.getByLabel('Prazo').fill('1');
+  await proposal.getByLabel('Mensagem').fill('Começo na segunda.');
+  await proposal.getByRole('button', { name: 'Enviar proposta' }).click();
+  await expect(open).toContainText('✓ Proposta enviada — aguarde o cliente');
+
+  const own = async () => (await (await ana.context.request.get('/api/servicos/solicitacoes')).json()).requests as PedidoServico[];
+  const [{ id } = { id: 0 }] = await own();
+  const propose = async (from: typeof ana | typeof carla) =>
+    (await from.context.request.post(`/api/servicos/pedidos/${id}/propostas`, { data: { message: 'Faço amanhã' } })).status();
+  expect([await propose(carla), await propose(carla), await propose(ana)], 'one for each professional').toEqual([200, 409, 403]);
+
+  await ana.page.goto('/profissionais?aba=pedidos');
+  const offers = ana.page.locator('.proposal');
+  await expect(offers.first()).toContainText(/Beto.*R\$ 350.*1 dia.*Começo na segunda/s);
+  await expect(offers.last()).toContainText('A combinar');
+  await offers.first().getByRole('button', { name: 'Aceitar e conversar' }).click();
+  await expect(ana.page).toHaveURL(/\/devu-vave\/\d+$/);
+  await expect(ana.page.getByText(/Sobre o seu pedido “Pintar a sala de azul”.*Começo na segunda/s).last()).toBeVisible();
+  await beto.page.goto('/devu-vave');
+  await expect(beto.page.getByRole('link', { name: /^Ana .*Sobre o seu pedido/ })).toBeVisible();
+
+  const [closed] = await own();
+  expect(closed).toMatchObject({ status: 'fechado', proposals: [{ status: 'aceita' }, { status: 'recusada' }] });
+  const again = await ana.context.request.post(`/api/servicos/propostas/${closed?.proposals[1]?.id}/aceitar`);
+  expect(again.status(), 'a second acceptance').toBe(409);
+  expect((await (await carla.context.request.get('/api/servicos/pedidos')).json()).requests).toEqual([]);
+});
