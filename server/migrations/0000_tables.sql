@@ -867,6 +867,7 @@ CREATE TABLE `door_reads` (
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `door_reads_scan` ON `door_reads` (`event_id`,`scan_id`);--> statement-breakpoint
+CREATE INDEX `door_reads_event` ON `door_reads` (`event_id`);--> statement-breakpoint
 CREATE INDEX `door_reads_ticket` ON `door_reads` (`ticket_id`);--> statement-breakpoint
 CREATE TABLE `door_staff` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
@@ -912,7 +913,7 @@ CREATE TABLE `tickets` (
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `tickets_code_unique` ON `tickets` (`code`);--> statement-breakpoint
-CREATE INDEX `tickets_event` ON `tickets` (`event_id`,`status`);--> statement-breakpoint
+CREATE INDEX `tickets_event` ON `tickets` (`event_id`);--> statement-breakpoint
 CREATE INDEX `tickets_tier` ON `tickets` (`tier_id`);--> statement-breakpoint
 CREATE INDEX `tickets_holder` ON `tickets` (`holder_sub`);--> statement-breakpoint
 CREATE TABLE `confirmed_addresses` (

@@ -52,7 +52,7 @@ export const tickets = sqliteTable(
     /** When the first person came in with it. */
     used_at: integer(),
   },
-  (t) => [index('tickets_event').on(t.event_id, t.status), index('tickets_tier').on(t.tier_id), index('tickets_holder').on(t.holder_sub)],
+  (t) => [index('tickets_event').on(t.event_id), index('tickets_tier').on(t.tier_id), index('tickets_holder').on(t.holder_sub)],
 );
 
 export type Ticket = typeof tickets.$inferSelect;
@@ -86,7 +86,11 @@ export const doorReads = sqliteTable(
     created_at: createdAt(),
     photo_key: text(),
   },
-  (t) => [uniqueIndex('door_reads_scan').on(t.event_id, t.scan_id), index('door_reads_ticket').on(t.ticket_id)],
+  (t) => [
+    uniqueIndex('door_reads_scan').on(t.event_id, t.scan_id),
+    index('door_reads_event').on(t.event_id), // ends in the row's id, so it lists them by age
+    index('door_reads_ticket').on(t.ticket_id),
+  ],
 );
 
 export type DoorRead = typeof doorReads.$inferSelect;

@@ -1,8 +1,10 @@
 import { DAY_MS } from '../../../common/time';
 import { eventCheckins, events, professionals } from '../../../server/local/schema';
 import { type Fill, insertRows } from '../town';
+import { fillTickets } from './tickets';
 
-export const fill: Fill = ({ scale, people, me, random, pick }) => {
+export const fill: Fill = (town) => {
+  const { scale, people, me, random, pick } = town;
   const count = 200 * scale;
   // Over two months, with today in the middle.
   const startOf = (i: number) => Math.round(Date.now() + 60 * DAY_MS * (i / count - 0.5));
@@ -24,5 +26,6 @@ export const fill: Fill = ({ scale, people, me, random, pick }) => {
     { name: 'local: check-ins today', path: `/api/events/checkins/hoje?city=${me.city}` },
     { name: 'local: professionals', path: '/api/profissionais' },
     { name: 'local: professionals in Discover', path: `/api/pros?city=${me.city}` },
+    ...fillTickets(town),
   ];
 };

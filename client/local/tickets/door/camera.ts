@@ -82,9 +82,11 @@ export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }:
       return 0;
     }
     held = { code, until: Date.now() + RESULT_MS + GONE_MS };
-    say(hint);
+    say('Validando…');
     void validar(found.text, takesPhotos ? fotoDoVideo(video) : null).then((read) => {
-      if (!read) held = { code: '', until: 0 }; // the one before had no answer yet
+      if (!read)
+        held = { code: '', until: 0 }; // the one before has no answer yet
+      else if (running) say(hint);
     });
     return RESULT_MS;
   }

@@ -73,7 +73,10 @@ function openDoor(info: DoorInfo, door: Door) {
   must('.type-code', content).addEventListener('submit', async (event) => {
     event.preventDefault();
     const typed = field.value;
+    const button = must('.type-code button', content);
+    button.ariaBusy = 'true';
     if ((await validar(typed, null)) && field.value === typed) field.value = '';
+    button.ariaBusy = null;
   });
   startCamera(content, { takesPhotos: info.photo, signal, validar });
 }
@@ -101,4 +104,5 @@ const frame = ({ title, operador, cancelled, entradas, total }: DoorInfo) => htm
   </form>
   <div class="result only-read" role="status"></div>
   <ol class="history"></ol>
+  <p class="first">Leia o QR Code do ingresso ou digite o código para validar a entrada.</p>
   <p class="hint">Sem internet? As leituras ficam guardadas no aparelho e sobem sozinhas quando a rede voltar — na mesma ordem, sem contar duas vezes.</p>`;
