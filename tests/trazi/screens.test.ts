@@ -61,6 +61,36 @@ async function openSharedRide(page: Page, town: Town) {
   await page.goto(new URL(compartilhamento.url).pathname);
 }
 
+/** Orders from a store, and opens the order while a courier brings it. */
+async function openOrder(page: Page, { resident }: Town) {
+  const post = async (who: Page, path: string, data: object) => {
+    const reply = await who.request.post(`/api/trazi/orders${path}`, { data });
+    expect(reply.ok(), await reply.text()).toBe(true);
+    return reply.json();
+  };
+  const { order } = await post(page, '', { storeId: 1, items: [{ id: 1, qtd: 2 }], endereco: 'Rua da Aurora, 325' });
+  const act = async (handle: string, ...steps: [action: string, data?: object][]) => {
+    const { page: provider } = await resident(handle);
+    for (const [action, data = {}] of steps) await post(provider, `/${order.code}/${action}`, data);
+  };
+  await act('loja', ['status', { status: 'aceito' }], ['reply', { texto: 'Já está no forno.' }], ['buscar-entregador']);
+  await act('entregador', ['courier', { acao: 'aceitar', ...HERE }], ['courier', { acao: 'coletar' }]);
+  await page.getByRole('button', { name: 'Atualizar' }).click();
+  await page.locator(`[data-pedido="${order.code}"]`).click();
+  await page.locator('#courier-card > button').click();
+  await page.locator('#view-pedido summary').click();
+  await expect(page.locator('#courier-perfil')).toBeVisible();
+}
+
+const openStore = async (page: Page) => {
+  await page.getByRole('button', { name: /Tempero da Nair/ }).click();
+  await page
+    .getByRole('button', { name: /^Adicionar um/ })
+    .first()
+    .click();
+  await page.getByText('Agendar ou dizer seu nome').click();
+};
+
 /** Puts a destination beside the start that comes from the device, and asks for what the ride will be. */
 async function chooseDestination(page: Page) {
   await page.locator('#ride-to').pressSequentially('rua da lua');
@@ -72,6 +102,20 @@ async function chooseDestination(page: Page) {
 const request = { at: '/corrida', root: '#view-corrida', options };
 
 testScreens([
+  {
+    name: 'home of the rides',
+    as: 'caio',
+    at: '/trazi',
+    root: '#view-trazi',
+    open: (page) => page.getByText('Trabalhe com a gente').click(),
+  },
+  { name: 'home of the rides, at a desk', as: null, at: '/trazi', root: '#view-trazi', desktop: true },
+  { name: 'order sheet', as: 'caio', at: '/trazi', root: '#trazi-store-sheet', open: openStore },
+  { name: 'delivery', as: 'caio', at: '/pedidos', root: '#view-pedido', open: openOrder },
+  { name: 'delivery at a desk', as: 'caio', at: '/pedidos', root: '#view-pedido', open: openOrder, desktop: true },
+  { name: 'orders and rides', as: 'caio', at: '/pedidos', root: '#view-pedidos' },
+  { name: 'orders and rides of a guest', as: null, at: '/pedidos', root: '#view-pedidos', userText: false },
+
   { ...request, name: 'ride request', open: (page) => expect(page.locator('#ride-to-recentes')).toBeVisible() },
   {
     ...request,

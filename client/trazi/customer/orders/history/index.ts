@@ -1,6 +1,6 @@
 import { must } from '../../../../shell/dom/query';
 import { html } from '../../../../shell/html';
-import { get, isUnauthorized } from '../../../../shell/request';
+import { get, isAbort, isUnauthorized, refusalText } from '../../../../shell/request';
 import type { Route } from '../../../../shell/router';
 import { sessionKnown } from '../../../../shell/session';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
@@ -40,7 +40,10 @@ const loadBoth = () => Promise.all([carregarPedidos(), carregarTraziCorridas()])
 
 const carregarPedidos = () =>
   showList<TraziOrderItem>(orders, {
-    load: async () => (await getOwn<{ orders?: TraziOrderItem[] }>('/api/trazi/orders?mine=1')).orders ?? [],
+    load: async () => {
+      const failure = 'Não foi possível carregar seus pedidos.';
+      return (await getOwn<{ orders?: TraziOrderItem[] }>('/api/trazi/orders?mine=1', failure)).orders ?? [];
+    },
     row: orderRow,
     loading: html`<p class="loading">Carregando seus pedidos…</p>`,
     empty: 'Você ainda não fez pedidos no Trazi. Escolha uma loja em destaque para começar.',
@@ -50,7 +53,8 @@ const carregarPedidos = () =>
 const carregarTraziCorridas = () =>
   showList<TraziRideItem>(rides, {
     load: async () => {
-      shownRides = (await getOwn<{ rides?: TraziRideItem[] }>('/api/trazi/rides')).rides ?? [];
+      const failure = 'Não foi possível carregar suas corridas.';
+      shownRides = (await getOwn<{ rides?: TraziRideItem[] }>('/api/trazi/rides', failure)).rides ?? [];
       return shownRides;
     },
     row: rideRow,
@@ -60,10 +64,10 @@ const carregarTraziCorridas = () =>
   });
 
 /** A guest has ordered nothing. */
-const getOwn = <Reply extends object>(path: string) =>
+const getOwn = <Reply extends object>(path: string, failure: string) =>
   get<Reply>(path, { signal }).catch((error) => {
     if (isUnauthorized(error)) return {} as Reply;
-    throw error;
+    throw isAbort(error) ? error : new Error(refusalText(error, failure));
   });
 
 const orderRow = ({ code, loja, em, endereco, statusInterno, total }: TraziOrderItem) => html`

@@ -26,7 +26,7 @@ export async function traziSheetCarregarMenu() {
     TRAZI_SHEET.menu = produtos;
     if (store?.min) loja.min = store.min; // what is shown is what is asked for
     drawMinimum();
-    drawMenu();
+    traziSheetDesenharMenu();
     traziSheetAtualizarTotais();
   } catch {
     if (!signal.aborted) list.replaceChildren(retryBlock('Não foi possível carregar o cardápio agora.', traziSheetCarregarMenu));
@@ -40,7 +40,7 @@ export function drawMinimum() {
 
 export const drawMenuLoading = () => put(list, html`<p class="loading" role="status">Carregando o cardápio…</p>`);
 
-function drawMenu() {
+function traziSheetDesenharMenu() {
   const { menu } = TRAZI_SHEET;
   if (!menu.length) return put(list, html`<p class="loading" role="status">Essa loja ainda não tem itens cadastrados.</p>`);
   put(list, html`${menu.map(productRow)}`);

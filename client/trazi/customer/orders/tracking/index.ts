@@ -47,7 +47,7 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
   if (!wasHere) showInstead(html`<p class="loading" role="status">Abrindo seu pedido…</p>`);
   const ended = new AbortController();
 
-  async function update() {
+  async function traziPedidoAtualizar() {
     try {
       const { order } = await get<{ order?: TraziOrder }>(orderPath('track'), { signal, timeoutMs: REQUEST_TIMEOUT_MS });
       if (order) showOrder(order);
@@ -92,8 +92,8 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
   }
 
   Object.assign(TRAZI_PEDIDO, { code, entregador: undefined });
-  const pollNow = poll(update, { everyMs: POLL_MS, signal: AbortSignal.any([signal, ended.signal]) });
-  TRAZI_PEDIDO.refresh = () => (ended.signal.aborted ? update() : pollNow());
+  const pollNow = poll(traziPedidoAtualizar, { everyMs: POLL_MS, signal: AbortSignal.any([signal, ended.signal]) });
+  TRAZI_PEDIDO.refresh = () => (ended.signal.aborted ? traziPedidoAtualizar() : pollNow());
 }
 
 /** Shows something in place of the order. */
