@@ -140,6 +140,11 @@ test('the home finds, keeps and reloads stores', async ({ someone }) => {
   await page.reload();
   await page.getByRole('link', { name: 'Favoritos' }).click();
   await expect(shown).toHaveText([stores[0]?.nome ?? '']);
+
+  await page.getByRole('link', { name: 'Início' }).click();
+  await page.getByRole('button', { name: 'Recife - PE' }).click();
+  await page.getByRole('button', { name: 'Fortaleza' }).click();
+  await expect(page.getByText('Nenhum comércio parceiro por aqui ainda.')).toBeVisible();
 });
 
 test('going back leads through the screens of an order and out of them', async ({ someone }) => {

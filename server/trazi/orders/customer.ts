@@ -17,7 +17,8 @@ import { ordersOfCustomer, profileInOrder, trackedOrder } from './views';
 export const customerOrderRoutes = new Hono()
   .get('/api/trazi/stores', anybody, (c) => {
     const viewer = currentUser(c);
-    const stores = storesOnAir(viewer, viewer && eq(partnerStores.city, viewer.city));
+    const city = c.req.query('city') || viewer?.city;
+    const stores = storesOnAir(viewer, city ? eq(partnerStores.city, city) : undefined);
     return c.json<{ stores: TraziStore[] }>({
       stores: stores.map((store) => ({
         id: store.id,

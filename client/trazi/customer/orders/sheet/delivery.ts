@@ -26,7 +26,20 @@ let timer = 0;
 /** Resolves when the price for what stands in the address field is known, or cannot be had. */
 let quoted: Promise<void> | undefined;
 
-export const typedAddress = () => addressField.value.trim();
+/** What the field held before anybody typed: a city alone is no address. */
+let cityOnly = '';
+
+export function typedAddress() {
+  const address = addressField.value.trim();
+  return address === cityOnly ? '' : address;
+}
+
+/** Begins an empty address with a city. */
+export function prefillCity(city: string) {
+  if (typedAddress()) return;
+  cityOnly = city;
+  addressField.value = city;
+}
 
 /** Asks what the delivery to the typed address costs. Only the last question counts. */
 export function traziSheetCotar() {
@@ -67,6 +80,8 @@ export function cancelQuote() {
 
 function setQuote(quote: TraziQuote | null, problem = '') {
   TRAZI_SHEET.cotacao = quote;
+  part('para').hidden = !quote;
+  part('para').textContent = `Entregar em ${typedAddress()}`;
   part('addr-msg').textContent = problem;
   // A vehicle that cannot come must not be ordered at the price of another.
   const offered = VEHICLES.filter(({ id }) => quote?.opcoes.some((option) => option.id === id));
@@ -98,4 +113,5 @@ vehicles.addEventListener('change', () => {
   traziSheetAtualizarTotais();
 });
 addressField.addEventListener('input', traziSheetAgendarCota);
-part('frete').addEventListener('click', () => addressField.focus());
+addressField.addEventListener('focus', () => typedAddress() || addressField.select());
+for (const name of ['frete', 'para']) part(name).addEventListener('click', () => addressField.focus());

@@ -19,6 +19,7 @@ import {
   addressField,
   cancelQuote,
   MIN_ADDRESS_LENGTH,
+  prefillCity,
   quoteSettled,
   traziSheetAgendarCota,
   traziSheetCotar,
@@ -73,11 +74,11 @@ function drawHead({ nome, foto, endereco, tipo, etaMin, etaMax }: TraziStore) {
   part('sub').textContent = endereco || [tipo, etaMin && `${etaMin}–${etaMax || etaMin} min`].filter(Boolean).join(' · ');
 }
 
-/** Begins the address with the chosen city, else with the place where the device is. */
+/** Begins the address with the city, and then with the place where the device is. */
 function fillAddress() {
   const city = must('#trazi-addr-text').textContent.trim();
-  if (!addressField.value && !/^definir/i.test(city)) addressField.value = city;
-  if (!addressField.value) void fillFromPosition();
+  if (!/^definir/i.test(city)) prefillCity(city);
+  if (!typedAddress()) void fillFromPosition();
 }
 
 /** What is missing or wrong, in the line above the button; `field` gets the focus. */
@@ -178,7 +179,7 @@ async function fillFromPosition() {
   if (!position) return;
   const place = await get<TraziEndereco>(`/api/trazi/reverse?lat=${position.lat}&lng=${position.lng}`).catch(() => null);
   const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
-  if (!text || addressField.value) return;
+  if (!text || typedAddress()) return;
   addressField.value = text;
   traziSheetAgendarCota();
 }

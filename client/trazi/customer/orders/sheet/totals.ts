@@ -12,5 +12,6 @@ export function traziSheetAtualizarTotais() {
   part('subtotal').textContent = formatCents(subtotal);
   part('frete').textContent = option ? (option.freteGratis ? 'Grátis' : traziDinheiro(option.preco)) : 'Informe o endereço';
   part('total').textContent = formatCents(totalCents());
+  part('soma').hidden = !option; // without the delivery it is no total
   if (orderButton.ariaBusy !== 'true') orderButton.disabled = !subtotal;
 }
