@@ -1,6 +1,8 @@
+import type { Point } from '../../common/geo';
 import { HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
 import { addPeople, type Person, person } from '../demo/people';
+import { nearestAddress } from '../map/addresses';
 import { addFounder } from './drivers/demo';
 import { drivers } from './drivers/schema';
 import { fillOrders } from './orders/demo';
@@ -26,7 +28,8 @@ const providers: Record<string, Person> = {
     face: { skin: 4, hair: ['topBun', '#3a2319', '#9c6a44'], wears: ['stripes', '#f2ebe0', '#5b8a3f'], backdrop: ['garden', '#b7d49a', '#8fb56f', '#9cc27c'] } },
 };
 
-const HERE = { lat: -8.0571, lng: -34.8829 };
+/** Beside the river, in the middle of the town. */
+const HERE = { lat: -8.0588, lng: -34.887 };
 
 /** Who drives and delivers, all released by the central, and what the first driver has driven lately. Nobody drives by themselves. */
 export async function fillDemo() {
@@ -57,7 +60,7 @@ export async function fillDemo() {
         color: 'Branco',
         plate: 'PGW2C48',
         pix_key: 'motorista@vorale.example',
-        ...HERE,
+        ...onStreet(HERE),
       },
       {
         account_sub: patricia,
@@ -67,8 +70,7 @@ export async function fillDemo() {
         plate: 'QYB7D03',
         category: 'moto',
         pix_key: '81900000042',
-        lat: -8.0622,
-        lng: -34.8905,
+        ...onStreet({ lat: -8.0622, lng: -34.8905 }),
       },
     ])
     .run();
@@ -78,21 +80,38 @@ export async function fillDemo() {
   fillOrders();
 }
 
-// Passenger, hours ago, from, to, and how far apart in degrees.
-const pastRides: [string, number, string, string, number, number][] = [
-  ['marina', 20, 'Rua da Aurora, 325 · Boa Vista · Recife', 'Praça do Coreto · Graças · Recife', 0.018, -0.012],
-  ['caio', 27, 'Avenida Norte, 1200 · Santo Amaro · Recife', 'Rua da Feira, 40 · Casa Amarela · Recife', 0.031, -0.024],
-  ['bia', 50, 'Rua do Sol, 88 · Santo Antônio · Recife', 'Rua das Flores, 510 · Espinheiro · Recife', 0.022, -0.006],
-  ['helena', 170, 'Rua da Glória, 19 · Boa Vista · Recife', 'Avenida Boa Viagem, 2400 · Boa Viagem · Recife', -0.05, -0.01],
-  ['marina', 195, 'Rua da Aurora, 325 · Boa Vista · Recife', 'Rua do Farol, 77 · Torre · Recife', 0.008, -0.03],
-  ['davi', 205, 'Rua do Farol, 77 · Torre · Recife', 'Rua do Farol, 410 · Torre · Recife', 0.004, 0.003],
-  ['davi', 340, 'Rua da Estação, 9 · Várzea · Recife', 'Rua da Aurora, 700 · Boa Vista · Recife', 0.006, 0.04],
+// Passenger, hours ago, and how far to the north and east of the driver's street it ended, in degrees.
+const pastRides: [string, number, number, number][] = [
+  ['marina', 20, 0.018, -0.012],
+  ['caio', 27, 0.031, -0.024],
+  ['bia', 50, 0.022, -0.006],
+  ['helena', 170, -0.05, -0.02],
+  ['marina', 195, 0.008, -0.03],
+  ['davi', 205, 0.004, -0.003],
+  ['davi', 340, 0.006, -0.04],
 ];
 
+const onStreet = (point: Point) => {
+  const { lat, lng } = nearestAddress(point) ?? point;
+  return { lat, lng };
+};
+
+/** A door on the street nearest to a point, as passengers choose it. */
+function doorNear(point: Point) {
+  const { street, number, neighbourhood, lat, lng } = nearestAddress(point) ?? {
+    street: 'Centro',
+    number: '',
+    neighbourhood: '',
+    ...point,
+  };
+  return { lat, lng, text: [street, number, neighbourhood, 'Recife'].filter(Boolean).join(' · ') };
+}
+
 function addPastRides(driver_sub: string) {
-  for (const [passenger, hoursAgo, from, to, north, east] of pastRides) {
-    const destination = { lat: HERE.lat + north, lng: HERE.lng + east };
-    const { km, duration_s, price_cents } = priceRide(HERE, destination, 'carro');
+  const origin = doorNear(HERE);
+  for (const [passenger, hoursAgo, north, east] of pastRides) {
+    const destination = doorNear({ lat: HERE.lat + north, lng: HERE.lng + east });
+    const { km, duration_s, price_cents } = priceRide(origin, destination, 'carro');
     const created_at = Date.now() - hoursAgo * HOUR_MS;
     const ended_at = created_at + 6 * 60_000 + duration_s * 1000;
     db.insert(rides)
@@ -102,10 +121,10 @@ function addPastRides(driver_sub: string) {
         driver_sub,
         status: 'concluida',
         vehicle: 'carro',
-        from,
-        to,
-        origin_lat: HERE.lat,
-        origin_lng: HERE.lng,
+        from: origin.text,
+        to: destination.text,
+        origin_lat: origin.lat,
+        origin_lng: origin.lng,
         destination_lat: destination.lat,
         destination_lng: destination.lng,
         city: 'recife-pe',
