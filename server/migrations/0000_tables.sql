@@ -1459,6 +1459,7 @@ CREATE TABLE `deliveries` (
 	`code` text NOT NULL,
 	`token` text,
 	`store_id` integer NOT NULL,
+	`city` text NOT NULL,
 	`client_sub` text,
 	`courier_sub` text,
 	`status` text DEFAULT 'novo' NOT NULL,
@@ -1503,6 +1504,7 @@ CREATE INDEX `deliveries_store` ON `deliveries` (`store_id`,`created_at`);--> st
 CREATE INDEX `deliveries_client` ON `deliveries` (`client_sub`,`created_at`);--> statement-breakpoint
 CREATE INDEX `deliveries_courier` ON `deliveries` (`courier_sub`,`created_at`);--> statement-breakpoint
 CREATE INDEX `deliveries_open` ON `deliveries` (`status`,`created_at`) WHERE status not in ('confirmado', 'cancelado');--> statement-breakpoint
+CREATE INDEX `deliveries_waiting` ON `deliveries` (`city`,`created_at`) WHERE status in ('aceito', 'preparando');--> statement-breakpoint
 CREATE UNIQUE INDEX `deliveries_at_hand` ON `deliveries` (`courier_sub`) WHERE status in ('a_caminho', 'saiu');--> statement-breakpoint
 CREATE TABLE `registrations` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,

@@ -4,13 +4,13 @@ import { cityOf } from '../accounts/cities';
 import { sendDocument } from '../core/pages';
 import { settings } from '../core/settings';
 import { mediaAddress } from '../media/media';
-import { storeAtAddress } from './orders/stores';
+import { findStoreBySlug } from './orders/stores';
 
 /** What people open from a link, without the app around it. */
 export const publicPages = new Hono()
   /** A partner store. Any other address below /loja/ is a storefront of the market, in the app. */
   .get('/loja/:slug', anybody, (c, next) => {
-    const store = storeAtAddress(c.req.param('slug'));
+    const store = findStoreBySlug(c.req.param('slug'));
     if (!store) return next();
     const { nome, photo, slug } = store;
     const city = cityOf(store.city)?.name ?? '';

@@ -123,3 +123,27 @@ test('an order without an account opens by code and token together, and pays the
     expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
   expect((await open(placed.token)).order.status, 'nobody could confirm it').toBe('confirmado');
 });
+
+test.describe('ordered for later', () => {
+  const NOTICE_S = 2100; // the shortest that can be booked
+  test.use({ settings: { COURIER_WAVE_S: '1', BOOKING_RELEASE_S: String(NOTICE_S - 10) } });
+
+  test('couriers are called when the time comes, and the order outlives the account of the first', async ({ town, changeTown }) => {
+    const [store, ana, courier] = [await signUp(town), await signUp(town), await signUp(town)];
+    await changeTown(OPEN_STORE);
+    const { get, post } = await callsTo(town.url);
+    const soon = { ...order, scheduledAt: Date.now() + 1000 * (NOTICE_S - 300) };
+    expect((await post(ana, 'trazi/orders', soon)).error).toMatch(/35 minutos de antecedência/);
+    const { code } = (await post(ana, 'trazi/orders', { ...order, scheduledAt: Date.now() + 1000 * NOTICE_S })).order;
+    await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
+    expect((await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })).error).toMatch(/ainda não foi liberada/);
+    await changeTown(''); // deadlines outlive a restart
+    const offers = async () => (await get('trazi/courier/panel', courier)).disponiveis;
+    await expect.poll(offers, { timeout: 15_000 }).toMatchObject([{ code, chamado: true }]);
+
+    await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
+    await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: courier.cookie } });
+    const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
+    expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
+  });
+});

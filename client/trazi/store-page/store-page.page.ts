@@ -23,15 +23,23 @@ async function carregar() {
     page.loja = loja;
     page.produtos = produtos;
   } catch (error) {
-    const text = error instanceof RequestFailure && (error.data?.error || 'Loja não encontrada. O link pode ter mudado.');
-    if (text) estado.textContent = String(text);
-    else estado.replaceChildren(retryBlock('Sem conexão para abrir a loja. Confira a internet e tente de novo.', carregar));
-    return;
+    return showFailure(error);
   }
   const cart = saved.cart.get() ?? {};
   page.cart = Object.fromEntries(Object.entries(cart).filter(([id]) => page.produtos.some((produto) => String(produto.id) === id)));
   renderLoja(page.loja);
   await showOrderOrMenu();
+}
+
+async function showFailure(error: unknown) {
+  const isReply = error instanceof RequestFailure;
+  const text = isReply
+    ? String(error.data?.error || 'Loja não encontrada. O link pode ter mudado.')
+    : 'Sem conexão para abrir a loja. Confira a internet e tente de novo.';
+  if (!isReply || error.status >= 500) return estado.replaceChildren(retryBlock(text, carregar));
+  estado.textContent = text;
+  await abrirAcompanhamentoSalvo(); // a store that sells no more may still owe somebody an order
+  estado.hidden = !!page.pedido;
 }
 
 /** The order first: the menu would show for a moment before it. */

@@ -172,6 +172,7 @@ function pedirDeNovo() {
   ultimaAssinatura = '';
   saved.pedido.remove();
   history.replaceState(null, '', storeAddress);
+  if (!page.loja) return location.reload();
   page.pedido = null;
   const area = must('#acompanhar');
   area.hidden = true;

@@ -1,4 +1,21 @@
-import { and, asc, count, desc, eq, gt, gte, inArray, isNotNull, isNull, max, notExists, or, type SQLWrapper, sql } from 'drizzle-orm';
+import {
+  and,
+  asc,
+  count,
+  desc,
+  eq,
+  gt,
+  gte,
+  inArray,
+  isNotNull,
+  isNull,
+  max,
+  notExists,
+  or,
+  type SQL,
+  type SQLWrapper,
+  sql,
+} from 'drizzle-orm';
 import type { EntregaAtual, EntregaOferecida, PainelEntregador } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { notBlocked } from '../../accounts/blocks';
@@ -8,8 +25,8 @@ import { settings } from '../../core/settings';
 import { deleteUnreadNotices, notify } from '../../notices/notices';
 import { registrations } from '../registrations/schema';
 import { type PartnerStore, partnerStores } from '../stores/schema';
-import { CARRIED, STEPS, WANTS_COURIER } from './moves';
-import { courierCalls, type Delivery, deliveries, isOpen } from './schema';
+import { CARRIED, STEPS } from './moves';
+import { courierCalls, type Delivery, deliveries, wantsCourier } from './schema';
 
 const isActiveCourier = and(eq(registrations.papel, 'entregador'), eq(registrations.status, 'ativo'));
 
@@ -25,7 +42,7 @@ const COURIERS_IN_A_WAVE = 3;
 /** After so many waves somebody who did not answer is called once more. */
 const WAVES_UNTIL_RECALL = 10;
 
-/** Calls the next couriers of the city who have nothing in hand: those first who were called least recently. */
+/** Calls the next couriers of the city who have nothing in hand: those first who have waited longest for one. */
 export function callCouriers(order: Delivery, store: PartnerStore) {
   const now = Date.now();
   const sub = registrations.account_sub;
@@ -35,10 +52,10 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
     gt(courierCalls.called_at, now - WAVES_UNTIL_RECALL * settings.courierWaveMs),
   );
   const carrying = and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, CARRIED));
-  const lastCall = db
-    .select({ at: max(courierCalls.called_at) })
-    .from(courierCalls)
-    .where(eq(courierCalls.courier_sub, sub));
+  const lastOrder = db
+    .select({ at: max(deliveries.created_at) })
+    .from(deliveries)
+    .where(eq(deliveries.courier_sub, sub));
   const called = db
     .select({ sub })
     .from(registrations)
@@ -53,7 +70,7 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
         mayCarry(sub, order.client_sub, store.owner_sub),
       ),
     )
-    .orderBy(asc(sql`coalesce((${lastCall}), 0)`), asc(registrations.id))
+    .orderBy(asc(sql`coalesce((${lastOrder}), 0)`), asc(registrations.id))
     .limit(COURIERS_IN_A_WAVE)
     .all();
 
@@ -89,7 +106,7 @@ const mayCarry = (courier: SQLWrapper | string, client: SQLWrapper | string | nu
 
 /** The order needs no courier any more: whoever was called has no notice of it left to tap. */
 export function dismissCouriers({ id }: Delivery) {
-  const called = db.select().from(courierCalls).where(eq(courierCalls.delivery_id, id)).all();
+  const called = db.delete(courierCalls).where(eq(courierCalls.delivery_id, id)).returning().all();
   for (const { courier_sub } of called) deleteUnreadNotices(courier_sub, 'store', id);
 }
 
@@ -129,28 +146,32 @@ function orderInHand(sub: string): EntregaAtual | null {
 
 const MAX_OFFERS = 30;
 
+/** Those that the courier was called for, and then the oldest of the city. */
 function ordersWaitingFor(sub: string): EntregaOferecida[] {
   const courier = activeCourier(sub);
   if (!courier) return [];
   const released = or(isNull(deliveries.scheduled_at), isNotNull(deliveries.courier_requested_at));
-  return db
-    .select({ order: deliveries, store: partnerStores, wave: courierCalls.wave })
-    .from(deliveries)
-    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
-    .leftJoin(courierCalls, and(eq(courierCalls.delivery_id, deliveries.id), eq(courierCalls.courier_sub, sub)))
-    .where(
-      and(
-        isOpen,
-        inArray(deliveries.status, WANTS_COURIER),
-        eq(partnerStores.city, courier.city),
-        released,
-        mayCarry(sub, deliveries.client_sub, partnerStores.owner_sub),
-      ),
-    )
-    .orderBy(isNull(courierCalls.wave), asc(deliveries.created_at))
-    .limit(MAX_OFFERS)
-    .all()
-    .map(({ order, store, wave }) => ({ ...offerOf(order, store), chamado: wave !== null, despacho: { rodada: order.offer_wave } }));
+  const wave = db
+    .select({ wave: courierCalls.wave })
+    .from(courierCalls)
+    .where(and(eq(courierCalls.delivery_id, deliveries.id), eq(courierCalls.courier_sub, sub)));
+  const list = (where: SQL) =>
+    db
+      .select({ order: deliveries, store: partnerStores, wave: sql<number | null>`(${wave})` })
+      .from(deliveries)
+      .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+      .where(and(where, wantsCourier, released, mayCarry(sub, deliveries.client_sub, partnerStores.owner_sub)))
+      .orderBy(asc(deliveries.created_at))
+      .limit(MAX_OFFERS)
+      .all();
+  const calls = db.select({ id: courierCalls.delivery_id }).from(courierCalls).where(eq(courierCalls.courier_sub, sub));
+  const called = list(inArray(deliveries.id, calls));
+  const others = list(eq(deliveries.city, courier.city)).filter(({ wave }) => wave === null);
+  return [...called, ...others].map(({ order, store, wave }) => ({
+    ...offerOf(order, store),
+    chamado: wave !== null,
+    despacho: { rodada: order.offer_wave },
+  }));
 }
 
 const offerOf = (order: Delivery, store: PartnerStore) => ({

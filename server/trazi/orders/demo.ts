@@ -67,6 +67,7 @@ function orderRow(customer: string, owner: string, endereco: string, amounts: nu
   return {
     code: newCode(() => false),
     store_id: store.id,
+    city: store.city,
     client_sub,
     nome: name.split(' ')[0] ?? name,
     endereco,

@@ -23,6 +23,8 @@ const MOVES = {
   expire: { by: 'central', from: ['novo'], to: 'cancelado' },
   /** The customer cannot confirm, or forgot to. */
   settle: { by: 'central', from: ['entregue'], to: 'confirmado' },
+  /** The courier has deleted the account before the store gave them anything: somebody else can go. */
+  release: { by: 'central', from: ['a_caminho'], to: 'preparando' },
   /** One of the sides has deleted the account. */
   abandon: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho', 'saiu'], to: 'cancelado' },
 } satisfies Record<string, Move>;
@@ -32,8 +34,6 @@ export type MoveName = keyof typeof MOVES;
 export const FINAL: StatusPedido[] = ['confirmado', 'cancelado'];
 /** The courier is on the way: to the store, then to the customer. */
 export const CARRIED: StatusPedido[] = ['a_caminho', 'saiu'];
-/** The store has accepted, and no courier yet. */
-export const WANTS_COURIER: StatusPedido[] = MOVES.take.from;
 
 /** The step that every screen draws for a state. */
 export const STEPS: Record<StatusPedido, number> = {

@@ -17,9 +17,9 @@ import { getFare } from '../rides/fares';
 import { newCode, requireBookable } from '../rides/rides';
 import { type PartnerStore, partnerStores } from '../stores/schema';
 import { activeCourier, callCouriers, dismissCouriers } from './couriers';
-import { CARRIED, FINAL, type MoveName, nextStatus, type OrderSide, WANTS_COURIER } from './moves';
+import { CARRIED, FINAL, type MoveName, nextStatus, type OrderSide } from './moves';
 import { customerFee, deliveryFare, MIN_ORDER_CENTS, placeAddress } from './prices';
-import { type Delivery, deliveries, isOpen, type OrderLine } from './schema';
+import { type Delivery, deliveries, isOpen, type OrderLine, wantsCourier } from './schema';
 import { menuOf } from './stores';
 
 /** An order with its store. */
@@ -105,6 +105,7 @@ export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: A
       code: newCode((code) => !!findOrder(code)),
       token: buyer ? null : randomToken(),
       store_id: store.id,
+      city: store.city,
       client_sub: buyer?.id,
       nome,
       telefone: request.telefone,
@@ -178,16 +179,20 @@ export function prepareOrder(me: Account, code: string) {
   changeStatus(found, side, 'prepare');
 }
 
+/** No courier is called for it yet. */
+const isBookedForLater = ({ scheduled_at, courier_requested_at }: Delivery) => !!scheduled_at && !courier_requested_at;
+
 /** Of several couriers who accept at once, the first has it: nobody gets past here twice. */
 export function takeOrder(me: Account, code: string, position: Point | null) {
   const found = findOrder(code);
   const courier = activeCourier(me.id);
   if (!courier) throw new Refusal(403, 'A central ainda não liberou você para fazer entregas.');
-  if (!found || courier.city !== found.store.city) throw new Refusal(404, 'Esta entrega não está mais disponível.');
+  if (!found || courier.city !== found.order.city) throw new Refusal(404, 'Esta entrega não está mais disponível.');
   const { order, store } = found;
   if (order.courier_sub === me.id) throw new Refusal(409, 'Esta entrega já é sua.');
   if (order.courier_sub) throw new Refusal(409, 'Outro entregador aceitou esta entrega primeiro.');
   if (order.status === 'cancelado') throw new Refusal(409, 'O cliente cancelou este pedido.');
+  if (isBookedForLater(order)) throw new Refusal(409, 'Esta entrega é agendada e ainda não foi liberada.');
   const others = [order.client_sub, store.owner_sub].filter((sub) => sub !== null);
   if (others.includes(me.id)) throw new Refusal(409, 'Este pedido é seu: outra pessoa precisa entregar.');
   if (others.some((sub) => isBlockedPair(me.id, sub))) throw new Refusal(404, 'Esta entrega não está mais disponível.');
@@ -243,8 +248,7 @@ export function callNextCouriers(me: Account, code: string) {
   const { order, store, side } = ownOrder(me, code);
   if (side !== 'comercio') throw new Refusal(403, 'Só o comércio chama entregadores.');
   nextStatus(order.status, 'entregador', 'take');
-  if (order.scheduled_at && !order.courier_requested_at)
-    throw new Refusal(409, 'Este pedido é agendado: o entregador é chamado 30 minutos antes.');
+  if (isBookedForLater(order)) throw new Refusal(409, 'Este pedido é agendado: o entregador é chamado 30 minutos antes.');
   return callCouriers(order, store);
 }
 
@@ -270,7 +274,7 @@ const ABSENT: Record<OrderSide, string> = {
   entregador: 'A conversa com o entregador abre quando ele aceitar o pedido.',
 };
 
-/** The conversation between two sides of an order; gives its id. */
+/** The conversation between two sides of an order, until a day after its end; gives the id. */
 export function openChat(me: Account, code: string, side: OrderSide) {
   const found = ownOrder(me, code);
   const other = sidesOf(found)[side];
@@ -278,7 +282,9 @@ export function openChat(me: Account, code: string, side: OrderSide) {
     throw new Refusal(409, `${found.order.nome} pediu sem conta. Fale pelo WhatsApp: ${found.order.telefone}`);
   if (!other) throw new Refusal(409, ABSENT[side]);
   if (other === me.id) throw new Refusal(400, 'Escolha com quem falar.');
-  if (isBlockedPair(me.id, other)) throw new Refusal(403, 'Vocês não podem conversar pelo Devu Vave.');
+  const { ended_at } = found.order;
+  if ((ended_at && Date.now() - ended_at > DAY_MS) || isBlockedPair(me.id, other))
+    throw new Refusal(403, 'Esta conversa não pode mais ser aberta pelo pedido.');
   return ensureConversation(me.id, other);
 }
 
@@ -302,8 +308,7 @@ export function settleDeadlines() {
     announceTo(store.owner_sub, order, `O pedido ${order.code} ainda espera a sua resposta.`);
     for (const { id } of deskStaff()) announceTo(id, order, `${store.nome} não respondeu ao pedido ${order.code} no prazo.`, '/admin');
   }
-  for (const { order, store } of openOrders(and(inArray(deliveries.status, WANTS_COURIER), lte(deliveries.next_wave_at, now))))
-    callCouriers(order, store);
+  for (const { order, store } of openOrders(and(wantsCourier, lte(deliveries.next_wave_at, now)))) callCouriers(order, store);
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
     changeStatus(found, 'central', 'settle');
   const placedFor = sql`coalesce(${deliveries.scheduled_at}, ${deliveries.created_at})`;
@@ -321,6 +326,12 @@ const deskStaff = () => db.select({ id: accounts.id }).from(accounts).where(sql`
 onAccountDeletion(({ id }) => {
   const involved = or(eq(deliveries.client_sub, id), eq(deliveries.courier_sub, id), eq(partnerStores.owner_sub, id));
   for (const found of openOrders(and(involved, ne(deliveries.status, 'entregue')))) {
+    const { courier_sub, status, courier_cents, pickup_cents } = found.order;
+    if (courier_sub === id && status === 'a_caminho') {
+      const unpaid = { courier_sub: null, courier_cents: courier_cents - pickup_cents, pickup_cents: 0 };
+      changeStatus(found, 'central', 'release', { ...unpaid, next_wave_at: Date.now() });
+      continue;
+    }
     changeStatus(found, 'central', 'abandon', { cancel_reason: 'Uma das contas deste pedido foi excluída.' });
     for (const sub of Object.values(sidesOf(found)))
       if (sub && sub !== id)

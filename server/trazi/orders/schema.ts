@@ -25,6 +25,8 @@ export const deliveries = sqliteTable(
     store_id: integer()
       .notNull()
       .references(() => partnerStores.id, { onDelete: 'cascade' }),
+    /** The store's, when it was placed. */
+    city: text().notNull(),
     client_sub: optionalAccountRef(),
     courier_sub: optionalAccountRef(),
     status: text().$type<StatusPedido>().notNull().default('novo'),
@@ -70,17 +72,19 @@ export const deliveries = sqliteTable(
     index('deliveries_client').on(t.client_sub, t.created_at),
     index('deliveries_courier').on(t.courier_sub, t.created_at),
     index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
+    index('deliveries_waiting').on(t.city, t.created_at).where(sql`status in ('aceito', 'preparando')`),
     // A courier carries one order at a time, whoever else accepts at the same moment.
     uniqueIndex('deliveries_at_hand').on(t.courier_sub).where(sql`status in ('a_caminho', 'saiu')`),
   ],
 );
 
-/** SQLite uses the index of open orders only where a query repeats its condition. */
+/** SQLite uses an index of some rows only where a query repeats its condition. */
 export const isOpen = sql`${deliveries.status} not in ('confirmado', 'cancelado')`;
+export const wantsCourier = sql`${deliveries.status} in ('aceito', 'preparando')`;
 
 export type Delivery = typeof deliveries.$inferSelect;
 
-/** Which couriers were called for an order, and when they last were. */
+/** Which couriers were called for an order that still waits for one, and when they last were. */
 export const courierCalls = sqliteTable(
   'courier_calls',
   {

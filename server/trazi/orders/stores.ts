@@ -27,6 +27,9 @@ export function storeOr404(viewer: Account | undefined, id: number) {
   return store;
 }
 
+/** A store by its public address, whether it sells now or not. */
+export const findStoreBySlug = (slug: string) => db.select().from(partnerStores).where(eq(partnerStores.slug, slug.toLowerCase())).get();
+
 export function storeAtAddress(slug: string) {
   const [store] = storesOnAir(undefined, eq(partnerStores.slug, slug.toLowerCase()));
   return store;

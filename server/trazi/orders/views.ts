@@ -220,7 +220,7 @@ export function profileInOrder(me: Account, code: string, target: 'cliente' | 'e
     if (!account) throw new Refusal(404, 'Nenhum entregador aceitou este pedido ainda.');
     return {
       nome: firstName(account.name),
-      verificado: account.badge !== null,
+      verificado: account.badge === 'azul',
       ...deliveryRecord(account.id),
       cidade: cityOf(account.city)?.name,
       dica: 'Combine tudo pelo Devu Vave: ninguém vê o telefone do outro.',
