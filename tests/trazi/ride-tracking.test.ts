@@ -108,7 +108,6 @@ test('a failing server does not lose a ride, and a late answer does not revive a
 
   await page.unrouteAll();
   const cancelled = page.waitForResponse('**/cancel');
-  const held = page.waitForRequest('**/track');
   await page.route(
     '**/track',
     async (route) => {
@@ -118,7 +117,7 @@ test('a failing server does not lose a ride, and a late answer does not revive a
     },
     { times: 1 },
   );
-  await held;
+  await page.waitForRequest('**/track');
   await tap(page, 'Cancelar corrida');
   await tap(page, /^Cancelar a corrida/);
   await expectInPanel(page, 'Nenhum valor foi cobrado por esta corrida.');

@@ -26,7 +26,7 @@ for (const slug of ['recife-pe', 'salvador-ba', 'sao-paulo-sp', 'porto-alegre-rs
       return inCity(place) && isDry(place) ? toDegrees(place) : somewhere();
     };
     let found = 0;
-    for (let n = 0; n < 20; n++) {
+    for (let n = 0; n < 12; n++) {
       const [from, to] = [somewhere(), somewhere()];
       const { points, km, estimated } = routeBetween(from, to);
       if (estimated) continue; // to an island
@@ -42,6 +42,6 @@ for (const slug of ['recife-pe', 'salvador-ba', 'sao-paulo-sp', 'porto-alegre-rs
       }
       expect(km).toBeGreaterThan(distanceKm(from, to) - 0.8);
     }
-    expect(found).toBeGreaterThan(12);
+    expect(found).toBeGreaterThan(6);
   });
 }

@@ -97,6 +97,7 @@ function showFailure(error: unknown) {
   }
   if (++failures <= SILENT_FAILURES && TRAZI_TRACK.ride) return;
   write({ 'ride-map-badge-text': 'Sem conexão. Tentando de novo…' });
+  if (!TRAZI_TRACK.ride) write({ 'track-eta-title': 'Sua corrida aparece aqui quando a conexão voltar.' });
 }
 
 /** Gives the screen back to the form and forgets the ride. */
