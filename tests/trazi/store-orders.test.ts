@@ -147,8 +147,8 @@ test('the home finds, keeps and reloads stores', async ({ someone }) => {
   await expect(page.getByText('Nenhum comércio parceiro por aqui ainda.')).toBeVisible();
 });
 
-test('going back leads through the screens of an order and out of them', async ({ someone }) => {
-  const { page } = await someone('Ana');
+test('going back leads through the screens of an order and out of them; a second device finds it', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
   await page.goto('/grupos');
   await page.evaluate(() => document.querySelector<HTMLElement>('a[href="/trazi"]')?.click());
   await page.getByRole('button', { name: /Tempero da Nair/ }).click();
@@ -164,4 +164,9 @@ test('going back leads through the screens of an order and out of them', async (
   await expect(page).toHaveURL('/trazi');
   await page.goBack();
   await expect(page).toHaveURL('/grupos');
+
+  const data = { storeId: 1, items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325' };
+  const { order } = await (await context.request.post('/api/trazi/orders', { data })).json(); // from elsewhere
+  await page.goto('/pedido');
+  await expect(page.getByText(`#${order.code}`)).toBeVisible();
 });

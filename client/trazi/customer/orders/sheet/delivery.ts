@@ -41,6 +41,12 @@ export function prefillCity(city: string) {
   addressField.value = city;
 }
 
+/** Brings the address out from under the button. */
+export function showAddress() {
+  addressField.focus({ preventScroll: true });
+  addressField.scrollIntoView({ block: 'center' });
+}
+
 /** Asks what the delivery to the typed address costs. Only the last question counts. */
 export function traziSheetCotar() {
   window.clearTimeout(timer);
@@ -80,8 +86,7 @@ export function cancelQuote() {
 
 function setQuote(quote: TraziQuote | null, problem = '') {
   TRAZI_SHEET.cotacao = quote;
-  part('para').hidden = !quote;
-  part('para').textContent = `Entregar em ${typedAddress()}`;
+  part('para').textContent = quote ? `Entregar em ${typedAddress()}` : '';
   part('addr-msg').textContent = problem;
   // A vehicle that cannot come must not be ordered at the price of another.
   const offered = VEHICLES.filter(({ id }) => quote?.opcoes.some((option) => option.id === id));
@@ -114,4 +119,4 @@ vehicles.addEventListener('change', () => {
 });
 addressField.addEventListener('input', traziSheetAgendarCota);
 addressField.addEventListener('focus', () => typedAddress() || addressField.select());
-for (const name of ['frete', 'para']) part(name).addEventListener('click', () => addressField.focus());
+for (const name of ['frete', 'para']) part(name).addEventListener('click', showAddress);

@@ -21,6 +21,7 @@ import {
   MIN_ADDRESS_LENGTH,
   prefillCity,
   quoteSettled,
+  showAddress,
   traziSheetAgendarCota,
   traziSheetCotar,
   traziSheetDesenharVeiculos,
@@ -90,7 +91,10 @@ function showMessage(text: string, field?: HTMLElement) {
 }
 
 async function traziSheetPedir() {
-  if (typedAddress().length < MIN_ADDRESS_LENGTH) return showMessage('Informe o endereço completo da entrega.', addressField);
+  if (typedAddress().length < MIN_ADDRESS_LENGTH) {
+    showMessage('Informe o endereço completo da entrega.');
+    return showAddress();
+  }
   const schedule = traziLerAgendamento(scheduleField.id);
   if (schedule.erro !== undefined) return showMessage(schedule.erro, scheduleField);
   const subtotal = traziSheetSubtotalCents();
@@ -157,6 +161,7 @@ function showFailure(error: unknown) {
     return showError(error, 'Entre na Voralê para pedir e acompanhar sua entrega.');
   }
   showMessage(refusalText(error, 'Não foi possível pedir a entrega.'));
+  if (!TRAZI_SHEET.cotacao) showAddress(); // the likeliest reason
   if (!isOutdated(error)) return;
   void traziSheetCarregarMenu(); // a price has changed since it was shown
   void traziSheetCotar();

@@ -6,7 +6,8 @@ import { poll } from '../../../../shell/net/poll';
 import { get, isAbort, isUnauthorized, RequestFailure } from '../../../../shell/request';
 import { navigateTo, type Route } from '../../../../shell/router';
 import { sessionKnown } from '../../../../shell/session';
-import type { TraziOrder } from '../../../records';
+import { state } from '../../../../shell/state';
+import type { TraziOrder, TraziOrderItem } from '../../../records';
 import { followedOrder, followOrder, forgetOrder } from '../followed';
 import { isFinal } from '../status';
 import { initTraziPedidoControls, traziPedidoPerfilEntregador } from './actions';
@@ -31,14 +32,21 @@ export function openOrder(code: string) {
   return navigateTo('/pedido');
 }
 
-/** Follows the order that this device keeps. Without one its place in the history goes to the home, so that going back leads on. */
+/** Follows an order under way. Without one its place in the history goes to the home, so that going back leads on. */
 export async function initTraziPedidoTela({ signal }: Route) {
   await sessionKnown;
   if (signal.aborted) return;
-  const followed = followedOrder();
-  if (!followed) return navigateTo('/trazi', false);
+  const code = followedOrder()?.code ?? (await findOpenOrder(signal));
+  if (!code) return navigateTo('/trazi', false);
   void garantirScript('trazi'); // it tells whoever works for the service about new requests, here too
-  traziPedidoIniciar(followed.code, signal);
+  traziPedidoIniciar(code, signal);
+}
+
+/** An order from another device, to which a notice has led. */
+async function findOpenOrder(signal: AbortSignal) {
+  if (!state.user) return undefined;
+  const { orders } = await get<{ orders: TraziOrderItem[] }>('/api/trazi/orders?mine=1', { signal });
+  return orders.find(({ statusInterno }) => !isFinal(statusInterno))?.code;
 }
 
 /** Draws an order now and every few seconds, until it has ended or the screen is left. */
