@@ -36,7 +36,7 @@ const bundle = (entry: string, outfile: string) =>
     bundle: true,
     platform: 'node',
     format: 'esm',
-    external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy'],
+    external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy', 'tesseract.js'],
     banner: { js: `import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);` },
   });
 

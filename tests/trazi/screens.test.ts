@@ -25,7 +25,28 @@ const withRide =
     for (const step of steps) await post(page, `rides/${ride.code}/${step}`);
   };
 
+/** A customer's order at the store of "loja", carried on by its owner and a courier. */
+const withOrder =
+  (...steps: [who: string, path: string, data?: object][]) =>
+  async (_: Page, { resident }: Town) => {
+    const { page: marina } = await resident('marina');
+    const data = { storeId: 1, items: [{ id: 1, qtd: 2 }], endereco: `Rua da Aurora, 325 ${HOSTILE}`, vehicle: 'moto', notes: HOSTILE };
+    const placed = await marina.request.post('/api/trazi/orders', { data });
+    expect(placed.ok(), await placed.text()).toBe(true);
+    const { order } = await placed.json();
+    for (const [who, path, sent = {}] of steps) {
+      const reply = await (await resident(who)).page.request.post(`/api/trazi/orders/${order.code}/${path}`, { data: sent });
+      expect(reply.ok(), await reply.text()).toBe(true);
+    }
+  };
+const accepted: [string, string, object][] = [
+  ['loja', 'status', { status: 'aceito' }],
+  ['loja', 'buscar-entregador', {}],
+];
+
 const openTab = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
+const partner = { as: 'loja', at: '/parceiro', root: '#view-parceiro', options };
+const courier = { ...partner, as: 'entregador' };
 const driver = { as: 'motorista', at: '/motorista', root: '#view-motorista', options };
 
 /** A ride of the page's person, carried on by the demo's driver. */
@@ -193,4 +214,39 @@ testScreens([
   { ...driver, name: 'driver at a desk', desktop: true, prepare: withRide('accept') },
   { ...driver, name: 'sign-up of a driver', as: 'caio', userText: 'attributes' },
   { ...driver, name: 'sign-up of a driver, for guests', as: null, userText: false },
+  {
+    ...partner,
+    name: "store's orders",
+    prepare: withOrder(...accepted),
+    async open(page) {
+      await page.getByText('Falar com').first().click();
+      await page.getByRole('button', { name: '👤' }).first().click();
+    },
+  },
+  {
+    ...partner,
+    name: "store's menu and forms",
+    async open(page) {
+      await openTab('Cardápio')(page);
+      await page.getByRole('button', { name: 'Editar loja' }).click();
+      await page.getByRole('button', { name: 'Editar', exact: false }).nth(1).click();
+      await page.getByText('Importar cardápio').click();
+    },
+  },
+  {
+    ...partner,
+    name: "store's page and charges",
+    async open(page) {
+      await openTab('Loja')(page);
+      await page.getByText('Pix para cobrança').click();
+      await page.getByLabel('Chave Pix (CPF').fill('123.456.789-00');
+      await page.getByLabel('Nome do beneficiário').fill('Nair');
+      await page.getByRole('button', { name: 'Gerar Pix' }).click();
+    },
+  },
+  { ...partner, name: 'store at a desk', desktop: true, prepare: withOrder() },
+  { ...courier, name: 'courier with orders on offer', prepare: withOrder(...accepted) },
+  { ...courier, name: 'courier on the way', prepare: withOrder(...accepted, ['entregador', 'courier', { acao: 'aceitar' }]) },
+  { ...courier, name: "courier's account", open: openTab('Conta') },
+  { ...partner, name: 'sign-up of a store or courier', as: 'caio', userText: 'attributes' },
 ]);

@@ -9,12 +9,13 @@ import { formValues } from '../../../shell/ui/form';
 import { retryBlock } from '../../../shell/ui/retry';
 import type { ProdutoDoParceiro, ProdutosDoParceiro } from '../../records';
 import { field, onSubmit, showMessage } from './form';
-import { lerFoto } from './photo';
+import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
 
 const form = must<HTMLFormElement>('#par-produto-form', root);
 const box = must('#par-produtos', root);
 let produtos: ProdutoDoParceiro[] = [];
+setupPhotoField(form);
 
 /** Loads and draws the store's menu. What is on screen stays until the new one is there. */
 export async function carregarProdutosParceiro(signal?: AbortSignal) {

@@ -1,3 +1,7 @@
+import { acceptDrops } from '../../../shell/dom/drops';
+import { must } from '../../../shell/dom/query';
+import { field } from './form';
+
 const MAX_SIDE_PX = 1280;
 const QUALITY = 0.85;
 
@@ -20,4 +24,30 @@ export async function lerFoto(file: File | undefined, maxSidePx = MAX_SIDE_PX): 
   pen.drawImage(photo, 0, 0, canvas.width, canvas.height);
   photo.close();
   return canvas.toDataURL('image/jpeg', QUALITY);
+}
+
+/** Lets a form's photo be chosen, dropped or pasted, and shows it. */
+export function setupPhotoField(form: HTMLFormElement) {
+  const input = field(form, 'foto');
+  const preview = must<HTMLImageElement>('.photo img', form);
+
+  function show() {
+    URL.revokeObjectURL(preview.src);
+    const [file] = input.files ?? [];
+    preview.hidden = !file;
+    preview.src = file ? URL.createObjectURL(file) : '';
+  }
+
+  function take(file: File | undefined) {
+    if (!file) return;
+    const files = new DataTransfer();
+    files.items.add(file);
+    input.files = files.files;
+    show();
+  }
+
+  input.addEventListener('change', show);
+  form.addEventListener('reset', () => window.setTimeout(show)); // the field is emptied after the event
+  acceptDrops(form, take);
+  form.addEventListener('paste', ({ clipboardData }) => take(clipboardData?.files[0]));
 }

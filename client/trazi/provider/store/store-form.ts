@@ -4,14 +4,16 @@ import { html, put } from '../../../shell/html';
 import { post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
-import { field, onSubmit, showMessage } from './form';
-import { lerFoto } from './photo';
+import { field, onSubmit } from './form';
+import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
 import { estado, type PartnerPanel } from './state';
 
 const form = must<HTMLFormElement>('#par-loja-form', root);
 const edit = must<HTMLButtonElement>('#par-editar-loja', root);
 put(field(form, 'categoria'), html`${STORE_CATEGORIES.map((category) => html`<option>${category}</option>`)}`);
+
+setupPhotoField(form);
 
 /** What the form held when it was filled: whoever has changed it since keeps what they typed. */
 let filled = '';
@@ -57,9 +59,8 @@ onSubmit(form, async () => {
     etaMax: Number(etaMax) || 45,
     foto: await lerFoto(field(form, 'foto').files?.[0]),
   });
-  field(form, 'foto').value = '';
+  form.reset();
   filled = '';
-  showMessage(form, '');
   showForm(false);
   await estado.recarregar();
   avisoRapido('Loja salva.');

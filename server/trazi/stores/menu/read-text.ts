@@ -24,7 +24,7 @@ function isHeading(line: string, next: string | undefined, followsItem: boolean)
 
 /** The items of a menu written as text, one on each line with its price at the end. Whatever else it says is left out. */
 export function readMenu(text: string): ItemLido[] {
-  const lines = text.split('\n').map((line) => line.replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim());
+  const lines = text.split('\n').map((line) => line.trim().replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim());
   const items: ItemLido[] = [];
   let categoria = '';
   let followsItem = false;

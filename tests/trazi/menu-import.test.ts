@@ -1,0 +1,67 @@
+import sharp from 'sharp';
+import { readMenu } from '../../server/trazi/stores/menu/read-text';
+import { expect, test } from '../support/fixtures';
+
+test('a menu in text gives its items under their headings, and nothing else', () => {
+  const read = (text: string) => readMenu(text).map(({ nome, preco, categoria }) => [nome, preco, categoria]);
+  expect(read('LANCHES\nX-burguer 18,90\npão, carne e queijo\nX-salada ..... R$ 21,50\n\nBebidas\nÁgua 500 ml - 4.00')).toEqual([
+    ['X-burguer', 18.9, 'LANCHES'],
+    ['X-salada', 21.5, 'LANCHES'],
+    ['Água 500 ml', 4, 'Bebidas'],
+  ]);
+  const conversation = `[12/05/24, 10:32:11] Maria: Bom dia!\n[12/05/24, 10:33:00] Maria: • Coxinha R$ 6
+    12/05/2024 10:34 - Zé: *Bolo de festa* R$ 1.250,00\n12/05/2024 10:35 - Zé: chego às 10:30, mesa 21,50`;
+  expect(read(conversation)).toEqual([
+    ['Coxinha', 6, undefined],
+    ['Bolo de festa', 1250, undefined],
+    ['chego às 10:30, mesa', 21.5, undefined],
+  ]);
+  expect(read('Água 500 ml\n21,50\nLigue 3456-7890\nGrátis 0,00')).toEqual([]);
+});
+
+const DISHES = ['X-Burguer|R$ 18,90', 'X-Salada|R$ 21,50', 'Coxinha de frango|R$ 7,00', 'Suco de maracujá|R$ 9,50', 'Pudim|R$ 12,00'];
+
+/** A printed menu on a dark table, tilted, half in the shade and a little blurred. */
+function photographMenu() {
+  const line = (text: string, i: number) => `<text x="70" y="${220 + i * 110}">${text.replace('|R$', ' ............')}</text>`;
+  return sharp(
+    Buffer.from(`
+      <svg xmlns="http://www.w3.org/2000/svg" width="1200" height="1000">
+        <linearGradient id="shade" x2="1" y2="1"><stop stop-opacity="0"/><stop offset="1" stop-opacity=".5"/></linearGradient>
+        <path fill="#7a5a3a" d="M0 0h1200v1000H0z"/>
+        <g transform="rotate(-7 600 500) translate(100 80)" font-family="DejaVu Sans, sans-serif" font-size="44" fill="#2a2018">
+          <path fill="#f6efdd" d="M0 0h1000v840H0z"/><text x="70" y="110" font-weight="700">LANCHES</text>${DISHES.map(line).join('')}
+        </g>
+        <path fill="url(#shade)" d="M0 0h1200v1000H0z"/>
+      </svg>`),
+  )
+    .blur(1.5)
+    .jpeg({ quality: 80 })
+    .toBuffer();
+}
+
+test.describe('from a photo', () => {
+  test.use({ demo: true });
+
+  test('a photographed menu is read, seen and added; a photo without one adds nothing', async ({ resident }) => {
+    const { page } = await resident('loja', { viewport: { width: 390, height: 844 } });
+    await page.goto('/parceiro');
+    await page.getByRole('tab', { name: 'Cardápio' }).click();
+    await page.getByText('Importar cardápio').click();
+    const choose = (buffer: Buffer) => page.locator('#pi-foto').setInputFiles({ name: 'menu.jpg', mimeType: 'image/jpeg', buffer });
+    const message = page.locator('#pi-msg');
+
+    const wall = sharp({ create: { width: 900, height: 700, channels: 3, background: '#8fb9c9' } });
+    await choose(await wall.jpeg().toBuffer());
+    await expect(message).toContainText('Não deu para ler', { timeout: 40_000 });
+    await expect(page.locator('#pi-previa')).toBeHidden();
+
+    await choose(await photographMenu());
+    await expect(message).toHaveText('5 itens lidos da foto. Confira e adicione ao cardápio.', { timeout: 40_000 });
+    const expected = DISHES.map((dish) => dish.replace('|', ' · LANCHES '));
+    await expect(page.locator('#pi-previa li')).toHaveText(expected);
+    await page.getByRole('button', { name: 'Adicionar ao cardápio' }).click();
+    await expect(message).toHaveText('5 itens adicionados ao cardápio.');
+    await expect(page.locator('#par-produtos')).toContainText('Suco de maracujáR$ 9,50 · LANCHES');
+  });
+});

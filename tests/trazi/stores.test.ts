@@ -1,0 +1,140 @@
+import { readFileSync } from 'node:fs';
+import type { BrowserContext, Page } from '@playwright/test';
+import { parsePix } from 'pix-utils';
+import sharp from 'sharp';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { expect, test } from '../support/fixtures';
+import { call } from './two-sides';
+
+test.use({ demo: true });
+
+const ORDER = { storeId: 1, items: [{ id: 1, qtd: 2 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
+const PHONE = {
+  viewport: { width: 390, height: 844 },
+  permissions: ['geolocation'],
+  geolocation: { latitude: -8.0571, longitude: -34.8829 },
+};
+
+const placeOrder = async ({ context }: { context: BrowserContext }) =>
+  (await call<{ order: { code: string } }>(context.request, 'orders', ORDER)).order.code;
+
+const orderOn = (page: Page, code: string) => page.locator('.order', { hasText: code });
+
+test('an order goes through three hands', async ({ resident }) => {
+  const [loja, courier, marina] = [await resident('loja'), await resident('entregador', PHONE), await resident('marina')];
+  const status = async (code: string) =>
+    (await (await marina.context.request.get(`/api/trazi/orders/${code}/track`)).json()).order.statusInterno;
+  await loja.page.goto('/parceiro');
+  await expect(loja.page.locator('#par-chip')).toHaveText('Ativo');
+  const code = await placeOrder(marina);
+
+  const order = orderOn(loja.page, code);
+  await expect(order).toContainText(/Aceite em 4:\d\d/, { timeout: 15_000 });
+  await expect(loja.page.locator('.order').first(), 'what is new stands first').toContainText(code);
+  await order.getByRole('button', { name: /^Aceitar com moto · R\$/ }).click();
+  await order.getByRole('button', { name: 'Buscar entregador' }).click();
+  await expect(loja.page.locator('.toast')).toContainText(/^Rodada 1: [12] entregador\(es\) avisado\(s\)\.$/);
+
+  await courier.page.goto('/parceiro');
+  const offer = courier.page.locator('.offer', { hasText: code });
+  await expect(offer).toContainText('chamado · rodada 1');
+  await offer.getByRole('button', { name: 'Aceitar' }).click();
+  await courier.page.getByRole('button', { name: 'Retirei no comércio' }).click();
+  await courier.page.getByRole('button', { name: 'Entreguei ao cliente' }).click();
+  await expect(courier.page.getByText('Aguardando o cliente confirmar')).toBeVisible();
+  expect(await status(code)).toBe('entregue');
+  await call(marina.context.request, `orders/${code}/confirmar`);
+  await expect(courier.page.locator('#par-atual'), 'free again').toBeHidden({ timeout: 10_000 });
+});
+
+test('a refresh takes nothing out of the hands of whoever works', async ({ resident }) => {
+  const [{ page }, marina] = [await resident('loja', { viewport: { width: 1280, height: 900 } }), await resident('marina')];
+  const first = await placeOrder(marina);
+  await page.goto('/parceiro');
+  const order = orderOn(page, first);
+  await order.getByText('Falar com Marina').click();
+  await order.getByRole('button', { name: '👤 Marina' }).click();
+  await expect(order).toContainText('Na rede desde');
+  await page.getByRole('button', { name: 'Editar loja' }).click();
+  await page.getByLabel('Nome da loja').fill('Tempero da Nair e filhas');
+
+  // Accepting loads the whole panel anew, and a second order comes with it.
+  const second = await placeOrder(marina);
+  await order.getByRole('button', { name: /^Aceitar com moto/ }).click();
+  await expect(orderOn(page, second)).toBeVisible();
+  await expect(order).toContainText('Na rede desde');
+  await expect(page.getByLabel('Nome da loja')).toHaveValue('Tempero da Nair e filhas');
+
+  // A finger is on a button while the order below changes.
+  const button = order.getByRole('button', { name: 'Preparar' });
+  await button.hover();
+  await page.mouse.down();
+  await call(marina.context.request, `orders/${second}/cancel`);
+  await page.waitForResponse(/partner\/panel/, { timeout: 20_000 });
+  await page.mouse.up();
+  await expect(order).toContainText('Preparando');
+  await expect(orderOn(page, second)).toHaveCount(0);
+});
+
+test('a store is made with its photos, and nobody changes the menu of another', async ({ resident, someone }) => {
+  const { page } = await someone('Ana', { city: 'recife-pe' });
+  await page.goto('/parceiro');
+  await page.getByLabel('Nome do negócio').fill('Pão da Ana');
+  await page.getByLabel('WhatsApp ou e-mail').fill('ana@exemplo.com.br');
+  await page.locator('#pc-cidade').fill('Recife');
+  await page.getByRole('button', { name: 'Enviar cadastro' }).click();
+  await expect(page.locator('#par-chip')).toHaveText('Aguardando análise');
+  await expect(page.getByText('Crie sua loja acima')).toBeVisible();
+
+  await page.getByLabel('Endereço').fill('Rua que não existe, 1');
+  await page.getByRole('button', { name: 'Salvar loja' }).click();
+  await expect(page.getByText('Não achamos esse endereço em Recife.')).toBeVisible();
+  await page.getByLabel('Endereço').fill('Rua do Sol, 120');
+  await page.getByRole('button', { name: 'Salvar loja' }).click();
+  await page.getByRole('button', { name: '+ Produto' }).click();
+  // A phone writes the picture lying down, and beside it how to hold it.
+  const lying = sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#c22d3f' } }).withMetadata({ orientation: 6 });
+  const photo = { name: 'bolo.jpg', mimeType: 'image/jpeg', buffer: await lying.jpeg().toBuffer() };
+  await page.getByLabel('Nome', { exact: true }).fill('Bolo');
+  await page.getByLabel('Preço (R$)').fill('19.9');
+  await page.getByLabel('Foto do produto').setInputFiles(photo);
+  await page.getByRole('button', { name: 'Salvar produto' }).dblclick();
+  const products = page.locator('.product');
+  await expect(products).toHaveText([/Bolo\s*R\$ 19,90 · Destaques/]);
+  const address = await products.locator('img').getAttribute('src');
+  const kept = await sharp(await (await page.request.get(address ?? '')).body()).metadata();
+  expect([kept.width, kept.height]).toEqual([853, 1280]);
+
+  const { produtos } = await (await page.request.get('/api/trazi/partner/products')).json();
+  const other = await resident('loja');
+  const change = { id: produtos[0].id, nome: 'Pedra', preco: 1 };
+  expect((await other.context.request.post('/api/trazi/partner/products', { data: change })).status()).toBe(404);
+  expect((await other.context.request.delete(`/api/trazi/partner/products/${change.id}`)).status()).toBe(404);
+  await page.getByRole('button', { name: 'Excluir Bolo' }).click();
+  await page.getByRole('button', { name: 'Excluir do cardápio' }).click();
+  await expect(page.getByText('Nenhum produto ainda.')).toBeVisible();
+  expect((await page.request.get(address ?? '')).status(), 'its photo is gone, too').toBe(404);
+});
+
+test('a charge by Pix is a code that banks and cameras read', async ({ resident }) => {
+  const { page } = await resident('loja', PHONE);
+  await page.goto('/parceiro');
+  await page.getByRole('tab', { name: 'Loja' }).click();
+  await page.getByText('Pix para cobrança').click();
+  const make = page.getByRole('button', { name: 'Gerar Pix' });
+  await make.click();
+  await expect(page.getByText('Informe a chave Pix.')).toBeVisible();
+  await page.getByLabel('Chave Pix (CPF').fill('123.456.789-00');
+  await page.getByLabel('Nome do beneficiário').fill('Pão & Açúcar');
+  await page.getByLabel('Valor (R$) — opcional').fill('10');
+  await make.dblclick();
+  const code = await page.getByLabel('Código Pix').inputValue();
+  expect(parsePix(code)).toMatchObject({ pixKey: '12345678900', merchantName: 'Pao Acucar', transactionAmount: 10 });
+  prepareZXingModule({
+    overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer as ArrayBuffer },
+  });
+  const [read, ...more] = await readBarcodes(await page.locator('#par-pix .qr').screenshot());
+  expect([read?.text, more.length]).toEqual([code, 0]);
+  const [shown] = await Promise.all([page.waitForEvent('popup'), page.getByRole('button', { name: 'Mostrar ao cliente' }).click()]);
+  await expect(shown.getByText(code)).toBeVisible();
+});
