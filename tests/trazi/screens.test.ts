@@ -248,5 +248,5 @@ testScreens([
   { ...courier, name: 'courier with orders on offer', prepare: withOrder(...accepted) },
   { ...courier, name: 'courier on the way', prepare: withOrder(...accepted, ['entregador', 'courier', { acao: 'aceitar' }]) },
   { ...courier, name: "courier's account", open: openTab('Conta') },
-  { ...partner, name: 'sign-up of a store or courier', as: 'caio', userText: 'attributes' },
+  { ...partner, name: 'sign-up of a store or courier', as: 'caio', userText: false },
 ]);

@@ -38,10 +38,17 @@ export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<
     return;
   }
   if (!desk) return;
-  const isCourier = estado.painel?.parceiro.papel === 'entregador';
+  const { painel } = estado;
+  const isCourier = painel?.parceiro.papel === 'entregador';
   let isVisit = false;
+  const reload = async () => {
+    if (isCourier)
+      await desk.draw(painel, signal, isVisit); // a courier's work has a reply of its own
+    else await load(signal, desk, isVisit);
+    isVisit = false;
+  };
   // Also while the tab is hidden: new work rings there, too.
-  const refresh = poll(() => load(signal, desk, isVisit).then(() => (isVisit = false)), {
+  const refresh = poll(reload, {
     everyMs: isCourier ? COURIER_REFRESH_MS : STORE_REFRESH_MS,
     signal,
     immediate: false,
