@@ -18,7 +18,8 @@ const LINE = rgb(0.87, 0.91, 0.89);
 function writable(text: string, font: PDFFont) {
   const known = new Set(font.getCharacterSet());
   const keep = (sign: string) => (known.has(sign.codePointAt(0) ?? 0) ? sign : '');
-  return Array.from(text.replace(/\s+/g, ' '), (sign) => keep(sign) || Array.from(sign.normalize('NFD'), keep).join('')).join('');
+  const plain = Array.from(text.replace(/\s/g, ' '), (sign) => keep(sign) || Array.from(sign.normalize('NFD'), keep).join(''));
+  return plain.join('').replace(/ +/g, ' ').trim();
 }
 
 /** The statement of a driver's week, as a PDF file. */

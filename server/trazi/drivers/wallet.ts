@@ -1,4 +1,4 @@
-import { and, desc, eq, isNotNull, sql } from 'drizzle-orm';
+import { and, desc, eq, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TraziCarteira } from '../../../client/trazi/records';
 import { startOfBrazilianWeek } from '../../../common/dates';
@@ -15,7 +15,8 @@ import { ridesDriven, sumOf } from './earnings';
 import { floorDue } from './founders';
 import { type Driver, drivers } from './schema';
 
-const MAX_WEEKS = 53;
+/** How far back a driver can look. */
+const MAX_WEEKS = 52;
 
 /** A Pix key holds no more. A longer one would make the passengers' codes invalid. */
 const MAX_PIX_KEY = 77;
@@ -31,10 +32,11 @@ function weeksOf(sub: string, now: number): TraziCarteira['semanas'] {
   const driven = db
     .select({ week, corridas: sql<number>`count(*)` })
     .from(rides)
-    .where(and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida'), isNotNull(rides.ended_at)))
+    .where(
+      and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida'), gte(rides.ended_at, startOfBrazilianWeek(now) - MAX_WEEKS * WEEK_MS)),
+    )
     .groupBy(week)
     .orderBy(desc(week))
-    .limit(MAX_WEEKS)
     .all()
     .map(({ week, corridas }) => ({ inicio: first + week * WEEK_MS, corridas }));
   const current = startOfBrazilianWeek(now);

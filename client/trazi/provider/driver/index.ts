@@ -15,11 +15,13 @@ import { montarAvisosMotorista, montarConfiancaMotorista } from './notices';
 import { renderMotorista } from './ride';
 import { showSignUp } from './sign-up';
 import { type DriverPanel, estado } from './state';
-import { renderStatus } from './status';
+import { renderStatus, showChip } from './status';
 import { view } from './view';
 import { forgetWeek, montarCarteira } from './wallet';
 
 const REFRESH_MS = 4000;
+const TIMEOUT_MS = 10_000;
+const MAX_FAILURES = 3;
 
 const loading = must('#mot-loading', view);
 const panel = must('#mot-painel', view);
@@ -47,6 +49,7 @@ async function start(signal: AbortSignal) {
   loading.className = 'loading';
   loading.textContent = 'Carregando painel…';
   show(loading);
+  must('#mot-chip', view).hidden = must('#mot-dock', view).hidden = true; // until the server has said who this is
   try {
     if (!(await load(signal, true))) return;
   } catch (error) {
@@ -55,12 +58,19 @@ async function start(signal: AbortSignal) {
   }
   // Also while the tab is hidden: a new ride rings there, too.
   let frame = false;
-  const refresh = poll(() => load(signal, frame).then(() => (frame = false)), {
-    everyMs: REFRESH_MS,
-    signal,
-    immediate: false,
-    whileHidden: true,
-  });
+  let failures = 0;
+  const refreshOnce = async () => {
+    try {
+      await load(signal, frame);
+      frame = false;
+      failures = 0;
+    } catch (error) {
+      // One lost answer changes nothing; but whoever waits for rides has to know that none can come.
+      if (++failures >= MAX_FAILURES && !signal.aborted) showChip('warn', 'Sem conexão');
+      throw error;
+    }
+  };
+  const refresh = poll(refreshOnce, { everyMs: REFRESH_MS, signal, immediate: false, whileHidden: true });
   estado.recarregar = () => {
     frame = true;
     return refresh();
@@ -74,7 +84,7 @@ function show(part: HTMLElement) {
 
 /** Draws a fresh answer of the server. False where there is no driver to draw. */
 async function load(signal: AbortSignal, frame: boolean) {
-  const reply = await get<TraziMotorista>('/api/trazi/driver/panel', { signal });
+  const reply = await get<TraziMotorista>('/api/trazi/driver/panel', { signal, timeoutMs: TIMEOUT_MS });
   if (!reply.cadastrado) {
     estado.painel = null;
     await showSignUp(signal);

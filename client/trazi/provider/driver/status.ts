@@ -46,6 +46,7 @@ export function renderStatus({ liberado, motorista: { online }, atual, disponive
 export function showChip(tone: string, text: string) {
   chip.className = `panel-chip ${tone}`;
   chip.textContent = text;
+  chip.hidden = false;
 }
 
 function stayAwake(wanted: boolean) {
