@@ -53,8 +53,6 @@ export interface Evento {
   city: string;
   lat: number | null;
   lng: number | null;
-  /** From the viewer, where the request said where that is. */
-  distance_km?: number;
   description: string;
   author_sub: string;
   author_name: string;

@@ -20,16 +20,11 @@ const dayTile = ({ starts_at }: Evento) =>
     : html`<span class="date" aria-hidden="true">${icon('calendar-days')}</span>`;
 
 export function eventCard(event: Evento) {
-  const { id, title, starts_at, place, city, distance_km, description, checkins, checkin_done, author_sub, isMine, cancelled } = event;
+  const { id, title, starts_at, place, city, description, checkins, checkin_done, author_sub, isMine, cancelled } = event;
   const isOver = starts_at > 0 && starts_at < Date.now() - EVENT_DURATION_MS;
   const isOn = starts_at > 0 && starts_at <= Date.now() && !isOver;
   const ride = !isOver && !cancelled && rideUrl(event);
-  const details = [
-    eventDate(event) && `📅 ${eventDate(event)}`,
-    place && `📍 ${place}`,
-    city,
-    distance_km !== undefined && `${distance_km} km`,
-  ];
+  const details = [eventDate(event) && `📅 ${eventDate(event)}`, place && `📍 ${place}`, city];
   return html`
     <article class="card event ${cancelled && 'cancelled'}" id="ev-${id}" data-event="${id}">
       <div class="what">

@@ -1,4 +1,5 @@
 import { html, type Value } from '../../shell/html';
+import { state } from '../../shell/state';
 import { badgeIco, icon } from '../../shell/ui/icon';
 import { linkTelefone, linkWhatsApp } from '../../shell/ui/phone-links';
 import type { Profissional } from '../records';
@@ -49,7 +50,7 @@ export function renderProCard(pro: Profissional) {
         </span>
       </a>
       <p class="actions">
-        <button class="btn quiet small" data-do="talk">${icon('message-circle', 'small')}Conversar</button>
+        ${sub !== state.user?.sub && html`<button class="btn quiet small" data-do="talk">${icon('message-circle', 'small')}Conversar</button>`}
         ${whatsApp && html`<a class="btn quiet small" href="${whatsApp}" target="_blank" rel="noopener noreferrer">WhatsApp</a>`}
         ${phone && html`<a class="btn quiet small" href="${phone}">Ligar</a>`}
         <a class="btn quiet small" href="${detailsUrl(pro)}" data-do="details">Perfil</a>

@@ -1,9 +1,10 @@
 import { abrirConversaCom } from '../../conversations';
 import { copyText, offerSystemShare } from '../../shell/device/share';
-import { must } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { post } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
+import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { badgeIco, icon } from '../../shell/ui/icon';
@@ -23,8 +24,8 @@ export function openProDetails(pro: Profissional) {
   }
   put(sheet, details(pro));
   must('[data-do="share"]', sheet).addEventListener('click', () => shareCard(pro));
-  const talk = must<HTMLButtonElement>('[data-do="talk"]', sheet);
-  talk.addEventListener('click', () => withBusyButton(talk, () => conversarComProfissional(pro)));
+  const talk = $<HTMLButtonElement>('[data-do="talk"]', sheet);
+  talk?.addEventListener('click', () => withBusyButton(talk, () => conversarComProfissional(pro)));
   if (!sheet.open) showSheet(sheet);
 }
 
@@ -68,7 +69,7 @@ const details = (pro: Profissional) => {
     <p class="meta">${icon('map-pin', 'small')}${joinPlace(neighborhood, city, stateUf) || 'Brasil'}${priceInfo && html` · <b>${priceInfo}</b>`}</p>
     <div class="notice"><p class="grow">📲 <b>Cartão Digital:</b> compartilhe com seus clientes</p><button class="btn quiet small" data-do="share">Copiar Link</button></div>
     <p class="actions">
-      <button class="btn" data-do="talk">${icon('message-circle')}Conversar no Devu Vave</button>
+      ${pro.sub !== state.user?.sub && html`<button class="btn" data-do="talk">${icon('message-circle')}Conversar no Devu Vave</button>`}
       ${whatsApp && html`<a class="btn quiet" href="${whatsApp}" target="_blank" rel="noopener noreferrer">Chamar no WhatsApp</a>`}
       ${phone && html`<a class="btn quiet" href="${phone}">${icon('phone')}Ligar</a>`}
     </p>`;

@@ -70,8 +70,10 @@ export function initFilters() {
   searchField.addEventListener('input', () => {
     window.clearTimeout(searchTimer);
     searchTimer = window.setTimeout(() => {
-      prosState.q = searchField.value.trim();
+      // Other words take the place of a button's words and category; a category that was chosen by itself stays.
+      if (categories.querySelector('[aria-pressed="true"]')) prosState.cat = 'todas';
       markCategory();
+      prosState.q = searchField.value.trim();
       void loadProfissionaisView();
     }, SEARCH_DELAY_MS);
   });
@@ -95,6 +97,7 @@ export function initFilters() {
     const wasMarked = chip.ariaPressed === 'true';
     const { ordem = 'avaliacao', nota = '0', cat = 'todas' } = wasMarked ? {} : chip.dataset;
     markChip(wasMarked ? undefined : chip);
+    markCategory();
     Object.assign(prosState, { ordem: ordem as Ordem, nota: Number(nota), cat });
     void loadProfissionaisView();
   });
@@ -135,9 +138,10 @@ function showFilters() {
   fillForm(filterForm, { cat, nota: String(nota), cidade: cidade === 'todas' ? '' : city, ordem });
 }
 
-/** Shows the professionals of one category, as after a request for it. */
+/** Shows all professionals of one category, as after a request for it. */
 export function chooseCategory(category: string) {
-  prosState.cat = category;
+  Object.assign(prosState, { cat: category, q: '', nota: 0 });
+  searchField.value = '';
   markCategory();
   markChip();
 }

@@ -69,8 +69,8 @@ async function loadRequests() {
 }
 
 export async function showProfissionaisView({ query, signal, returning }: Route) {
-  await Promise.all([sessionKnown, citiesLoaded()]);
   renderProCategorias();
+  await Promise.all([sessionKnown, citiesLoaded()]);
   const city = query.get('city');
   if (city) chooseDirectoryCity(city);
   runIsolated(() => addRequestsBox(must('#pros-pedidos-lugar', view), 'pros-pedidos')); // its code may not arrive

@@ -1,4 +1,5 @@
 import { reaisToCents } from '../../../common/money';
+import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
@@ -17,13 +18,17 @@ const sheet = must<HTMLDialogElement>('#pro-modal-proposta', view);
 const form = must<HTMLFormElement>('#form-proposta', sheet);
 const sendButton = must<HTMLButtonElement>('#proposta-enviar', sheet);
 
+const draft = keepFormDraft(form, 'proposta');
+/** Which request the draft answers. */
+const answered = form.elements.namedItem('request') as HTMLInputElement;
 /** The request that is being answered. */
 let propostaAtual: PedidoAberto | undefined;
 
 export function abrirPropostaPedido(request: PedidoAberto) {
   const place = joinPlace(request.neighborhood, request.city);
   // What was begun for this request is still there; another one gets an empty form.
-  if (propostaAtual?.id !== request.id) form.reset();
+  if (answered.value !== String(request.id)) draft.drop();
+  answered.value = String(request.id);
   propostaAtual = request;
   put(
     must('#proposta-pedido', sheet),
@@ -44,9 +49,9 @@ export function initProposalForm(sent: () => unknown) {
     void withBusyButton(
       sendButton,
       async () => {
-        await post(`/api/servicos/pedidos/${request.id}/propostas`, proposal);
+        await post(`/api/servicos/pedidos/${request.id}/propostas`, proposal, { key: draft.key });
         sheet.close();
-        form.reset();
+        draft.drop();
         avisoRapido('Proposta enviada! O cliente escolhe e abre a conversa.', TOAST_MS);
         sent();
       },

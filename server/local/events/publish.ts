@@ -3,6 +3,7 @@ import type { Evento } from '../../../client/local/records';
 import { EVENT_DURATION_MS, EVENT_KINDS } from '../../../common/events';
 import { member, requireUser } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
+import { requireDailyLimit } from '../../accounts/daily-limits';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { flag, number, oneOf, readBody, required, text, whole } from '../../core/validate';
@@ -48,10 +49,12 @@ export const publishRoutes = new Hono().post('/api/events', member, async (c) =>
   if (sent.ticketFrom && sent.ticketUntil && sent.ticketUntil <= sent.ticketFrom)
     throw new Refusal(400, 'A entrada precisa fechar depois de abrir. Confira os horários.');
   return write<Pick<Evento, 'id'>>(c, () => {
+    const organizer = requireUser(c);
+    requireDailyLimit(organizer, 'post');
     const event = db
       .insert(events)
       .values({
-        author_sub: requireUser(c).id,
+        author_sub: organizer.id,
         title: sent.title,
         kind: sent.kind,
         city,
