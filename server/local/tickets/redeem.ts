@@ -9,7 +9,7 @@ import { rateLimiter } from '../../core/limits';
 import { readBody, required, text, whole } from '../../core/validate';
 import { transaction } from '../../core/write';
 import { deleteMedia, storeMedia } from '../../media/media';
-import { events } from '../schema';
+import { type EventRow, events } from '../schema';
 import { wasShownAt } from './code';
 import { type DoorRead, doorReads, doorStaff, type Ticket, tickets } from './schema';
 
@@ -89,9 +89,7 @@ function redeem(code: string, reading: Reading, photo_key: string | null): Admis
   return admission(ticket, seat, false);
 }
 
-type Event = typeof events.$inferSelect;
-
-function judge(event: Event, ticket: Ticket | undefined, { w, sig }: Reading, at: number): DoorRead['result'] {
+function judge(event: EventRow, ticket: Ticket | undefined, { w, sig }: Reading, at: number): DoorRead['result'] {
   if (!ticket) return 'unknown';
   if (event.cancelled || ticket.status === 'cancelled' || ticket.status === 'refunded') return 'dead';
   // Also by the server's clock: what is read live is good on a device whose clock is wrong.
@@ -111,7 +109,7 @@ const admission = ({ buyer_name, tier, code, seats }: Ticket, seat: number, repl
   replay,
 });
 
-function refusalFor(result: DoorRead['result'], event: Event, ticket: Ticket | undefined, code: string) {
+function refusalFor(result: DoorRead['result'], event: EventRow, ticket: Ticket | undefined, code: string) {
   const who = { buyer_name: ticket?.buyer_name, tier: ticket?.tier, code: ticket?.code ?? code };
   if (result === 'unknown') return new Refusal(404, 'Nenhum ingresso deste evento tem esse código.', who);
   if (result === 'used') return new Refusal(409, 'Este ingresso já foi usado.', who);

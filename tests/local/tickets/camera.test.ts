@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
+import type { DoorScan } from '../../../client/local/tickets/records';
 import { expect, test } from '../../support/fixtures';
 import { organise } from './steps';
 
@@ -31,7 +32,8 @@ for (const [theme, rotating] of [
     account,
     guest,
   }) => {
-    const event = await organise(await account('Ana'), { ticketRotating: rotating, ticketPhoto: true });
+    const ana = await account('Ana');
+    const event = await organise(ana, { ticketRotating: rotating, ticketPhoto: true });
     const [code] = await event.issue({ seats: 3, buyerName: 'Beto' });
 
     const holder = await guest({ viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, colorScheme: theme });
@@ -41,10 +43,17 @@ for (const [theme, rotating] of [
 
     const door = await guest({ viewport: { width: 390, height: 844 } });
     await door.page.goto(event.door);
+    const sent = door.page.waitForRequest('**/redeem');
     await door.page.getByRole('button', { name: 'Câmera' }).click();
+    expect((await sent).postDataJSON().sig, 'the signed code, or the plain one').toEqual(rotating ? expect.any(String) : undefined);
     await expect(door.page.getByRole('status').filter({ hasText: 'Entrada liberada' })).toContainText('Beto · 1 de 3 lugares');
     // Somebody who holds the phone up for longer comes in once.
     await expect(door.page.getByText('Este ingresso já foi lido.')).toBeVisible();
     expect(await event.numbers()).toMatchObject({ entradas: 1, tentativas_duplicadas: 0 });
+
+    const { scans } = await event.call<{ scans: DoorScan[] }>(`${event.path}/door/scans?k=${event.doorKey}`);
+    const photo = scans[0]?.foto as string;
+    expect((await ana.context.request.get(photo)).headers()['content-type']).toBe('image/jpeg');
+    expect((await holder.context.request.get(photo)).status(), 'for the organiser alone').toBe(404);
   });
 }

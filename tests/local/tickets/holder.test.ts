@@ -68,7 +68,7 @@ test('after its first opening a ticket is there without network; one that was ne
   await expect(page.getByRole('img', { name: 'QR Code do ingresso' })).toBeVisible();
   await page.goto(`/ingresso/${other}`);
   await expect(page.getByText('Sem conexão.', { exact: true })).toBeVisible();
-  await expect(page.getByRole('link', { name: 'Ver eventos' })).toBeVisible();
+  await expect(page.getByRole('main').getByRole('link', { name: 'Ver eventos' })).toBeVisible();
 });
 
 test('other calendars read the event of a ticket', async ({ account }) => {

@@ -37,7 +37,7 @@ test('an organiser makes a batch, issues tickets, hands one on, refunds one, and
   await expect.poll(() => ana.page.evaluate(() => navigator.clipboard.readText())).toBe(links.join('\n'));
 
   await tab('Lista');
-  const row = (code: string) => panel.getByRole('listitem').filter({ hasText: code });
+  const row = (code: string) => panel.getByRole('article').filter({ hasText: code });
   await row(codes[0]).getByRole('button', { name: 'Mais opções' }).click();
   await row(codes[0]).getByRole('button', { name: 'transferir' }).click();
   const question = ana.page.getByRole('dialog', { name: `Transferir ${codes[0]}` });

@@ -10,6 +10,8 @@ export { READER_FILES } from './reader';
 
 const PHOTO_WIDTH_PX = 480;
 const PHOTO_QUALITY = 0.55;
+/** The server takes no longer request, and an entry must not fail for its photo. */
+const MAX_PHOTO_LENGTH = 200_000;
 /** A ticket that has been out of the picture for this long is meant to be read again, for its next place. */
 const GONE_MS = 1200;
 
@@ -104,7 +106,7 @@ function fotoDoVideo(video: HTMLVideoElement) {
     canvas.height = Math.round(video.videoHeight * scale);
     canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
     const photo = canvas.toDataURL('image/jpeg', PHOTO_QUALITY);
-    return photo.startsWith('data:image/jpeg') ? photo : null;
+    return photo.startsWith('data:image/jpeg') && photo.length <= MAX_PHOTO_LENGTH ? photo : null;
   } catch {
     return null; // the entry counts without it
   }

@@ -1,11 +1,11 @@
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
-import { element, html, put } from '../../../shell/html';
-import { failureText, get, isAbort, RequestFailure } from '../../../shell/request';
-import { type Route, reopenView } from '../../../shell/router';
+import { html, put } from '../../../shell/html';
+import { get, isAbort } from '../../../shell/request';
+import type { Route } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
 import { icon } from '../../../shell/ui/icon';
-import { retryBlock } from '../../../shell/ui/retry';
+import { failureBlock } from '../failure';
 import { keepForOffline } from '../keep-offline';
 import type { DoorInfo } from '../records';
 import { READER_FILES, startCamera } from './camera';
@@ -34,17 +34,9 @@ export async function showPortariaView({ params, query, signal }: Route) {
     openDoor(info, { queue, doorKey, staffKey, signal });
   } catch (error) {
     if (isAbort(error)) return;
-    showFailure(error);
+    content.replaceChildren(failureBlock(error, 'Link da portaria inválido.', 'Voltar aos eventos'));
   }
   void keepForOffline([address], READER_FILES, signal);
-}
-
-function showFailure(error: unknown) {
-  const text = failureText(error) || 'Link da portaria inválido.';
-  const isFinal = error instanceof RequestFailure && error.status === 403;
-  const block = isFinal ? element(html`<div class="empty"><p>${text}</p></div>`) : retryBlock(text, reopenView);
-  block.append(element(html`<a class="btn quiet" href="/eventos">Voltar aos eventos</a>`));
-  content.replaceChildren(block);
 }
 
 type Door = Omit<Parameters<typeof startReading>[0], 'show' | 'showQueue'>;
@@ -65,7 +57,11 @@ function openDoor(info: DoorInfo, door: Door) {
   }
   showQueue(false);
   const { validar, sendQueue } = startReading({ ...door, show: startResults(content), showQueue });
-  sendButton.addEventListener('click', () => (queue.reads().length ? sendQueue() : avisoRapido('Nada na fila.')));
+  sendButton.addEventListener('click', () => {
+    if (!queue.reads().length) avisoRapido('Nada na fila.');
+    else if (!navigator.onLine) avisoRapido('Sem conexão.');
+    else void sendQueue();
+  });
 
   const field = must<HTMLInputElement>('.type-code input', content);
   field.addEventListener('focus', () => field.select());

@@ -65,7 +65,7 @@ export function startReading({ queue, doorKey, staffKey, signal, show, showQueue
   }
 
   async function sincronizar() {
-    if (!queue.reads().length) return;
+    if (!queue.reads().length || !navigator.onLine) return;
     showQueue(true);
     for (let read = queue.reads()[0]; read && !signal.aborted; read = queue.reads()[0]) {
       const reply = await redeem(read);

@@ -3,10 +3,10 @@ import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { poll } from '../../../shell/net/poll';
-import { failureText, get, isAbort, RequestFailure } from '../../../shell/request';
-import { type Route, reopenView } from '../../../shell/router';
+import { get, isAbort } from '../../../shell/request';
+import type { Route } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
-import { retryBlock } from '../../../shell/ui/retry';
+import { failureBlock } from '../failure';
 import { keepForOffline } from '../keep-offline';
 import type { TicketPage, TicketToken } from '../records';
 import { TICKET_STATUS_UI, tkCopiar, tkDesenharQr, tkPost, tkQuando } from '../ticket';
@@ -40,17 +40,9 @@ export async function showTicketView({ params, signal }: Route) {
     else drawTicket(page as TicketPage, address, signal);
   } catch (error) {
     if (isAbort(error)) return;
-    showFailure(error);
+    content.replaceChildren(failureBlock(error, 'Não foi possível abrir este ingresso.', 'Ver eventos'));
   }
   void keepForOffline([address], [], signal);
-}
-
-function showFailure(error: unknown) {
-  const text = failureText(error) || 'Não foi possível abrir este ingresso.';
-  const isFinal = error instanceof RequestFailure && error.status === 404;
-  const block = isFinal ? element(html`<div class="empty"><p>${text}</p></div>`) : retryBlock(text, reopenView);
-  block.append(element(html`<a class="btn quiet" href="/eventos">Ver eventos</a>`));
-  content.replaceChildren(block);
 }
 
 function drawTicket(page: TicketPage, address: string, signal: AbortSignal) {

@@ -1,11 +1,15 @@
 import { must } from '../../../shell/dom/query';
-import { html, put } from '../../../shell/html';
+import { html } from '../../../shell/html';
 import { get, post } from '../../../shell/request';
 import { icon } from '../../../shell/ui/icon';
+import { showList } from '../../../shell/ui/list';
 import type { IngressoEmitido, TicketStatus } from '../records';
 import { TICKET_STATUS_UI, tkQuando } from '../ticket';
 import type { Panel } from '.';
 import { tkAgir, tkDialogo } from './dialog';
+
+/** A phone draws thousands too slowly. */
+const ROWS_AT_ONCE = 100;
 
 const FILTERS: [status: TicketStatus | '', label: string][] = [
   ['', 'Todos'],
@@ -28,12 +32,16 @@ export async function showTickets(panel: Panel) {
     <div class="strip" role="group" aria-label="Mostrar">
       ${FILTERS.map(([status, label]) => html`<button type="button" class="chip" value="${status}" aria-pressed="${!status}">${label} (${withStatus(status).length})</button>`)}
     </div>
-    <ul class="tickets"></ul>
+    <div class="tickets"></div>
     <button type="button" class="btn quiet wide" data-do="refresh">${icon('refresh-cw')}Atualizar</button>`);
   const list = must('.tickets', box);
   const show = (status: string) => {
     const found = withStatus(status);
-    put(list, found.length ? html`${found.map(ticketRow)}` : html`<li class="loading">Nenhum ingresso nesse filtro.</li>`);
+    const load = async (_: AbortSignal, from = 0) => {
+      const to = from + ROWS_AT_ONCE;
+      return { items: found.slice(from, to), next: to < found.length ? to : null };
+    };
+    void showList(list, { load, row: ticketRow, empty: 'Nenhum ingresso nesse filtro.', signal: panel.signal });
   };
   show('');
 
@@ -50,7 +58,7 @@ export async function showTickets(panel: Panel) {
     if (!button || !ticket) return;
     if (button.dataset.do === 'more') {
       button.ariaExpanded = String(button.ariaExpanded !== 'true');
-      must('.actions', button.closest('li') as HTMLElement).hidden = button.ariaExpanded !== 'true';
+      must('.actions', button.closest('article') as HTMLElement).hidden = button.ariaExpanded !== 'true';
     } else if (await actions[button.dataset.do ?? '']?.(ticket, button, panel.path)) await panel.reload();
   });
 }
@@ -59,7 +67,7 @@ function ticketRow(ticket: IngressoEmitido) {
   const { code, status, seats, used_count, buyer_name, buyer_phone, tier, claimed, issued_at, used_at, url, note } = ticket;
   const details = [buyer_phone, tier, note, claimed && 'na conta do portador'].filter(Boolean).join(' · ');
   return html`
-    <li>
+    <article>
       <div class="row">
         <div class="grow">
           <p class="name"><bdi>${buyer_name || 'sem nome'}</bdi></p>
@@ -78,7 +86,7 @@ function ticketRow(ticket: IngressoEmitido) {
           <button type="button" class="btn danger quiet small" data-do="cancel" value="${code}">cancelar</button>
         </div>`
       }
-    </li>`;
+    </article>`;
 }
 
 /** What can be done with a ticket that is still valid. False when the person thought better of it. */
