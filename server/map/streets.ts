@@ -187,8 +187,9 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
     if (park && wanted.has(park.name)) {
       add(`${park.name} ${here}`, middleOf(park.outline), { street: park.name, number: '', neighbourhood: here, precision: 'local' });
     }
-    for (const one of streets) {
-      if (!wanted.has(one.name)) continue;
+    // An interrupted street is where most of it is.
+    const meant = streets.filter(({ name }) => isWanted(name)).sort((a, b) => b.path.length - a.path.length);
+    for (const one of meant) {
       const isAvenue = one.rank > 1;
       const known = knownEvery(one.name, here);
       const house = known ? Number.parseInt(number, 10) : 0;

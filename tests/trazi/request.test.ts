@@ -31,6 +31,9 @@ test('a ride is asked for by typing alone, once, at the price on screen', async 
   const sheet = page.locator('#ride-confirm');
   await expect(sheet).toContainText('Rua da Aurora · 120 · ');
   await expect(sheet).toContainText('Avenida Imperial · s/n · ');
+  await page.goBack();
+  await expect(sheet).toBeHidden();
+  await ask.click();
   const shown = await priceOf(page, 'Carro');
   await expect(sheet).toContainText(`Carro · ${shown}`);
 

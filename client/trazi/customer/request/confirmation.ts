@@ -1,3 +1,4 @@
+import { openLayer } from '../../../shell/dom/layers';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { html } from '../../../shell/html';
@@ -21,11 +22,14 @@ function stateOf(point: RidePoint | null) {
   return point.auto ? 'posição do celular' : 'pino confirmado';
 }
 
-/** Shows all that will be sent, before anything is. */
+let leaveHistory: (() => void) | undefined;
+
+/** Shows all that will be sent, before anything is. Going back leads to the form. */
 export function traziAbrirConfirmacao() {
   drawConfirmation();
   sheet.hidden = false;
   panel.dataset.step = 'confirm';
+  leaveHistory ??= openLayer(traziFecharConfirmacao);
   sheet.scrollIntoView({ block: 'nearest' });
   must('h3', sheet).focus({ preventScroll: true });
 }
@@ -34,6 +38,8 @@ export function traziAbrirConfirmacao() {
 export function traziFecharConfirmacao() {
   sheet.hidden = true;
   delete panel.dataset.step;
+  leaveHistory?.();
+  leaveHistory = undefined;
 }
 
 function drawConfirmation() {
@@ -49,7 +55,7 @@ function drawConfirmation() {
       <p class="facts">${facts.filter(Boolean).join(' · ')}</p>
       ${
         booked &&
-        html`<p class="notice">🗓 Agendada para <b>${traziQuandoLongo(booked)}</b><span class="meta">Reserva agora. A oferta sai para os motoristas 30 min antes.</span></p>`
+        html`<div class="notice"><div><p>🗓 Agendada para <b>${traziQuandoLongo(booked)}</b></p><p class="meta">Reserva agora. A oferta sai para os motoristas 30 min antes.</p></div></div>`
       }
       <p class="meta">Preço fixo de trajeto. Se o motorista estiver a mais de 3 km, uma pequena taxa de deslocamento pode ser adicionada.</p>
       <div class="actions">

@@ -1,12 +1,15 @@
 import { garantirScript } from '../../../shell/boot/modules';
 import { must } from '../../../shell/dom/query';
+import { garantirBibliotecaMapa } from '../../../shell/map';
 import type { Route } from '../../../shell/router';
-import { traziMapaReserva } from '../map';
+import { retryBlock } from '../../../shell/ui/retry';
+import { traziMapaReserva, traziTrackMapa } from '../map';
 import { traziPrepararAgenda } from '../schedule';
 import { initTraziTracking, traziTrackRetomar } from '../tracking';
 import { traziFecharConfirmacao } from './confirmation';
 import { traziAplicarDestinoDaUrl, traziCarregarRecentes, traziLigarRecentes } from './destinations';
-import { formMap, onPinDropped, syncPin, traziAtualizarRota, traziEnquadrarPontos } from './map-layers';
+import { onPinDropped, syncLayers } from './map-layers';
+import { showMessage } from './message';
 import { traziAtualizarBotaoAvisos, traziLigarAvisos } from './notices';
 import { type PointName, TRAZI_LOCAL } from './points';
 import { restoreVehicle, scheduleQuote, traziDesenharVeiculos, traziEscolherVeiculo } from './quote';
@@ -59,30 +62,40 @@ export function initTraziCorrida() {
   wirePoint('origem', 'ride-from');
   wirePoint('destino', 'ride-to');
   onPinDropped(placeByHand);
+  new MutationObserver(switchPanels).observe(panel, { attributeFilter: ['hidden'] });
   traziLigarRecentes();
   traziLigarAvisos();
 }
 
+const mapBox = must('.map-frame', view);
+let isMapWired = false;
+
 /** Draws the map once its library is there. The form does not wait for it: all of it works by typing. */
 async function initMap() {
-  await garantirScript('trazi');
-  const map = formMap();
-  if (!map || map === drawnMap) return;
-  drawnMap = map;
+  await garantirBibliotecaMapa();
+  const map = traziTrackMapa();
+  mapBox.querySelector('.retry')?.remove();
+  if (!map) mapBox.append(retryBlock('O mapa não carregou. Dá para pedir digitando os endereços.', initMap));
+  if (!map || isMapWired) return;
+  isMapWired = true;
   map.on('click', async ({ latlng }) => {
-    if (panel.hidden) return;
+    if (panel.hidden) return; // a followed ride has the map to itself
     const name = TRAZI_LOCAL.modo;
     await placeByHand(name, latlng);
     if (name === 'origem') traziDefinirModo('destino');
   });
   traziMapaReserva();
-  syncPin('origem');
-  syncPin('destino');
-  traziEnquadrarPontos();
-  void traziAtualizarRota();
+  syncLayers();
 }
 
-let drawnMap: ReturnType<typeof formMap> = null;
+/** The map is the form's or the followed ride's: each finds it without what the other has drawn. */
+function switchPanels() {
+  if (panel.hidden) {
+    traziFecharConfirmacao();
+    showMessage('');
+  }
+  syncLayers();
+}
 
 /** Opens the screen: with the ride that is under way, or else with the form. */
 export async function initTraziCorridaTela({ query, signal }: Route) {
@@ -90,9 +103,9 @@ export async function initTraziCorridaTela({ query, signal }: Route) {
   void traziCarregarRecentes();
   traziAtualizarBotaoAvisos();
   initTraziTracking();
+  void garantirScript('trazi'); // it tells whoever works for the service about new requests, here too
   void initMap();
   await traziTrackRetomar();
-  // A followed ride has the map to itself.
   if (signal.aborted || panel.hidden) return;
   if (!TRAZI_LOCAL.origem || TRAZI_LOCAL.origem.auto) {
     clearPoint('origem');

@@ -29,7 +29,8 @@ export function onPinDropped(listener: typeof dropPin) {
   dropPin = listener;
 }
 
-function drawPin(name: PointName, { lat, lng }: Point) {
+/** Shows a pin at once, while the address of its place is still being asked for. */
+export function drawPin(name: PointName, { lat, lng }: Point) {
   const map = formMap();
   if (!map || !window.L) return;
   if (!pins[name]) {
@@ -44,11 +45,6 @@ function removePin(name: PointName) {
   pins[name]?.remove();
   pins[name] = null;
 }
-
-export const traziDesenharPinoOrigem = (lat: number, lng: number) => drawPin('origem', { lat, lng });
-export const traziDesenharPinoDestino = (lat: number, lng: number) => drawPin('destino', { lat, lng });
-export const traziRemoverPinoOrigem = () => removePin('origem');
-export const traziRemoverPinoDestino = () => removePin('destino');
 
 /** Puts a pin where its point is; a point without a place has none. */
 export function syncPin(name: PointName) {
@@ -154,8 +150,8 @@ export function traziMapaSeguirDigitacao({ area, suggestions = [] }: Partial<Tra
   }
 }
 
-/** The map is the form's or the followed ride's: each finds it without what the other has drawn. */
-function syncLayers() {
+/** Draws all of it anew while the map is the form's, and takes it away otherwise. */
+export function syncLayers() {
   must('#ride-pick', view).hidden = form.hidden;
   removeRoute();
   traziMapaPreviaLimpar();
@@ -170,5 +166,3 @@ function syncLayers() {
   void traziAtualizarRota();
   traziEnquadrarPontos();
 }
-
-new MutationObserver(syncLayers).observe(form, { attributeFilter: ['hidden'] });

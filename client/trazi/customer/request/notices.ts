@@ -1,5 +1,7 @@
+import { showSignInHint } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
 import { avisosDisponiveis, enablePush } from '../../../shell/push';
+import { state } from '../../../shell/state';
 import { view } from './view';
 
 const button = must<HTMLButtonElement>('#ride-avisos', view);
@@ -14,6 +16,7 @@ export function traziAtualizarBotaoAvisos() {
 
 export function traziLigarAvisos() {
   button.addEventListener('click', async () => {
+    if (!state.user) return showSignInHint();
     button.disabled = true;
     button.textContent = 'Ativando…';
     const isOn = await enablePush();

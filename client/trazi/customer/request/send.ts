@@ -1,4 +1,4 @@
-import { showSignInHint } from '../../../shell/account/guest';
+import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
 import { failureText, post, RequestFailure, refusalText } from '../../../shell/request';
 import { state } from '../../../shell/state';
@@ -56,6 +56,12 @@ function showMissing({ text, field, point }: Missing) {
   field.focus();
 }
 
+const INVITATION = {
+  ico: '🚗',
+  titulo: 'Entre para pedir a corrida',
+  desc: 'É a sua conta que mostra ao motorista quem ele vai buscar. Os pontos que você marcou continuam aqui.',
+};
+
 let enviando = false;
 
 /** Checks the form and shows what will be sent. */
@@ -89,7 +95,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
     traziFecharConfirmacao();
     return showMissing({ text: erro, field: when });
   }
-  if (!state.user) return showSignInHint();
+  if (!state.user) return abrirModalCadastro(INVITATION);
   const [from, to] = [addressOf('origem'), addressOf('destino')];
   const request = {
     from,
@@ -127,7 +133,7 @@ function describeRide(ride: TraziRide | undefined) {
 
 function showRefusal(error: unknown) {
   const refusal = error instanceof RequestFailure ? error : undefined;
-  if (refusal?.status === 401) return showSignInHint();
+  if (refusal?.status === 401) return abrirModalCadastro(INVITATION);
   showMessage(refusal ? refusalText(refusal, 'Não foi possível pedir a corrida.') : failureText(error));
   const field = refusal?.data?.campo;
   if (field === 'origem' || field === 'destino') traziCorrigirPonto(field);

@@ -5,7 +5,7 @@ import type { TraziEndereco } from '../../records';
 import { rememberPosition, TRAZI_USER_GPS } from '../position';
 import { isPlace, traziId } from '../text';
 import { traziFecharConfirmacao } from './confirmation';
-import { centreOn, drawDeviceDot, syncPin, traziAtualizarRota, traziEnquadrarPontos, traziMapaPreviaLimpar } from './map-layers';
+import { centreOn, drawDeviceDot, drawPin, syncPin, traziAtualizarRota, traziEnquadrarPontos, traziMapaPreviaLimpar } from './map-layers';
 import {
   claimPoint,
   type PointDetails,
@@ -35,6 +35,7 @@ export async function pointsSettled() {
 /** The one way in which a point gets a place. Gives the point as it is afterwards: a later change wins over a late answer. */
 export function traziDefinirPonto(name: PointName, lat: number, lng: number, details: PointDetails = {}): Promise<RidePoint | null> {
   const isCurrent = claimPoint(name);
+  drawPin(name, { lat, lng });
   const setting = (async () => {
     const there = await traziReverseDetalhe(lat, lng);
     if (isCurrent()) applyPoint(name, placedPoint({ lat, lng }, details, there, TRAZI_LOCAL[name]));
@@ -62,6 +63,7 @@ export function clearPoint(name: PointName) {
   syncPin(name);
   traziPintarPonto(name);
   void traziAtualizarRota();
+  scheduleQuote(150);
 }
 
 /** Teaches the search where the door of this address is. */
