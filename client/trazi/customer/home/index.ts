@@ -22,12 +22,15 @@ const GRANTED_KEY = 'trazi-loc-concedida';
 
 const searchField = must<HTMLInputElement>('#trazi-q', view);
 
+/** Whose stores are on screen, and of which city. */
+let loadedFor = '';
+
 traziHome.favoritos = traziLerFavoritos();
 wireControls();
 initTraziCarrossel();
 onCity(() => {
   traziAtualizarEndereco();
-  if (state.view === 'trazi') void loadStores();
+  if (state.view === 'trazi' && loadedFor) void loadStores();
 });
 
 /** Opens the home. What it shows is kept from one visit to the next, and loaded anew for another account or city. */
@@ -40,15 +43,13 @@ export async function initTraziHome() {
   await loadStores();
 }
 
-let loadedFor = '';
-
 async function loadStores() {
   const key = `${state.user?.sub} ${state.city}`;
   if (key === loadedFor) return;
   loadedFor = key;
   if (state.user) void traziCarregarConfianca();
-  await traziCarregarLojas();
-  resumeCart();
+  if (await traziCarregarLojas()) resumeCart();
+  else if (loadedFor === key) loadedFor = ''; // the next visit tries again
 }
 
 /** Shows where the stores deliver: in the chosen city, else in the person's own. */
@@ -62,7 +63,7 @@ function wireControls() {
   const tap = (selector: string, handle: (control: HTMLElement) => unknown) =>
     view.addEventListener('click', (event) => {
       const control = (event.target as Element).closest<HTMLElement>(selector);
-      if (!control) return;
+      if (!control || event.ctrlKey || event.metaKey || event.shiftKey) return;
       if (control.matches('a')) event.preventDefault();
       handle(control);
     });

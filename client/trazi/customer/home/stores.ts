@@ -27,10 +27,13 @@ const emptyNotice = must('#trazi-empty', view);
 const chips = must('#trazi-chips', view);
 
 const nextLoad = latest();
+/** Until the server has answered, nobody knows whether there are stores. */
+let isLoaded = false;
 
-/** The partner stores of the chosen city; of the account's own while none is chosen. */
+/** Loads the partner stores of the chosen city, or of the account's own while none is chosen. False when that failed. */
 export async function traziCarregarLojas() {
   const signal = nextLoad();
+  isLoaded = false;
   emptyNotice.hidden = true;
   put(
     grid,
@@ -39,16 +42,19 @@ export async function traziCarregarLojas() {
   try {
     const { stores = [] } = await get<{ stores?: TraziStore[] }>(`/api/trazi/stores${cityQuery()}`, { signal });
     traziHome.lojas = stores;
+    isLoaded = true;
     renderTraziChips();
     renderTraziLojas();
   } catch {
     if (!signal.aborted) grid.replaceChildren(retryBlock('Não foi possível carregar as lojas agora.', traziCarregarLojas));
   }
+  return isLoaded;
 }
 
 export function renderTraziLojas() {
   const { cat, favoritos } = traziHome;
   must('#trazi-sec-title', view).textContent = TRAZI_TITULOS[cat] ?? TRAZI_TITULOS[cat.toLowerCase()] ?? 'Restaurantes em destaque';
+  if (!isLoaded) return;
   const shown = traziFiltrarLojas();
   redraw(grid, html`${shown.map((loja) => storeCard(loja, favoritos.includes(loja.id)))}`);
   // A colour from a record cannot travel in markup, where styles are forbidden.

@@ -1,10 +1,11 @@
+import { getPosition } from '../../../../shell/device/position';
 import { must } from '../../../../shell/dom/query';
 import { redraw } from '../../../../shell/dom/redraw';
 import { html } from '../../../../shell/html';
 import { latest } from '../../../../shell/net/latest';
 import { get, refusalText } from '../../../../shell/request';
 import { icon } from '../../../../shell/ui/icon';
-import type { TraziQuote, VeiculoEntrega } from '../../../records';
+import type { TraziEndereco, TraziQuote, VeiculoEntrega } from '../../../records';
 import { traziDinheiro } from '../../text';
 import { TRAZI_SHEET } from './state';
 import { traziSheetAtualizarTotais } from './totals';
@@ -34,11 +35,22 @@ export function typedAddress() {
   return address === cityOnly ? '' : address;
 }
 
-/** Begins an empty address with a city. */
-export function prefillCity(city: string) {
+/** Begins an empty address with the city, and then with the place where the device is. */
+export function fillAddress() {
   if (typedAddress()) return;
-  cityOnly = city;
-  addressField.value = city;
+  const city = must('#trazi-addr-text').textContent.trim();
+  cityOnly = addressField.value = /^definir/i.test(city) ? '' : city;
+  void fillFromPosition();
+}
+
+async function fillFromPosition() {
+  const position = await getPosition({ enableHighAccuracy: true, timeout: 12_000, maximumAge: 60_000 });
+  if (!position) return;
+  const place = await get<TraziEndereco>(`/api/trazi/reverse?lat=${position.lat}&lng=${position.lng}`).catch(() => null);
+  const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
+  if (!text || typedAddress()) return;
+  addressField.value = text;
+  traziSheetAgendarCota();
 }
 
 /** Brings the address out from under the button. */

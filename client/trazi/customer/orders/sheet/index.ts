@@ -1,28 +1,26 @@
 import { formatCents } from '../../../../../common/money';
 import { accountKey } from '../../../../shell/device/draft';
-import { getPosition } from '../../../../shell/device/position';
 import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { get, isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
+import { isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
 import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { icon } from '../../../../shell/ui/icon';
-import type { PagamentoPedido, TraziEndereco, TraziOrder, TraziStore } from '../../../records';
+import type { PagamentoPedido, TraziOrder, TraziStore } from '../../../records';
 import { traziHome } from '../../home/state';
 import { traziLerAgendamento, traziPrepararAgenda } from '../../schedule';
 import { followOrder } from '../followed';
 import {
   addressField,
   cancelQuote,
+  fillAddress,
   MIN_ADDRESS_LENGTH,
-  prefillCity,
   quoteSettled,
   showAddress,
-  traziSheetAgendarCota,
   traziSheetCotar,
   traziSheetDesenharVeiculos,
   typedAddress,
@@ -73,13 +71,6 @@ function drawHead({ nome, foto, endereco, tipo, etaMin, etaMax }: TraziStore) {
   put(part('foto'), foto ? html`<img src="${foto}" alt="" width="160" height="160">` : icon('store'));
   put(part('title'), html`<bdi>${nome}</bdi>`);
   part('sub').textContent = endereco || [tipo, etaMin && `${etaMin}–${etaMax || etaMin} min`].filter(Boolean).join(' · ');
-}
-
-/** Begins the address with the city, and then with the place where the device is. */
-function fillAddress() {
-  const city = must('#trazi-addr-text').textContent.trim();
-  if (!/^definir/i.test(city)) prefillCity(city);
-  if (!typedAddress()) void fillFromPosition();
 }
 
 /** What is missing or wrong, in the line above the button; `field` gets the focus. */
@@ -177,14 +168,4 @@ async function showOrder({ code, scheduledAt }: Pick<TraziOrder, 'code' | 'sched
   isLeaving = true;
   await navigateTo('/pedido');
   isLeaving = false;
-}
-
-async function fillFromPosition() {
-  const position = await getPosition({ enableHighAccuracy: true, timeout: 12_000, maximumAge: 60_000 });
-  if (!position) return;
-  const place = await get<TraziEndereco>(`/api/trazi/reverse?lat=${position.lat}&lng=${position.lng}`).catch(() => null);
-  const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
-  if (!text || typedAddress()) return;
-  addressField.value = text;
-  traziSheetAgendarCota();
 }
