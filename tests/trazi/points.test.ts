@@ -1,4 +1,12 @@
-import { claimPoint, placedPoint, type RidePoint, splitNumber, typedPoint, watchPoint } from '../../client/trazi/customer/request/points';
+import {
+  claimPoint,
+  placedPoint,
+  type RidePoint,
+  renumberedPoint,
+  splitNumber,
+  typedPoint,
+  watchPoint,
+} from '../../client/trazi/customer/request/points';
 import { expect, test } from '../support/fixtures';
 
 const HERE = { lat: -8.06, lng: -34.88 };
@@ -30,6 +38,12 @@ test('what a point becomes: by its source, the address found there and what it w
       { rua: '', numero: '', texto: '-8.20000, -34.88000' },
     ],
     ['a number inside the street', placedPoint(HERE, { rua: 'Rua das Flores, 145' }, {}, null), { rua: 'Rua das Flores', numero: '145' }],
+    [
+      'the door of another number is not the new one',
+      renumberedPoint(point({ precisao: 'numero' }), '9'),
+      { numero: '9', precisao: 'rua' },
+    ],
+    ['a pin placed by hand stays, whatever its number', renumberedPoint(point({ precisao: 'pino' }), '9'), { precisao: 'pino' }],
   ];
   for (const [name, made, expected] of cases) expect.soft(made, name).toMatchObject(expected);
   expect(splitNumber('Q 4, 12')).toEqual({ rua: 'Q 4, 12', numero: '' });

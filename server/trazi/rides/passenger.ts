@@ -31,9 +31,10 @@ const isPlace = ({ lat, lng }: { lat: number | null; lng: number | null }): bool
   lat !== null && lng !== null && !(lat === 0 && lng === 0);
 
 /** Where one end of a trip is: as the pin says, or else as typed. */
-function placeOf({ lat, lng, typed, city }: { lat: number | null; lng: number | null; typed: string; city: string }): Point | undefined {
+function placeOf(end: { lat: number | null; lng: number | null; typed: string; city: string; near?: Point }): Point | undefined {
+  const { lat, lng, typed, city, near } = end;
   if (isPlace({ lat, lng })) return { lat: lat as number, lng: lng as number };
-  return typed ? locateAddress(typed, city) : undefined;
+  return typed ? locateAddress(typed, city, near) : undefined; // a street's name returns in a city
 }
 
 /** How many minutes away the nearest driver online is; a guess where nobody is. */
@@ -99,6 +100,7 @@ export const passengerRoutes = new Hono()
       lng: asked.destinoLng,
       typed: asked.destino,
       city: city || (from && cityNear(from)) || '',
+      near: from,
     });
     if (!from || !to) throw new Refusal(404, 'Não encontramos esse endereço. Marque no mapa.');
     return c.json<TraziQuote>(quoteRide(from, to, minutesTo(from)));

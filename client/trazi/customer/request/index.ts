@@ -32,10 +32,12 @@ const taps: Record<string, (value: string, button: HTMLButtonElement) => unknown
   back: traziFecharConfirmacao,
 };
 
-view.addEventListener('click', ({ target }) => {
+function runTap({ target }: Event) {
   const button = (target as Element).closest('button');
   for (const [name, value] of Object.entries(button?.dataset ?? {})) if (button) taps[name]?.(value ?? '', button);
-});
+}
+panel.addEventListener('click', runTap);
+must('#ride-pick', view).addEventListener('click', runTap);
 
 function wirePoint(name: PointName, inputId: string) {
   const [street, number] = [traziInputDe(name), traziNumDe(name)];
@@ -51,7 +53,7 @@ function wirePoint(name: PointName, inputId: string) {
 let isWired = false;
 
 /** Wires the form, once for each page. */
-export function initTraziCorrida() {
+function initTraziCorrida() {
   if (isWired) return traziDesenharVeiculos();
   isWired = true;
   restoreVehicle();

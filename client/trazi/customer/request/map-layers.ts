@@ -15,7 +15,7 @@ import { view } from './view';
 const form = must('#ride-booking-panel', view);
 
 /** The map, while it belongs to the form. */
-export const formMap = () => (form.hidden ? null : (traziTrackMapa() ?? null));
+const formMap = () => (form.hidden ? null : (traziTrackMapa() ?? null));
 
 const PIN_LOOKS = {
   origem: { colour: 'var(--ride-start)', tooltip: 'Partida — arraste para ajustar' },

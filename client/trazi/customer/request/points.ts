@@ -93,8 +93,15 @@ export const typedPoint = (text: string, numero = ''): RidePoint => ({
   texto: text.trim(),
 });
 
+/** The same point with another house number: where the old number is says nothing about the new one. */
+export const renumberedPoint = (point: RidePoint, numero: string): RidePoint => ({
+  ...point,
+  numero,
+  precisao: numero !== point.numero && /^(numero|interpolado)$/.test(point.precisao ?? '') ? 'rua' : point.precisao,
+});
+
 /** Whether the place is a guess that the passenger has to correct. */
-export const isEstimated = (point: RidePoint | null) => point?.precisao === 'interpolado' || point?.precisao === 'rua';
+const isEstimated = (point: RidePoint | null) => point?.precisao === 'interpolado' || point?.precisao === 'rua';
 
 const join = (...parts: (string | undefined)[]) => parts.map(trimmed).filter(Boolean).join(' · ');
 
@@ -105,7 +112,7 @@ export const traziRuaDe = (point: RidePoint | null) => (point ? join(point.rua |
 export const traziEnderecoDe = (point: RidePoint | null) =>
   point ? join(point.rua || point.texto, point.numero, point.bairro, point.cidade) : '';
 
-export const POINT_LABELS: Record<PointName, string> = { origem: 'Partida', destino: 'Destino' };
+const POINT_LABELS: Record<PointName, string> = { origem: 'Partida', destino: 'Destino' };
 
 /** How sure a point's place is, for its chip. */
 export function describePrecision(point: RidePoint | null): { text: string; look: 'pending' | 'good' | 'careful' } {

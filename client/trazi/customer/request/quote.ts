@@ -21,7 +21,7 @@ const TRAZI_VEICULOS_CLIENTE: { id: VeiculoTrazi; nome: string; eta: number; bas
 
 const STORAGE_KEY = 'trazi-veiculo';
 
-export const traziPedido = {
+const traziPedido = {
   veiculo: 'moto' as VeiculoTrazi,
   /** The last quote with a price in it. */
   cotacao: null as TraziQuote | null,

@@ -143,7 +143,7 @@ export async function numbersSettled() {
 }
 
 /** Looks for the door of a number that was typed for a point; what is changed meanwhile stays as it is. */
-export async function traziBuscarComNumero(name: PointName) {
+async function traziBuscarComNumero(name: PointName) {
   const point = TRAZI_LOCAL[name];
   if (!point || point.rua.length < MIN_LETTERS) return;
   const typed = traziNumDe(name).value.trim();
@@ -153,7 +153,7 @@ export async function traziBuscarComNumero(name: PointName) {
   const near = isPlace(point) ? { lat: point.lat, lng: point.lng } : TRAZI_USER_GPS;
   const query = { q: point.rua, numero: typed, bairro: point.bairro, cidade: point.cidade || chosenCity(), ...near };
   const reply = await findAddress(query).catch(() => null);
-  if (!reply || !isUntouched()) return;
+  if (!reply || !isUntouched() || traziNumDe(name).value.trim() !== typed) return;
   const exact = reply.suggestions.find(({ precisao }) => precisao === 'numero');
   const found = exact ?? reply.suggestions.find(({ precisao }) => precisao === 'interpolado');
   if (!found) return traziAtualizarPrecisao();

@@ -12,6 +12,7 @@ import {
   type PointName,
   placedPoint,
   type RidePoint,
+  renumberedPoint,
   TRAZI_LOCAL,
   traziRuaDe,
   typedPoint,
@@ -21,7 +22,7 @@ import { scheduleQuote } from './quote';
 import { traziAtualizarResumo, traziDefinirModo, traziInputDe, traziNumDe, traziPintarPonto } from './summary';
 
 /** The address of a place; an empty record where none can be had. */
-export async function traziReverseDetalhe(lat: number, lng: number): Promise<Partial<TraziEndereco>> {
+async function traziReverseDetalhe(lat: number, lng: number): Promise<Partial<TraziEndereco>> {
   return get<TraziEndereco>(`/api/trazi/reverse?lat=${lat}&lng=${lng}`).catch(() => ({}));
 }
 
@@ -36,9 +37,11 @@ export async function pointsSettled() {
 export function traziDefinirPonto(name: PointName, lat: number, lng: number, details: PointDetails = {}): Promise<RidePoint | null> {
   const isCurrent = claimPoint(name);
   drawPin(name, { lat, lng });
+  const numberBefore = traziNumDe(name).value;
   const setting = (async () => {
     const there = await traziReverseDetalhe(lat, lng);
-    if (isCurrent()) applyPoint(name, placedPoint({ lat, lng }, details, there, TRAZI_LOCAL[name]));
+    const numero = traziNumDe(name).value === numberBefore ? details.numero : traziNumDe(name).value; // typed while we waited
+    if (isCurrent()) applyPoint(name, placedPoint({ lat, lng }, { ...details, numero }, there, TRAZI_LOCAL[name]));
     return TRAZI_LOCAL[name];
   })();
   pending.add(setting);
@@ -67,7 +70,7 @@ export function clearPoint(name: PointName) {
 }
 
 /** Teaches the search where the door of this address is. */
-export async function traziSalvarCorrecao(name: PointName) {
+async function traziSalvarCorrecao(name: PointName) {
   const point = TRAZI_LOCAL[name];
   if (!state.user || !isPlace(point) || point.rua.length < 3) return;
   const { rua, numero, bairro, cidade, lat, lng } = point;
@@ -85,7 +88,8 @@ export function retypeStreet(name: PointName) {
   const typed = traziInputDe(name).value.trim();
   const point = TRAZI_LOCAL[name];
   claimPoint(name);
-  if (!point || typed === traziRuaDe(point)) return;
+  if (!point) return syncPin(name);
+  if (typed === traziRuaDe(point)) return;
   TRAZI_LOCAL[name] = typed || point.numero ? typedPoint(typed, point.numero) : null;
   syncPin(name);
   void traziAtualizarRota();
@@ -95,8 +99,7 @@ export function retypeStreet(name: PointName) {
 
 export function typeNumber(name: PointName) {
   const numero = traziNumDe(name).value.trim();
-  claimPoint(name);
-  TRAZI_LOCAL[name] = { ...(TRAZI_LOCAL[name] ?? typedPoint(traziInputDe(name).value)), numero };
+  TRAZI_LOCAL[name] = renumberedPoint(TRAZI_LOCAL[name] ?? typedPoint(traziInputDe(name).value), numero);
   traziFecharConfirmacao();
   traziAtualizarResumo();
   scheduleQuote(400);
