@@ -1594,7 +1594,7 @@ CREATE TABLE `rides` (
 CREATE UNIQUE INDEX `rides_code_unique` ON `rides` (`code`);--> statement-breakpoint
 CREATE UNIQUE INDEX `rides_share_token_unique` ON `rides` (`share_token`);--> statement-breakpoint
 CREATE INDEX `rides_client` ON `rides` (`client_sub`,`created_at`);--> statement-breakpoint
-CREATE INDEX `rides_driver` ON `rides` (`driver_sub`,`ended_at`);--> statement-breakpoint
+CREATE INDEX `rides_driver` ON `rides` (`driver_sub`,`status`,`ended_at`,`rating`);--> statement-breakpoint
 CREATE INDEX `rides_offered` ON `rides` (`offered_to`);--> statement-breakpoint
 CREATE INDEX `rides_waiting` ON `rides` (`status`,`created_at`) WHERE status in ('agendada', 'procurando');--> statement-breakpoint
 CREATE INDEX `rides_city` ON `rides` (`city`,`status`) WHERE status in ('aceita', 'chegou', 'em_viagem');--> statement-breakpoint
