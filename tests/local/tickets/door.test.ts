@@ -3,7 +3,7 @@ import { tkResultadoDaLeitura } from '../../../client/local/tickets/door/result'
 import type { DoorScan, DoorWorker } from '../../../client/local/tickets/records';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { tokenAt } from '../../../server/local/tickets/code';
-import { expect, test, type Visitor } from '../../support/fixtures';
+import { expect, test, type Visitor, workerReady } from '../../support/fixtures';
 import { organise } from './steps';
 
 /** What a door sends for one reading; gives the status and the answer. */
@@ -158,4 +158,20 @@ test('a reading that finds no room in the one storage is kept in the other; with
   await field.fill(code);
   await field.press('Enter');
   await expect(page.getByRole('status').filter({ hasText: 'Sem rede — não foi guardado' })).toBeVisible();
+});
+
+test('after its first opening the door is there without network, and its camera reads', async ({ account, guest }) => {
+  const event = await organise(await account('Ana'));
+  const { page, context } = await guest({ serviceWorkers: 'allow' });
+  await page.goto(event.door);
+  await workerReady(page);
+  const kept = ['/vendor/zxing/reader.wasm', `${event.path}/door/info`];
+  const isKept = (paths: string[]) =>
+    Promise.all(paths.map((path) => caches.match(path, { ignoreSearch: true }))).then((found) => found.every(Boolean));
+  await expect.poll(() => page.evaluate(isKept, kept)).toBe(true);
+  await context.setOffline(true);
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Baile no Pátio' })).toBeVisible();
+  await page.getByRole('button', { name: 'Câmera' }).click();
+  await expect(page.getByText('Aponte a câmera para o QR Code do ingresso.')).toBeVisible();
 });
