@@ -50,7 +50,7 @@ export function draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean
   montarLoja(painel);
   renderLinkLoja(loja);
   renderPedidosParceiro(pedidos);
-  void carregarMonitor(signal);
+  void carregarMonitor(signal, parceiro.status === 'ativo');
   if (isVisit) void carregarProdutosParceiro(signal);
 }
 

@@ -15,15 +15,18 @@ let map: LeafletMap | null = null;
 let framed = '';
 
 /** Shows the rides under way in the store's city: the first few as a list, all of them on the map. */
-export async function carregarMonitor(signal: AbortSignal) {
+export async function carregarMonitor(signal: AbortSignal, isReleased: boolean) {
+  if (!isReleased) return drawCard(card, failed('A operação ao vivo aparece aqui quando a central liberar seu cadastro.'));
   try {
     const { corridas } = await get<{ corridas: CorridaNoMonitor[] }>('/api/trazi/ops/rides', { signal });
     drawCard(card, listOf(corridas));
     drawMap(corridas);
   } catch (error) {
-    if (!isAbort(error)) drawCard(card, html`<h2>Operação agora</h2><p class="meta">${failureText(error)}</p>`);
+    if (!isAbort(error)) drawCard(card, failed(failureText(error)));
   }
 }
+
+const failed = (text: string) => html`<h2>Operação agora</h2><p class="meta">${text}</p>`;
 
 const listOf = (rides: CorridaNoMonitor[]) => html`
   <div class="card-head"><h2>Operação agora</h2><span class="meta">${rides.length} em andamento</span></div>
