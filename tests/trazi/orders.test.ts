@@ -115,6 +115,8 @@ test('an order without an account opens by code and token together, and pays the
     .poll(async () => (await open(placed.token)).order.prazoComercio, 'the store is late')
     .toMatchObject({ centralAvisada: true });
 
+  const reply = await post(store, `trazi/orders/${code}/reply`, { texto: 'Falta um item.' });
+  expect(reply.error, 'nobody would read it').toContain('WhatsApp: (81) 90000-0000');
   await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
   await expect
     .poll(async () => (await open(placed.token)).order.despacho, 'called by themselves')
@@ -128,7 +130,7 @@ test.describe('ordered for later', () => {
   const NOTICE_S = 2100; // the shortest that can be booked
   test.use({ settings: { COURIER_WAVE_S: '1', BOOKING_RELEASE_S: String(NOTICE_S - 10) } });
 
-  test('couriers are called when the time comes, and the order outlives the account of the first', async ({ town, changeTown }) => {
+  test('couriers are called when the time comes, not for ever, and the order outlives its accounts', async ({ town, changeTown }) => {
     const [store, ana, courier] = [await signUp(town), await signUp(town), await signUp(town)];
     await changeTown(OPEN_STORE);
     const { get, post } = await callsTo(town.url);
@@ -145,5 +147,12 @@ test.describe('ordered for later', () => {
     await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: courier.cookie } });
     const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
     expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
+
+    await changeTown('UPDATE deliveries SET scheduled_at = 1');
+    await expect.poll(async () => (await track()).statusInterno, 'no courier ever came').toBe('cancelado');
+    const board = async () => (await get('trazi/partner/panel', store)).pedidos;
+    expect(await board()).toMatchObject([{ code, enderecoCliente: order.endereco }]);
+    await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: ana.cookie } });
+    expect(await board()).toMatchObject([{ code, enderecoCliente: '', cliente: 'Cliente' }]);
   });
 });

@@ -64,6 +64,37 @@ test('somebody without an account orders once, whatever gets lost, and follows t
   await expect(stranger.getByRole('heading', { name: 'Pratos' }), 'with a wrong token').toBeVisible();
   await stranger.goto(link);
   await expect(stranger.getByText(`Pedido ${code}`, { exact: true })).toBeVisible();
+
+  // Whoever looks at a friend's order keeps their own.
+  const { produtos } = await (await context.request.get(`/api${STORE}`)).json();
+  const data = { items: [{ id: produtos[0].id, qtd: 1 }], endereco: 'Rua do Sol, 88', nome: 'Bia', telefone: '81 90000-0000' };
+  const friend = await (await context.request.post(`/api${STORE}/pedido`, { data })).json();
+  await page.goto(`${STORE}?pedido=${friend.order.code}&t=${friend.token}`);
+  await expect(page.getByText(`Pedido ${friend.order.code}`, { exact: true })).toBeVisible();
+  await Promise.all([page.waitForResponse(/loja\/pedido/), page.evaluate(() => dispatchEvent(new Event('online')))]);
+  await page.getByRole('button', { name: 'Pedir de novo' }).click();
+  await page.goto(STORE);
+  await expect(page.getByText(`Pedido ${code}`, { exact: true })).toBeVisible();
+});
+
+test('what the page shows is what is ordered: a late price, a new one, and a dish that is gone', async ({ guest, changeTown }) => {
+  const { page } = await guest();
+  await page.goto(STORE);
+  await page.getByRole('button', { name: 'Adicionar Caldinho de feijão' }).click();
+  await fillCart(page);
+  await page.getByLabel('WhatsApp').fill('(81) 90000-0000');
+  await page.getByLabel('Endereço de entrega').fill('Rua do Sol, 88');
+  const send = page.getByRole('button', { name: /^Enviar pedido/ });
+  await send.click();
+  await expect(page.getByRole('alert')).toHaveText(/^Com a entrega, o total é/);
+
+  await changeTown(`UPDATE partner_products SET preco_cents = 5000 WHERE nome = 'Moqueca de peixe';
+    UPDATE partner_products SET active = 0 WHERE nome = 'Caldinho de feijão'`);
+  await send.click();
+  await expect(page.getByRole('alert')).toHaveText(/saiu do cardápio/);
+  await expect(page.locator('#cart-subtotal')).toHaveText('R$ 100,00');
+  await send.click();
+  await expect(page.getByRole('heading', { name: 'Pedido enviado ao comércio' })).toBeVisible();
 });
 
 test("a store's link shows its name and picture before any script, as text, and other addresses are the app", async ({

@@ -89,11 +89,18 @@ test('what the sheet shows is what is ordered: late prices, a changed one, and w
   await expect(page.getByRole('radio', { name: /Carro/ }), 'nobody delivers by car').toBeDisabled();
   await expect(page.locator('#trazi-sheet-frete')).toHaveText('R$ 7,00');
 
-  // The server asks for another price than the one on screen.
+  // The server asks for another price than the one on screen, and the first dish has left the menu.
+  await context.unroute('**/api/trazi/quote?*');
+  await context.route('**/menu', async (route) => {
+    const { produtos, ...rest } = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...rest, produtos: produtos.slice(1) } });
+  });
   await orderButton(page).click();
   await expect(page.getByText(/^O total mudou/)).toBeVisible();
-  await context.unroute('**/api/trazi/quote?*');
   expect(await ownOrders(ana)).toEqual([]);
+  await expect(page.locator('#trazi-sheet-frete')).toHaveText('R$ 6,00');
+  const [sent] = await Promise.all([page.waitForRequest('**/api/trazi/orders'), orderButton(page).click()]);
+  expect(sent.postDataJSON().items).toHaveLength(1);
 });
 
 test('a guest finds the cart again after signing in; a session that has ended changes nothing', async ({ guest, someone }) => {

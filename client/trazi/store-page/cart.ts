@@ -2,11 +2,12 @@ import { formatCents, formatReais } from '../../../common/money';
 import { HOUR_MS } from '../../../common/time';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { get, post, RequestFailure } from '../../shell/request';
+import { get, isOutdated, post, RequestFailure, refusalText } from '../../shell/request';
 import { traziLerAgendamento } from '../customer/schedule';
 import type { TraziQuote } from '../records';
-import { amountControl, atualizarBarra, mudarQtd, tappedStep } from './menu';
+import { amountControl, atualizarBarra, mudarQtd, renderCardapio, tappedStep } from './menu';
 import { cartLines, type OrderReply, page, saved, slug, storeAddress, subtotalCents, totalCents } from './state';
+import { lerLoja } from './store';
 import { renderAcompanhamento } from './tracking';
 
 const QUOTE_DELAY_MS = 650;
@@ -95,7 +96,9 @@ async function cotar(): Promise<boolean> {
 }
 
 /** What is wrong with the order, and the field to mend it in. */
-function findMistake(): [message: string, field?: string] | undefined {
+type Mistake = [message: string, field?: string];
+
+function findMistake(): Mistake | undefined {
   const minimum = Math.round((page.loja?.minimo ?? 0) * 100);
   const missing = minimum - subtotalCents();
   if (!cartLines().length) return ['Escolha pelo menos um item do cardápio.'];
@@ -119,22 +122,43 @@ let enviando = false;
 
 async function enviarPedido() {
   if (!page.loja || enviando) return;
-  const [mistake = '', field] = findMistake() ?? [];
-  showMessage(mistake, field);
+  let mistake = findMistake();
+  showMessage(...(mistake ?? ['']));
   if (mistake) return;
-  enviando = true;
+  setSending(true);
+  mistake = await sendAsShown().catch(explainFailure);
+  setSending(false);
+  showMessage(...(mistake ?? ['']));
+}
+
+/** What is shown is what is ordered, so nothing can be changed meanwhile. */
+function setSending(sending: boolean) {
+  enviando = must('#pedido').inert = sending;
   drawSendButton();
-  try {
-    if (page.quote || (await cotar())) await sendOrder();
-    else showMessage('Confira o endereço para eu calcular a entrega.', 'endereco');
-  } catch (error) {
-    const refusal = error instanceof RequestFailure && (error.data?.error || 'Não consegui enviar o pedido. Tente de novo.');
-    showMessage(String(refusal || 'Sem conexão para enviar o pedido. Confira a internet e tente de novo.'));
-    if (error instanceof RequestFailure && error.status === 409) void cotar(); // the price may be another now
-  } finally {
-    enviando = false;
-    drawSendButton();
-  }
+}
+
+/** Nobody pays for a delivery whose price they have not seen. */
+async function sendAsShown(): Promise<Mistake | undefined> {
+  const shown = totalCents();
+  if (!page.quote && !(await cotar())) return ['Confira o endereço para eu calcular a entrega.', 'endereco'];
+  if (totalCents() !== shown) return [`Com a entrega, o total é ${formatCents(totalCents())}. Confira e envie de novo.`];
+  await sendOrder();
+}
+
+async function explainFailure(error: unknown): Promise<Mistake> {
+  if (isOutdated(error)) await showAnew().catch(() => {}); // the refusal says enough
+  const isReply = error instanceof RequestFailure;
+  const otherwise = isReply
+    ? 'Não consegui enviar o pedido. Tente de novo.'
+    : 'Sem conexão para enviar o pedido. Confira a internet e tente de novo.';
+  return [refusalText(error, otherwise)];
+}
+
+/** Since the page showed them, a price has changed or a dish has left the menu. */
+async function showAnew() {
+  await lerLoja();
+  renderCardapio();
+  await cotar();
 }
 
 async function sendOrder() {

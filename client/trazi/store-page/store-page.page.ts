@@ -1,13 +1,11 @@
-import { formatReais } from '../../../common/money';
-import { $, must } from '../../shell/dom/query';
-import { html, put } from '../../shell/html';
-import { get, RequestFailure } from '../../shell/request';
+import { must } from '../../shell/dom/query';
+import { RequestFailure } from '../../shell/request';
 import { retryBlock } from '../../shell/ui/retry';
 import { traziPrepararAgenda } from '../customer/schedule';
-import type { LojaPublica } from '../records';
 import { wireCart } from './cart';
 import { atualizarBarra, mudarQtd, renderCardapio, tappedStep } from './menu';
 import { page, saved, slug } from './state';
+import { lerLoja } from './store';
 import { abrirAcompanhamentoSalvo, wireTracking } from './tracking';
 import './store-page.css';
 
@@ -18,16 +16,12 @@ async function carregar() {
     estado.textContent = 'Link inválido. Peça o link da loja ao comércio.';
     return;
   }
+  page.cart = saved.cart.get() ?? {};
   try {
-    const { loja, produtos = [] } = await get<LojaPublica>(`/api/loja/${encodeURIComponent(slug)}`);
-    page.loja = loja;
-    page.produtos = produtos;
+    await lerLoja();
   } catch (error) {
     return showFailure(error);
   }
-  const cart = saved.cart.get() ?? {};
-  page.cart = Object.fromEntries(Object.entries(cart).filter(([id]) => page.produtos.some((produto) => String(produto.id) === id)));
-  renderLoja(page.loja);
   await showOrderOrMenu();
 }
 
@@ -50,15 +44,6 @@ async function showOrderOrMenu() {
   renderCardapio();
   must('#cardapio').hidden = !!page.pedido;
   atualizarBarra();
-}
-
-function renderLoja({ nome, cidade, etaMin, etaMax, minimo, foto, pix }: LojaPublica['loja']) {
-  document.title = `${nome} · Trazi`;
-  must('#loja-nome').textContent = nome;
-  const facts = [cidade, `entrega em ~${etaMin}–${etaMax} min`, minimo > 0 && `mínimo ${formatReais(minimo)}`];
-  must('#loja-meta').textContent = facts.filter(Boolean).join(' · ');
-  if (foto) put(must('#capa'), html`<img src="${foto}" alt="" sizes="(width < 60rem) 100vw, 60rem">`);
-  if (!pix) $('#pagamento [value="pix"]')?.remove();
 }
 
 traziPrepararAgenda('agendamento');

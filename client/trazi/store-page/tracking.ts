@@ -108,7 +108,7 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
   else if (despacho?.ativo && despacho.prazoSeg !== undefined)
     notes.push(`Chamando entregador · próxima tentativa em ${contagem(despacho.prazoSeg)}`);
   else if (despacho?.ativo) notes.push('Chamando entregador para seu pedido…');
-  if (entregador?.name) notes.push(`${entregador.name} está com seu pedido.`);
+  if (entregador?.name && !FINAIS.includes(status)) notes.push(`${entregador.name} está com seu pedido.`);
   return notes;
 }
 
@@ -142,7 +142,8 @@ async function atualizarPedido() {
   const { pedido } = page;
   if (!pedido) return;
   const reply = await readOrder(pedido.order.code, pedido.token, polling?.signal);
-  saved.pedido.set({ code: reply.order.code, token: pedido.token });
+  // Somebody else's link must not replace the only key to this device's own order.
+  if (!saved.pedido.get()) saved.pedido.set({ code: reply.order.code, token: pedido.token });
   const assinatura = assinaturaPedido(reply.order);
   if (assinatura === ultimaAssinatura) return put(must('#acompanhar .notes'), drawNotes(reply.order)); // the seconds that are left
   ultimaAssinatura = assinatura;
@@ -170,7 +171,7 @@ export async function abrirAcompanhamentoSalvo(): Promise<boolean> {
 function pedirDeNovo() {
   polling?.abort();
   ultimaAssinatura = '';
-  saved.pedido.remove();
+  if (saved.pedido.get()?.code === page.pedido?.order.code) saved.pedido.remove();
   history.replaceState(null, '', storeAddress);
   if (!page.loja) return location.reload();
   page.pedido = null;

@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNull, lte, ne, or, type SQL, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, lte, ne, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import type { PagamentoPedido, VeiculoEntrega } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatCents, reaisToCents } from '../../../common/money';
@@ -74,7 +74,7 @@ function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[]
   const menu = new Map(menuOf(store.id).map((product) => [product.id, product]));
   return items.map(({ id, qtd }, index) => {
     const product = menu.get(id);
-    if (!product) throw new Refusal(409, 'Um item do seu pedido saiu do cardápio. Abra a loja de novo para ver o que há.');
+    if (!product) throw new Refusal(409, 'Um item do seu pedido saiu do cardápio. Confira o que ficou antes de pedir.');
     if (items.findIndex((other) => other.id === id) !== index) throw new Refusal(400, `${product.nome} está duas vezes no pedido.`);
     return { id, nome: product.nome, qtd: Math.min(qtd, MAX_OF_ONE_ITEM), preco_cents: product.preco_cents };
   });
@@ -264,12 +264,18 @@ export function replyToCustomer(me: Account, code: string, text: string) {
   const { side, ...found } = ownOrder(me, code);
   if (side !== 'comercio') throw new Refusal(403, 'Só o comércio responde ao pedido.');
   if (FINAL.includes(found.order.status)) throw new Refusal(409, 'Este pedido já terminou.');
+  if (!found.order.client_sub) throw new Refusal(409, withoutAccount(found.order));
   db.update(deliveries).set({ store_reply: text }).where(eq(deliveries.id, found.order.id)).run();
   tell('cliente', found, me, text);
 }
 
-const ABSENT: Record<OrderSide, string> = {
-  cliente: 'Este pedido foi feito pelo link da loja, sem conta no Devu Vave.',
+/** Why a customer cannot be written to here, and how else while the order is open. */
+const withoutAccount = ({ nome, telefone, status }: Delivery) =>
+  telefone && !FINAL.includes(status)
+    ? `${nome} pediu sem conta. Fale pelo WhatsApp: ${telefone}`
+    : 'Quem fez este pedido não tem conta no Devu Vave.';
+
+const ABSENT: Record<Exclude<OrderSide, 'cliente'>, string> = {
   comercio: 'Esta loja não está mais no Trazi.',
   entregador: 'A conversa com o entregador abre quando ele aceitar o pedido.',
 };
@@ -278,9 +284,7 @@ const ABSENT: Record<OrderSide, string> = {
 export function openChat(me: Account, code: string, side: OrderSide) {
   const found = ownOrder(me, code);
   const other = sidesOf(found)[side];
-  if (side === 'cliente' && !other && !FINAL.includes(found.order.status))
-    throw new Refusal(409, `${found.order.nome} pediu sem conta. Fale pelo WhatsApp: ${found.order.telefone}`);
-  if (!other) throw new Refusal(409, ABSENT[side]);
+  if (!other) throw new Refusal(409, side === 'cliente' ? withoutAccount(found.order) : ABSENT[side]);
   if (other === me.id) throw new Refusal(400, 'Escolha com quem falar.');
   const { ended_at } = found.order;
   if ((ended_at && Date.now() - ended_at > DAY_MS) || isBlockedPair(me.id, other))
@@ -288,8 +292,8 @@ export function openChat(me: Account, code: string, side: OrderSide) {
   return ensureConversation(me.id, other);
 }
 
-/** How long a store may leave an order unanswered before it is withdrawn. */
-const UNANSWERED_MS = DAY_MS / 2;
+/** How long an order waits for its store, and then for a courier, before it is withdrawn. */
+const MAX_WAIT_MS = DAY_MS / 2;
 
 const openOrders = (where: SQL | undefined): StoreOrder[] =>
   db
@@ -312,10 +316,12 @@ export function settleDeadlines() {
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
     changeStatus(found, 'central', 'settle');
   const placedFor = sql`coalesce(${deliveries.scheduled_at}, ${deliveries.created_at})`;
-  for (const found of openOrders(and(eq(deliveries.status, 'novo'), lte(placedFor, now - UNANSWERED_MS)))) {
-    changeStatus(found, 'central', 'expire', { cancel_reason: 'O comércio não respondeu ao pedido.' });
-    if (found.order.client_sub)
-      announceTo(found.order.client_sub, found.order, `${found.store.nome} não respondeu ao seu pedido.`, '/pedido');
+  for (const found of openOrders(and(inArray(deliveries.status, ['novo', 'aceito', 'preparando']), lte(placedFor, now - MAX_WAIT_MS)))) {
+    const { order, store } = found;
+    const cancel_reason = order.status === 'novo' ? 'O comércio não respondeu ao pedido.' : 'Nenhum entregador pôde levar o pedido.';
+    changeStatus(found, 'central', 'expire', { cancel_reason });
+    if (order.client_sub) announceTo(order.client_sub, order, `Seu pedido em ${store.nome} foi cancelado. ${cancel_reason}`, '/pedido');
+    if (order.status !== 'novo') announceTo(store.owner_sub, order, `O pedido ${order.code} foi cancelado. ${cancel_reason}`);
   }
 }
 
@@ -337,4 +343,11 @@ onAccountDeletion(({ id }) => {
       if (sub && sub !== id)
         announceTo(sub, found.order, `O pedido ${found.order.code} foi cancelado.`, sub === found.order.client_sub ? '/pedido' : undefined);
   }
+  // The store keeps what it has sold, not to whom and where.
+  const storesOwn = (column: SQLWrapper) =>
+    sql`(select ${column} from ${partnerStores} where ${partnerStores.id} = ${deliveries.store_id})`;
+  db.update(deliveries)
+    .set({ nome: 'Cliente', endereco: '', notes: '', lat: storesOwn(partnerStores.lat), lng: storesOwn(partnerStores.lng) })
+    .where(eq(deliveries.client_sub, id))
+    .run();
 });

@@ -226,11 +226,12 @@ export function profileInOrder(me: Account, code: string, target: 'cliente' | 'e
       dica: 'Combine tudo pelo Devu Vave: ninguém vê o telefone do outro.',
     };
   }
-  if (!account) return { nome: found.order.nome, dica: 'Pediu pelo link da loja, sem conta na rede.' };
+  const { nome, token } = found.order;
+  if (!account) return { nome, dica: token ? 'Pediu pelo link da loja, sem conta na rede.' : 'Excluiu a conta na rede.' };
   const mine = eq(deliveries.client_sub, account.id);
   const countOf = (where = mine) => db.select({ total: count() }).from(deliveries).where(where).get()?.total ?? 0;
   return {
-    nome: found.order.nome,
+    nome,
     nestaRede: monthAndYear.format(account.created_at),
     pedidos: countOf(),
     pedidosRecebidos: countOf(and(mine, eq(deliveries.status, 'confirmado'))),

@@ -24,6 +24,7 @@ export async function traziSheetCarregarMenu() {
       { signal },
     );
     TRAZI_SHEET.menu = produtos;
+    for (const id of TRAZI_SHEET.itens.keys()) if (!produtos.some((product) => product.id === id)) TRAZI_SHEET.itens.delete(id);
     if (store?.min) loja.min = store.min; // what is shown is what is asked for
     drawMinimum();
     traziSheetDesenharMenu();
