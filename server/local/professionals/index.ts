@@ -3,7 +3,6 @@ import { Hono } from 'hono';
 import type { ProEmDestaque, Profissional } from '../../../client/local/records';
 import { PRO_CAT_LABEL, type ProCategory } from '../../../common/professionals';
 import { anybody, currentUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
 import { shownInCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
@@ -46,10 +45,9 @@ export const professionalRoutes = new Hono()
       after: cursor ?? undefined,
     });
     const page = found.slice(0, limit);
-    const inArea = and(shownInCity(city, professionals.city), notBlocked(viewer?.id, professionals.sub));
     return c.json<{ professionals: Profissional[]; total: number; nextCursor: number | null }>({
       professionals: page,
-      total: db.select({ total: count() }).from(professionals).where(inArea).get()?.total ?? 0,
+      total: db.select({ total: count() }).from(professionals).where(shownInCity(city, professionals.city)).get()?.total ?? 0,
       nextCursor: found.length > limit ? (page.at(-1)?.id ?? null) : null,
     });
   })
