@@ -1,30 +1,51 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { distanceKm, type Point } from '../../common/geo';
 import { db } from '../core/db';
+import { neighbourhoods } from './names';
+import { allNames } from './plan';
 import { confirmedAddresses } from './schema';
-import { findAddresses, streetBeside, type TownAddress } from './streets';
+import { begins, findAddresses, fold, streetBeside, type TownAddress, wordsOf } from './streets';
 
 export { nearestAddress, type TownAddress } from './streets';
 
-/** Names return in a city, so a confirmed door counts only for the address near it. */
-const MAX_CORRECTION_KM = 1.5;
+/**
+ * How far from where the map has an address its confirmed door can be: one person's mistake must not send everybody to the
+ * other end of the street. Names return in a city, too.
+ */
+const MAX_CORRECTION_KM: Record<TownAddress['precision'], number> = { numero: 0.1, local: 0.1, interpolado: 0.3, rua: 0.7 };
+/** Pins so near to each other say the same. */
+const SAME_DOOR_KM = 0.03;
+
+/** In a hurry nobody types a comma: "rua do sol 120 boa vista". */
+function splitNeighbourhood(part: string, i: number) {
+  const end = i === 0 && [...neighbourhoods, 'Centro'].find((name) => fold(part).endsWith(` ${fold(name)}`));
+  if (!end || allNames.some((name) => begins(name, wordsOf(part)))) return [part]; // "Rua da Glória" is a whole name
+  return [part.normalize().slice(0, -end.length).trim(), end];
+}
 
 /** A typed address in its parts. People write "Rua do Sol, 120 - Boa Vista" and the app "Rua do Sol · 120 · Boa Vista". */
 export function parseAddress(typed: string) {
-  const [first = '', ...rest] = typed.split(/\s*[,;·\n]\s*|\s+[-–]\s+/).filter(Boolean);
+  const [first = '', ...rest] = typed
+    .split(/\s*[,;·\n]\s*|\s+[-–]\s+/)
+    .filter(Boolean)
+    .flatMap(splitNeighbourhood);
   const isNumber = (part: string) => /^(?:n\S{0,2}\s*)?\d{1,6}\s?[a-z]?$/i.test(part);
   const inStreet = /^(.*\D)\s+(\d{1,6}[a-z]?)$/i.exec(first);
   const number = rest.find(isNumber)?.replace(/^\D+|\s/g, '') ?? inStreet?.[2] ?? '';
   return { street: inStreet?.[1] ?? first, number, others: rest.filter((part) => !isNumber(part)) };
 }
 
-/** The door of an address as somebody has confirmed it, or else the address as the map knows it. */
-export function withConfirmedDoor(address: TownAddress, number: string): TownAddress {
+/**
+ * The door of an address as people have confirmed it, or else the address as the map knows it. Somebody's own pin counts
+ * for them; of those of others the one on which most agree, and of these the newest. A door that the map knows is moved for
+ * others only by two who agree: one may have tapped the map in passing.
+ */
+export function withConfirmedDoor(address: TownAddress, number: string, me?: string): TownAddress {
   const { city, street, neighbourhood } = address;
-  if (!number) return address;
+  if (!/\d/.test(number)) return address; // many houses of a street have none
 
-  const door = db
-    .select({ lat: confirmedAddresses.lat, lng: confirmedAddresses.lng })
+  const doors = db
+    .select({ sub: confirmedAddresses.account_sub, lat: confirmedAddresses.lat, lng: confirmedAddresses.lng })
     .from(confirmedAddresses)
     .where(
       and(
@@ -37,8 +58,12 @@ export function withConfirmedDoor(address: TownAddress, number: string): TownAdd
     .orderBy(desc(confirmedAddresses.confirmed_at))
     .limit(20)
     .all()
-    .find((place) => distanceKm(place, address) < MAX_CORRECTION_KM);
-  return door ? { ...address, ...door, number, precision: 'numero' } : address;
+    .filter((place) => distanceKm(place, address) < MAX_CORRECTION_KM[address.precision]);
+  const agreeing = (door: Point) => doors.filter((other) => distanceKm(door, other) < SAME_DOOR_KM).length;
+  const least = address.precision === 'numero' ? 2 : 1;
+  const door =
+    doors.find(({ sub }) => sub === me) ?? doors.filter((each) => agreeing(each) >= least).sort((a, b) => agreeing(b) - agreeing(a))[0];
+  return door ? { ...address, lat: door.lat, lng: door.lng, number, precision: 'numero' } : address;
 }
 
 /** Remembers where somebody has put the pin of an address, for everybody; so it counts only beside that very street. */

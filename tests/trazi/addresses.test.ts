@@ -38,3 +38,28 @@ test('a confirmed door is found first, for everybody, and only beside its street
   expect((await read('enderecos', ana.cookie)).itens).toMatchObject([{ main: 'Rua do Sol, 121', numero: '121', precisao: 'pino' }]);
   expect((await read('enderecos', beto.cookie)).itens).toEqual([]);
 });
+
+test("one person's pin moves no door that the map knows, except for themselves", async ({ town }) => {
+  const people = [await signUp(town), await signUp(town), await signUp(town)] as const;
+  const find = async (numero: string, { cookie } = people[2]) => {
+    const query = new URLSearchParams({ q: 'rua do sol boa vista', numero, cidade: 'recife-pe' }); // typed without a comma
+    const { suggestions } = await (await fetch(`${town.url}/api/trazi/geocode?${query}`, { headers: { cookie } })).json();
+    expect(suggestions).toHaveLength(1);
+    return suggestions[0];
+  };
+  const known = await find('120');
+  expect(known).toMatchObject({ main: 'Rua do Sol, 120', sub: 'Boa Vista · Recife', precisao: 'numero' });
+  const pin = { lat: known.lat + 0.0003, lng: known.lng };
+  const confirm = async (who: (typeof people)[number], numero: string) => {
+    const address = { rua: 'Rua do Sol', numero, bairro: 'Boa Vista', cidade: 'Recife', ...pin };
+    expect((await who.send('/api/trazi/geocode/correct', JSON.stringify(address))).status).toBe(200);
+  };
+  await confirm(people[0], '120');
+  expect(await find('120')).toEqual(known);
+  expect(await find('120', people[0])).toMatchObject(pin);
+  await confirm(people[1], '120');
+  expect(await find('120')).toMatchObject(pin);
+
+  await confirm(people[0], 'S/N');
+  expect(await find('S/N'), 'many houses have no number').toMatchObject({ precisao: 'rua' });
+});

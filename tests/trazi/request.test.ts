@@ -118,3 +118,36 @@ test('the map sets points, a pin can be moved, and another screen brings a desti
   await expect(page.locator('#ride-estado-origem')).toHaveText('✓ pino confirmado por você');
   await expect(page.locator('#ride-pick-hint')).toHaveText('Toque no mapa para marcar o destino.');
 });
+
+test('the driver is not sent to another street of the same name, nor to the number of another street', async ({ someone }) => {
+  const { page } = await someone('Ana', PHONE);
+  await page.addInitScript(() => {
+    navigator.geolocation.getCurrentPosition = (found) => {
+      Object.assign(window, { findDevice: () => found({ coords: { latitude: -8.0631, longitude: -34.8811 } } as GeolocationPosition) });
+    };
+  });
+  const findDevice = () => page.evaluate(() => (window as unknown as { findDevice(): void }).findDevice());
+  await page.goto('/corrida');
+  const [street, number] = [page.locator('#ride-from'), page.locator('#ride-from-num')];
+  await expect(page.locator('#ride-from-gps')).toBeDisabled();
+  await findDevice();
+  await expect(number).toHaveValue('570');
+
+  // The position is asked for again, but the passenger is already typing where somebody else waits.
+  await page.locator('#ride-from-gps').click();
+  await street.fill('rua do sol');
+  await findDevice();
+  await expect(page.locator('#ride-from-gps')).toBeEnabled();
+  await expect(street).toHaveValue('rua do sol');
+  await expect(number).toHaveValue('');
+
+  await number.fill('120');
+  await page.locator('#ride-to').fill('avenida imperial');
+  await page.locator('#ride-to-num').fill('120');
+  await page.getByRole('button', { name: 'Pedir corrida' }).click(); // in a hurry: the places are still being looked for
+  const sheet = page.locator('#ride-confirm');
+  await expect(sheet.locator('[data-point=origem]')).toHaveText(/há outros com esse nome — confira o bairro.*Rua do Sol · 120 · /);
+  await expect(sheet.locator('[data-point=destino]')).toHaveText(/número confirmado.*Avenida Imperial · 120 · /);
+  await sheet.getByRole('button', { name: 'Voltar' }).click();
+  await expect(page.locator('#ride-precisao')).toContainText('Partida: há outros endereços com esse nome — confira se é em ');
+});

@@ -38,9 +38,10 @@ const pointOf = ({ lat, lng }: { lat: number | null; lng: number | null }): Poin
 export const addressRoutes = new Hono()
   .get('/api/trazi/geocode', anybody, (c) => {
     const asked = parseFields(c.req.query(), search);
-    const home = cityMeant(currentUser(c)?.city ?? '')?.slug ?? (cities[0]?.slug as string);
+    const me = currentUser(c);
+    const home = cityMeant(me?.city ?? '')?.slug ?? (cities[0]?.slug as string);
     const { q: typed, numero, bairro: neighbourhood, cidade: city } = asked;
-    return c.json<TraziBusca>(findPlaces({ typed, number: numero, neighbourhood, city, near: pointOf(asked), home }));
+    return c.json<TraziBusca>(findPlaces({ typed, number: numero, neighbourhood, city, near: pointOf(asked), home, me: me?.id }));
   })
 
   .get('/api/trazi/reverse', anybody, (c) => {

@@ -25,10 +25,12 @@ interface PlaceSearch {
   near?: Point;
   /** Where to look when nothing else names a city. */
   home: string;
+  /** Who asks. */
+  me?: string;
 }
 
 /** What somebody may mean while they type an address. */
-export function findPlaces({ typed, number, neighbourhood, city, near, home }: PlaceSearch): TraziBusca {
+export function findPlaces({ typed, number, neighbourhood, city, near, home, me }: PlaceSearch): TraziBusca {
   const { street, number: numberInside, others } = parseAddress(typed);
   const house = number || numberInside;
   const chosen = others.map(cityMeant).find(Boolean)?.slug ?? cityMeant(city)?.slug;
@@ -38,7 +40,7 @@ export function findPlaces({ typed, number, neighbourhood, city, near, home }: P
   const neighbourhoods = [neighbourhood, ...others.filter((part) => !cityMeant(part))].filter(Boolean);
   const search = (inside?: string) => findAddresses({ street, number: house, neighbourhood: inside }, within);
   const found = neighbourhoods.map(search).find(({ length }) => length) ?? search();
-  const doors = found.map((address) => withConfirmedDoor(address, house));
+  const doors = found.map((address) => withConfirmedDoor(address, house, me));
   const isLearned = (address: TownAddress, i: number) => address !== found[i];
   const streets = [...doors.filter(isLearned), ...doors.filter((address, i) => !isLearned(address, i))];
 

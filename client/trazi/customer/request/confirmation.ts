@@ -17,8 +17,10 @@ export const addressOf = (name: PointName) =>
   traziEnderecoDe(TRAZI_LOCAL[name]) || [traziInputDe(name).value.trim(), traziNumDe(name).value.trim()].filter(Boolean).join(', ');
 
 function stateOf(point: RidePoint | null) {
+  if (point?.ambiguo) return 'há outros com esse nome — confira o bairro';
   if (point?.precisao === 'numero') return 'número confirmado';
   if (point?.precisao !== 'pino') return 'só a rua — confira o pino';
+  if (point.ultima) return 'última posição do celular — confira';
   return point.auto ? 'posição do celular' : 'pino confirmado';
 }
 

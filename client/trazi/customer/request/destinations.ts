@@ -7,7 +7,7 @@ import { isPlace } from '../text';
 import { traziEnquadrarPontos } from './map-layers';
 import { showMessage } from './message';
 import { type PointPrecision, splitNumber, watchPoint } from './points';
-import { findAddress } from './search';
+import { findAddress, isAmbiguous } from './search';
 import { traziDefinirPonto } from './set-point';
 import { traziDefinirModo, traziInputDe, traziNumDe } from './summary';
 import { view } from './view';
@@ -62,10 +62,12 @@ export async function traziAplicarDestinoDaUrl(query: URLSearchParams): Promise<
   const isUntouched = watchPoint('destino');
   const { rua, numero } = splitNumber(address);
   let found: TraziSugestao | undefined;
+  let ambiguo = false;
   if (!isPlace(given)) {
     const reply = address.length >= 5 ? await findAddress({ q: address, cidade }).catch(() => null) : null;
     if (!isUntouched()) return false;
     found = reply?.suggestions[0];
+    ambiguo = !!reply && isAmbiguous({}, reply);
     if (!found) {
       input.value = address;
       // Never a guessed place: it would have a price.
@@ -74,7 +76,7 @@ export async function traziAplicarDestinoDaUrl(query: URLSearchParams): Promise<
     }
   }
   const { lat, lng } = found ?? given;
-  await traziDefinirPonto('destino', lat, lng, { rua, numero, precisao: found?.precisao });
+  await traziDefinirPonto('destino', lat, lng, { rua, numero: numero || found?.numero, precisao: found?.precisao, ambiguo });
   traziDefinirModo('origem');
   traziEnquadrarPontos();
   showMessage('');

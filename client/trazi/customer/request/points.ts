@@ -19,10 +19,12 @@ export interface RidePoint extends TraziEndereco {
   auto?: boolean;
   /** Where the device was when it last told. */
   ultima?: boolean;
+  /** The typed name stands in several places, and nobody has said which is meant. */
+  ambiguo?: boolean;
 }
 
 /** What a way of setting a point knows beside the position. */
-export type PointDetails = Partial<TraziEndereco> & Pick<RidePoint, 'precisao' | 'auto' | 'ultima'>;
+export type PointDetails = Partial<TraziEndereco> & Pick<RidePoint, 'precisao' | 'auto' | 'ultima' | 'ambiguo'>;
 
 export const TRAZI_LOCAL: { modo: PointName } & Record<PointName, RidePoint | null> = { modo: 'destino', origem: null, destino: null };
 
@@ -60,7 +62,7 @@ const SAME_PLACE_KM = 0.3;
 export function placedPoint(place: Point, details: PointDetails, there: Partial<TraziEndereco>, last: RidePoint | null): RidePoint {
   const { lat, lng } = place;
   const before = last && (!isPlace(last) || distanceKm(last, place) < SAME_PLACE_KM) ? last : null;
-  const { precisao = 'rua', auto = false, ultima = false } = details;
+  const { precisao = 'rua', auto = false, ultima = false, ambiguo = false } = details;
   let rua = trimmed(details.rua) || trimmed(there.rua) || trimmed(before?.rua);
   const sameStreet = !!before?.rua && before.rua === rua;
   // The screen has asked for the pin of this very number; the one that the map knows there is a neighbour's.
@@ -79,6 +81,7 @@ export function placedPoint(place: Point, details: PointDetails, there: Partial<
     precisao,
     auto,
     ultima,
+    ambiguo,
   };
 }
 
@@ -99,6 +102,12 @@ export const renumberedPoint = (point: RidePoint, numero: string): RidePoint => 
   numero,
   precisao: numero !== point.numero && /^(numero|interpolado)$/.test(point.precisao ?? '') ? 'rua' : point.precisao,
 });
+
+/** The typed text in place of a point's street. The number that the map knew beside a pin does not belong to another street. */
+export function retypedPoint(point: RidePoint, text: string) {
+  const numero = point.precisao === 'pino' ? '' : point.numero;
+  return text || numero ? typedPoint(text, numero) : null;
+}
 
 /** Whether the place is a guess that the passenger has to correct. */
 const isEstimated = (point: RidePoint | null) => point?.precisao === 'interpolado' || point?.precisao === 'rua';
@@ -128,12 +137,16 @@ export function describePrecision(point: RidePoint | null): { text: string; look
 /** What the passenger has to do about a guessed place; empty where nothing. */
 export function precisionNotice(name: PointName, point: RidePoint | null, typedNumber: string) {
   const label = POINT_LABELS[name];
+  const notices = point?.ambiguo ? [`${label}: há outros endereços com esse nome — confira se é em ${point.bairro || point.cidade}.`] : [];
+  const numero = typedNumber || point?.numero;
   if (point?.precisao === 'interpolado') {
-    return `${label}: posição estimada entre números da rua — confira e arraste o pino até a entrada.`;
+    notices.push(`${label}: posição estimada entre números da rua — confira e arraste o pino até a entrada.`);
+  } else if (point?.precisao === 'rua') {
+    notices.push(
+      numero
+        ? `${label}: o número ${numero} não está no mapa — arraste o pino até a entrada.`
+        : `${label}: só a rua foi localizada — arraste o pino até a entrada.`,
+    );
   }
-  if (point?.precisao !== 'rua') return '';
-  const numero = typedNumber || point.numero;
-  return numero
-    ? `${label}: o número ${numero} não está no mapa — arraste o pino até a entrada.`
-    : `${label}: só a rua foi localizada — arraste o pino até a entrada.`;
+  return notices.join(' ');
 }

@@ -1,3 +1,4 @@
+import { distanceKm } from '../../../../common/geo';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { latest } from '../../../shell/net/latest';
@@ -96,6 +97,11 @@ const suggestionRow = ({ main, sub, pedePino }: TraziSugestao, id: string) => ht
     }</span>
   </div>`;
 
+const streetOf = ({ main }: Pick<TraziSugestao, 'main'>) => main.replace(/,\s*\d{1,6}[a-z]?$/i, '');
+
+/** Names return all over a city: without a neighbourhood, one of several places has been taken. */
+export const isAmbiguous = ({ bairro }: { bairro?: string }, { suggestions }: TraziBusca) => !bairro && suggestions.length > 1;
+
 async function chooseSuggestion(name: PointName, { main, sub, lat, lng, numero, precisao }: TraziSugestao) {
   traziMapaPreviaLimpar();
   if (!isPlace({ lat, lng })) {
@@ -107,7 +113,7 @@ async function chooseSuggestion(name: PointName, { main, sub, lat, lng, numero, 
     .map((part) => part.trim())
     .filter(Boolean);
   await traziDefinirPonto(name, lat, lng, {
-    rua: main.replace(/,\s*\d{1,6}[a-z]?$/i, ''),
+    rua: streetOf({ main }),
     numero: numero || traziNumDe(name).value.trim() || (precisao === 'local' ? 'S/N' : ''), // a square has none
     bairro: areas[0],
     cidade: areas.at(-1),
@@ -127,6 +133,9 @@ export function scheduleNumberSearch(name: PointName) {
   window.clearTimeout(numberTimers.get(name));
   numberTimers.set(name, window.setTimeout(runNumberSearch, NUMBER_PAUSE_MS, name));
 }
+
+/** So near to the door that is looked for, a pin is not in the wrong place: it marks the entrance. */
+const AT_THE_DOOR_KM = 0.15;
 
 let numberSearches: Promise<unknown> = Promise.resolve();
 
@@ -154,11 +163,19 @@ async function traziBuscarComNumero(name: PointName) {
   const query = { q: point.rua, numero: typed, bairro: point.bairro, cidade: point.cidade || chosenCity(), ...near };
   const reply = await findAddress(query).catch(() => null);
   if (!reply || !isUntouched() || traziNumDe(name).value.trim() !== typed) return;
-  const exact = reply.suggestions.find(({ precisao }) => precisao === 'numero');
-  const found = exact ?? reply.suggestions.find(({ precisao }) => precisao === 'interpolado');
+  const suggestions = near ? reply.suggestions.sort((a, b) => distanceKm(near, a) - distanceKm(near, b)) : reply.suggestions;
+  const exact = suggestions.find(({ precisao }) => precisao === 'numero');
+  const found = exact ?? suggestions.find(({ precisao }) => precisao === 'interpolado');
   if (!found) return traziAtualizarPrecisao();
-  const { rua, bairro, cidade } = point;
-  const numero = exact?.numero || typed;
-  await traziDefinirPonto(name, found.lat, found.lng, { rua, bairro, cidade, numero, precisao: exact ? 'numero' : 'interpolado' });
+  const isPinned = isPlace(point) && point.precisao === 'pino' && !(point.auto && exact);
+  if (isPinned && distanceKm(point, found) < AT_THE_DOOR_KM) return traziAtualizarPrecisao();
+  await traziDefinirPonto(name, found.lat, found.lng, {
+    rua: isPlace(point) ? point.rua : streetOf(found), // typed, it may be no more than the beginning of the name
+    bairro: point.bairro,
+    cidade: point.cidade,
+    numero: exact?.numero || typed,
+    precisao: exact ? 'numero' : 'interpolado',
+    ambiguo: point.ambiguo || isAmbiguous(point, reply),
+  });
   traziEnquadrarPontos();
 }

@@ -67,16 +67,14 @@ let enviando = false;
 /** Checks the form and shows what will be sent. */
 export async function traziPedirCorrida(button: HTMLButtonElement) {
   if (enviando) return;
-  const missing = findMissing();
-  if (missing) return showMissing(missing);
-  // What is confirmed must be what the map and the price on screen will be in a moment.
+  // What is confirmed must be what the map and the price on screen will be in a moment: a typed address may still get its place.
   await withBusyButton(button, async () => {
     await numbersSettled();
     await pointsSettled();
     await pricesSettled();
   });
-  const missingNow = findMissing();
-  if (missingNow) return showMissing(missingNow);
+  const missing = findMissing();
+  if (missing) return showMissing(missing);
   showMessage('');
   traziAbrirConfirmacao();
 }

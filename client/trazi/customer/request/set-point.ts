@@ -13,6 +13,7 @@ import {
   placedPoint,
   type RidePoint,
   renumberedPoint,
+  retypedPoint,
   TRAZI_LOCAL,
   traziRuaDe,
   typedPoint,
@@ -90,7 +91,8 @@ export function retypeStreet(name: PointName) {
   claimPoint(name);
   if (!point) return syncPin(name);
   if (typed === traziRuaDe(point)) return;
-  TRAZI_LOCAL[name] = typed || point.numero ? typedPoint(typed, point.numero) : null;
+  TRAZI_LOCAL[name] = retypedPoint(point, typed);
+  traziNumDe(name).value = TRAZI_LOCAL[name]?.numero ?? '';
   syncPin(name);
   void traziAtualizarRota();
   traziFecharConfirmacao();
@@ -130,7 +132,7 @@ const askPosition = () =>
     }),
   );
 
-/** Sets a point to where the device is. Unasked (`silencioso`) it says nothing, and changes nothing that somebody has touched meanwhile. */
+/** Sets a point to where the device is, unless somebody has changed it meanwhile. Unasked (`silencioso`) it says nothing. */
 export async function traziUsarGPS(inputId: string, { silencioso = false } = {}) {
   const name: PointName = inputId === 'ride-from' ? 'origem' : 'destino';
   const button = traziId<HTMLButtonElement>(`${inputId}-gps`);
@@ -140,7 +142,7 @@ export async function traziUsarGPS(inputId: string, { silencioso = false } = {})
     return;
   }
   const isUntouched = watchPoint(name);
-  const mayUse = () => !silencioso || (isUntouched() && (!TRAZI_LOCAL[name] || TRAZI_LOCAL[name].auto));
+  const mayUse = () => isUntouched() && (!silencioso || !TRAZI_LOCAL[name] || !!TRAZI_LOCAL[name].auto);
   showWaiting(button, true);
   try {
     const place = await askPosition();
