@@ -83,6 +83,12 @@ test('what the page shows is what is ordered: a late price, a new one, and a dis
   await page.getByRole('button', { name: 'Adicionar Caldinho de feijão' }).click();
   await fillCart(page);
   await page.getByLabel('WhatsApp').fill('(81) 90000-0000');
+  await page.goBack();
+  await expect(page.getByRole('dialog'), 'going back closes the cart').toBeHidden();
+  await page.reload();
+  await page.getByRole('button', { name: 'Ver carrinho' }).click();
+  await expect(page.getByLabel('WhatsApp'), 'what was typed stays').toHaveValue('(81) 90000-0000');
+  await expect(page.getByText(/^Entrega R\$ .* · chega em/)).toBeVisible();
   await page.getByLabel('Endereço de entrega').fill('Rua do Sol, 88');
   const send = page.getByRole('button', { name: /^Enviar pedido/ });
   await send.click();

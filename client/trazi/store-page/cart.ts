@@ -1,5 +1,6 @@
 import { formatCents, formatReais } from '../../../common/money';
 import { HOUR_MS } from '../../../common/time';
+import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, isOutdated, post, RequestFailure, refusalText } from '../../shell/request';
@@ -16,12 +17,14 @@ const INCOMPLETE_ADDRESS = 'Informe o endereço completo para calcular a entrega
 
 const sheet = must<HTMLDialogElement>('#carrinho');
 const sendButton = must<HTMLButtonElement>('#enviar');
+let leaveLayer = () => {};
 const typedIn = (id: string) => must<HTMLInputElement>(`#${id}`).value.trim();
 
 export function abrirCarrinho() {
   if (!cartLines().length) return;
   renderCarrinho();
   sheet.showModal();
+  leaveLayer = openLayer(() => sheet.close());
   if (typedIn('endereco').length >= MIN_ADDRESS_LENGTH && !page.quote) void cotar();
 }
 
@@ -161,10 +164,11 @@ async function showAnew() {
   await cotar();
 }
 
+const typedContact = () => ({ nome: typedIn('nome'), telefone: typedIn('telefone'), endereco: typedIn('endereco') });
+
 async function sendOrder() {
-  const contato = { nome: typedIn('nome'), telefone: typedIn('telefone'), endereco: typedIn('endereco') };
   const body = {
-    ...contato,
+    ...typedContact(),
     items: cartLines().map(({ produto, qtd }) => ({ id: produto.id, qtd })),
     vehicle: page.quote?.vehicle ?? 'moto',
     payment: typedIn('pagamento'),
@@ -172,7 +176,6 @@ async function sendOrder() {
     scheduledAt: traziLerAgendamento('agendamento').ts ?? undefined,
     total: totalCents() / 100,
   };
-  saved.contato.set(contato);
   const key = keyFor(JSON.stringify(body));
   const placed = await post<OrderReply & { token: string }>(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, { key });
   if (!placed?.order) throw new RequestFailure('', placed as never);
@@ -182,8 +185,8 @@ async function sendOrder() {
   page.cart = {};
   saved.cart.set({});
   must<HTMLInputElement>('#agendamento').value = '';
+  await leaveLayers();
   history.replaceState(null, '', `${storeAddress}?${new URLSearchParams({ pedido: code, t: placed.token })}`);
-  sheet.close();
   renderAcompanhamento(placed);
   scrollTo({ top: 0, behavior: 'smooth' });
 }
@@ -202,6 +205,7 @@ export function wireCart() {
   for (const [id, value] of Object.entries(contact ?? {})) must<HTMLInputElement>(`#${id}`).value = value;
   must('#ver-carrinho').addEventListener('click', abrirCarrinho);
   must('#fechar').addEventListener('click', () => sheet.close());
+  sheet.addEventListener('close', () => leaveLayer());
   sheet.addEventListener('click', (event) => {
     if (event.target === sheet) sheet.close(); // beside the sheet
     const tapped = tappedStep(event);
@@ -211,6 +215,7 @@ export function wireCart() {
     ($(`#cart-itens [data-id="${tapped.id}"][data-step="${tapped.step}"]`) ?? must('#fechar')).focus(); // redrawn, it dropped the focus
   });
   must('#endereco').addEventListener('input', agendarCotacao);
+  must('#pedido').addEventListener('change', () => saved.contato.set(typedContact()));
   must('#pedido').addEventListener('submit', (event) => {
     event.preventDefault();
     void enviarPedido();
