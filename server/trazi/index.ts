@@ -8,7 +8,7 @@ import { orderRoutes, settleDeadlines } from './orders';
 import { publicPages } from './public-pages';
 import { centralChatRoutes } from './registrations/central-chat';
 import { registrationRoutes } from './registrations/registrations';
-import { driverRoutes } from './rides/driver';
+import { driverRoutes, endShifts } from './rides/driver';
 import { traziRoutes } from './rides/free-drivers';
 import { advanceSearches } from './rides/offers';
 import { passengerRoutes } from './rides/passenger';
@@ -33,6 +33,7 @@ export const traziFeature: Feature = {
     { everyMs: 1000, run: advanceSearches },
     { everyMs: 1000, run: settleDeadlines },
     { everyMs: MINUTE_MS, run: endGuarantees },
+    { everyMs: MINUTE_MS, run: endShifts },
   ],
   demo: () => import('./demo'),
 };

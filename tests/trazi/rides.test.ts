@@ -129,3 +129,33 @@ test('a booked ride is offered before its time; whoever wants to drive needs the
   expect((await post(beto, 'driver/status', { online: true, ...HERE })).status).toBe(200);
   await expect.poll(async () => (await post(beto, `rides/${code}/accept`)).status).toBe(200);
 });
+
+test('the central sees who waits first, and what they send; whoever loses the badge goes offline', async ({ town, changeTown }) => {
+  const [official, ana, beto] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(`UPDATE accounts SET official = 1, permissions = '["financeiro"]' WHERE rowid = 1; UPDATE accounts SET badge = 'azul';`);
+  const { get, post } = await callsTo(town.url);
+  const register = (who: Caller, plate = 'ABC1D23') =>
+    post(who, 'partners', { role: 'motorista', name: plate, contact: '81 90000-0000', city: 'Recife', plate });
+  const review = (code: string, acao: string) => post(official, `partners/${code}/revisao`, { acao });
+  const panel = async (who: Caller) => (await get(who, 'driver/panel')).motorista;
+
+  const { code } = (await register(ana)).partner;
+  await review(code, 'aprovar');
+  expect((await post(ana, 'driver/status', { online: true })).status).toBe(200);
+  const waiting = (await register(beto)).partner.code;
+  const queue = async () => (await get(official, 'partners')).parceiros.map((one: { code: string }) => one.code);
+  expect(await queue()).toEqual([waiting, code]);
+
+  const { convId } = await get(beto, 'partner/papo');
+  await register(official);
+  expect((await get(official, 'partner/papo')).status, 'with oneself').toBe(409);
+  await changeTown(`
+    INSERT INTO messages (conversation_id, sender_sub, kind, created_at) SELECT ${convId}, id, 'image', 1 FROM accounts WHERE rowid = 3;
+    UPDATE accounts SET badge = NULL WHERE rowid = 2;`);
+  expect((await get(official, `partners/${waiting}/papo`)).mensagens).toMatchObject([{ de: 'parceiro', texto: '📷 Foto' }]);
+
+  expect(await panel(ana)).toMatchObject({ online: false, verificado: true });
+  await review(code, 'rejeitar');
+  await register(ana, 'XYZ9A87');
+  expect(await panel(ana), 'nobody has seen the papers of the other car').toMatchObject({ placa: 'XYZ9A87', verificado: false });
+});

@@ -26,6 +26,7 @@ export function iniciarGeo(signal: AbortSignal, onPosition: () => unknown) {
 function pararGeo() {
   if (watchId !== undefined) navigator.geolocation.clearWatch(watchId);
   watchId = undefined;
+  geo = null; // it would pass for the present one when the panel opens again
 }
 
 /** Tells the server where a provider is, with the ride or delivery under way; at most once in `everyMs`. */

@@ -4,6 +4,7 @@ import { member, requireUser, staff } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
 import { ensureConversation } from '../../conversations/messages/conversations';
 import { insertMessage } from '../../conversations/messages/messages';
+import { FILE_KINDS } from '../../conversations/messages/view-once';
 import { messages } from '../../conversations/schema';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
@@ -23,12 +24,21 @@ function central() {
   return account;
 }
 
+function requireOther(provider: string) {
+  if (provider === central().id) throw new Refusal(409, 'Este cadastro é da própria central.');
+}
+
 /** The conversation between a registered provider and the central; both write into the same one. */
 function conversationOf(code: string) {
   const registration = db.select().from(registrations).where(eq(registrations.code, code)).get();
   if (!registration) throw new Refusal(404, 'Este cadastro não existe.');
-  return { provider: registration.account_sub, id: ensureConversation(central().id, registration.account_sub) };
+  const { account_sub: provider } = registration;
+  requireOther(provider);
+  return { provider, id: ensureConversation(central().id, provider) };
 }
+
+/** Documents come as files, which are opened in the conversation itself. */
+const textOf = ({ kind, body }: typeof messages.$inferSelect) => (kind === 'text' ? body : FILE_KINDS[kind].label);
 
 const messagesOf = (id: number) =>
   db
@@ -39,12 +49,17 @@ const messagesOf = (id: number) =>
     .limit(MAX_MESSAGES)
     .all()
     .reverse()
-    .map(({ sender_sub, created_at, body }) => ({ de: sender_sub === central().id ? 'central' : 'parceiro', em: created_at, texto: body }));
+    .map((message) => ({
+      de: message.sender_sub === central().id ? 'central' : 'parceiro',
+      em: message.created_at,
+      texto: textOf(message),
+    }));
 
 export const centralChatRoutes = new Hono()
   .get('/api/trazi/partner/papo', member, (c) => {
     const me = requireUser(c);
     if (!registrationOf(me.id, 'motorista') && !registrationOf(me.id, 'parceiro')) throw new Refusal(403, 'Primeiro envie seu cadastro.');
+    requireOther(me.id);
     // The thread may have to be made, although a GET asks for it: it changes nothing that anybody sees.
     return write<{ convId: number }>(c, () => ({ convId: ensureConversation(me.id, central().id) }));
   })

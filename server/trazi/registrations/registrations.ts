@@ -1,4 +1,4 @@
-import { and, asc, eq, ne } from 'drizzle-orm';
+import { and, desc, eq, ne, notInArray } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { PapelParceiro, StatusCadastro, TraziMe, TraziSituacao } from '../../../client/trazi/records';
 import { anybody, currentUser, member, requireUser, staff } from '../../accounts/access';
@@ -84,7 +84,7 @@ function register({ id }: Account, sent: { [K in keyof typeof newRegistration]: 
     const inviter = db.select().from(founders).where(eq(founders.code, sent.convite.toUpperCase())).get()?.account_sub;
     db.insert(drivers)
       .values({ account_sub: id, ...car, invited_by: inviter === id ? null : inviter })
-      .onConflictDoUpdate({ target: drivers.account_sub, set: car })
+      .onConflictDoUpdate({ target: drivers.account_sub, set: { ...car, verified: false } })
       .run();
   }
   return registration;
@@ -134,8 +134,10 @@ export const registrationRoutes = new Hono()
     });
   })
 
+  /** Whoever waits for a decision comes first. */
   .get('/api/trazi/partners', staff('financeiro'), (c) => {
-    const queue = db.select().from(registrations).orderBy(asc(registrations.created_at)).limit(500).all();
+    const isDecided = notInArray(registrations.status, ['pendente', 'em_analise', 'documentos']);
+    const queue = db.select().from(registrations).orderBy(isDecided, desc(registrations.created_at)).limit(500).all();
     const parceiros = queue.map(({ code, nome, status, papel, city, contato, observacoes }) => ({
       code,
       nome,

@@ -1,8 +1,8 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray, not, notExists } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import type { Account } from '../../accounts/schema';
+import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { rateLimiter } from '../../core/limits';
@@ -33,6 +33,18 @@ function goOnline(me: Account) {
   const { bloqueado } = trustOf(me.id, 'motorista');
   if (bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
   if (me.badge !== 'azul') throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
+}
+
+/** A job: whoever has lost the badge or the account since they went online goes offline. A ride in hand goes on. */
+export function endShifts() {
+  const entitled = db
+    .select({ id: accounts.id })
+    .from(accounts)
+    .where(and(eq(accounts.id, drivers.account_sub), eq(accounts.badge, 'azul'), not(accounts.blocked)));
+  db.update(drivers)
+    .set({ online: false })
+    .where(and(drivers.online, notExists(entitled)))
+    .run();
 }
 
 export const driverRoutes = new Hono()

@@ -87,8 +87,7 @@ async function load(signal: AbortSignal, frame: boolean) {
   const reply = await get<TraziMotorista>('/api/trazi/driver/panel', { signal, timeoutMs: TIMEOUT_MS });
   if (!reply.cadastrado) {
     estado.painel = null;
-    await showSignUp(signal);
-    montarAvisosMotorista(reply);
+    if (await showSignUp(signal)) montarAvisosMotorista(reply);
     show(signUp);
     return false;
   }

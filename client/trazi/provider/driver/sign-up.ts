@@ -26,7 +26,7 @@ function showMessage(text: string, look = '') {
   message.hidden = !text;
 }
 
-/** Shows the form that registers a driver. A guest is asked to sign in first. */
+/** Shows the form that registers a driver. A guest is asked to sign in first; resolves with whether somebody is. */
 export async function showSignUp(signal: AbortSignal) {
   const { logado } = await get<TraziMe>('/api/trazi/me', { signal });
   const code = conviteAtual();
@@ -38,11 +38,13 @@ export async function showSignUp(signal: AbortSignal) {
   send.disabled = !logado;
   send.hidden = !logado;
   signIn.hidden = logado;
+  must('.fields', form).hidden = !logado; // nobody fills them in for nothing
   showMessage(logado ? '' : 'Entre na sua conta para se cadastrar como motorista.');
   const { name, phone, city } = state.user ?? {};
   fill('name', name);
   fill('contact', phone);
   fill('city', state.cities.find(({ slug }) => slug === city)?.name);
+  return logado;
 }
 
 /** What the account knows already. */

@@ -45,7 +45,7 @@ export function renderStatus({ liberado, motorista: { online }, atual, disponive
 
 export function showChip(tone: string, text: string) {
   chip.className = `panel-chip ${tone}`;
-  chip.textContent = text;
+  if (chip.textContent !== text) chip.textContent = text; // it is announced when it changes
   chip.hidden = false;
 }
 
