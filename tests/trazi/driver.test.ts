@@ -51,7 +51,9 @@ test('the first ride rings once, is driven to its end, and is the same money for
   await expect(toast(page), 'a browser without notices is no reason to stay at home').toHaveText(/^Você está online/);
   await expect(chip(page)).toHaveText('Online');
 
+  await tab(page, 'Dinheiro').click();
   const { code, pin } = await askForRide(marina.context.request);
+  await tab(page, 'Corridas 1').click();
   const accept = page.getByRole('button', { name: 'Aceitar' });
   await expect(accept).toBeVisible();
   await expect.poll(() => page.evaluate(() => window.sounds)).toBe(1);
@@ -99,7 +101,8 @@ test('the first ride rings once, is driven to its end, and is the same money for
 });
 
 test('a refresh leaves alone what somebody writes, has opened, picked or moved', async ({ resident }) => {
-  const { page } = await resident('motorista', AT_THE_WHEEL);
+  const { page, context } = await resident('motorista', AT_THE_WHEEL);
+  await call(context.request, 'driver/ping', HERE); // or the car jumps once the device has found itself
   await page.goto('/motorista');
   const car = page.locator('.trazi-vehicle');
   await page.locator('#mot-map').hover();

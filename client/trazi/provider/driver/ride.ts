@@ -26,6 +26,10 @@ const mainActionOf = ({ statusInterno }: CorridaAtual) => MAIN_ACTIONS[statusInt
 export function renderMotorista(painel: DriverPanel) {
   const { atual, disponiveis, liberado } = painel;
   drawCard(must('#mot-perfil', view), profile(painel));
+  // Whoever hears a ride while they look at their money has seconds to find it.
+  const offers = must('#mot-ofertas', view);
+  offers.textContent = String(disponiveis.length);
+  offers.hidden = !disponiveis.length;
   const current = must('#mot-atual', view);
   current.hidden = !atual;
   drawCard(current, atual ? currentRide(atual) : html``);
