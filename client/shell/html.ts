@@ -26,7 +26,13 @@ type Slot = 'text' | 'attribute' | 'link' | 'source';
 const slots = new WeakMap<TemplateStringsArray, Slot[]>();
 
 const slotAfter = (before: string): Slot =>
-  /\bhref="$/.test(before) ? 'link' : /\b(src|poster|action)="$/.test(before) ? 'source' : /="[^"<>]*$/.test(before) ? 'attribute' : 'text';
+  /\bhref="$/.test(before)
+    ? 'link'
+    : /\b(src|poster|(?<!data-)action)="$/.test(before)
+      ? 'source'
+      : /="[^"<>]*$/.test(before)
+        ? 'attribute'
+        : 'text';
 
 /**
  * The only source of markup. Every value is escaped; in an attribute that is nothing but the value, `true` and `false`
