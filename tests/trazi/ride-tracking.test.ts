@@ -37,16 +37,28 @@ test('a ride is followed from the search to the stars, and each reload finds it 
 
   const car = page.locator('.ride-vehicle');
   await expect(car).toBeVisible();
-  const passed = car.evaluate(async (marker) => {
-    const places = new Set<string>();
-    while (places.size < 5) {
-      places.add((marker as HTMLElement).style.transform);
-      await new Promise(requestAnimationFrame);
-    }
-    return marker.isConnected;
+  const glide = await car.evaluateHandle((marker) => {
+    // Time passes by the frame, so that a busy machine draws the whole way, too.
+    const nextFrame = requestAnimationFrame.bind(window);
+    let now = performance.now();
+    performance.now = () => now;
+    window.requestAnimationFrame = (draw) =>
+      nextFrame(() => {
+        now += 50;
+        draw(now);
+      });
+    const watch = async () => {
+      const places = new Set<string>();
+      while (places.size < 5) {
+        places.add((marker as HTMLElement).style.transform);
+        await new Promise(nextFrame);
+      }
+      return marker.isConnected;
+    };
+    return { isSameMarker: watch() };
   });
   await driver.driveTo({ lat: HERE.lat + 0.004, lng: HERE.lng - 0.004 });
-  expect(await passed, 'the same marker glides').toBe(true);
+  expect(await glide.evaluate(({ isSameMarker }) => isSameMarker), 'the same marker glides').toBe(true);
 
   await driver.arrive();
   await expectInPanel(page, 'Procure Jorge Cavalcanti em Chevrolet Onix · placa PGW2C48.');
