@@ -23,9 +23,13 @@ function splitNeighbourhood(part: string, i: number) {
   return [part.normalize().slice(0, -end.length).trim(), end];
 }
 
-/** A typed address in its parts. People write "Rua do Sol, 120 - Boa Vista" and the app "Rua do Sol · 120 · Boa Vista". */
+/**
+ * A typed address in its parts. People write "Rua do Sol, 120 - Boa Vista" and the app "Rua do Sol · 120 · Boa Vista"; "s/n"
+ * is a house without a number.
+ */
 export function parseAddress(typed: string) {
   const [first = '', ...rest] = typed
+    .replace(/\ss\/n\b/i, ',')
     .split(/\s*[,;·\n]\s*|\s+[-–]\s+/)
     .filter(Boolean)
     .flatMap(splitNeighbourhood);

@@ -122,6 +122,48 @@ test('a guest finds the cart again after signing in; a session that has ended ch
   expect(await ownOrders(ana)).toMatchObject([{ statusInterno: 'novo' }]);
 });
 
+test('a street from the position waits for its house number, and a tap beside the sheet loses nothing', async ({ someone }) => {
+  const onAStreet = { latitude: -8.0571, longitude: -34.8829 }; // of whose houses the town knows none
+  const { page } = await someone('Ana', { geolocation: onAStreet, permissions: ['geolocation'] });
+  await page.goto('/trazi');
+  const located = page.waitForResponse('**/api/trazi/reverse?*');
+  await page.getByRole('button', { name: /Tempero da Nair/ }).click();
+  await located;
+  await expect(page.getByText('Falta o número da casa.')).toBeVisible();
+  await storeSheet(page)
+    .getByRole('button', { name: /^Adicionar um/ })
+    .first()
+    .click();
+  const label = await orderButton(page).innerText();
+  await page.mouse.click(5, 5);
+  await expect(storeSheet(page)).toBeHidden();
+  await page.getByRole('button', { name: /^Continuar pedido/ }).click();
+  await expect(orderButton(page)).toHaveText(label);
+
+  await orderButton(page).click();
+  await expect(page.getByText('Qual é o número da casa?')).toBeVisible();
+  await page.keyboard.type(' s/n');
+  await expect(page.getByLabel('Endereço de entrega')).toHaveValue(/^Rua da Lua s\/n, /);
+  await orderButton(page).click();
+  await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('button', { name: /Tempero da Nair/ })).toBeVisible();
+  await expect(page.getByRole('button', { name: /^Continuar pedido/ }), 'it has been ordered').toBeHidden();
+});
+
+test('a name on a map is text in a browser that would take it for markup', async ({ resident }) => {
+  const { page, context } = await resident('caio', { bypassCSP: true });
+  await page.addInitScript(() => Object.defineProperty(window, 'trustedTypes', { value: undefined }));
+  const name = 'Bar <img src=x> do Zé';
+  const data = { storeId: 1, items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325' };
+  const placed = await (await context.request.post('/api/trazi/orders', { data })).json();
+  const { order } = await (await context.request.get(`/api/trazi/orders/${placed.order.code}/track`)).json();
+  await context.route('**/track', (route) => route.fulfill({ json: { order: { ...order, store: name } } }));
+  await page.goto('/pedido');
+  await page.locator('.ride-pin').first().hover();
+  await expect(page.locator('.leaflet-tooltip')).toHaveText(name);
+});
+
 test('the home finds, keeps and reloads stores', async ({ someone }) => {
   const { page, context } = await someone('Ana', { viewport: { width: 390, height: 844 } });
   await context.route('**/api/trazi/stores*', (route) => route.fulfill({ status: 500, json: {} }));
@@ -139,6 +181,10 @@ test('the home finds, keeps and reloads stores', async ({ someone }) => {
   await page.getByRole('button', { name: 'Ver todos' }).click();
   await page.getByRole('button', { name: 'Restaurante', exact: true }).click();
   await expect(shown).toHaveText(namesOf('Restaurantes', 'Pizza', 'Lanches', 'Padaria'));
+
+  await page.getByRole('button', { name: 'Propaganda 3' }).click();
+  await page.getByRole('button', { name: 'Quero vender' }).click();
+  await expect(page.getByRole('link', { name: /Parceiro/ })).toBeVisible();
 
   await page.getByRole('link', { name: 'Favoritos' }).click();
   await expect(page.getByText('Você ainda não favoritou nenhuma loja.')).toBeVisible();
@@ -174,6 +220,7 @@ test('going back leads through the screens of an order and out of them; a second
 
   const data = { storeId: 1, items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325' };
   const { order } = await (await context.request.post('/api/trazi/orders', { data })).json(); // from elsewhere
+  await page.evaluate(() => localStorage.setItem('trazi-ultimo-pedido', '{"code":"ALHEIO"}')); // of whoever had the device before
   await page.goto('/pedido');
   await expect(page.getByText(`#${order.code}`)).toBeVisible();
 });

@@ -11,6 +11,7 @@ import { resumeCart, traziSheetAbrir } from '../orders/sheet';
 import { rememberPosition } from '../position';
 import { toggleFavourite, traziLerFavoritos } from './favourites';
 import { FAVOURITES } from './filter';
+import { offerOpenCart } from './open-cart';
 import { initTraziCarrossel } from './promotions';
 import { traziHome } from './state';
 import { renderTraziLojas, traziAplicarCategoria, traziCarregarLojas, traziIrParaDestaques, traziSincronizarAbas } from './stores';
@@ -28,6 +29,7 @@ let loadedFor = '';
 traziHome.favoritos = traziLerFavoritos();
 wireControls();
 initTraziCarrossel();
+offerOpenCart();
 onCity(() => {
   traziAtualizarEndereco();
   if (state.view === 'trazi' && loadedFor) void loadStores();

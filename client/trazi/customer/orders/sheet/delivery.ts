@@ -29,6 +29,8 @@ let quoted: Promise<void> | undefined;
 
 /** What the field held before anybody typed: a city alone is no address. */
 let cityOnly = '';
+/** What the position has given, where the map knows the street but no house. */
+let streetOnly = '';
 
 export function typedAddress() {
   const address = addressField.value.trim();
@@ -50,13 +52,20 @@ async function fillFromPosition() {
   const text = [place?.rua, place?.numero, place?.bairro, place?.cidade].filter((one) => one?.trim()).join(', ');
   if (!text || typedAddress()) return;
   addressField.value = text;
+  streetOnly = place?.numero?.trim() ? '' : text;
+  showProblem();
   traziSheetAgendarCota();
 }
+
+/** Whether nobody has said yet in front of which house the courier shall stop. */
+export const lacksNumber = () => !!streetOnly && typedAddress() === streetOnly;
 
 /** Brings the address out from under the button. */
 export function showAddress() {
   addressField.focus({ preventScroll: true });
   addressField.scrollIntoView({ block: 'center' });
+  const endOfStreet = addressField.value.indexOf(',');
+  if (lacksNumber()) addressField.setSelectionRange(endOfStreet, endOfStreet); // the number follows there
 }
 
 /** Asks what the delivery to the typed address costs. Only the last question counts. */
@@ -96,10 +105,15 @@ export function cancelQuote() {
   nextQuote();
 }
 
+/** Says under the address what is wrong with it. */
+function showProblem(text = '') {
+  part('addr-msg').textContent = text || (lacksNumber() ? 'Falta o número da casa.' : '');
+}
+
 function setQuote(quote: TraziQuote | null, problem = '') {
   TRAZI_SHEET.cotacao = quote;
   part('para').textContent = quote ? `Entregar em ${typedAddress()}` : '';
-  part('addr-msg').textContent = problem;
+  showProblem(problem);
   // A vehicle that cannot come must not be ordered at the price of another.
   const offered = VEHICLES.filter(({ id }) => quote?.opcoes.some((option) => option.id === id));
   if (offered[0] && !offered.some(({ id }) => id === TRAZI_SHEET.veiculo)) TRAZI_SHEET.veiculo = offered[0].id;

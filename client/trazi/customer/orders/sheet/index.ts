@@ -18,6 +18,7 @@ import {
   addressField,
   cancelQuote,
   fillAddress,
+  lacksNumber,
   MIN_ADDRESS_LENGTH,
   quoteSettled,
   showAddress,
@@ -73,6 +74,13 @@ function drawHead({ nome, foto, endereco, tipo, etaMin, etaMax }: TraziStore) {
   part('sub').textContent = endereco || [tipo, etaMin && `${etaMin}–${etaMax || etaMin} min`].filter(Boolean).join(' · ');
 }
 
+/** Opens the sheet as it was when somebody closed it, maybe by a tap beside it. */
+export function reopenSheet() {
+  showSheet(sheet);
+  traziPrepararAgenda(scheduleField.id);
+  void traziSheetCotar();
+}
+
 /** What is missing or wrong, in the line above the button; `field` gets the focus. */
 function showMessage(text: string, field?: HTMLElement) {
   message.textContent = text;
@@ -84,6 +92,10 @@ function showMessage(text: string, field?: HTMLElement) {
 async function traziSheetPedir() {
   if (typedAddress().length < MIN_ADDRESS_LENGTH) {
     showMessage('Informe o endereço completo da entrega.');
+    return showAddress();
+  }
+  if (lacksNumber()) {
+    showMessage('Qual é o número da casa? Se não tiver, escreva s/n.');
     return showAddress();
   }
   const schedule = traziLerAgendamento(scheduleField.id);
@@ -126,6 +138,8 @@ async function sendOrder(scheduledAt: number | null) {
 
 /** What a guest had chosen before they went to sign in. */
 interface KeptCart {
+  /** Whose session had ended; nobody's where a guest ordered. */
+  sub?: string;
   loja: number;
   itens: [id: number, quantity: number][];
   endereco: string;
@@ -139,6 +153,7 @@ export function resumeCart() {
   const cart = tabStorage.getJson<KeptCart>(KEPT_CART_KEY);
   if (!cart || !state.user || sheet.open) return;
   tabStorage.remove(KEPT_CART_KEY);
+  if (cart.sub && cart.sub !== state.user.sub) return;
   addressField.value = cart.endereco;
   notesField.value = cart.notes;
   traziSheetAbrir(cart.loja);
@@ -148,7 +163,8 @@ export function resumeCart() {
 function showFailure(error: unknown) {
   if (isUnauthorized(error)) {
     const { loja, itens } = TRAZI_SHEET;
-    if (loja) tabStorage.setJson(KEPT_CART_KEY, { loja: loja.id, itens: [...itens], endereco: typedAddress(), notes: notesField.value });
+    const cart = { sub: state.user?.sub, itens: [...itens], endereco: typedAddress(), notes: notesField.value };
+    if (loja) tabStorage.setJson(KEPT_CART_KEY, { ...cart, loja: loja.id });
     return showError(error, 'Entre na Voralê para pedir e acompanhar sua entrega.');
   }
   showMessage(refusalText(error, 'Não foi possível pedir a entrega.'));
@@ -163,6 +179,7 @@ let isLeaving = false;
 
 async function showOrder({ code, scheduledAt }: Pick<TraziOrder, 'code' | 'scheduledAt'>) {
   notesField.value = scheduleField.value = '';
+  TRAZI_SHEET.itens = new Map();
   followOrder(code, scheduledAt); // before its screen opens, which reads it
   if (state.view !== 'trazi') return avisoRapido('Pedido enviado. Acompanhe em Pedidos.', 4000);
   isLeaving = true;

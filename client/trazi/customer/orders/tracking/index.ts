@@ -19,6 +19,8 @@ import { panel, part } from './view';
 const POLL_MS = 3000;
 const REQUEST_TIMEOUT_MS = 10_000;
 
+const OPENING = html`<p class="loading" role="status">Abrindo seu pedido…</p>`;
+
 const body = must('.order', panel);
 /** An order picked from the history: it is shown even when it has long been over. */
 let picked = '';
@@ -33,7 +35,7 @@ export function openOrder(code: string) {
 }
 
 /** Follows an order under way. Without one its place in the history goes to the home, so that going back leads on. */
-export async function initTraziPedidoTela({ signal }: Route) {
+export async function initTraziPedidoTela({ signal }: Pick<Route, 'signal'>): Promise<unknown> {
   await sessionKnown;
   if (signal.aborted) return;
   const code = followedOrder()?.code ?? (await findOpenOrder(signal));
@@ -45,6 +47,7 @@ export async function initTraziPedidoTela({ signal }: Route) {
 /** An order from another device, to which a notice has led. */
 async function findOpenOrder(signal: AbortSignal) {
   if (!state.user) return undefined;
+  showInstead(OPENING);
   const { orders } = await get<{ orders: TraziOrderItem[] }>('/api/trazi/orders?mine=1', { signal });
   return orders.find(({ statusInterno }) => !isFinal(statusInterno))?.code;
 }
@@ -52,7 +55,7 @@ async function findOpenOrder(signal: AbortSignal) {
 /** Draws an order now and every few seconds, until it has ended or the screen is left. */
 function traziPedidoIniciar(code: string, signal: AbortSignal) {
   const wasHere = TRAZI_PEDIDO.code === code;
-  if (!wasHere) showInstead(html`<p class="loading" role="status">Abrindo seu pedido…</p>`);
+  if (!wasHere) showInstead(OPENING);
   const ended = new AbortController();
 
   async function traziPedidoAtualizar() {
@@ -69,7 +72,7 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
       ended.abort();
       forgetOrder(code);
       // Who confirmed it has seen it. A cancellation is news.
-      if (order.statusInterno === 'confirmado' && body.hidden && code !== picked) return navigateTo('/trazi', false);
+      if (order.statusInterno === 'confirmado' && body.hidden && code !== picked) return showAnother();
     }
     TRAZI_PEDIDO.entregador = order.entregador;
     body.hidden = false;
@@ -80,12 +83,15 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
     void traziPedidoDesenhar(order);
   }
 
+  /** The device remembered an order that is over, or somebody else's. A notice may have led here from one under way. */
+  const showAnother = () => initTraziPedidoTela({ signal }).catch(() => (signal.aborted ? undefined : navigateTo('/trazi', false)));
+
   function showFailure(error: unknown) {
     const status = error instanceof RequestFailure ? error.status : 0;
     if (status === 404 || status === 410) {
       ended.abort();
       forgetOrder(code);
-      if (body.hidden) return navigateTo('/trazi', false);
+      if (body.hidden) return showAnother();
     } else if (isUnauthorized(error)) {
       ended.abort();
       showInstead(
