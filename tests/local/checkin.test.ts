@@ -31,7 +31,11 @@ test('guests confirm at the door with their own account, each once, until the or
   await expect(page.getByText('1 pessoa já fez check-in aqui')).toBeVisible();
   expect(await sheet()).toMatchObject({ total: 1, closed: false, pessoas: [{ nome: 'Beto' }] });
 
-  expect((await ana.context.request.post(`/api/events/${id}/checkin/close`, { data: {} })).ok()).toBe(true);
+  await ana.page.goto('/eventos');
+  await ana.page.getByRole('button', { name: 'Check-in (QR)' }).click();
+  ana.page.once('dialog', (dialog) => dialog.accept());
+  await ana.page.getByRole('button', { name: 'Encerrar check-in' }).click();
+  await expect(ana.page.getByText('1 check-in ate agora · encerrado')).toBeVisible();
   expect((await ana.context.request.post(path.replace('/checkin', '/api/events/checkin'), { data: {} })).status()).toBe(410);
   await page.reload();
   await expect(page.getByText('🔒 Check-in encerrado pelo organizador.')).toBeVisible();

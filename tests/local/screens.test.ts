@@ -1,10 +1,20 @@
 import type { Page } from '@playwright/test';
+import type { CheckinDoEvento } from '../../client/local/checkin/records';
+import type { Evento } from '../../client/local/records';
 import { testScreens } from '../support/screens';
 
 const tap = (name: string | RegExp) => (page: Page) => page.getByRole('button', { name }).first().click();
 
 /** The demo's hostile texts stand in the names of cities, too, so that no request lies in anybody's area. */
 const showAllRequests = (page: Page) => page.getByRole('button', { name: 'Tudo' }).click();
+
+/** Opens the page behind the code at the door of the photographer's exhibition. */
+async function openCheckin(page: Page) {
+  const { events }: { events: Evento[] } = await (await page.request.get('/api/events?limit=50')).json();
+  const own = events.find(({ isMine }) => isMine);
+  const { url }: CheckinDoEvento = await (await page.request.get(`/api/events/${own?.id}/checkin`)).json();
+  await page.goto(new URL(url).pathname);
+}
 
 testScreens([
   { name: 'professionals', as: 'caio', at: '/profissionais', root: '#view-profissionais' },
@@ -51,4 +61,7 @@ testScreens([
       await page.getByRole('switch', { name: /Habilitar ingressos/ }).click();
     },
   },
+  { name: 'check-in', open: openCheckin, root: '#view-checkin' },
+  { name: 'check-in, for its organiser', at: '/eventos', open: tap('Check-in (QR)'), root: 'dialog:has(.checkin-sheet)' },
+  { name: 'organiser', as: null, at: '/organizador/marina', root: '#view-organizador' },
 ]);

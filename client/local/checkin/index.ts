@@ -1,10 +1,10 @@
 import { linkEntrar } from '../../shell/account/return';
 import { must } from '../../shell/dom/query';
-import { element, html, put } from '../../shell/html';
+import { html, put } from '../../shell/html';
 import { del, failureText, get, isAbort, isUnauthorized, post } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
-import { retryBlock } from '../../shell/ui/retry';
+import { failureBlock } from '../tickets/failure';
 import type { PaginaDeCheckin } from './records';
 import { checkinQuando } from './when';
 import './checkin.css';
@@ -19,9 +19,8 @@ const totalLine = (total: number) =>
 let shown: AbortSignal;
 
 /** The page that opens from the code at an event's door. */
-export async function showCheckinView(route: Route) {
-  const { signal } = route;
-  const token = route.params.token ?? '';
+export async function showCheckinView({ params, signal }: Route) {
+  const token = params.token ?? '';
   shown = signal;
   put(body, html`<p class="loading">Carregando check-in…</p>`);
   try {
@@ -30,9 +29,7 @@ export async function showCheckinView(route: Route) {
     draw(token, page);
   } catch (error) {
     if (isAbort(error)) return;
-    const block = retryBlock(failureText(error), () => showCheckinView(route));
-    block.append(element(html`<a class="btn quiet" href="/eventos">Ver eventos</a>`));
-    body.replaceChildren(block);
+    body.replaceChildren(failureBlock(error, 'Não foi possível abrir este check-in.', 'Ver eventos'));
   }
 }
 
@@ -57,7 +54,7 @@ function draw(token: string, page: PaginaDeCheckin, message = '') {
       ${!page.closed && page.ja && page.logado && !message && html`<button type="button" class="btn quiet wide" data-checkin="undo">Desfazer meu check-in</button>`}
       <p class="message" role="alert">${!page.ja && message}</p>
       ${description && html`<p class="description">${description}</p>`}
-      <p class="meta">Cada conta conta uma vez, e o total aparece no evento.</p>
+      <p class="meta">Confirme sua presença na porta. Cada conta conta uma vez, e o total aparece no evento e na Zazur.</p>
       <p><a class="link" href="/eventos">ver todos os eventos</a></p>`,
   );
   body.querySelector<HTMLButtonElement>('[data-checkin]')?.addEventListener('click', ({ currentTarget }) => {

@@ -1,7 +1,7 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, post, refusalText } from '../../shell/request';
-import { confirmarAcao, openSheet } from '../../shell/sheet';
+import { openSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { qrCode } from '../../shell/ui/qr';
@@ -24,7 +24,7 @@ export async function abrirCheckinEvento(event: Pick<Evento, 'id' | 'title'>) {
   const sheet = openSheet(`Check-in · ${event.title || 'evento'}`, html`<div class="checkin-sheet"></div>`);
   const body = must('.checkin-sheet', sheet);
 
-  function draw({ url, closed, total, pessoas }: CheckinDoEvento) {
+  function draw({ url, closed, total, pessoas }: CheckinDoEvento, justClosed = false) {
     put(
       body,
       html`
@@ -32,11 +32,11 @@ export async function abrirCheckinEvento(event: Pick<Evento, 'id' | 'title'>) {
           closed
             ? html`<p class="notice">🔒 Check-in encerrado.</p>`
             : html`
-              <p class="meta">Mostre este QR na porta. Quem escanear entra com a própria conta e confirma: o total vem do banco, não do aparelho.</p>
+              <p class="meta">Mostre este QR na porta. Quem escanear entra com a própria conta e confirma — o total vem do banco, não do aparelho.</p>
               <div class="code">${qrCode(url, QR_SIZE, 'QR do check-in')}</div>
               <a class="link address" href="${url}" target="_blank" rel="noopener">${url}</a>`
         }
-        <p class="total"><b>${total}</b> ${total === 1 ? 'check-in' : 'check-ins'} até agora${closed && ' · encerrado'}</p>
+        <p class="total"><b>${total}</b> ${total === 1 ? 'check-in' : 'check-ins'} ${justClosed ? 'ate agora · encerrado' : 'até agora'}</p>
         ${
           pessoas.length
             ? html`<ul>${pessoas.slice(0, MAX_NAMES).map(({ nome, quando }) => html`<li><bdi>${nome}</bdi> <span class="meta">${checkinQuando(quando)}</span></li>`)}</ul>`
@@ -48,19 +48,17 @@ export async function abrirCheckinEvento(event: Pick<Evento, 'id' | 'title'>) {
     button?.addEventListener('click', () => close(button));
   }
 
-  /** The question takes the sheet's place, so the sheet opens anew with what came of it. */
+  /** Asks in the browser's own dialog: a sheet would take the place of this one. */
   async function close(button: HTMLButtonElement) {
-    const sure = await confirmarAcao('Encerrar o check-in deste evento?', 'Encerrar check-in', {
-      desc: 'Quem ainda não confirmou não poderá mais.',
-    });
-    if (sure) {
-      await withBusyButton(
-        button,
-        () => post(`/api/events/${event.id}/checkin/close`),
-        (error) => avisoRapido(refusalText(error, 'Não foi possível encerrar.')),
-      );
-    }
-    await abrirCheckinEvento(event);
+    if (!window.confirm('Encerrar o check-in deste evento? Quem ainda nao confirmou nao podera mais.')) return;
+    await withBusyButton(
+      button,
+      async () => {
+        const { total } = await post<Pick<CheckinDoEvento, 'total'>>(`/api/events/${event.id}/checkin/close`);
+        draw({ ...reply, total, closed: true }, true);
+      },
+      (error) => avisoRapido(refusalText(error, 'Nao foi possivel encerrar.')),
+    );
   }
 
   draw(reply);

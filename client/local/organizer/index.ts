@@ -1,10 +1,10 @@
 import { must } from '../../shell/dom/query';
-import { element, html, put } from '../../shell/html';
-import { failureText, get, isAbort } from '../../shell/request';
+import { html, put } from '../../shell/html';
+import { get, isAbort } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
-import { retryBlock } from '../../shell/ui/retry';
+import { failureBlock } from '../tickets/failure';
 import { tkQuando } from '../tickets/ticket';
 import type { PaginaDoOrganizador } from './records';
 import './organizer.css';
@@ -16,18 +16,16 @@ put(view, html`<div class="paper" id="organizador-conteudo"></div>`);
 const body = must('#organizador-conteudo', view);
 
 /** Who organises, what comes next, and what has been. */
-export async function showOrganizadorView(route: Route) {
+export async function showOrganizadorView({ params, signal }: Route) {
   put(body, html`<p class="loading">Carregando organizador…</p>`);
-  const username = route.params.username ?? '';
+  const username = params.username ?? '';
   try {
-    const page = await get<PaginaDoOrganizador>(`/api/organizadores/${encodeURIComponent(username)}`, { signal: route.signal });
+    const page = await get<PaginaDoOrganizador>(`/api/organizadores/${encodeURIComponent(username)}`, { signal });
     document.title = `${page.organizador.name || username} · organizador — Voralê`;
     put(body, organizerPage(page));
   } catch (error) {
     if (isAbort(error)) return;
-    const block = retryBlock(failureText(error), () => showOrganizadorView(route));
-    block.append(element(html`<a class="btn quiet" href="/eventos">Ver eventos</a>`));
-    body.replaceChildren(block);
+    body.replaceChildren(failureBlock(error, 'Organizador não encontrado.', 'Ver eventos'));
   }
 }
 
@@ -50,6 +48,7 @@ const organizerPage = ({ organizador, proximos, passados, total_presencas }: Pag
     </dl>
     <section><h2>Próximos eventos</h2>${proximos.length ? proximos.map(eventRow) : html`<p class="meta">Nenhum evento marcado por enquanto.</p>`}</section>
     ${passados.length > 0 && html`<section><h2>Já aconteceram</h2>${passados.slice(0, MAX_PAST).map(eventRow)}</section>`}
+    <p class="meta">Eventos, ingressos e presenças de quem organiza na Voralê.</p>
     <p><a class="link" href="/eventos">ver todos os eventos</a></p>`;
 };
 

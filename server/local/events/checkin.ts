@@ -7,9 +7,9 @@ import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
-import { idParam } from '../../core/validate';
 import { write } from '../../core/write';
 import { type EventRow, eventCheckins, events } from '../schema';
+import { ownEvent } from '../tickets/organizer';
 
 /** The sheet shows the latest names. */
 const MAX_NAMES = 30;
@@ -35,17 +35,6 @@ const guestRow = (event: EventRow, sub: string) => and(eq(eventCheckins.event_id
 function requireOpen({ cancelled, checkin_closed_at }: EventRow) {
   if (cancelled) throw new Refusal(410, 'Este evento foi cancelado.');
   if (checkin_closed_at) throw new Refusal(410, 'Check-in encerrado pelo organizador.');
-}
-
-/** For its organiser alone: the event of the path. */
-export function ownEvent(c: Context, name = 'id') {
-  const event = db
-    .select()
-    .from(events)
-    .where(eq(events.id, idParam(c, name)))
-    .get();
-  if (event?.author_sub !== requireUser(c).id) throw new Refusal(404, 'Este evento não existe ou não é seu.');
-  return event;
 }
 
 export const checkinRoutes = new Hono()

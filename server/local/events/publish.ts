@@ -13,7 +13,7 @@ import { type EventRow, events } from '../schema';
 
 /** The end of the year 9999: what a date field holds at most. */
 const MAX_TIME = 253_402_300_799_999;
-const moment = (label: string) => whole(0, MAX_TIME, label).transform((time) => time ?? 0);
+export const moment = (label: string) => whole(0, MAX_TIME, label).transform((time) => time ?? 0);
 
 const eventFields = {
   title: required(text(90, 'O nome do evento'), 'Informe o nome do evento.'),

@@ -1,25 +1,25 @@
 import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { member } from '../../accounts/access';
+import { member, requireUser } from '../../accounts/access';
+import { requireDailyLimit } from '../../accounts/daily-limits';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { readBody, whole } from '../../core/validate';
+import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
-import { announceEvent } from '../events/publish';
+import { announceEvent, moment } from '../events/publish';
 import { events } from '../schema';
 import { created, ownEvent } from './organizer';
 import { tickets, ticketTiers } from './schema';
 
-const MAX_TIME = 8.64e15;
-
 export const eventTicketRoutes = new Hono()
   /** The same event at another time, with its batches and settings, and without its tickets. */
   .post('/api/events/:id/clone', member, async (c) => {
-    const { startsAt } = await readBody(c, { startsAt: whole(0, MAX_TIME, 'A data') });
-    if (!startsAt || startsAt <= Date.now()) throw new Refusal(400, 'Escolha uma data futura.');
+    const { startsAt } = await readBody(c, { startsAt: moment('A data') });
+    if (startsAt <= Date.now()) throw new Refusal(400, 'Escolha uma data futura.');
     return created(
       write(c, () => {
         const original = ownEvent(c);
+        requireDailyLimit(requireUser(c), 'post');
         const { id, interested, checkins, cancelled, checkin_token, checkin_closed_at, door_key, ...kept } = original;
         const shift = startsAt - original.starts_at;
         const shifted = (time: number) => (time && original.starts_at ? time + shift : 0);

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { TicketPage, TicketToken } from '../../../client/local/tickets/records';
-import { HOUR_MS } from '../../../common/time';
+import { EVENT_DURATION_MS } from '../../../common/events';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
@@ -84,6 +84,3 @@ export const holderRoutes = new Hono()
       'content-disposition': 'attachment; filename="evento.ics"',
     });
   });
-
-/** Nobody says when an event ends. */
-const EVENT_DURATION_MS = 4 * HOUR_MS;

@@ -134,6 +134,38 @@ test('a reading that hangs waits on the device, the next ones do not wait for it
   expect(await event.numbers()).toMatchObject({ entradas: 2, tentativas_duplicadas: 0 });
 });
 
+test('a code that no server takes stops no other; what waits when a link ends goes up with the next link', async ({ account, guest }) => {
+  const ana = await account('Ana');
+  const event = await organise(ana);
+  const codes = (await event.issue({ count: 2 })) as [string, string];
+  await event.call(`${event.path}/door/staff`, { name: 'Biu' });
+  const { staff } = await event.call<{ staff: DoorWorker[] }>(`${event.path}/door/staff`);
+  const { page, context } = await guest();
+  await page.goto(staff[0]?.url ?? '');
+  const field = page.getByRole('textbox', { name: 'Código do ingresso' });
+  async function read(code: string) {
+    await field.fill(code);
+    await field.press('Enter');
+    await expect(field).toHaveValue('');
+  }
+  await expect(field).toBeFocused();
+  await context.setOffline(true);
+  await read('é'.repeat(3000)); // as much as a QR code holds
+  await read(codes[0]);
+  await context.setOffline(false);
+  await expect(page.getByText('guardada(s) no aparelho')).toBeHidden();
+  expect(await event.numbers()).toMatchObject({ entradas: 1 });
+
+  await context.setOffline(true);
+  await read(codes[1]);
+  await ana.context.request.delete(`${event.path}/door/staff/${staff[0]?.id}`);
+  await context.setOffline(false);
+  await expect(page.getByRole('status').filter({ hasText: 'não vale mais' })).toBeVisible();
+  await expect(page.getByText('📴 1 leitura(s) guardada(s) no aparelho.')).toBeVisible();
+  await page.goto(event.door);
+  await expect.poll(event.numbers).toMatchObject({ entradas: 2 });
+});
+
 test('a reading that finds no room in the one storage is kept in the other; without both the door says so', async ({ account, guest }) => {
   const event = await organise(await account('Ana'));
   const [code] = await event.issue();

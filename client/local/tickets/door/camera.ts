@@ -15,6 +15,13 @@ const MAX_PHOTO_LENGTH = 200_000;
 /** A ticket that has been out of the picture for this long is meant to be read again, for its next place. */
 const GONE_MS = 1200;
 
+/** What browsers say in English. */
+const PROBLEMS: Record<string, string> = {
+  NotAllowedError: 'ela está bloqueada para este site. Libere a permissão no navegador, ou digite o código.',
+  NotFoundError: 'este aparelho não tem uma. Digite o código.',
+  NotReadableError: 'ela está em uso por outro aplicativo.',
+};
+
 interface CameraOptions {
   takesPhotos: boolean;
   signal: AbortSignal;
@@ -67,7 +74,8 @@ export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }:
     } catch (error) {
       if (isAbort(error)) return;
       pararCamera();
-      say(`Não foi possível acessar a câmera: ${(error as Error).message}`);
+      const { name, message } = error as Error;
+      say(`Não foi possível acessar a câmera: ${PROBLEMS[name] ?? message}`);
     }
   }
 

@@ -32,6 +32,7 @@ export async function readCodes(video: HTMLVideoElement, { signal, onTaken, onPi
     worker.onerror = () => resolve(false);
   });
   const { stream } = await capture({ video: { facingMode: 'environment', width: { ideal: 1280 } } }, { signal, onTaken });
+  stream.getVideoTracks()[0]?.addEventListener('ended', onTaken); // another app has it, or the phone has slept
   video.srcObject = stream;
   await video.play();
   if (!(await loaded)) return false;
@@ -39,10 +40,12 @@ export async function readCodes(video: HTMLVideoElement, { signal, onTaken, onPi
   async function search() {
     if (signal.aborted) return;
     const { videoWidth: width, videoHeight: height } = video;
-    if (!width || document.hidden) return void window.setTimeout(search, 300);
     const scale = Math.min(1, SEARCHED_PX / Math.max(width, height));
-    const picture = await createImageBitmap(video, { resizeWidth: Math.round(width * scale), resizeHeight: Math.round(height * scale) });
-    worker.postMessage(picture, [picture]);
+    const size = { resizeWidth: Math.round(width * scale), resizeHeight: Math.round(height * scale) };
+    const isSeen = width > 0 && !document.hidden;
+    const picture = isSeen && (await createImageBitmap(video, size).catch(() => null)); // a camera that wakes up has no picture yet
+    if (picture) worker.postMessage(picture, [picture]);
+    else window.setTimeout(search, 300);
   }
   worker.onmessage = ({ data: found }: MessageEvent<FoundCode | null>) => {
     if (!signal.aborted) window.setTimeout(search, onPicture(found) || SEARCH_INTERVAL_MS);

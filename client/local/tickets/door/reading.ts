@@ -7,7 +7,11 @@ import { type RedeemReply, type ResultadoLeitura, tkResultadoDaLeitura } from '.
 
 /** After this long a reading counts as unanswered and waits on the device; sending it again is harmless. */
 const ANSWER_TIMEOUT_MS = 10_000;
+/** On a slow line a photo takes longer than that, each time anew. Nobody waits for those in the queue. */
+const PHOTO_TIMEOUT_MS = 60_000;
 const RETRY_MS = 5000;
+/** Longer than any ticket's code. What else somebody holds up may be so long that no server takes the address. */
+const MAX_CODE_LENGTH = 40;
 
 const NOT_STORED: ResultadoLeitura = {
   estado: 'dup',
@@ -33,11 +37,13 @@ export function startReading({ queue, doorKey, staffKey, signal, show, showQueue
   let busy = false;
   /** False after a reading without an answer: nobody waits for the next one then, and the queue finds out when the network is back. */
   let reachable = true;
+  /** The page's link has ended. That says nothing about what was read before: it goes up once the device has a new one. */
+  let isClosed = false;
 
-  async function redeem({ code, scanId, at: scanAt, w, sig, photo }: LeituraPortaria) {
+  async function redeem({ code, scanId, at: scanAt, w, sig, photo }: LeituraPortaria, timeoutMs = ANSWER_TIMEOUT_MS) {
     const body: RedeemRequest = { doorKey, staffKey, scanId, scanAt, ...(w && sig && { w, sig }), ...(photo && { photo }) };
-    const options = { timeoutMs: ANSWER_TIMEOUT_MS, key: scanId };
-    const reply = await tkPost<RedeemReply>(`/api/tickets/${encodeURIComponent(code)}/redeem`, body, options);
+    const path = `/api/tickets/${encodeURIComponent(code.slice(0, MAX_CODE_LENGTH).toWellFormed())}/redeem`;
+    const reply = await tkPost<RedeemReply>(path, body, { timeoutMs, key: scanId });
     reachable = isAnswered(reply);
     return reply;
   }
@@ -68,8 +74,10 @@ export function startReading({ queue, doorKey, staffKey, signal, show, showQueue
     if (!queue.reads().length || !navigator.onLine) return;
     showQueue(true);
     for (let read = queue.reads()[0]; read && !signal.aborted; read = queue.reads()[0]) {
-      const reply = await redeem(read);
-      if (!isAnswered(reply) || reply.status === 429) break; // it stays, and so do the later ones
+      const reply = await redeem(read, read.photo ? PHOTO_TIMEOUT_MS : undefined);
+      if (reply.status === 403 && !isClosed) show(tkResultadoDaLeitura(403, reply.data));
+      isClosed = reply.status === 403;
+      if (!isAnswered(reply) || isClosed || reply.status === 429) break; // it stays, and so do the later ones
       await queue.remove(read.scanId);
       show(tkResultadoDaLeitura(reply.status, reply.data), true);
       showQueue(true);

@@ -65,7 +65,7 @@ export async function showIssueForm({ path, signal, draw }: Panel) {
 
 function showIssued(box: HTMLElement, codes: string[], name: string) {
   const issued = codes.map((code) => ({ code, name, url: `${location.origin}/ingresso/${code}` }));
-  put(box, html`${tkLinksResultado(issued)}<button type="button" class="btn quiet wide">${icon('copy')}Copiar todos os links</button>`);
+  put(box, html`<button type="button" class="btn quiet wide">${icon('copy')}Copiar todos os links</button>${tkLinksResultado(issued)}`);
   const lines = issued.map(({ url }) => (name ? `${name}: ${url}` : url));
   must(':scope > .btn', box).addEventListener('click', () => tkCopiar(lines.join('\n'), 'Links copiados.'));
 }
