@@ -132,6 +132,7 @@ test('the driver is not sent to another street of the same name, nor to the numb
   await expect(page.locator('#ride-from-gps')).toBeDisabled();
   await findDevice();
   await expect(number).toHaveValue('570');
+  await expect(page.locator('#ride-pick-hint')).toHaveText('Toque no mapa para marcar o destino.');
 
   // The position is asked for again, but the passenger is already typing where somebody else waits.
   await page.locator('#ride-from-gps').click();

@@ -55,6 +55,8 @@ function applyPoint(name: PointName, point: RidePoint) {
   syncPin(name);
   traziPintarPonto(name);
   traziFecharConfirmacao();
+  // With the start known, a tap on the map says where to go: it must not move the start there.
+  if (name === 'origem' && !isPlace(TRAZI_LOCAL.destino)) traziDefinirModo('destino');
   if (!point.auto && (point.precisao === 'pino' || point.precisao === 'numero')) void traziSalvarCorrecao(name);
   void traziAtualizarRota();
   scheduleQuote(150);
