@@ -73,7 +73,7 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     hire: '/vezoruvaveru?aba=perfil',
     ride: '/corrida',
     delivery: '/pedido',
-    offer: kind === 'ride_offer' ? '/motorista' : '/parceiro',
+    offer: '/motorista',
     store: '/parceiro',
     service: '/profissionais?aba=pedidos',
     event: `/eventos?id=${entity_id}`,

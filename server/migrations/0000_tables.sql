@@ -1552,7 +1552,7 @@ CREATE INDEX `ride_offers_driver` ON `ride_offers` (`driver_sub`);--> statement-
 CREATE TABLE `rides` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`code` text NOT NULL,
-	`client_sub` text NOT NULL,
+	`client_sub` text,
 	`driver_sub` text,
 	`status` text NOT NULL,
 	`vehicle` text NOT NULL,
@@ -1586,7 +1586,7 @@ CREATE TABLE `rides` (
 	`client_paid_at` integer,
 	`driver_received_at` integer,
 	`share_token` text,
-	FOREIGN KEY (`client_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`client_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
 	FOREIGN KEY (`driver_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
 	FOREIGN KEY (`offered_to`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
 );

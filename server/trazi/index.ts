@@ -12,6 +12,7 @@ import { driverRoutes, endShifts } from './rides/driver';
 import { traziRoutes } from './rides/free-drivers';
 import { advanceSearches } from './rides/offers';
 import { passengerRoutes } from './rides/passenger';
+import { endForgottenTrips } from './rides/rides';
 import { partnerRoutes } from './stores';
 
 export const traziFeature: Feature = {
@@ -32,6 +33,7 @@ export const traziFeature: Feature = {
   jobs: [
     { everyMs: 1000, run: advanceSearches },
     { everyMs: 1000, run: settleDeadlines },
+    { everyMs: MINUTE_MS, run: endForgottenTrips },
     { everyMs: MINUTE_MS, run: endGuarantees },
     { everyMs: MINUTE_MS, run: endShifts },
   ],

@@ -63,6 +63,7 @@ test('the first ride rings once, is driven to its end, and is the same money for
   await refreshes(page, 2);
   await page.mouse.up();
   await page.getByRole('button', { name: 'Cheguei ao local' }).click();
+  await page.waitForRequest('**/driver/ping'); // of a car that stands still, or the passenger would take its place for an old one
   expect(await page.evaluate(() => window.sounds), 'the same ride does not ring again').toBe(1);
 
   const start = page.locator('#mot-acao').filter({ hasText: 'Iniciar viagem' });

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
+import { askForRide } from './two-sides';
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
@@ -55,6 +56,7 @@ test('a ride is asked for by typing alone, once, at the price on screen', async 
   await expect(page.locator('#ride-tracking-panel')).toContainText(price);
   const { rides } = await (await page.request.get('/api/trazi/rides')).json();
   expect(rides).toHaveLength(1);
+  await expect(sheet, 'one more tap would ask for the same ride again').toHaveJSProperty('hidden', true);
   await page.reload();
   await expect(page.locator('#ride-tracking-panel')).toContainText(rides[0].code);
 });
@@ -87,6 +89,10 @@ test('what answers late changes nothing that the passenger has set since', async
   await expect(page.locator('#ride-confirm')).toContainText('Rua da Lua');
   await expect(page.locator('#ride-confirm')).not.toContainText('999');
   await expect(page.locator('#ride-from')).toHaveValue(start);
+
+  const { code } = await askForRide(page.request); // on another device
+  await page.getByRole('button', { name: 'Confirmar e pedir' }).click();
+  await expect(page.locator('#ride-tracking-panel')).toContainText(code);
 });
 
 test('the map sets points, a pin can be moved, and another screen brings a destination', async ({ someone }) => {

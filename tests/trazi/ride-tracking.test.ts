@@ -83,12 +83,12 @@ test('a ride is followed from the search to the stars, and each reload finds it 
   await tap(page, 'Já paguei');
   await expectInPanel(page, 'Aguardando motorista');
   await driver.received();
+  await expectInPanel(page, 'Conferido');
   await page.route('**/rate', (route) => route.fulfill({ status: 500, json: { error: 'Tente de novo.' } }), { times: 1 });
   await tap(page, '4 estrelas');
   await expect(page.getByText('Tente de novo.')).toBeVisible();
   await tap(page, '4 estrelas');
   await expectInPanel(page, 'Sua nota: 4 de 5');
-  await expectInPanel(page, 'Conferido');
 
   const popup = page.waitForEvent('popup');
   await tap(page, /Ver recibo/);

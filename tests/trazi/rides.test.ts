@@ -86,6 +86,9 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
   const { code } = (await post(ana, 'rides', request)).ride;
   const early = await Promise.all(drivers.map((driver) => post(driver, `rides/${code}/accept`)));
   expect(early.filter(({ status }) => status === 200).length, 'only who was asked may').toBe(1);
+  const another = await post(ana, 'rides', request);
+  expect(another, 'from a second device, which goes on with the first').toMatchObject({ status: 409, corrida: code });
+  await changeTown('UPDATE rides SET accepted_at = accepted_at - 15000;');
   expect((await post(ana, `rides/${code}/cancel`)).status).toBe(200);
 
   const second = (await post(ana, 'rides', request)).ride.code;
@@ -158,4 +161,37 @@ test('the central sees who waits first, and what they send; whoever loses the ba
   await review(code, 'rejeitar');
   await register(ana, 'XYZ9A87');
   expect(await panel(ana), 'nobody has seen the papers of the other car').toMatchObject({ placa: 'XYZ9A87', verificado: false });
+});
+
+test('whoever waits in vain can leave, and what was driven outlives its passenger', async ({ town, changeTown }) => {
+  const [ana, beto] = [await signUp(town), await signUp(town)];
+  await changeTown(releaseDrivers(true));
+  const { get, post } = await callsTo(town.url);
+  const ask = async () => (await post(ana, 'rides', request)).ride.code;
+  const absent = (code: string) => async () => (await post(ana, `rides/${code}/no-show`)).status;
+
+  await post(beto, 'driver/ping', { lat: -3.1, lng: -60 });
+  const booked = await ask();
+  expect((await post(beto, `rides/${booked}/accept`)).status).toBe(200);
+  expect((await get(ana, `rides/${booked}/track`)).ride, 'from the other end of the country').toMatchObject({ pickupCents: 0 });
+  await changeTown(`UPDATE rides SET scheduled_at = ${Date.now() + 20 * 60_000}, accepted_at = accepted_at - 600000;`);
+  expect(await absent(booked)(), 'before the hour it was booked for').toBe(409);
+  expect((await post(ana, `rides/${booked}/cancel`)).status).toBe(200);
+
+  const arrived = await ask();
+  await post(beto, `rides/${arrived}/accept`);
+  expect((await post(beto, `rides/${arrived}/arrive`)).status).toBe(200);
+  await expect.poll(absent(arrived), 'of a driver who only says to be there').toBe(200);
+
+  const driven = await ask();
+  await post(beto, `rides/${driven}/accept`);
+  await changeTown(`UPDATE rides SET status = 'em_viagem', started_at = 1, seen_at = 1 WHERE status = 'aceita';`);
+  await expect
+    .poll(async () => (await get(ana, `rides/${driven}/track`)).ride.statusInterno, 'a trip that nobody finished')
+    .toBe('concluida');
+  const { resumo } = await get(beto, 'driver/wallet');
+  expect(resumo.brutoCents).toBeGreaterThan(0);
+  const reply = await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: ana.cookie, origin: town.url } });
+  expect(reply.status).toBe(200);
+  expect((await get(beto, 'driver/wallet')).resumo).toEqual(resumo);
 });

@@ -11,6 +11,7 @@ import { write } from '../../core/write';
 import { drivers } from '../drivers/schema';
 import { registrationOf } from '../registrations/registrations';
 import { DRIVING } from './moves';
+import { passOffersOn } from './offers';
 import { acceptRide, driveOn, ownRide } from './rides';
 import { rides } from './schema';
 import { trustOf } from './trust';
@@ -57,8 +58,7 @@ export const driverRoutes = new Hono()
         .set({ online, ...placed(place) })
         .where(eq(drivers.account_sub, me.id))
         .run();
-      // The next driver is asked at once.
-      if (!online) db.update(rides).set({ offer_expires_at: Date.now() }).where(eq(rides.offered_to, me.id)).run();
+      if (!online) passOffersOn(me.id);
       return { ok: true, online };
     });
   })

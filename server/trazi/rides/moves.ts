@@ -1,5 +1,7 @@
 import type { StatusCorrida } from '../../../client/trazi/records';
 import { Refusal } from '../../core/errors';
+import { settings } from '../../core/settings';
+import type { Ride } from './schema';
 
 export type RideSide = 'passageiro' | 'motorista';
 
@@ -15,13 +17,17 @@ const MOVES = {
   start: { by: { motorista: ['chegou'] }, to: 'em_viagem' },
   finish: { by: { motorista: ['em_viagem'] }, to: 'concluida' },
   cancel: { by: { passageiro: ['agendada', 'procurando', 'aceita'], motorista: ['aceita', 'chegou', 'em_viagem'] }, to: 'cancelada' },
-  'no-show': { by: { passageiro: ['aceita'] }, to: 'cancelada' },
+  'no-show': { by: { passageiro: ['aceita', 'chegou'] }, to: 'cancelada' },
 } satisfies Record<string, Move>;
 
 export type MoveName = keyof typeof MOVES;
 
 /** States in which a driver has the ride in hand. */
 export const DRIVING: StatusCorrida[] = ['aceita', 'chegou', 'em_viagem'];
+
+/** When whoever waits at the kerb may say that the other did not come. A booked ride has its own hour. */
+export const absentFrom = ({ accepted_at, scheduled_at, arrived_at }: Ride) =>
+  Math.max(accepted_at ?? 0, scheduled_at ?? 0, arrived_at ?? 0) + settings.noShowMs;
 
 /** What people read for a state. */
 export const STATUS_LABELS: Record<StatusCorrida, string> = {

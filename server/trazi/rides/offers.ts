@@ -2,7 +2,7 @@ import { and, asc, eq, isNull, lte, ne, or, sql } from 'drizzle-orm';
 import { distanceKm } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { notBlocked } from '../../accounts/blocks';
-import { accounts } from '../../accounts/schema';
+import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
@@ -14,7 +14,7 @@ import { trustOf } from './trust';
 const MAX_SEARCH_MS = 2 * HOUR_MS;
 
 /** Who could take a ride now: online in its city, free, of the right kind, and on good terms with the passenger. */
-const freeDriversFor = ({ id, city, vehicle, client_sub }: Ride) =>
+const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
   db
     .select({ sub: drivers.account_sub, lat: drivers.lat, lng: drivers.lng, round: rideOffers.round })
     .from(drivers)
@@ -23,9 +23,9 @@ const freeDriversFor = ({ id, city, vehicle, client_sub }: Ride) =>
       and(
         eq(drivers.city, city),
         drivers.online,
-        ne(drivers.account_sub, client_sub),
+        ne(drivers.account_sub, passenger.id),
         or(isNull(drivers.category), eq(drivers.category, vehicle)),
-        notBlocked(client_sub, drivers.account_sub),
+        notBlocked(passenger.id, drivers.account_sub),
         sql`not exists (select 1 from ${rides} r where r.driver_sub = ${drivers.account_sub} and r.status in ('aceita', 'chegou', 'em_viagem'))`,
         sql`not exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando' and r.id <> ${id})`,
       ),
@@ -33,10 +33,21 @@ const freeDriversFor = ({ id, city, vehicle, client_sub }: Ride) =>
     .all()
     .filter(({ sub }) => !trustOf(sub, 'motorista').bloqueado);
 
+/** What was offered to somebody who cannot take it now goes to the next driver at once. */
+export function passOffersOn(driverSub: string) {
+  db.update(rides).set({ offered_to: null, offer_expires_at: null }).where(eq(rides.offered_to, driverSub)).run();
+}
+
 /** Asks the nearest driver who was not asked yet in this round. Once all were, the next round begins. */
 export function offerToNext(ride: Ride) {
+  const passenger = db
+    .select()
+    .from(accounts)
+    .where(eq(accounts.id, ride.client_sub ?? ''))
+    .get();
+  if (!passenger) return;
   const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
-  const candidates = freeDriversFor(ride).map(({ sub, lat, lng, round }) => ({
+  const candidates = freeDriversFor(ride, passenger).map(({ sub, lat, lng, round }) => ({
     sub,
     round: round ?? 0,
     // Nobody knows yet how far somebody without a position is: they come last.
@@ -53,8 +64,7 @@ export function offerToNext(ride: Ride) {
     .values({ ride_id: ride.id, driver_sub: next.sub, round })
     .onConflictDoUpdate({ target: [rideOffers.ride_id, rideOffers.driver_sub], set: { round, offered_at: Date.now() } })
     .run();
-  const passenger = db.select().from(accounts).where(eq(accounts.id, ride.client_sub)).get();
-  if (passenger && round === 1) {
+  if (round === 1) {
     notify(next.sub, 'ride_offer', passenger, { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` });
   }
 }

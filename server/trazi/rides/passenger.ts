@@ -20,7 +20,7 @@ import { quoteDelivery } from '../orders/prices';
 import { vehicles } from './fares';
 import { DRIVING } from './moves';
 import { quoteRide, secondsBetween } from './quote';
-import { cancelRide, findRide, ownRide, reportNoShow, requestRide } from './rides';
+import { cancelRide, findRide, ownRide, reportNoShow, requestRide, tell } from './rides';
 import { type Ride, rides } from './schema';
 import { trustOf } from './trust';
 import { rideForFollower, rideForPassenger, rideInHistory } from './views';
@@ -154,16 +154,18 @@ export const passengerRoutes = new Hono()
   .post('/api/trazi/rides/:code/payment', member, async (c) => {
     const { acao } = await readBody(c, { acao: oneOf(['paguei', 'recebi'], 'A confirmação') });
     return write(c, () => {
-      const { ride, side } = ownRide(requireUser(c), c.req.param('code'));
+      const me = requireUser(c);
+      const { ride, side } = ownRide(me, c.req.param('code'));
       if (side !== (acao === 'paguei' ? 'passageiro' : 'motorista'))
         throw new Refusal(403, 'Só a outra pessoa desta corrida confirma isso.');
       if (ride.status !== 'concluida') throw new Refusal(409, 'O pagamento é no fim da corrida.');
       const column = acao === 'paguei' ? 'client_paid_at' : 'driver_received_at';
-      if (!ride[column])
-        db.update(rides)
-          .set({ [column]: Date.now() })
-          .where(eq(rides.id, ride.id))
-          .run();
+      if (ride[column]) return { ok: true };
+      db.update(rides)
+        .set({ [column]: Date.now() })
+        .where(eq(rides.id, ride.id))
+        .run();
+      if (acao === 'paguei' && !ride.driver_received_at) tell('motorista', ride, me, 'O passageiro marcou o Pix como pago');
       return { ok: true };
     });
   })

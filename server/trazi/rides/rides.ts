@@ -1,21 +1,21 @@
 import { randomInt } from 'node:crypto';
-import { eq } from 'drizzle-orm';
+import { and, eq, inArray, ne, or, sql } from 'drizzle-orm';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatReais } from '../../../common/money';
-import { DAY_MS, MINUTE_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { isBlockedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
-import { type Account, accounts } from '../../accounts/schema';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { settings } from '../../core/settings';
 import { cityNear } from '../../map/cities';
+import { announce } from '../../notices/choices';
 import { notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
 import { getFare } from './fares';
-import { DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
-import { offerToNext } from './offers';
+import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
+import { offerToNext, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, trustOf } from './trust';
@@ -64,6 +64,14 @@ export function requireBookable(at: number) {
   if (ahead > MAX_NOTICE_MS + CLOCK_TOLERANCE_MS) throw new Refusal(400, 'Só dá para agendar até 30 dias à frente.');
 }
 
+/** What somebody waits for now. Two at once would call two drivers, and the screen follows one ride. */
+const awaitedRideOf = (sub: string) =>
+  db
+    .select()
+    .from(rides)
+    .where(and(eq(rides.client_sub, sub), inArray(rides.status, ['procurando', 'aceita', 'chegou'])))
+    .get();
+
 export function requestRide(passenger: Account, { from, to, vehicle, origin, destination, scheduledAt, preco }: RideRequest) {
   const trust = trustOf(passenger.id, 'passageiro');
   if (trust.bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para pedir corridas.');
@@ -71,6 +79,8 @@ export function requestRide(passenger: Account, { from, to, vehicle, origin, des
   const city = cityNear(origin);
   if (!city) throw new Refusal(400, 'O Trazi ainda não chega a esse ponto de partida.', { campo: 'origem' });
   if (scheduledAt) requireBookable(scheduledAt);
+  const awaited = scheduledAt ? undefined : awaitedRideOf(passenger.id);
+  if (awaited) throw new Refusal(409, 'Você já pediu uma corrida. Para pedir outra, cancele essa antes.', { corrida: awaited.code });
   const { km, duration_s, price_cents } = priceRide(origin, destination, vehicle);
   if (km > 300) throw new Refusal(400, 'Esse destino fica longe demais para uma corrida.', { campo: 'destino' });
   if (preco !== null && Math.round(preco * 100) !== price_cents) {
@@ -103,11 +113,11 @@ export function requestRide(passenger: Account, { from, to, vehicle, origin, des
   return findRide(ride.code) ?? ride;
 }
 
-const noticeTo = (sub: string | null, actor: Account, ride: Ride, side: RideSide, text: string) => {
-  if (!sub) return;
-  const entity = side === 'passageiro' ? 'ride' : 'offer';
-  notify(sub, side === 'passageiro' ? 'ride' : 'ride_offer', actor, { entity, entity_id: ride.id, text });
-};
+/** Tells one side of a ride what the other has done. */
+export function tell(side: RideSide, { id, client_sub, driver_sub }: Ride, actor: Account, text: string) {
+  const sub = side === 'passageiro' ? client_sub : driver_sub;
+  if (sub) notify(sub, 'ride', actor, { entity: side === 'passageiro' ? 'ride' : 'offer', entity_id: id, text });
+}
 
 /** The one way in which people change a ride's state. */
 export function moveRide(me: Account, code: string, name: MoveName, changes: Partial<Ride> = {}) {
@@ -119,7 +129,7 @@ export function moveRide(me: Account, code: string, name: MoveName, changes: Par
     .where(eq(rides.id, ride.id))
     .returning()
     .get();
-  return { ride: moved, side, before: ride.status };
+  return { ride: moved, side };
 }
 
 /** Nobody gets past here twice: the whole of it runs in one transaction. */
@@ -140,11 +150,13 @@ export function acceptRide(driver: Account, code: string) {
   const status = nextStatus(ride.status, 'motorista', 'accept');
   if (!self.online) throw new Refusal(409, 'Fique online para aceitar corridas.');
   if (self.category && self.category !== ride.vehicle) throw new Refusal(409, 'Esta corrida pede outra categoria de veículo.');
-  if (isBlockedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
+  if (!ride.client_sub || isBlockedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
   const hasOther = db.select({ status: rides.status }).from(rides).where(eq(rides.driver_sub, driver.id)).all();
   if (hasOther.some((other) => DRIVING.includes(other.status))) throw new Refusal(409, 'Termine a corrida atual antes de aceitar outra.');
   const { lat, lng } = self;
-  const pickupKm = lat === null || lng === null ? 0 : distanceKm({ lat, lng }, { lat: ride.origin_lat, lng: ride.origin_lng });
+  // A driver's phone says where it is: what is not in the ride's city cannot make it dearer.
+  const isNear = lat !== null && lng !== null && cityNear({ lat, lng }) === ride.city;
+  const pickupKm = isNear ? distanceKm({ lat, lng }, { lat: ride.origin_lat, lng: ride.origin_lng }) : 0;
   const pickup_cents = pickupFee(getFare(ride.vehicle), { km: ride.distance_km, minutes: ride.duration_s / 60, pickupKm });
   const accepted = db
     .update(rides)
@@ -162,36 +174,51 @@ export function acceptRide(driver: Account, code: string) {
     .where(eq(rides.id, ride.id))
     .returning()
     .get();
-  noticeTo(ride.client_sub, driver, accepted, 'passageiro', 'Motorista a caminho');
+  passOffersOn(driver.id);
+  tell('passageiro', accepted, driver, 'Motorista a caminho');
   return accepted;
 }
 
-/** Either side gives up. Whoever does so after the acceptance gets a point, unless the ride had become dearer by it. */
+/** Within this long of the acceptance, the passenger's screen may still have said that it costs nothing to cancel. */
+const UNSEEN_MS = 10_000;
+
+/** Who is to blame for a cancellation, if anybody. */
+function blame(before: Ride, side: RideSide) {
+  const { status, accepted_at, pickup_cents, client_sub, driver_sub } = before;
+  if (!DRIVING.includes(status)) return;
+  if (side === 'motorista' && status === 'chegou' && Date.now() >= absentFrom(before)) {
+    addTrustPoints(client_sub, 'passageiro', POINTS.absent, 'Não apareceu no embarque');
+  } else if (side === 'motorista') {
+    addTrustPoints(driver_sub, side, POINTS.cancelled, 'Cancelou depois do aceite');
+  } else if (!pickup_cents && Date.now() - (accepted_at ?? 0) > UNSEEN_MS) {
+    addTrustPoints(client_sub, side, POINTS.cancelled, 'Cancelou depois do aceite');
+  }
+}
+
+/** Either side gives up. */
 export function cancelRide(me: Account, code: string, reason: string) {
-  const at = Date.now();
-  const { ride, side, before } = moveRide(me, code, 'cancel', {
-    ended_at: at,
+  const { ride: before } = ownRide(me, code);
+  const { ride, side } = moveRide(me, code, 'cancel', {
+    ended_at: Date.now(),
     cancel_reason: reason,
     offered_to: null,
     offer_expires_at: null,
   });
   db.update(rides).set({ cancelled_by: side }).where(eq(rides.id, ride.id)).run();
-  const isLate = DRIVING.includes(before) && !(side === 'passageiro' && ride.pickup_cents);
-  if (isLate) addTrustPoints(me.id, side, POINTS.cancelled, 'Cancelou depois do aceite');
-  if (side === 'passageiro') noticeTo(ride.driver_sub, me, ride, 'motorista', 'O passageiro cancelou a corrida');
-  else noticeTo(ride.client_sub, me, ride, 'passageiro', 'O motorista cancelou a corrida');
+  blame(before, side);
+  if (side === 'passageiro') tell('motorista', ride, me, 'O passageiro cancelou a corrida');
+  else tell('passageiro', ride, me, 'O motorista cancelou a corrida');
 }
 
 /** The passenger says that the driver did not come. */
 export function reportNoShow(me: Account, code: string, reason: string) {
   const { ride } = ownRide(me, code);
-  if (ride.status === 'aceita' && Date.now() < (ride.accepted_at ?? 0) + settings.noShowMs) {
+  if (['aceita', 'chegou'].includes(ride.status) && Date.now() < absentFrom(ride)) {
     throw new Refusal(409, 'Espere mais um pouco: o motorista ainda está no prazo.');
   }
   moveRide(me, code, 'no-show', { ended_at: Date.now(), cancelled_by: 'passageiro', cancel_reason: reason || 'O motorista não apareceu' });
-  if (!ride.driver_sub) return;
   addTrustPoints(ride.driver_sub, 'motorista', POINTS.absent, 'Não apareceu no embarque');
-  noticeTo(ride.driver_sub, me, ride, 'motorista', 'A corrida foi encerrada: você não apareceu no embarque');
+  tell('motorista', ride, me, 'A corrida foi encerrada: você não apareceu no embarque');
 }
 
 const MOVE_NOTICES: Partial<Record<MoveName, string>> = { arrive: 'O motorista chegou ao embarque', finish: 'Viagem concluída' };
@@ -201,25 +228,39 @@ const MOVE_TIMES = { arrive: 'arrived_at', start: 'started_at', finish: 'ended_a
 export function driveOn(driver: Account, code: string, name: keyof typeof MOVE_TIMES) {
   const { ride } = moveRide(driver, code, name, { [MOVE_TIMES[name]]: Date.now() });
   const text = MOVE_NOTICES[name];
-  if (text) noticeTo(ride.client_sub, driver, ride, 'passageiro', text);
+  if (text) tell('passageiro', ride, driver, text);
 }
 
-// A passenger's rides are deleted with them and a driver's lose their driver, so the other side is told before.
-onAccountDeletion((leaving) => {
-  const open = db
+/** Without a word from the driver for so long, a trip is over: nobody is on the road any more. */
+const SILENCE_MS = 6 * HOUR_MS;
+
+/** A job: ends trips that a driver forgot to finish. The passenger could neither pay nor ask for another ride. */
+export function endForgottenTrips() {
+  const lastSign = sql`max(coalesce(${rides.seen_at}, 0), ${rides.started_at})`;
+  db.update(rides)
+    .set({ status: 'concluida', ended_at: Date.now() })
+    .where(and(eq(rides.status, 'em_viagem'), sql`${lastSign} < ${Date.now() - SILENCE_MS}`))
+    .run();
+}
+
+// What was driven outlives both accounts: it is the driver's income, and in the passenger's history. The rest ends here.
+onAccountDeletion(({ id }) => {
+  const own = db
     .select()
     .from(rides)
-    .where(eq(rides.driver_sub, leaving.id))
-    .all()
-    .concat(db.select().from(rides).where(eq(rides.client_sub, leaving.id)).all())
-    .filter(({ status }) => DRIVING.includes(status));
-  for (const { id, client_sub, driver_sub } of open) {
+    .where(and(or(eq(rides.client_sub, id), eq(rides.driver_sub, id)), inArray(rides.status, DRIVING)))
+    .all();
+  for (const ride of own) {
     db.update(rides)
       .set({ status: 'cancelada', ended_at: Date.now(), cancelled_by: 'central', cancel_reason: 'A outra conta foi excluída' })
-      .where(eq(rides.id, id))
+      .where(eq(rides.id, ride.id))
       .run();
-    const other = client_sub === leaving.id ? driver_sub : client_sub;
-    const account = other && db.select().from(accounts).where(eq(accounts.id, other)).get();
-    if (account) notify(account.id, 'ride', leaving, { entity: 'ride', entity_id: id, text: 'A corrida foi encerrada' });
+    const [other, url] = ride.client_sub === id ? [ride.driver_sub, '/motorista'] : [ride.client_sub, '/corrida'];
+    // A notice would go with the account that it is about.
+    if (other)
+      announce(other, 'pedidos', { title: 'Trazi', body: 'A corrida foi encerrada.', url, tag: `ride-${ride.id}`, ts: Date.now() });
   }
+  db.delete(rides)
+    .where(and(eq(rides.client_sub, id), ne(rides.status, 'concluida')))
+    .run();
 });

@@ -23,7 +23,8 @@ export const rides = sqliteTable(
     id: serialId(),
     /** What people read. It opens nothing. */
     code: text().notNull().unique(),
-    client_sub: accountRef(),
+    /** Null once the account is gone: what was driven stays with the driver. */
+    client_sub: optionalAccountRef(),
     driver_sub: optionalAccountRef(),
     status: text().$type<StatusCorrida>().notNull(),
     vehicle: text().$type<VeiculoTrazi>().notNull(),

@@ -12,8 +12,8 @@ const BLOCKED_MS = 7 * DAY_MS;
 
 export const POINTS = { cancelled: 1, absent: 2 };
 
-export function addTrustPoints(account_sub: string, role: RideSide, points: number, reason: string) {
-  db.insert(trustPoints).values({ account_sub, role, points, reason }).run();
+export function addTrustPoints(account_sub: string | null, role: RideSide, points: number, reason: string) {
+  if (account_sub) db.insert(trustPoints).values({ account_sub, role, points, reason }).run();
 }
 
 export function trustOf(sub: string, role: RideSide): TraziConfianca {

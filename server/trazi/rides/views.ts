@@ -14,7 +14,7 @@ import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
-import { DRIVING, STATUS_LABELS } from './moves';
+import { absentFrom, DRIVING, STATUS_LABELS } from './moves';
 import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
 
@@ -160,7 +160,7 @@ export function rideForPassenger(ride: Ride): TraziRide {
     pin: ride.pin,
     compartilhamento: ride.share_token && isShared(ride) ? { url: shareUrl(ride.share_token) } : undefined,
     pagamento: paymentOf(ride),
-    noShow: ride.accepted_at ? { motoristaEm: ride.accepted_at + settings.noShowMs } : undefined,
+    noShow: ride.accepted_at ? { motoristaEm: absentFrom(ride) } : undefined,
     rating: ride.rating ?? undefined,
     timeline: timelineOf(ride),
     distanceKm: ride.distance_km,
@@ -242,6 +242,6 @@ export function currentRideOf(driverSub: string): CorridaAtual | null {
     etaSeconds: secondsLeft(ride),
     pickupCents: ride.pickup_cents,
     pinRequired: true,
-    clientSub: ride.client_sub,
+    clientSub: ride.client_sub ?? '',
   };
 }

@@ -2,6 +2,7 @@ import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
 import { failureText, post, RequestFailure, refusalText } from '../../../shell/request';
 import { state } from '../../../shell/state';
+import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { TraziRide } from '../../records';
 import { traziLerAgendamento, traziQuandoLongo } from '../schedule';
@@ -16,6 +17,7 @@ import { pointsSettled, traziCorrigirPonto } from './set-point';
 import { traziAtualizarPrecisao, traziDefinirModo, traziInputDe, traziNumDe } from './summary';
 import { view } from './view';
 
+const panel = must('#ride-booking-panel', view);
 const when = must<HTMLInputElement>('#ride-agendar', view);
 
 interface Missing {
@@ -112,8 +114,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
       showMessage(describeRide(ride), false);
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';
-      initTraziTracking();
-      traziTrackIniciar(ride.code); // its first answer puts the ride's panel in place of the form
+      await follow(ride.code);
     },
     showRefusal,
   );
@@ -129,11 +130,26 @@ function describeRide(ride: TraziRide | undefined) {
   return `Corrida ${ride.code} · ${traziVeiculoAtual().nome} · ${traziDinheiro(ride.price)} · ${status}`;
 }
 
+/** Puts a ride's panel in place of the form, which is ready for another one when it returns. */
+async function follow(code: string) {
+  initTraziTracking();
+  await traziTrackIniciar(code);
+  traziFecharConfirmacao();
+  if (panel.hidden) showMessage('');
+}
+
+/** The ride that somebody waits for already was asked for in another window or on another device: this one goes on with it. */
+function followOther(code: string, text: string) {
+  avisoRapido(text);
+  void follow(code);
+}
+
 function showRefusal(error: unknown) {
   const refusal = error instanceof RequestFailure ? error : undefined;
   if (refusal?.status === 401) return abrirModalCadastro(INVITATION);
   showMessage(refusal ? refusalText(refusal, 'Não foi possível pedir a corrida.') : failureText(error));
   const field = refusal?.data?.campo;
   if (field === 'origem' || field === 'destino') traziCorrigirPonto(field);
+  else if (typeof refusal?.data?.corrida === 'string') followOther(refusal.data.corrida, refusal.message);
   else void traziCotarCorrida(); // another price is shown anew, and confirmed anew
 }

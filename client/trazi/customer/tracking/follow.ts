@@ -14,6 +14,8 @@ import { isFinal, isUnderWay } from './status';
 import { form, isOnScreen, panel, write } from './view';
 
 const EVERY_MS = 3000;
+/** After the trip, while the driver has yet to say that the money came. */
+const PAYMENT_EVERY_MS = 5000;
 /** Slower than that, and the next try may be luckier. */
 const TIMEOUT_MS = 10_000;
 /** So many tries may fail before the screen says so. */
@@ -37,11 +39,13 @@ export async function traziTrackIniciar(code: string) {
   }
   failures = 0;
   following = new AbortController();
-  refresh = poll(readRide, { everyMs: EVERY_MS, signal: following.signal, immediate: false });
+  refresh = poll(readRide, { everyMs: pause, signal: following.signal, immediate: false });
   // The map and the list of events come on demand.
   void garantirScript('trazi').then(() => TRAZI_TRACK.ride && TRAZI_TRACK.estado && traziTrackRender(TRAZI_TRACK.ride));
   await refresh();
 }
+
+const pause = () => (TRAZI_TRACK.estado === 'concluida' ? PAYMENT_EVERY_MS : EVERY_MS);
 
 export function traziTrackParar() {
   following?.abort();
@@ -72,8 +76,9 @@ async function readRide() {
 }
 
 function settle(ride: TraziRide) {
-  const { statusInterno } = ride;
-  if (isFinal(statusInterno)) traziTrackParar();
+  const { statusInterno, pagamento } = ride;
+  const isUnconfirmed = statusInterno === 'concluida' && pagamento?.status === 'pendente';
+  if (isFinal(statusInterno) && !isUnconfirmed) traziTrackParar();
   else if (isUnderWay(statusInterno)) void traziTrackLocIniciar();
   else traziTrackLocParar();
   if (isSettled(ride)) forgetRide();

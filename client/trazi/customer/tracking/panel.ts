@@ -57,7 +57,7 @@ export function traziTrackRender(ride: TraziRide) {
     'track-fare-desloc': ride.pickupCents > 0,
     'track-btn-msg': isUnderWay(status),
     'track-btn-call': isUnderWay(status),
-    'track-btn-no-show': status === 'aceita' && isLate,
+    'track-btn-no-show': (status === 'aceita' || status === 'chegou') && isLate,
     'track-btn-cancel': mayLeave,
     'track-btn-recibo': status === 'concluida',
     'track-btn-outra': isFinal(status) || status === 'agendada',

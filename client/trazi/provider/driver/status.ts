@@ -41,6 +41,8 @@ export function renderStatus({ liberado, motorista: { online }, atual, disponive
   }
   stayAwake(online || !!atual);
   void followIfAllowed(online || !!atual);
+  // Browsers say nothing while somebody stands still, and to the passenger the position would look old. A hidden page knows none.
+  if (atual && !document.hidden) sendPosition();
 }
 
 export function showChip(tone: string, text: string) {
@@ -63,7 +65,8 @@ async function followIfAllowed(isWorking: boolean) {
   if (isWorking || permission?.state === 'granted') followPosition();
 }
 
-const followPosition = () => iniciarGeo(visit, () => enviarPing('driver', estado.painel?.atual?.code ?? '', PING_MS));
+const sendPosition = () => enviarPing('driver', estado.painel?.atual?.code ?? '', PING_MS);
+const followPosition = () => iniciarGeo(visit, sendPosition);
 
 button.addEventListener('click', async () => {
   const { painel } = estado;
