@@ -142,8 +142,11 @@ test('a failing server does not lose a ride, and a late answer does not revive a
 
 test('a ride is shared by a link that ends at once', async ({ resident, guest }) => {
   const [{ page }, stranger] = [await resident('marina', { permissions: ['clipboard-read', 'clipboard-write'] }), await guest()];
-  await askForRide(page.request);
+  await askForRide(page.request, { scheduledAt: Date.now() + 40 * 60_000 });
   await page.goto('/corrida');
+  await expectInPanel(page, 'Sua corrida está reservada');
+  await askForRide(page.request); // on another device; this one remembers the booking
+  await page.reload();
   await tap(page, 'Compartilhar viagem');
   await expect(page.getByText('Link copiado. Cole no WhatsApp de quem vai acompanhar.')).toBeVisible();
   const link = await page.evaluate(() => navigator.clipboard.readText());

@@ -29,14 +29,15 @@ function storedRide() {
   const { code, em, ate } = deviceStorage.getJson<Partial<TraziUltimaCorrida>>(storageKey()) ?? {};
   const isExpired = ate ? Date.now() > ate : em ? Date.now() - em > LIFETIME_MS : false;
   if (isExpired) forgetRide();
-  return isExpired ? undefined : code;
+  return isExpired ? {} : { code, isBooked: !!ate };
 }
 
 /** The ride to go on with: the one that this device remembers, or one that was asked for on another. */
 export async function findLastRide(): Promise<string | undefined> {
-  const stored = storedRide();
-  if (stored || !state.user) return stored;
+  const { code: stored, isBooked } = storedRide();
+  // While one is booked, another may be on its way.
+  if ((stored && !isBooked) || !state.user) return stored;
   const { rides } = await get<{ rides: TraziRideItem[] }>('/api/trazi/rides').catch(() => ({ rides: [] }));
   const open = rides.filter(({ status }) => !isFinal(status));
-  return (open.find(({ status }) => status !== 'agendada') ?? open[0])?.code;
+  return open.find(({ status }) => status !== 'agendada')?.code ?? stored ?? open[0]?.code;
 }
