@@ -63,7 +63,7 @@ test('the first ride rings once, is driven to its end, and is the same money for
   await refreshes(page, 2);
   await page.mouse.up();
   await page.getByRole('button', { name: 'Cheguei ao local' }).click();
-  await page.waitForRequest('**/driver/ping'); // of a car that stands still, or the passenger would take its place for an old one
+  const standing = page.waitForRequest('**/driver/ping');
   expect(await page.evaluate(() => window.sounds), 'the same ride does not ring again').toBe(1);
 
   const start = page.locator('#mot-acao').filter({ hasText: 'Iniciar viagem' });
@@ -79,6 +79,7 @@ test('the first ride rings once, is driven to its end, and is the same money for
   await digits.pressSequentially(`${pin.slice(0, 2)}a-${pin.slice(2)}9`);
   await expect(digits).toHaveValue(pin);
   await digits.press('Enter');
+  await standing; // of a car that does not move, or the passenger would take its place for an old one
   await page.getByRole('button', { name: 'Finalizar viagem' }).click();
   await expect(page.getByText('Nenhuma corrida esperando agora.')).toBeVisible();
 
