@@ -17,7 +17,7 @@ async function scanPix(page: Page) {
   return read?.text;
 }
 
-test('a ride is followed from the search to the stars, and each reload finds it again', async ({ resident }) => {
+test('a ride is followed from the search to the door, and each reload finds it again', async ({ resident }) => {
   const [ana, jorge] = [await resident('marina'), await resident('motorista')];
   const { page } = ana;
   const ride = await askForRide(page.request);
@@ -69,6 +69,19 @@ test('a ride is followed from the search to the stars, and each reload finds it 
   await driver.driveTo(THERE);
   await driver.finish();
   await expectInPanel(page, 'Você chegou!');
+});
+
+test('after the trip there are the Pix, the stars and the receipt', async ({ resident }) => {
+  const [ana, jorge] = [await resident('marina'), await resident('motorista')];
+  const { page } = ana;
+  const ride = await askForRide(page.request);
+  const driver = atTheWheel(jorge.page.request, ride);
+  await page.goto('/corrida');
+  await expectInPanel(page, ride.code);
+  await driver.accept();
+  await driver.arrive();
+  await driver.start();
+  await driver.finish();
 
   await page.reload();
   const code = page.getByLabel('Pix copia e cola · Jorge Cavalcanti');
