@@ -1,4 +1,7 @@
 import sharp from 'sharp';
+import type { Word } from 'tesseract.js';
+import { surestReading } from '../../server/trazi/stores/menu/layout';
+import { readPhoto } from '../../server/trazi/stores/menu/read-photo';
 import { readMenu } from '../../server/trazi/stores/menu/read-text';
 import { expect, test } from '../support/fixtures';
 
@@ -17,6 +20,15 @@ test('a menu in text gives its items under their headings, and nothing else', ()
     ['chego às 10:30, mesa', 21.5, undefined],
   ]);
   expect(read('Água 500 ml\n21,50\nLigue 3456-7890\nGrátis 0,00')).toEqual([]);
+  expect(read(`${'história da casa '.repeat(1000)} 21,50`), 'a line that nobody would read as an item').toEqual([]);
+});
+
+test('a price is never taken from the next line, though it is surer and stands below in the same column', () => {
+  const word = (text: string, confidence: number, y0: number) =>
+    ({ text, confidence, bbox: { x0: 900, x1: 990, y0, y1: y0 + 48 } }) as Word;
+  const price = word('10,99', 80, 100);
+  expect(surestReading(price, [word('11,00', 95, 144)])).toBe(price);
+  expect(surestReading(price, [word('11,00', 95, 144), word('10,90', 90, 104)]).text).toBe('10,90');
 });
 
 const DISHES = ['X-Burguer|R$ 18,90', 'X-Salada|R$ 21,50', 'Coxinha de frango|R$ 7,00', 'Suco de maracujá|R$ 9,50', 'Pudim|R$ 12,00'];
@@ -39,6 +51,12 @@ function photographMenu() {
     .jpeg({ quality: 80 })
     .toBuffer();
 }
+
+test('a photo may show no more than a line', async () => {
+  const line = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="80">
+    <path fill="#fff" d="M0 0h1600v80H0z"/><text x="30" y="55" font-family="DejaVu Sans, sans-serif" font-size="40">Coxinha 7,50</text></svg>`;
+  expect(await readPhoto(await sharp(Buffer.from(line)).jpeg().toBuffer())).toContain('Coxinha 7,50');
+});
 
 test.describe('from a photo', () => {
   test.use({ demo: true });

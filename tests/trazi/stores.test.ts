@@ -21,7 +21,8 @@ const placeOrder = async ({ context }: { context: BrowserContext }) =>
 const orderOn = (page: Page, code: string) => page.locator('.order', { hasText: code });
 
 test('an order goes through three hands', async ({ resident }) => {
-  const [loja, courier, marina] = [await resident('loja'), await resident('entregador', PHONE), await resident('marina')];
+  const smallPhone = { ...PHONE, viewport: { width: 390, height: 600 } };
+  const [loja, courier, marina] = [await resident('loja'), await resident('entregador', smallPhone), await resident('marina')];
   const status = async (code: string) =>
     (await (await marina.context.request.get(`/api/trazi/orders/${code}/track`)).json()).order.statusInterno;
   await loja.page.goto('/parceiro');
@@ -35,10 +36,15 @@ test('an order goes through three hands', async ({ resident }) => {
   await order.getByRole('button', { name: 'Buscar entregador' }).click();
   await expect(loja.page.locator('.toast')).toContainText(/^Rodada 1: [12] entregador\(es\) avisado\(s\)\.$/);
 
+  const another = await placeOrder(marina);
+  await call(loja.context.request, `orders/${another}/status`, { status: 'aceito' });
   await courier.page.goto('/parceiro');
   const offer = courier.page.locator('.offer', { hasText: code });
   await expect(offer).toContainText('chamado · rodada 1');
+  await expect(courier.page.locator('.offer')).toHaveCount(2);
+  await courier.page.evaluate(() => scrollTo(0, 300));
   await offer.getByRole('button', { name: 'Aceitar' }).click();
+  await expect(courier.page.locator('#par-atual').getByText('Rua da Padaria, 60'), 'where to go').toBeInViewport();
   await courier.page.getByRole('button', { name: 'Retirei no comércio' }).click();
   await courier.page.getByRole('button', { name: 'Entreguei ao cliente' }).click();
   await expect(courier.page.getByText('Aguardando o cliente confirmar')).toBeVisible();
@@ -74,6 +80,20 @@ test('a refresh takes nothing out of the hands of whoever works', async ({ resid
   await page.mouse.up();
   await expect(order).toContainText('Preparando');
   await expect(orderOn(page, second)).toHaveCount(0);
+});
+
+test('an impatient tap accepts no other order', async ({ resident }) => {
+  const [{ page }, marina] = [await resident('loja', PHONE), await resident('marina')];
+  const [first, second] = [await placeOrder(marina), await placeOrder(marina)];
+  await page.goto('/parceiro');
+  const accept = (code: string) => orderOn(page, code).getByRole('button', { name: /^Aceitar com moto/ });
+  await accept(first).click();
+  await expect(orderOn(page, first)).toContainText('Preparar');
+  // The second order stands now where the first one was.
+  await accept(second).hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await accept(second).isEnabled(), 'nothing was sent').toBe(true);
 });
 
 test('a store is made with its photos, and nobody changes the menu of another', async ({ resident, someone }) => {

@@ -106,10 +106,14 @@ function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, pa
 
 const orderPath = (code: string, action: string) => `/api/trazi/orders/${encodeURIComponent(code)}/${action}`;
 
+const stepInHand = () => entrega?.atual && `${entrega.atual.code} ${entrega.atual.statusInterno}`;
+
 /** Sends a step of a delivery, and shows what has become of it, also when it was refused: somebody else may have been faster. */
 const move = (acao: 'aceitar' | 'coletar' | 'entregar') => async (code: string) => {
+  const before = stepInHand();
   await post(orderPath(code, 'courier'), { acao, ...(acao === 'aceitar' && posicaoAtual()) }).catch(showError);
   await estado.recarregar();
+  if (stepInHand() !== before) scrollTo(0, 0); // where to go now stands at the top, and the offer may have been far down
 };
 
 async function callCustomer() {

@@ -1,5 +1,6 @@
 import { formatReais } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
+import { redraw } from '../../../shell/dom/redraw';
 import { html, put } from '../../../shell/html';
 import { del, failureText, get, isAbort, post, refusalText } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
@@ -26,7 +27,7 @@ export async function carregarProdutosParceiro(signal?: AbortSignal) {
     must('#par-novo-produto', root).hidden = !reply.loja;
     must('#par-importar', root).hidden = !reply.loja;
     must('#par-vitrine-dica', root).hidden = produtos.some(({ imagem }) => imagem);
-    put(
+    redraw(
       box,
       produtos.length
         ? html`<ul>${produtos.map(product)}</ul>`
@@ -60,11 +61,14 @@ function openForm(of?: ProdutoDoParceiro) {
   field(form, 'nome').focus();
 }
 
+/** Whoever changed a product far down the menu goes on from there. */
 function closeForm() {
+  const id = field(form, 'id').value;
   form.reset();
   field(form, 'id').value = '';
   showMessage(form, '');
   form.hidden = true;
+  box.querySelector<HTMLElement>(`[data-product="edit"][value="${id}"]`)?.focus();
 }
 
 onSubmit(form, async () => {

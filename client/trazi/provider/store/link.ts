@@ -9,7 +9,7 @@ const link = must<HTMLInputElement>('input', card);
 /** Shows the address of the store's public page, once there is one. */
 export function renderLinkLoja(loja: LojaDoParceiro | null) {
   must('.fields', card).hidden = !loja?.link;
-  if (!loja?.link || link.value === loja.link) return;
+  if (!loja?.link) return;
   must('.hint-line', card).textContent =
     'Mande este link no Instagram, no status e no WhatsApp. Quem abrir vê o cardápio e pede sem instalar nada — o Pix cai direto para você.';
   link.value = loja.link;

@@ -210,7 +210,8 @@ const actions: Record<string, (code: string, button: HTMLButtonElement) => unkno
   'chat-customer': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'cliente' }),
 };
 
-board.addEventListener('click', ({ target }) => {
+board.addEventListener('click', ({ target, detail }) => {
   const button = (target as Element).closest<HTMLButtonElement>('button[data-order]');
-  if (button) void withBusyButton(button, async () => actions[button.dataset.order ?? '']?.(button.value, button));
+  // An accepted order leaves its place to the next one: a second tap there was still meant for the first.
+  if (button && detail < 2) void withBusyButton(button, async () => actions[button.dataset.order ?? '']?.(button.value, button));
 });

@@ -10,14 +10,13 @@ export function leaderDots({ words }: Line) {
   return words.filter((word) => heightOf(word) < tallest / 3);
 }
 
-/** The surest reading of a word, of those that stand in the same place. */
+/** The surest reading of a word, of those that stand in the same place. The price on the next line begins and ends there, too. */
 export const surestReading = (word: Word, others: Word[]) =>
   others.find(
     ({ bbox: { x0, x1, y0, y1 }, confidence }) =>
       confidence > word.confidence &&
       Math.abs(x0 - word.bbox.x0) + Math.abs(x1 - word.bbox.x1) < heightOf(word) &&
-      y0 < word.bbox.y1 &&
-      y1 > word.bbox.y0,
+      Math.abs(y0 + y1 - word.bbox.y0 - word.bbox.y1) < heightOf(word),
   ) ?? word;
 
 const isPrice = ({ text }: Word) => /^\D{0,2}\d+[.,]\d{2}\D?$/.test(text);

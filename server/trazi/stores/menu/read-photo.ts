@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import sharp, { type Sharp } from 'sharp';
+import { Refusal } from '../../../core/errors';
 import { leaderDots, surestReading, textOf } from './layout';
 
 /*
@@ -10,11 +11,14 @@ import { leaderDots, surestReading, textOf } from './layout';
 const WORKING_SIDE_PX = 1800;
 /** What is paper and what is ink is told by the surroundings, this many pixels wide. */
 const SURROUNDINGS_PX = 16;
+/** Letters are smaller than this many surroundings, so that their middle shade is the paper's. */
+const MEDIAN_WINDOW = 9;
 const PAPER = 235;
 const INK = 150;
 const MAX_TILT_DEGREES = 20;
 const TILT_STEP_DEGREES = 0.5;
 const MAX_INK_POINTS = 20_000;
+/** A menu takes a few seconds; gravel and leaves look like letters without end. Then there is nothing to read. */
 const READING_TIMEOUT_MS = 60_000;
 
 interface Picture {
@@ -34,8 +38,9 @@ async function toGrey(image: Sharp): Promise<Picture> {
 async function evenLight(photo: Uint8Array): Promise<Picture> {
   const grey = await toGrey(sharp(photo).resize({ width: WORKING_SIDE_PX, height: WORKING_SIDE_PX, fit: 'inside' }));
   const { width, height } = grey;
-  const size = { width: Math.ceil(width / SURROUNDINGS_PX), height: Math.ceil(height / SURROUNDINGS_PX), fit: 'fill' } as const;
-  const coarse = await toGrey(fromRaw(grey).resize(size).median(9).blur(4));
+  const sideOf = (length: number) => Math.max(MEDIAN_WINDOW, Math.ceil(length / SURROUNDINGS_PX)); // a photo of one line is low
+  const size = { width: sideOf(width), height: sideOf(height), fit: 'fill' } as const;
+  const coarse = await toGrey(fromRaw(grey).resize(size).median(MEDIAN_WINDOW).blur(4));
   const middle = coarse.pixels.subarray(coarse.pixels.length / 4, (coarse.pixels.length * 3) / 4);
   const isBoard = middle.reduce((sum, shade) => sum + shade, 0) / middle.length < 110;
   const around = await toGrey(fromRaw(coarse).resize({ width, height, fit: 'fill' }));
@@ -66,11 +71,15 @@ async function tiltOf(picture: Picture) {
   return best.degrees;
 }
 
+const MAX_WAITING = 10;
+let waiting = 0;
 let reading: Promise<unknown> = Promise.resolve();
 
 /** What is written on a photo, line by line; empty where nothing can be read. One photo at a time: each takes a whole core. */
 export function readPhoto(photo: Uint8Array): Promise<string> {
-  const result = reading.then(() => recognize(photo));
+  if (waiting >= MAX_WAITING) throw new Refusal(429, 'Muita gente está mandando cardápios. Espere um minuto ou cole o texto.');
+  waiting++;
+  const result = reading.then(() => recognize(photo)).finally(() => waiting--);
   reading = result.catch(() => {});
   return result;
 }
@@ -81,18 +90,20 @@ async function recognize(photo: Uint8Array) {
   const { createWorker } = await import('tesseract.js');
   const worker = await createWorker('por', 1, { langPath: letters(), cacheMethod: 'none', errorHandler: console.error });
   let timer: NodeJS.Timeout | undefined;
-  const overtime = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('Reading a menu took too long.')), READING_TIMEOUT_MS);
+  const overtime = new Promise<null>((resolve) => {
+    timer = setTimeout(() => resolve(null), READING_TIMEOUT_MS);
   });
   const read = async () => {
-    const { data } = await Promise.race([worker.recognize(await fromRaw(straight).png().toBuffer(), {}, { blocks: true }), overtime]);
-    return (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));
+    const page = await Promise.race([worker.recognize(await fromRaw(straight).png().toBuffer(), {}, { blocks: true }), overtime]);
+    return (page?.data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));
   };
   try {
     await worker.setParameters({ user_defined_dpi: '200' });
     const lines = await read();
     // The dots between a name and its price confuse what stands beside them.
-    for (const { x0, y0, x1, y1 } of lines.flatMap(leaderDots).map(({ bbox }) => bbox))
+    const dots = lines.flatMap(leaderDots);
+    if (!dots.length) return textOf(lines);
+    for (const { x0, y0, x1, y1 } of dots.map(({ bbox }) => bbox))
       for (let y = y0; y <= y1; y++) straight.pixels.fill(255, y * straight.width + x0, y * straight.width + x1 + 1);
     const again = await read();
     const words = lines.flatMap((line) => line.words);

@@ -8,6 +8,8 @@ const ITEM = new RegExp(String.raw`^(.*?\p{L}.*?)[\s.·…_:=~*–—-]+${PRICE}
 const SENDER = /^(?:\[\d[^\]]{6,22}\]|\d{1,2}\/\d{1,2}\/\d{2,4},? \d{1,2}:\d{2} -)[^:]{1,60}: ?/;
 const BULLET = /^(?:[\s•·*>–—-]|\p{Extended_Pictographic}|\ufe0f)+/u;
 
+/** No item is longer, and the longer a line, the more ways there are to look for one in it. */
+const MAX_LINE = 300;
 const MAX_NAME = 80;
 const MAX_CATEGORY = 40;
 
@@ -24,7 +26,10 @@ function isHeading(line: string, next: string | undefined, followsItem: boolean)
 
 /** The items of a menu written as text, one on each line with its price at the end. Whatever else it says is left out. */
 export function readMenu(text: string): ItemLido[] {
-  const lines = text.split('\n').map((line) => line.trim().replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim());
+  const lines = text
+    .split('\n')
+    .map((line) => line.trim().replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim())
+    .filter((line) => line.length <= MAX_LINE);
   const items: ItemLido[] = [];
   let categoria = '';
   let followsItem = false;
