@@ -125,7 +125,7 @@ test('a store is made with its photos, and nobody changes the menu of another', 
   const kept = await sharp(await (await page.request.get(address ?? '')).body()).metadata();
   expect([kept.width, kept.height]).toEqual([853, 1280]);
 
-  const { produtos } = await (await page.request.get('/api/trazi/partner/products')).json();
+  const { produtos, loja } = await (await page.request.get('/api/trazi/partner/products')).json();
   const other = await resident('loja');
   const change = { id: produtos[0].id, nome: 'Pedra', preco: 1 };
   expect((await other.context.request.post('/api/trazi/partner/products', { data: change })).status()).toBe(404);
@@ -134,6 +134,12 @@ test('a store is made with its photos, and nobody changes the menu of another', 
   await page.getByRole('button', { name: 'Excluir do cardápio' }).click();
   await expect(page.getByText('Nenhum produto ainda.')).toBeVisible();
   expect((await page.request.get(address ?? '')).status(), 'its photo is gone, too').toBe(404);
+
+  const courier = { role: 'entregador', name: 'Ana', contact: 'ana@exemplo.com.br', city: 'Recife' };
+  const { partner } = await call<{ partner: { code: string } }>(page.request, 'partners', courier);
+  await call((await resident('caio')).context.request, `partners/${partner.code}/revisao`, { acao: 'aprovar' });
+  const shop = await page.request.get(`/api/loja/${new URL(loja.link).pathname.split('/').at(-1)}`);
+  expect(shop.status(), 'released to deliver, not to sell').toBe(404);
 });
 
 test('a charge by Pix is a code that banks and cameras read', async ({ resident }) => {

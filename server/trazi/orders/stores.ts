@@ -1,4 +1,4 @@
-import { and, asc, eq, ne, type SQL } from 'drizzle-orm';
+import { and, asc, eq, notInArray, type SQL } from 'drizzle-orm';
 import { notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -8,12 +8,15 @@ import { type PartnerStore, partnerProducts, partnerStores } from '../stores/sch
 
 const MAX_STORES = 200;
 
-/** The stores that sell now: the central has released them, and the viewer may meet their owner. */
+/** The stores that sell now: the central has released them as such, and the viewer may meet their owner. */
 export const storesOnAir = (viewer: Account | undefined, where?: SQL): PartnerStore[] =>
   db
     .select({ store: partnerStores })
     .from(partnerStores)
-    .innerJoin(registrations, and(eq(registrations.account_sub, partnerStores.owner_sub), ne(registrations.papel, 'motorista')))
+    .innerJoin(
+      registrations,
+      and(eq(registrations.account_sub, partnerStores.owner_sub), notInArray(registrations.papel, ['motorista', 'entregador'])),
+    )
     .innerJoin(accounts, eq(accounts.id, partnerStores.owner_sub))
     .where(and(where, eq(registrations.status, 'ativo'), eq(accounts.blocked, false), notBlocked(viewer?.id, partnerStores.owner_sub)))
     .orderBy(asc(partnerStores.id))

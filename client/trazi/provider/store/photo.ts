@@ -33,9 +33,9 @@ export function setupPhotoField(form: HTMLFormElement) {
 
   function show() {
     URL.revokeObjectURL(preview.src);
-    const [file] = input.files ?? [];
-    preview.hidden = !file;
-    preview.src = file ? URL.createObjectURL(file) : '';
+    const photo = [...(input.files ?? [])].find(({ type }) => type.startsWith('image/'));
+    preview.hidden = !photo;
+    preview.src = photo ? URL.createObjectURL(photo) : '';
   }
 
   function take(file: File | undefined) {
