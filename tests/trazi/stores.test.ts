@@ -96,7 +96,7 @@ test('an impatient tap accepts no other order', async ({ resident }) => {
   expect(await accept(second).isEnabled(), 'nothing was sent').toBe(true);
 });
 
-test('a store is made with its photos, and nobody changes the menu of another', async ({ resident, someone }) => {
+test('a store is made with its photos, and nobody changes the menu of another', async ({ resident, someone, changeTown }) => {
   const { page } = await someone('Ana', { city: 'recife-pe' });
   await page.goto('/parceiro');
   await page.getByLabel('Nome do negócio').fill('Pão da Ana');
@@ -137,7 +137,7 @@ test('a store is made with its photos, and nobody changes the menu of another', 
 
   const courier = { role: 'entregador', name: 'Ana', contact: 'ana@exemplo.com.br', city: 'Recife' };
   const { partner } = await call<{ partner: { code: string } }>(page.request, 'partners', courier);
-  await call((await resident('caio')).context.request, `partners/${partner.code}/revisao`, { acao: 'aprovar' });
+  await changeTown(`UPDATE registrations SET status = 'ativo' WHERE code = '${partner.code}'`);
   const shop = await page.request.get(`/api/loja/${new URL(loja.link).pathname.split('/').at(-1)}`);
   expect(shop.status(), 'released to deliver, not to sell').toBe(404);
 });
