@@ -108,6 +108,10 @@ export interface EventCard {
   title: string;
   starts_at: number;
   place: string;
+  /** The name of the city; empty for the whole country. */
+  city: string;
+  lat: number | null;
+  lng: number | null;
 }
 
 export interface StoreCard {

@@ -1,2 +1,2 @@
 /** What other features may call. */
-export {};
+export { rideUrl } from './events/ride';

@@ -61,8 +61,9 @@ test('an event is published once, with all that its form asks for', async ({ som
   expect((await page.request.post(`/api/events/${events[0].id}/tickets`, { data: { count: 80, seats: 1 } })).ok(), 'more than 80').toBe(
     false,
   );
-  const { posts } = await (await ana.context.request.get('/api/feed')).json();
-  expect(posts).toMatchObject([{ event: { title: 'Sarau da praça' } }]);
+  await page.goto('/');
+  const post = page.getByRole('article').filter({ hasText: 'Sarau da praça' });
+  await expect(post.getByRole('link', { name: 'Ir com o Trazi' })).toHaveAttribute('href', ride.pathname + ride.search);
 });
 
 test('events are listed by city and by time, and a link finds each of them', async ({ someone, guest, changeTown }) => {
@@ -103,7 +104,16 @@ test('events are listed by city and by time, and a link finds each of them', asy
   await expect(page.getByRole('article')).toHaveText([/Já foi/]);
   const [past] = (await list('scope=passados')).events;
   await page.goto(`/eventos#ev-${past?.id}`);
-  await expect(page.locator(`#ev-${past?.id}`)).toBeInViewport();
+  const linked = page.locator(`#ev-${past?.id}`);
+  await expect(linked).toBeInViewport();
+  await linked.getByRole('button', { name: /Falar no Devu Vave/ }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Fechar' }).click();
+  const profile = page.getByRole('navigation').getByRole('link', { name: 'Profissionais' }).first();
+  await profile.click();
+  await expect(linked).toBeHidden();
+  await page.goBack();
+  await linked.getByRole('button', { name: /Falar no Devu Vave/ }).click();
+  await expect(page.getByRole('dialog'), 'who comes back can still tap it').toBeVisible();
   await page.goto('/eventos?id=999');
   await expect(page.getByText('Este evento não está mais aqui.')).toBeVisible();
   await page

@@ -168,3 +168,31 @@ test('somebody asks for a service, chooses a proposal, and both are in a convers
   expect(again.status(), 'a second acceptance').toBe(409);
   expect((await (await carla.context.request.get('/api/servicos/pedidos')).json()).requests).toEqual([]);
 });
+
+test('who answers too late sees how a request stands', async ({ someone, account }) => {
+  const [ana, beto, carla] = [await someone('Ana'), await account('Beto'), await someone('Carla')];
+  const send = async ({ context }: typeof beto, path: string, data: object = {}) => (await context.request.post(path, { data })).json();
+  for (const pro of [beto, carla]) await send(pro, '/api/profissionais', { ...AD, city: 'Recife', name: pro.user.name });
+  const request = await send(ana, '/api/servicos/solicitar', { category: 'obras', description: 'Pintar a sala', urgency: 'semana' });
+  const proposal = await send(beto, `/api/servicos/pedidos/${request.id}/propostas`, { message: 'Faço amanhã' });
+  await ana.page.goto('/profissionais?aba=pedidos');
+  const accept = ana.page.getByRole('button', { name: 'Aceitar e conversar' });
+  await expect(accept).toBeVisible();
+  await carla.page.goto('/profissionais?aba=mural');
+  await carla.page.getByRole('button', { name: 'Enviar proposta' }).click();
+
+  await send(ana, `/api/servicos/propostas/${proposal.id}/aceitar`); // on another device
+  const form = carla.page.getByRole('dialog', { name: 'Enviar proposta' });
+  await form.getByLabel('Mensagem').fill('Faço hoje');
+  await form.getByRole('button', { name: 'Enviar proposta' }).click();
+  await expect(carla.page.getByText('O cliente já escolheu')).toBeVisible();
+  await expect(carla.page.getByText('Nenhum pedido aberto na sua área')).toBeAttached();
+  await accept.click();
+  await expect(ana.page.getByRole('button', { name: 'Abrir Devu Vave' })).toBeVisible();
+
+  await send(ana, '/api/blocks', { sub: beto.user.sub });
+  await ana.page.reload();
+  const own = ana.page.locator('#pshop-pedidos-lista');
+  await expect(own).toContainText('Fechado');
+  await expect(own).not.toContainText('Aguardando propostas');
+});

@@ -37,13 +37,15 @@ const map = must('#eventos-mapa', view);
 const mapButton = must('#eventos-ver-mapa', view);
 
 let scope: Scope = 'proximos';
+/** What that box holds. */
+let linked: Evento[] = [];
+/** All that can be tapped. */
 let shown = new Map<number, Evento>();
 let refresh: (() => Promise<void>) | undefined;
 let listedCity = '';
 
 const selectTab = tabs<Scope>(must('#eventos-abas', view), (chosen) => {
   scope = chosen;
-  put(linkedBox, html``);
   return loadList();
 });
 selectTab(scope);
@@ -81,6 +83,8 @@ function showCityName() {
 async function loadList() {
   listedCity = state.city;
   refresh = undefined;
+  linked = [];
+  put(linkedBox, html``);
   ({ refresh } = await showList<Evento>(list, {
     async load(signal, cursor) {
       const query = new URLSearchParams({ city: state.city });
@@ -88,7 +92,7 @@ async function loadList() {
       if (cursor) query.set('cursor', cursor);
       const { events, nextCursor } = await get<Page>(`/api/events?${query}`, { signal });
       if (!cursor) shown = new Map();
-      for (const event of events) shown.set(event.id, event);
+      for (const event of [...linked, ...events]) shown.set(event.id, event);
       if (!signal.aborted) drawMap();
       return { items: events, next: nextCursor };
     },
@@ -104,19 +108,18 @@ export async function loadEventosView({ query, signal, returning }: Route) {
   const asked = query.get('city')?.toLowerCase();
   const city = state.cities.find(({ slug, name }) => slug === asked || name.toLowerCase() === asked);
   if (city && city.slug !== state.city && !returning) chooseCity(city.slug);
-  const linked = Number(/^#ev-(\d+)$/.exec(location.hash)?.[1] ?? query.get('id'));
+  const wanted = Number(/^#ev-(\d+)$/.exec(location.hash)?.[1] ?? query.get('id'));
   if (returning && refresh && listedCity === state.city) return refresh(); // who comes back finds the cards at their place
-  put(linkedBox, html``);
   await loadList();
-  if (linked && !signal.aborted) await showLinked(linked, signal);
+  if (wanted && !signal.aborted) await showLinked(wanted, signal);
 }
 
 /** Brings the event that a link names into sight, also one of another city or one that is over. */
 async function showLinked(id: number, signal: AbortSignal) {
   if (!shown.has(id)) {
-    const { events } = await get<Page>(`/api/events?id=${id}`, { signal });
-    for (const event of events) shown.set(event.id, event);
-    put(linkedBox, events.length ? html`${events.map(eventCard)}` : html`<p class="notice">Este evento não está mais aqui.</p>`);
+    ({ events: linked } = await get<Page>(`/api/events?id=${id}`, { signal }));
+    for (const event of linked) shown.set(event.id, event);
+    put(linkedBox, linked.length ? html`${linked.map(eventCard)}` : html`<p class="notice">Este evento não está mais aqui.</p>`);
     drawMap();
   }
   const card = document.getElementById(`ev-${id}`);

@@ -2,6 +2,7 @@ import { citiesLoaded } from '../../shell/city';
 import { fillForm } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import type { City } from '../../shell/records';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { formValues } from '../../shell/ui/form';
@@ -41,6 +42,9 @@ export function renderProCategorias() {
   );
 }
 
+/** As the fields for a city suggest it. */
+const withState = ({ slug, name }: City) => `${name} - ${slug.slice(-2).toUpperCase()}`;
+
 /** Fills the select with the cities of the network, and shows which one the list is of. */
 export async function preencherCidadesPro() {
   await citiesLoaded();
@@ -49,17 +53,15 @@ export async function preencherCidadesPro() {
     citySelect,
     html`<option value="todas">Todas as cidades</option>${cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`,
   );
-  put(
-    must('#pro-cidades', view),
-    html`${cities.map(({ slug, name }) => html`<option value="${name} - ${slug.slice(-2).toUpperCase()}">`)}`,
-  );
+  put(must('#pro-cidades', view), html`${cities.map((city) => html`<option value="${withState(city)}">`)}`);
   showCity();
 }
 
 /** Somebody may have typed a city, by any of its names or one that the network does not have. */
 function showCity() {
   const { cidade } = prosState;
-  const known = state.cities.find(({ slug, name }) => slug === cidade || name.toLowerCase() === cidade.toLowerCase());
+  const typed = cidade.toLowerCase();
+  const known = state.cities.find((city) => [city.slug, city.name.toLowerCase(), withState(city).toLowerCase()].includes(typed));
   const value = known?.slug ?? cidade;
   if (![...citySelect.options].some((option) => option.value === value)) citySelect.add(new Option(cidade, value));
   citySelect.value = value;

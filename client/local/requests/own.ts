@@ -6,7 +6,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
-import { get, isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { get, isOutdated, isUnauthorized, post, refusalText, showError } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -49,10 +49,10 @@ const requestCard = (request: PedidoServico) => {
     </article>`;
 };
 
-export const renderPropostasDoPedido = ({ proposals }: PedidoServico): Markup =>
+export const renderPropostasDoPedido = ({ proposals, status }: PedidoServico): Markup | false =>
   proposals.length
     ? html`<div class="proposals">${proposals.map(proposalCard)}</div>`
-    : html`<p class="meta waiting">${icon('clock', 'small')}Aguardando propostas dos profissionais…</p>`;
+    : status !== 'fechado' && html`<p class="meta waiting">${icon('clock', 'small')}Aguardando propostas dos profissionais…</p>`;
 
 function proposalCard({ id, status, name, title, avatarUrl, rating, reviewsCount, priceCents, days, message }: PropostaServico) {
   const about = `${title || 'Profissional'}${rating ? ` · ★ ${rating.toFixed(1)}` : ''}${reviewsCount ? ` (${reviewsCount})` : ''}`;
@@ -80,7 +80,14 @@ export function initOwnRequests(changed: () => unknown) {
     const button = (target as Element).closest<HTMLButtonElement>('[data-accept], [data-open]');
     if (!button) return;
     const { accept, open } = button.dataset;
-    void withBusyButton(button, () => (accept ? acceptProposal(accept, changed) : openConversation(Number(open))), showFailure);
+    void withBusyButton(
+      button,
+      () => (accept ? acceptProposal(accept, changed) : openConversation(Number(open))),
+      (error) => {
+        showFailure(error);
+        if (isOutdated(error)) changed(); // another one was accepted on another device
+      },
+    );
   });
 }
 

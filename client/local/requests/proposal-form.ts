@@ -2,7 +2,7 @@ import { reaisToCents } from '../../../common/money';
 import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { isOutdated, isUnauthorized, post, refusalText, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -55,8 +55,11 @@ export function initProposalForm(sent: () => unknown) {
         avisoRapido('Proposta enviada! O cliente escolhe e abre a conversa.', TOAST_MS);
         sent();
       },
-      (error) =>
-        isUnauthorized(error) ? showError(error) : avisoRapido(refusalText(error, 'Não foi possível enviar a proposta agora.'), TOAST_MS),
+      (error) => {
+        if (isUnauthorized(error)) return showError(error);
+        avisoRapido(refusalText(error, 'Não foi possível enviar a proposta agora.'), TOAST_MS);
+        if (isOutdated(error)) sent(); // the request is closed, or this professional has answered it on another device
+      },
     );
   });
 }

@@ -11,8 +11,13 @@ import { type EventRow, eventCheckins, events } from '../schema';
 /** What the posts that announce these events show of them. */
 export function eventCards(ids: number[]): EventCard[] {
   if (!ids.length) return [];
-  const { id, title, starts_at, place } = events;
-  return db.select({ id, title, starts_at, place }).from(events).where(inArray(id, ids)).all();
+  const { id, title, starts_at, place, city, lat, lng } = events;
+  return db
+    .select({ id, title, starts_at, place, city, lat, lng })
+    .from(events)
+    .where(inArray(id, ids))
+    .all()
+    .map((event) => ({ ...event, city: cityOf(event.city)?.name ?? '' }));
 }
 
 /** Events as one viewer sees them, without the keys that open their doors. */
