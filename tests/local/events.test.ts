@@ -106,12 +106,14 @@ test('events are listed by city and by time, and a link finds each of them', asy
   await page.goto(`/eventos#ev-${past?.id}`);
   const linked = page.locator(`#ev-${past?.id}`);
   await expect(linked).toBeInViewport();
-  await linked.getByRole('button', { name: /Falar no Devu Vave/ }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Fechar' }).click();
-  const profile = page.getByRole('navigation').getByRole('link', { name: 'Profissionais' }).first();
-  await profile.click();
+  await page.goto(`/eventos?id=${past?.id}`); // now the list is that of the coming ones
+  await expect(linked).toBeInViewport();
+  await page.getByRole('navigation').getByRole('link', { name: 'Profissionais' }).first().click();
   await expect(linked).toBeHidden();
+  const listed = page.waitForResponse(/api\/events\?city/);
   await page.goBack();
+  await listed;
+  await expect(page.locator('#eventos-pagina')).not.toHaveAttribute('aria-busy', 'true');
   await linked.getByRole('button', { name: /Falar no Devu Vave/ }).click();
   await expect(page.getByRole('dialog'), 'who comes back can still tap it').toBeVisible();
   await page.goto('/eventos?id=999');
