@@ -1,7 +1,7 @@
-import type { Map as LeafletMap, TileLayer, Tooltip } from 'leaflet';
+import type { Map as LeafletMap, TileLayer } from 'leaflet';
 import { version } from 'leaflet/package.json';
 import { loadScript } from '../boot/load';
-import { element, esc, html } from '../html';
+import { esc } from '../html';
 import type { GeoConfig } from '../records';
 import { get } from '../request';
 import './map.css';
@@ -86,12 +86,6 @@ function configureLibrary(L: NonNullable<typeof window.L>) {
   L.Control.Attribution.mergeOptions({ prefix: false });
   L.Marker.mergeOptions({ icon: L.divIcon({ className: 'map-pin', iconSize: [34, 34], popupAnchor: [0, -12] }) });
   L.Tooltip.mergeOptions({ opacity: 1 });
-  L.Tooltip.include({
-    // Names stand in them. Only some browsers keep the library from taking a string for markup.
-    setContent(this: Tooltip, content: string | HTMLElement) {
-      return L.DivOverlay.prototype.setContent.call(this, typeof content === 'string' ? element(html`<span>${content}</span>`) : content);
-    },
-  });
   L.Path.mergeOptions({ color: 'var(--map-route)' });
   L.Map.addInitHook(function (this: LeafletMap) {
     this.on('popupopen', ({ popup }) => popup.getElement()?.querySelector('[role=button]')?.setAttribute('aria-label', 'Fechar'));
