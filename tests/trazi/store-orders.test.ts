@@ -134,6 +134,7 @@ test('a street from the position waits for its house number, and a tap beside th
     .getByRole('button', { name: /^Adicionar um/ })
     .first()
     .click();
+  await expect(orderButton(page)).toHaveText(/R\$/); // the delivery has its price
   const label = await orderButton(page).innerText();
   await page.mouse.click(5, 5);
   await expect(storeSheet(page)).toBeHidden();
