@@ -93,7 +93,10 @@ test('an impatient tap accepts no other order', async ({ resident }) => {
   await accept(second).hover();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
-  expect(await accept(second).isEnabled(), 'nothing was sent').toBe(true);
+  const refresh = page.getByRole('button', { name: 'Atualizar' });
+  await refresh.click();
+  await expect(refresh).toBeEnabled();
+  expect(await accept(second).count(), 'the second order still waits').toBe(1);
 });
 
 test('a store is made with its photos, and nobody changes the menu of another', async ({ resident, someone, changeTown }) => {
