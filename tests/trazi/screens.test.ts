@@ -137,7 +137,15 @@ testScreens([
   { name: 'orders and rides', as: 'caio', at: '/pedidos', root: '#view-pedidos' },
   { name: 'orders and rides of a guest', as: null, at: '/pedidos', root: '#view-pedidos', userText: false },
 
-  { ...request, name: 'ride request', open: (page) => expect(page.locator('#ride-to-recentes')).toBeVisible() },
+  {
+    ...request,
+    name: 'ride request',
+    async open(page) {
+      await expect(page.locator('#ride-to-recentes')).toBeVisible();
+      await expect(page.locator('#ride-estado-origem')).toHaveText('✓ posição atual do celular');
+      await expect(page.locator('#ride-vehicles'), 'prices fade while they are asked for').not.toHaveAttribute('aria-busy');
+    },
+  },
   {
     ...request,
     name: 'addresses while typing',
