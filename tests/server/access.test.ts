@@ -31,8 +31,8 @@ const OPEN_TO_GUESTS = [
   'POST /sair',
 ];
 
-/** Columns of other people's rows that anybody's likes, views, reviews, messages and purchases move. */
-const COUNTERS = /(^|_)(count|average|views|clicks|shares|active_at|week_messages|stock)$/;
+/** Columns of other people's rows that anybody's likes, views and messages move. */
+const COUNTERS = /(^|_)(count|views|clicks|shares|active_at|week_messages)$/;
 
 /** The demo town numbers its rows from 1. */
 const IDS = Array.from({ length: 20 }, (_, index) => String(index + 1));

@@ -35,7 +35,6 @@ test('every address opens its own view and only that one, also straight from a l
     '/vezoruvaveru': 'vezoruvaveru',
     '/trazi/corridas': 'corrida',
     '/corridas': 'plaza',
-    '/pedido/ab': 'pedido',
     '/cidade/recife-pe': 'cidade',
     '/cidade/Recife': 'plaza',
     '/checkin/abcdef': 'checkin',
@@ -61,6 +60,9 @@ test('every address opens its own view and only that one, also straight from a l
     opened[address] = await page.evaluate(() => document.body.dataset.app ?? '');
   }
   expect(opened).toEqual(addresses);
+
+  await page.goto('/pedido/ab');
+  await expect(page, 'without an order to follow').toHaveURL('/trazi');
 
   await page.goto('/papo/31?x=1');
   await expect(page).toHaveURL('/devu-vave/31?x=1');

@@ -19,7 +19,7 @@ test('a map shows our tiles and whose they are, by day and by night', async ({ g
     scripts.push(route.request().url());
     return scripts.length === 1 ? route.abort() : route.continue();
   });
-  await page.goto('/eventos');
+  await page.goto('/duelos'); // a view without a map of its own
   await addMaps(page);
   expect(await loadLibrary(page)).toBe(false);
   expect(await Promise.all([loadLibrary(page), loadLibrary(page)])).toEqual([true, true]);
@@ -66,7 +66,7 @@ test('which tiles a map draws is the choice of the server', async ({ guest }) =>
     [null, open],
     ['not JSON', open],
   ];
-  await page.goto('/eventos');
+  await page.goto('/duelos');
   for (const [reply, drawn] of cases) {
     await page.route('**/geo/config', (route) => route.fulfill({ body: typeof reply === 'string' ? reply : JSON.stringify(reply) }), {
       times: 1,

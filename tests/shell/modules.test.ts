@@ -25,7 +25,10 @@ test('a feature comes once, when it is wanted, and a failed load is tried again'
   });
   await page.route('**/leaflet.js*', (route) => route.abort());
   await page.goto('/eventos');
-  await page.evaluate(() => document.documentElement.setAttribute('data-v-radio', 'abc'));
+  await page.evaluate(() => {
+    document.documentElement.setAttribute('data-v-radio', 'abc');
+    document.documentElement.removeAttribute('data-v-trazi');
+  });
   await addModules(page);
 
   expect(await Promise.all([load(page, 'radio'), load(page, 'radio')])).toEqual([false, false]);

@@ -134,12 +134,11 @@ test('a street from the position waits for its house number, and a tap beside th
     .getByRole('button', { name: /^Adicionar um/ })
     .first()
     .click();
-  await expect(orderButton(page)).toHaveText(/R\$/); // the delivery has its price
-  const label = await orderButton(page).innerText();
+  await expect(orderButton(page)).toHaveText('Pedir entrega por R$ 44,90'); // the dish and its delivery
   await page.mouse.click(5, 5);
   await expect(storeSheet(page)).toBeHidden();
   await page.getByRole('button', { name: /^Continuar pedido/ }).click();
-  await expect(orderButton(page)).toHaveText(label);
+  await expect(orderButton(page)).toHaveText('Pedir entrega por R$ 44,90');
 
   await orderButton(page).click();
   await expect(page.getByText('Qual é o número da casa?')).toBeVisible();
