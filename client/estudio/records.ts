@@ -1,2 +1,41 @@
-/** What the server sends. */
-export {};
+/** The programme's shape: 16:9 or 9:16. */
+export type Formato = 'horizontal' | 'vertical';
+
+export interface MembroEstudio {
+  sub: string;
+  nome: string;
+  /** The one who directs, or a camera. */
+  papel: 'diretor' | 'fonte';
+}
+
+/** A studio's room. */
+export interface SalaEstudio {
+  /** Six characters, A–Z and 0–9. */
+  codigo: string;
+  titulo: string;
+  formato: Formato;
+  /** The cursor from which a new member polls. */
+  seq: number;
+  membros: MembroEstudio[];
+  /** Whom the director last put on the stage. */
+  corte: string | null;
+  gravando: boolean;
+}
+
+/** What passes between the director and one camera. */
+export type SinalEstudio =
+  | { para: string; tipo: 'oferta' | 'resposta'; dados: RTCSessionDescriptionInit }
+  | { para: string; tipo: 'candidato'; dados: RTCIceCandidateInit };
+
+export type EventoEstudio =
+  | { tipo: 'oferta' | 'resposta'; de: string; dados: RTCSessionDescriptionInit }
+  | { tipo: 'candidato'; de: string; dados: RTCIceCandidateInit }
+  | { tipo: 'fim'; de: string; dados: { motivo?: string } };
+
+export interface PollEstudio {
+  eu: string;
+  /** The cursor of the next poll. */
+  desde: number;
+  sala: SalaEstudio;
+  eventos: EventoEstudio[];
+}

@@ -1,4 +1,7 @@
-/** A member's dating profile. */
+/** What somebody is looking for. */
+export type VovovoIntent = 'namoro' | 'encontros' | 'amizade' | 'conversa';
+
+/** A member's own dating profile. */
 export interface VovovoPerfil {
   /** Visible to others. */
   enabled: boolean;
@@ -11,10 +14,91 @@ export interface VovovoPerfil {
   city: string;
   work: string;
   tagline: string;
+  bio: string;
   /** How far away people may be, in km. */
   max_km: number;
   /** The main photo stands above the city's feed. */
   show_in_plaza: boolean;
-  /** Verified by a selfie. */
+  intent: VovovoIntent | null;
+  /** At most eight. */
+  interests: string[];
+  /** Verified by a selfie, and when. */
   verified: boolean;
+  verified_at: number | null;
+}
+
+/** One of the member's own dating photos; the main one comes first. */
+export interface VovovoFoto {
+  id: number;
+  url: string;
+}
+
+/** Somebody as the deck, the grid, the lists and the detail view draw them. */
+export interface VovovoCard {
+  sub: string;
+  name: string;
+  age: number | null;
+  photo: string | null;
+  /** All of them, the main one first. */
+  photos: string[];
+  cityName: string;
+  city: string;
+  region: string;
+  /** Rounded, so that nobody's place can be worked out. */
+  km: number | null;
+  intent: VovovoIntent | null;
+  interests: string[];
+  commonInterests: string[];
+  online: boolean;
+  verified: boolean;
+  matchComigo: boolean;
+  flechouParaMim: boolean;
+  curtidaPorMim: boolean;
+  flechadaPorMim: boolean;
+  /** How many like the person. */
+  curtidas: number;
+  tagline: string;
+  bio: string;
+  work: string;
+  /** The conversation with a match. */
+  convId?: number;
+}
+
+export interface VovovoCounts {
+  curtidas: number;
+  flechadas: number;
+  matches: number;
+}
+
+export interface VovovoDeck {
+  meuPerfil: VovovoPerfil | null;
+  minhasFotos: VovovoFoto[];
+  counts: VovovoCounts;
+  cards: VovovoCard[];
+}
+
+/** Nobody stands in two of the lists. */
+export interface VovovoInteracoes {
+  matches: VovovoCard[];
+  flechadasRecebidas: VovovoCard[];
+  curtidasRecebidas: VovovoCard[];
+  counts: VovovoCounts;
+}
+
+export interface VovovoPerfilReply {
+  profile: VovovoPerfil | null;
+  photos: VovovoFoto[];
+  counts: VovovoCounts;
+}
+
+/** The answer to a like or an arrow: both are taken back by the second one. */
+export interface VovovoLikeResult {
+  /** The like was taken back. */
+  removida?: boolean;
+  /** A like after an arrow says nothing new. */
+  jaFlechado?: boolean;
+  /** The arrow was taken back, and the match with it. */
+  desfeito?: boolean;
+  matched?: boolean;
+  match?: { name: string; picture: string | null };
 }

@@ -55,6 +55,17 @@ export const settings = {
   testPaymentMs: number('TEST_PAYMENT_S', 8) * 1000,
   /** How long a debater may be out of reach before somebody else can take the side. */
   debateTimeoutMs: number('DEBATE_PATIENCE_S', 10) * 1000,
+  /** How long somebody may speak on the radio before the floor falls to the next one. */
+  radioTurnMs: number('RADIO_TURN_S', 20) * 1000,
+  /** How long somebody whose turn has come may wait before pressing the button. */
+  radioCallMs: number('RADIO_CALL_S', 10) * 1000,
+  /** How long somebody stays in a radio channel without asking for news: a hidden tab asks once a minute. */
+  radioIdleMs: number('RADIO_IDLE_S', 90) * 1000,
+  /** The studio can be switched off with "0". */
+  studio: process.env.STUDIO !== '0',
+  /** How long a camera of a studio room, or its director, may be silent before the room goes on or ends without them. */
+  studioCameraMs: number('STUDIO_CAMERA_S', 90) * 1000,
+  studioDirectorMs: number('STUDIO_DIRECTOR_S', 120) * 1000,
   /** How long a driver has to accept a ride before the next one is asked. */
   rideOfferMs: number('RIDE_OFFER_S', 30) * 1000,
   /** How long after the acceptance a passenger may say that the driver did not come. */

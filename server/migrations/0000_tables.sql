@@ -1690,9 +1690,13 @@ CREATE TABLE `dating_profiles` (
 	`city` text DEFAULT '' NOT NULL,
 	`work` text DEFAULT '' NOT NULL,
 	`tagline` text DEFAULT '' NOT NULL,
+	`bio` text DEFAULT '' NOT NULL,
+	`intent` text,
+	`interests` text DEFAULT '[]' NOT NULL,
 	`max_km` integer DEFAULT 100 NOT NULL,
 	`show_in_plaza` integer DEFAULT true NOT NULL,
 	`verified` integer DEFAULT false NOT NULL,
+	`verified_at` integer,
 	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
 	CONSTRAINT "dating_profiles_adult" CHECK(not enabled or coalesce(age, 0) >= 18)
 );

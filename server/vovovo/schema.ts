@@ -20,9 +20,13 @@ export const datingProfiles = sqliteTable(
     city: text().notNull().default(''),
     work: text().notNull().default(''),
     tagline: text().notNull().default(''),
+    bio: text().notNull().default(''),
+    intent: text({ enum: ['namoro', 'encontros', 'amizade', 'conversa'] }),
+    interests: text({ mode: 'json' }).$type<string[]>().notNull().default([]),
     max_km: integer().notNull().default(100),
     show_in_plaza: bool(true),
     verified: bool(),
+    verified_at: integer(),
   },
   () => [check('dating_profiles_adult', sql`not enabled or coalesce(age, 0) >= 18`)],
 );

@@ -1,0 +1,95 @@
+import type { Formato, SalaEstudio } from '../records';
+
+/** Somebody's sound in the mix, and what is measured of it. Times are those of `performance.now()`. */
+export interface FonteDeSom {
+  /** Its volume in the programme: 0 while muted. None until its sound is there. */
+  ganho: GainNode | null;
+  analisador: AnalyserNode | null;
+  dados: Float32Array<ArrayBuffer> | null;
+  /** The smoothed level in dB. */
+  nivel: number;
+  falando: boolean;
+  desdeFala: number;
+  ultimaFala: number;
+}
+
+/** One camera, as the director's page holds it; on a camera's page, the director. */
+export interface ConexaoEstudio extends FonteDeSom {
+  pc: RTCPeerConnection;
+  /** Plays the camera off-screen, for the stage to draw from. */
+  video: HTMLVideoElement | null;
+  nome: string;
+  /** ICE candidates received before the remote description. */
+  fila: RTCIceCandidateInit[];
+  /** An answer is being worked out. */
+  ocupado: boolean;
+  /** The timer of the next attempt, 0 for none. */
+  retentativa: number;
+}
+
+/** One box of the multiview. */
+export interface SlotEstudio {
+  el: HTMLElement;
+  /** Whom it shows. */
+  sub: string | null;
+  /** The last box, which invites somebody. It has none of the following. */
+  convite: boolean;
+  video: HTMLVideoElement | null;
+  rotulo: HTMLElement | null;
+  quem: HTMLElement | null;
+  nivel: HTMLElement | null;
+}
+
+export type Cena = 'destaque' | 'dividir' | 'triplo' | 'grade';
+export type Efeito = 'corte' | 'dissolver' | 'deslizar' | 'zoom' | 'fade';
+
+export const silentSource = (): FonteDeSom => ({
+  ganho: null,
+  analisador: null,
+  dados: null,
+  nivel: -100,
+  falando: false,
+  desdeFala: 0,
+  ultimaFala: 0,
+});
+
+export const emptyRoom: SalaEstudio = { codigo: '', titulo: '', formato: 'horizontal', seq: 0, membros: [], corte: null, gravando: false };
+
+/** What several parts of the studio read and write; the rest of a part's state is its own. */
+export const estado = {
+  papel: null as 'diretor' | 'fonte' | null,
+  codigo: null as string | null,
+  /** The own member id. */
+  meuSub: null as string | null,
+  /** A room is in use: every loop and every late answer asks. */
+  vivo: false,
+  /** The last room record that was applied. */
+  ultimaSala: emptyRoom,
+  /** The peer connections, by member. */
+  conexoes: new Map<string, ConexaoEstudio>(),
+
+  /** The own camera and microphone. */
+  streamLocal: null as MediaStream | null,
+  localFonte: { ...silentSource(), video: null as HTMLVideoElement | null },
+
+  /** The programme, in pixels. */
+  formato: 'horizontal' as Formato,
+  LARGURA: 1280,
+  ALTURA: 720,
+
+  /** Who is on the stage, and who is selected as the next. */
+  noAr: null as string | null,
+  selecionada: null as string | null,
+  efeito: 'corte' as Efeito,
+  cena: 'destaque' as Cena,
+  /** The studio switches to whoever speaks. */
+  auto: false,
+  slots: [] as SlotEstudio[],
+  mutados: new Set<string>(),
+};
+
+/** The video that shows a member on the stage. */
+export const videoDe = (sub: string | null) =>
+  sub && sub === estado.meuSub ? estado.localFonte.video : ((sub && estado.conexoes.get(sub)?.video) ?? null);
+
+export const nomeDe = (sub: string | null) => estado.ultimaSala.membros.find((member) => member.sub === sub)?.nome ?? 'Câmera';
