@@ -66,10 +66,26 @@ export async function readMedia(key: string) {
 /** A conversation’s files open through their message; a selfie is for the check, and a photo from a door for its organiser alone: their address serves only the owner. */
 export const isPrivateMedia = (key: string) => /^(dm|story|portaria)\//.test(key);
 
-/** A file that its sender wants to show to others; `kind` is how its MIME type begins. Not a story's, which is deleted with it. */
+type Permission = (file: Media, viewer: Account | undefined) => boolean;
+
+const folderPermissions = new Map<string, Permission>();
+
+/** Lets a feature decide, each time that a file of its folder is opened, who may see it. */
+export const guardFolder = (folder: string, mayOpen: Permission) => folderPermissions.set(folder, mayOpen);
+
+const folderPermission = (key: string) => folderPermissions.get(key.split('/')[0] ?? '');
+
+export const mayOpenMedia = (file: Media, viewer: Account | undefined) =>
+  isPrivateMedia(file.key) ? file.owner_sub === viewer?.id : (folderPermission(file.key)?.(file, viewer) ?? true);
+
+/** How long browsers may show a file without asking. What a feature guards is asked for each time, and is then gone at once. */
+export const cachePolicy = (key: string) =>
+  isPrivateMedia(key) ? 'private, no-store' : folderPermission(key) ? 'private, no-cache' : 'public, max-age=31536000, immutable';
+
+/** A file that its sender wants to show to others; `kind` is how its MIME type begins. Not one that is deleted with its story or profile. */
 export function ownFile(sender: Account, key: string, kind: 'image' | 'video' | 'audio'): Media {
   const file = getMedia(key);
-  const isReusable = !isPrivateMedia(key) && !key.startsWith('stories/');
+  const isReusable = !isPrivateMedia(key) && !folderPermission(key) && !key.startsWith('stories/');
   if (file?.owner_sub === sender.id && file.mime.startsWith(`${kind}/`) && isReusable) return file;
   throw new Refusal(400, 'Um dos arquivos não está mais aqui. Tire-o e envie de novo.');
 }

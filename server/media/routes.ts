@@ -8,7 +8,18 @@ import { cleanText } from '../core/validate';
 import { write } from '../core/write';
 import { addSticker } from '../publish/stickers';
 import { requireClipLength } from './clip-length';
-import { getMedia, isPrivateMedia, keepMedia, mediaAddress, mediaPath, posterPath, stageUpload, VARIANT_WIDTHS, variantOf } from './media';
+import {
+  cachePolicy,
+  getMedia,
+  keepMedia,
+  mayOpenMedia,
+  mediaAddress,
+  mediaPath,
+  posterPath,
+  stageUpload,
+  VARIANT_WIDTHS,
+  variantOf,
+} from './media';
 import { type MediaKind, processUpload } from './process';
 import { sendFile } from './send';
 
@@ -63,9 +74,8 @@ export const mediaRoutes = new Hono()
     c.header('X-Content-Type-Options', 'nosniff');
     c.header('Content-Security-Policy', INERT_POLICY);
     const file = getMedia(c.req.param('key'));
-    if (!file || (isPrivateMedia(file.key) && file.owner_sub !== currentUser(c)?.id))
-      throw new Refusal(404, 'Este arquivo não está na Voralê. Ele pode ter sido apagado.');
-    c.header('Cache-Control', isPrivateMedia(file.key) ? 'private, no-store' : 'public, max-age=31536000, immutable');
+    if (!file || !mayOpenMedia(file, currentUser(c))) throw new Refusal(404, 'Este arquivo não está na Voralê. Ele pode ter sido apagado.');
+    c.header('Cache-Control', cachePolicy(file.key));
     if (file.mime === 'application/pdf') c.header('Content-Disposition', 'attachment');
     if (file.mime.startsWith('video/') && c.req.query('poster') === '1') return sendFile(c, posterPath(file.key), 'image/webp');
     const width = file.mime.startsWith('image/') && VARIANT_WIDTHS.find((one) => String(one) === c.req.query('w'));

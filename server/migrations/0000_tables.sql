@@ -1674,6 +1674,7 @@ CREATE TABLE `dating_photos` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`owner_sub` text NOT NULL,
 	`media_key` text NOT NULL,
+	`position` integer DEFAULT 0 NOT NULL,
 	`created_at` integer NOT NULL,
 	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`media_key`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE cascade

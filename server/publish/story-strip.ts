@@ -6,6 +6,7 @@ import { notBlocked, notMuted } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { mediaAddress } from '../media/media';
+import { mainFirst } from '../vovovo/photos';
 import { datingArrows, datingLikes, datingPhotos, datingProfiles } from '../vovovo/schema';
 import { stories, storyViews } from './schema';
 import { isLive, MAX_STORIES_PER_AUTHOR } from './stories';
@@ -95,7 +96,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
     .filter(({ items }) => items.length);
 }
 
-/** These people's dating photos in the form of stories, the oldest first. */
+/** These people's dating photos in the form of stories, the main one first. */
 function photosFor(viewer: Account | undefined, subs: string[]): { owner: string; item: Story }[] {
   if (!subs.length) return [];
   const fromViewer = (table: typeof datingLikes) => and(eq(table.from_sub, viewer?.id ?? ''), eq(table.to_sub, datingPhotos.owner_sub));
@@ -114,7 +115,7 @@ function photosFor(viewer: Account | undefined, subs: string[]): { owner: string
     .leftJoin(datingLikes, fromViewer(datingLikes))
     .leftJoin(datingArrows, fromViewer(datingArrows))
     .where(and(inArray(datingPhotos.owner_sub, subs), showsPhotoInStrip))
-    .orderBy(datingPhotos.owner_sub, datingPhotos.id)
+    .orderBy(datingPhotos.owner_sub, ...mainFirst)
     .all();
   return rows.map(({ photo, caption, city, homeCity, likedAt, arrowedAt }) => ({
     owner: photo.owner_sub,

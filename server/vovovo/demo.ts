@@ -3,6 +3,7 @@ import { db } from '../core/db';
 import { portrait } from '../demo/faces';
 import { person, town } from '../demo/people';
 import { storeMedia } from '../media/media';
+import { PHOTO_FOLDER } from './photos';
 import { datingArrows, datingPhotos, datingProfiles } from './schema';
 
 type Handle = keyof typeof town;
@@ -52,7 +53,7 @@ async function addSingle(handle: Handle, { hasPhoto, ...single }: Single) {
     .values({ account_sub: id, enabled: true, age, gender, city, ...single })
     .run();
   if (!hasPhoto) return;
-  const { key } = await storeMedia(await portrait(town[handle]), 'stories');
+  const { key } = await storeMedia(await portrait(town[handle]), PHOTO_FOLDER, id);
   db.insert(datingPhotos)
     .values({ owner_sub: id, media_key: key, created_at: Date.now() - 200 * HOUR_MS })
     .run();

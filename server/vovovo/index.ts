@@ -1,5 +1,9 @@
 import type { Feature } from '../core/feature';
 import { datingLikeRoutes } from './likes';
-import { datingProfileRoutes } from './profiles';
+import { datingProfileRoutes } from './own-profile';
+import { datingPhotoRoutes } from './photos';
 
-export const vovovoFeature: Feature = { routes: [datingProfileRoutes, datingLikeRoutes], demo: () => import('./demo') };
+export const vovovoFeature: Feature = {
+  routes: [datingProfileRoutes, datingPhotoRoutes, datingLikeRoutes],
+  demo: () => import('./demo'),
+};

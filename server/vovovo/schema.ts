@@ -31,7 +31,7 @@ export const datingProfiles = sqliteTable(
   () => [check('dating_profiles_adult', sql`not enabled or coalesce(age, 0) >= 18`)],
 );
 
-/** The lasting photos of a profile; the oldest is the main one. */
+/** The lasting photos of a profile. */
 export const datingPhotos = sqliteTable(
   'dating_photos',
   {
@@ -40,6 +40,8 @@ export const datingPhotos = sqliteTable(
     media_key: text()
       .notNull()
       .references(() => media.key, { onDelete: 'cascade' }),
+    /** The lowest is the main photo's; among equals the oldest comes first. */
+    position: integer().notNull().default(0),
     created_at: createdAt(),
   },
   (t) => [index('dating_photos_owner').on(t.owner_sub), index('dating_photos_media').on(t.media_key)],

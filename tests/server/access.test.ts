@@ -81,6 +81,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/selo/simular-pagamento': [{ paymentId: '1' }],
   'POST /api/stories/:id/react': [{ emoji: HEART }, { emoji: ARROW }],
   'POST /api/vovovo/like': [{ kind: 'curtida' }, { kind: 'flechada' }],
+  'POST /api/vovovo/profile': [{ tagline: 'De outra pessoa' }],
   'POST /api/vezoruvaveru/applications': IDS.slice(0, 8).map((opportunityId) => ({ opportunityId, message: 'Oi' })),
   'POST /api/vezoruvaveru/creators': [{ nome: 'Ana', cidade: 'Recife', uf: 'PE' }],
   'POST /api/vezoruvaveru/hires': [{ creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' }],
@@ -136,7 +137,7 @@ const VALID_FIELDS: Record<string, object[]> = {
 };
 
 /** They take a password, a file or a browser's keys, and name no row of anybody else. */
-const NAMES_NO_ROW = /^POST \/api\/(auth\/(login|register|reset)|upload|stories|push\/subscribe|transposicao\/credenciais)$/;
+const NAMES_NO_ROW = /^POST \/api\/(auth\/(login|register|reset)|upload|stories|vovovo\/photos|push\/subscribe|transposicao\/credenciais)$/;
 
 /** After them the caller is nobody. */
 const ENDS_SESSION = /^(POST (\/sair|.*\/desconectar)|DELETE \/api\/account)$/;

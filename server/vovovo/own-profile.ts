@@ -1,0 +1,81 @@
+import { eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import * as z from 'zod';
+import type { VovovoPerfilReply } from '../../client/vovovo/records';
+import { member, requireUser } from '../accounts/access';
+import { cityOf } from '../accounts/cities';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { list, oneOf, readBody, text, whole } from '../core/validate';
+import { write } from '../core/write';
+import { photosOf } from './photos';
+import { profileOf } from './profiles';
+import { datingProfiles } from './schema';
+
+const MIN_AGE = 18;
+const MAX_AGE = 99;
+
+/** A field that may be left out, and then stays as it was; null clears it. */
+const ifSent = <T extends z.ZodType>(field: T) => z.undefined().or(field).optional();
+
+/** One word of a list; null stands for `initial`. */
+const choice = <const W extends string, I>(words: readonly W[], initial: I, label: string) =>
+  ifSent(
+    oneOf(words, label)
+      .nullable()
+      .transform((word) => word ?? initial),
+  );
+
+const profileFields = {
+  enabled: z.boolean().optional(),
+  age: ifSent(whole(0, 200, 'O número da idade')),
+  gender: choice(datingProfiles.gender.enumValues, '' as const, 'O gênero'),
+  pref: choice(datingProfiles.pref.enumValues, 'ambos' as const, 'A preferência'),
+  intent: choice(datingProfiles.intent.enumValues, null, 'O objetivo'),
+  interests: ifSent(list(text(40, 'Um interesse'), 8, 'A lista de interesses').transform((tags) => [...new Set(tags.filter(Boolean))])),
+  city: ifSent(text(60, 'A cidade')),
+  work: ifSent(text(60, 'O que você faz')),
+  tagline: ifSent(text(140, 'A frase')),
+  bio: ifSent(text(400, 'O texto sobre você')),
+  max_km: ifSent(whole(5, 500, 'O número da distância').transform((km) => km ?? 100)),
+  show_in_plaza: z.boolean().optional(),
+};
+
+/** Whether somebody's own account says that they are under 18. */
+function isMinor({ birthdate }: Account) {
+  const adult = new Date(birthdate);
+  adult.setFullYear(adult.getFullYear() + MIN_AGE);
+  return adult.getTime() > Date.now();
+}
+
+/** An enabled profile needs an age, and a child's age is kept in none. */
+function requireAdult(me: Account, { enabled, age }: { enabled?: boolean; age?: number | null }) {
+  const isMissing = typeof age !== 'number';
+  if (isMissing ? enabled : age < MIN_AGE || age > MAX_AGE) {
+    throw new Refusal(400, 'O Vovovo é só para maiores de 18. Informe sua idade, de 18 a 99 anos.', { campo: 'age' });
+  }
+  if (enabled && isMinor(me))
+    throw new Refusal(403, 'O Vovovo é só para maiores de 18, e a data de nascimento da sua conta diz outra idade.');
+}
+
+export const datingProfileRoutes = new Hono()
+  .get('/api/vovovo/profile', member, (c) => {
+    const { id } = requireUser(c);
+    return c.json<Omit<VovovoPerfilReply, 'counts'>>({ profile: profileOf(id), photos: photosOf(id) });
+  })
+
+  .post('/api/vovovo/profile', member, async (c) => {
+    const sent = await readBody(c, profileFields);
+    if (sent.city && !cityOf(sent.city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
+    return write<Omit<VovovoPerfilReply, 'counts'>>(c, () => {
+      const me = requireUser(c);
+      requireAdult(me, { ...profileOf(me.id), ...sent });
+      db.insert(datingProfiles).values({ account_sub: me.id }).onConflictDoNothing().run();
+      db.update(datingProfiles)
+        .set({ account_sub: me.id, ...sent })
+        .where(eq(datingProfiles.account_sub, me.id))
+        .run();
+      return { profile: profileOf(me.id), photos: photosOf(me.id) };
+    });
+  });

@@ -1,0 +1,103 @@
+import { and, count, eq, min, or } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { VovovoFoto } from '../../client/vovovo/records';
+import { member, requireUser } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
+import { accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { readForm } from '../core/forms';
+import { acceptsFiles } from '../core/limits';
+import { idParam } from '../core/validate';
+import { write } from '../core/write';
+import { deleteMedia, guardFolder, keepMedia, mediaAddress, stageUpload } from '../media/media';
+import { processUpload } from '../media/process';
+import { datingPhotos, datingProfiles } from './schema';
+
+/** Where the files of dating photos lie. */
+export const PHOTO_FOLDER = 'vovovo';
+
+const MAX_PHOTOS = 6;
+const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
+
+export const mainFirst = [datingPhotos.position, datingPhotos.id];
+
+/** Somebody's dating photos, the main one first. */
+export const photosOf = (sub: string): VovovoFoto[] =>
+  db
+    .select()
+    .from(datingPhotos)
+    .where(eq(datingPhotos.owner_sub, sub))
+    .orderBy(...mainFirst)
+    .all()
+    .map(({ id, media_key }) => ({ id, url: mediaAddress(media_key) }));
+
+// Whoever switches the profile off or blocks somebody takes the photos along, also from those who kept their address.
+guardFolder(PHOTO_FOLDER, ({ key }, viewer) => {
+  const inPublic = and(
+    eq(datingProfiles.enabled, true),
+    eq(accounts.blocked, false),
+    viewer ? notBlocked(viewer.id, accounts.id) : eq(datingProfiles.show_in_plaza, true),
+  );
+  const photo = db
+    .select()
+    .from(datingPhotos)
+    .innerJoin(accounts, eq(accounts.id, datingPhotos.owner_sub))
+    .leftJoin(datingProfiles, eq(datingProfiles.account_sub, datingPhotos.owner_sub))
+    .where(and(eq(datingPhotos.media_key, key), or(eq(datingPhotos.owner_sub, viewer?.id ?? ''), inPublic)))
+    .get();
+  return !!photo;
+});
+
+type PhotosReply = { ok: true; photos: VovovoFoto[] };
+
+function ownPhotoOr404(sub: string, id: number) {
+  const photo = db
+    .select()
+    .from(datingPhotos)
+    .where(and(eq(datingPhotos.id, id), eq(datingPhotos.owner_sub, sub)))
+    .get();
+  if (!photo) throw new Refusal(404, 'Esta foto não está mais no seu perfil.');
+  return photo;
+}
+
+export const datingPhotoRoutes = new Hono()
+  .post('/api/vovovo/photos', member, acceptsFiles, async (c) => {
+    const { file } = await readForm(c, 'media');
+    if (file.size > MAX_PHOTO_BYTES) throw new Refusal(413, 'Foto muito grande (máx. 8 MB).');
+    const photo = await processUpload(new Uint8Array(await file.arrayBuffer()), ['photo']);
+    const staged = await stageUpload(c, photo, PHOTO_FOLDER);
+    return write<PhotosReply>(c, () => {
+      const { id: owner_sub } = requireUser(c);
+      const own = db.select({ total: count() }).from(datingPhotos).where(eq(datingPhotos.owner_sub, owner_sub)).get();
+      if ((own?.total ?? 0) >= MAX_PHOTOS) throw new Refusal(409, `Você já tem ${MAX_PHOTOS} fotos. Remova uma para salvar outra.`);
+      db.insert(datingPhotos)
+        .values({ owner_sub, media_key: keepMedia(staged, owner_sub).key })
+        .run();
+      return { ok: true, photos: photosOf(owner_sub) };
+    });
+  })
+
+  .post('/api/vovovo/photos/:id/main', member, (c) =>
+    write<PhotosReply>(c, () => {
+      const { id, owner_sub } = ownPhotoOr404(requireUser(c).id, idParam(c));
+      const first = db
+        .select({ position: min(datingPhotos.position) })
+        .from(datingPhotos)
+        .where(eq(datingPhotos.owner_sub, owner_sub))
+        .get();
+      db.update(datingPhotos)
+        .set({ position: (first?.position ?? 0) - 1 })
+        .where(eq(datingPhotos.id, id))
+        .run();
+      return { ok: true, photos: photosOf(owner_sub) };
+    }),
+  )
+
+  .delete('/api/vovovo/photos/:id', member, (c) =>
+    write<PhotosReply>(c, () => {
+      const { media_key, owner_sub } = ownPhotoOr404(requireUser(c).id, idParam(c));
+      deleteMedia(media_key);
+      return { ok: true, photos: photosOf(owner_sub) };
+    }),
+  );
