@@ -1,8 +1,23 @@
+import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/ui/soon';
 
 export const radio: Feature = {
   views: [
-    soon({ name: 'radio', title: 'Dirar Ovovuz', path: /^\/radio$/, nav: '/radio' }, 'Os canais de rádio da cidade entram no ar em breve.'),
+    {
+      name: 'radio',
+      title: 'Dirar Ovovuz',
+      path: /^\/radio$/,
+      nav: '/radio',
+      mode: 'radio-page',
+      async open() {
+        if (!(await garantirScript('radio'))) throw new TypeError('The radio did not load.');
+        await window.Radio?.abrir();
+      },
+    },
   ],
+  taps: {
+    // The ideas for a voice note.
+    '[data-recado]': async () => (await import('./notes/ideas')).chooseIdea,
+  },
+  deferred: [async () => (await import('./mini')).initRadioMini()],
 };
