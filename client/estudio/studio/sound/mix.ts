@@ -1,0 +1,95 @@
+import { estado, type FonteDeSom } from '../state';
+
+interface Graph {
+  audioCtx: AudioContext;
+  /** Its stream is the programme's sound. */
+  destino: MediaStreamAudioDestinationNode;
+  /** Silent. It reaches the speakers, without which the browser would not feed the analysers. */
+  coletor: GainNode;
+  /** What the director hears of effects and music. */
+  monitorAudio: GainNode;
+}
+
+const MONITOR_VOLUME = 0.3;
+
+let graph: Graph | null = null;
+
+/** The programme's sound, made when it is first needed; null where the browser has none. */
+export function garantirAudio(): Graph | null {
+  if (graph || !window.AudioContext) return graph;
+  const audioCtx = new AudioContext();
+  const coletor = new GainNode(audioCtx, { gain: 0 });
+  const monitorAudio = new GainNode(audioCtx, { gain: MONITOR_VOLUME });
+  coletor.connect(audioCtx.destination);
+  monitorAudio.connect(audioCtx.destination);
+  graph = { audioCtx, destino: audioCtx.createMediaStreamDestination(), coletor, monitorAudio };
+  resumeWithFirstTap(audioCtx);
+  return graph;
+}
+
+/** Somebody who followed an invitation has not touched the page when their microphone opens. */
+function resumeWithFirstTap(context: AudioContext) {
+  if (context.state === 'running') return;
+  const done = new AbortController();
+  const resume = () => {
+    if (context.state !== 'closed') void retomarAudio();
+    done.abort();
+  };
+  for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, resume, { signal: done.signal, capture: true });
+}
+
+/** Resumes the sound where the browser has suspended it. Call it from a tap. */
+export async function retomarAudio() {
+  if (graph && graph.audioCtx.state !== 'running') await graph.audioCtx.resume().catch(() => {}); // closed meanwhile
+}
+
+/** What feeds both the programme and the director's speakers, for an effect or music; null without sound. */
+export function canalSom(volume: number): GainNode | null {
+  const audio = garantirAudio();
+  if (!audio) return null;
+  void retomarAudio();
+  const channel = new GainNode(audio.audioCtx, { gain: volume });
+  channel.connect(audio.destino);
+  channel.connect(audio.monitorAudio);
+  return channel;
+}
+
+/**
+ * Brings somebody's microphone into the programme and to its meter, in place of the one before. The own stream may come before
+ * the own `sub` is known.
+ */
+export function prepararAudio(sub: string | null, fluxo: MediaStream) {
+  const source: FonteDeSom | undefined = fluxo === estado.streamLocal ? estado.localFonte : estado.conexoes.get(sub ?? '');
+  const audio = source && fluxo.getAudioTracks().length ? garantirAudio() : null;
+  if (!source || !audio) return;
+  soltarAudio(source);
+  const { audioCtx, destino, coletor } = audio;
+  const microphone = audioCtx.createMediaStreamSource(fluxo);
+  source.ganho = new GainNode(audioCtx, { gain: estado.mutados.has(sub ?? '') ? 0 : 1 });
+  source.analisador = new AnalyserNode(audioCtx, { fftSize: 1024, smoothingTimeConstant: 0.4 });
+  source.dados = new Float32Array(source.analisador.fftSize);
+  microphone.connect(source.ganho).connect(destino);
+  microphone.connect(source.analisador).connect(coletor); // before the gain: a muted microphone still moves its meter
+}
+
+/** Takes a microphone out of the programme. */
+export function soltarAudio(source: FonteDeSom) {
+  source.ganho?.disconnect();
+  source.analisador?.disconnect();
+  Object.assign(source, { ganho: null, analisador: null, dados: null });
+}
+
+/** Silences a microphone in the programme, or opens it again. */
+export function alternarMudo(sub: string) {
+  const isMuted = !estado.mutados.delete(sub);
+  if (isMuted) estado.mutados.add(sub);
+  // An account can be in the room twice, as the director and as a camera.
+  const sources = [estado.conexoes.get(sub), sub === estado.meuSub ? estado.localFonte : null];
+  for (const source of sources) if (source?.ganho) source.ganho.gain.value = isMuted ? 0 : 1;
+}
+
+/** Ends the programme's sound; the next microphone, effect or track makes it anew. */
+export function fecharAudio() {
+  void graph?.audioCtx.close().catch(() => {}); // it was closed by the browser
+  graph = null;
+}
