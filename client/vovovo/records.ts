@@ -1,5 +1,4 @@
-/** What somebody is looking for. */
-export type VovovoIntent = 'namoro' | 'encontros' | 'amizade' | 'conversa';
+import type { VovovoIntent } from '../../common/dating';
 
 /** A member's own dating profile. */
 export interface VovovoPerfil {

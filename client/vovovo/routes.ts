@@ -1,6 +1,17 @@
+import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
-import { soon } from '../shell/ui/soon';
 
 export const vovovo: Feature = {
-  views: [soon({ name: 'vovovo', title: 'Vovovo', path: /^\/vovovo$/, nav: '/vovovo' }, 'Gente para conhecer na sua cidade: em breve.')],
+  views: [
+    {
+      name: 'vovovo',
+      title: 'Vovovo',
+      path: /^\/vovovo$/,
+      nav: '/vovovo',
+      async open() {
+        if (!(await garantirScript('vovovo'))) throw new TypeError('The dating section did not load.');
+        await window.abrirVovovoApp?.();
+      },
+    },
+  ],
 };

@@ -1,15 +1,23 @@
+import { abrirVovovoApp, mudarAbaVovovo, vovovoPedirLogin } from './frame';
 import { mostrarVovovoMatch } from './match';
-import type { VovovoPerfil } from './records';
+import { vovovoApp } from './state';
+import { view } from './view';
 
-// Loaded on demand; other features call it through `window`.
-window.mostrarVovovoMatch = mostrarVovovoMatch;
+view.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLElement>('[data-vovovo-tab], [data-vovovo-entrar]');
+  if (button?.dataset.vovovoTab) mudarAbaVovovo(button.dataset.vovovoTab);
+  else if (button) void vovovoPedirLogin();
+});
+
+// Loaded on demand; the router and other features call it through `window`.
+const shared = { abrirVovovoApp, mudarAbaVovovo, mostrarVovovoMatch, vovovoPedirLogin, vovovoApp };
+Object.assign(window, shared);
+
+type Shared = Partial<typeof shared>;
 
 declare global {
-  interface Window {
-    /** Shows the match overlay. */
-    mostrarVovovoMatch?: typeof mostrarVovovoMatch;
+  interface Window extends Shared {
     /** Fills the dating card of the settings. */
     carregarFormVovovo?(): unknown;
-    vovovoApp?: { perfil: VovovoPerfil | null };
   }
 }

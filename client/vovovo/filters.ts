@@ -1,0 +1,59 @@
+import { MAX_KM } from '../../common/dating';
+import { html, put } from '../shell/html';
+import { state } from '../shell/state';
+import { vovovoApp } from './state';
+import { el } from './view';
+
+const lists = {
+  pref: el<HTMLSelectElement>('vovovo-filtro-pref'),
+  intent: el<HTMLSelectElement>('vovovo-filtro-intent'),
+  city: el<HTMLSelectElement>('vovovo-filtro-cidade'),
+};
+const slider = el<HTMLInputElement>('vovovo-filtro-km');
+
+/** Fills a list with the cities of the network and keeps its choice; the first entry is nobody's city, or all of them. */
+export function preencherCidadesVovovo(list: HTMLSelectElement, permitirVazio = false) {
+  const chosen = list.value || (list === lists.city ? vovovoApp.city : '');
+  put(
+    list,
+    html`${permitirVazio ? html`<option value="">Escolha sua cidade</option>` : html`<option value="todas">Todas as cidades</option>`}
+      ${state.cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`,
+  );
+  if (chosen) list.value = chosen;
+}
+
+/** What the label beside the distance says, also while the slider moves. */
+export function atualizarRotuloKm(km: number | string = vovovoApp.km) {
+  el('vovovo-km-label').textContent = `${km} km`;
+}
+
+/** Sets the controls to the deck's filters. */
+export function showFilters() {
+  preencherCidadesVovovo(lists.city);
+  const { pref, intent, city, km } = vovovoApp;
+  Object.assign(lists.pref, { value: pref });
+  Object.assign(lists.intent, { value: intent });
+  Object.assign(lists.city, { value: city });
+  slider.value = String(km);
+  atualizarRotuloKm();
+}
+
+/** Takes the deck's filters from the controls. */
+export function readFilters() {
+  const { pref, intent, city } = lists;
+  Object.assign(vovovoApp, {
+    km: Number(slider.value) || 100,
+    pref: pref.value || 'ambos',
+    intent: intent.value || 'todos',
+    city: city.value || 'todas',
+  });
+  atualizarRotuloKm();
+}
+
+/** Leaves nobody out. */
+export function resetFilters() {
+  Object.assign(vovovoApp, { pref: 'ambos', intent: 'todos', city: 'todas', km: MAX_KM, exploreFilter: 'todos' });
+  showFilters();
+}
+
+slider.addEventListener('input', () => atualizarRotuloKm(slider.value));

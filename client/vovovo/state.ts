@@ -1,0 +1,47 @@
+import type { VovovoIntent } from '../../common/dating';
+import type { VovovoCard, VovovoCounts, VovovoFoto, VovovoInteracoes, VovovoPerfil } from './records';
+
+export type Tab = 'descobrir' | 'explorar' | 'matches' | 'perfil';
+
+/** What every part of the section reads and writes. It lives as long as the page. */
+export const vovovoApp = {
+  tab: 'descobrir' as Tab,
+  /** The people of the last deck, in the server's order; the grid and the detail view hold the same objects. */
+  cards: [] as VovovoCard[],
+  /** The member's own profile and photos. */
+  perfil: null as VovovoPerfil | null,
+  photos: [] as VovovoFoto[],
+  interactions: { matches: [], flechadasRecebidas: [], curtidasRecebidas: [] } as Omit<VovovoInteracoes, 'counts'>,
+  counts: { curtidas: 0, flechadas: 0, matches: 0 } as VovovoCounts,
+
+  /** The filters of the deck. */
+  km: 100,
+  pref: 'ambos' as VovovoPerfil['pref'],
+  intent: 'todos' as VovovoIntent | 'todos',
+  city: 'todas',
+  /** The quick filter of the grid. */
+  exploreFilter: 'todos' as VovovoIntent | 'todos' | 'online' | 'verificados',
+
+  /** The active card, and which of its photos is shown. At the number of cards the deck is at its end. */
+  i: 0,
+  photoIdx: 0,
+  loading: false,
+  /** Why the last deck did not load. */
+  failure: null as unknown,
+
+  /** What is chosen in the form of the own profile. */
+  selectedInterests: new Set<string>(),
+  selectedIntent: '' as VovovoIntent | '',
+
+  detailCard: null as VovovoCard | null,
+  detailPhotoIdx: 0,
+};
+
+const drawers: [Tab, () => unknown][] = [];
+
+/** A tab says how it is drawn, so that what changes the state need not import it. */
+export const onDraw = (tab: Tab, draw: () => unknown) => void drawers.push([tab, draw]);
+
+export function draw(tab: Tab) {
+  for (const [drawn, drawTab] of drawers) if (drawn === tab) drawTab();
+}

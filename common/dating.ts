@@ -1,0 +1,47 @@
+/** What somebody is looking for; `short` is for badges and lists. */
+export const VOVOVO_INTENTS = [
+  { id: 'namoro', label: 'Namoro sério', short: 'Namoro', emoji: '💘' },
+  { id: 'encontros', label: 'Encontros', short: 'Encontros', emoji: '✨' },
+  { id: 'amizade', label: 'Amizade', short: 'Amizade', emoji: '🤝' },
+  { id: 'conversa', label: 'Bate-papo', short: 'Bate-papo', emoji: '💬' },
+] as const;
+
+export type VovovoIntent = (typeof VOVOVO_INTENTS)[number]['id'];
+
+export const vovovoIntentMeta = (id: string | null) => VOVOVO_INTENTS.find((intent) => intent.id === id);
+
+export const VOVOVO_INTERESTS_CATALOG = [
+  'Música',
+  'Viagens',
+  'Café',
+  'Praia',
+  'Academia',
+  'Cinema',
+  'Séries',
+  'Culinária',
+  'Pets',
+  'Fotografia',
+  'Futebol',
+  'Leitura',
+  'Trilhas',
+  'Games',
+  'Arte',
+  'Dança',
+  'Churrasco',
+  'Tecnologia',
+  'Carros & Motos',
+  'Empreendedorismo',
+];
+
+export const MAX_INTERESTS = 8;
+
+/** What somebody does in the selfie that verifies them. */
+export const VOVOVO_POSES = [
+  { id: 'joinha', label: '👍 Fazendo um joinha com a mão' },
+  { id: 'dois-dedos', label: '✌️ Fazendo sinal de paz (dois dedos)' },
+  { id: 'sorriso', label: '😁 Dando um sorriso olhando para a câmera' },
+  { id: 'mao-queixo', label: '🤔 Com a mão no queixo' },
+];
+
+/** At this distance the filter leaves nobody out. */
+export const MAX_KM = 500;
