@@ -89,7 +89,10 @@ export const estado = {
 };
 
 /** The video that shows a member on the stage. */
-export const videoDe = (sub: string | null) =>
-  sub && sub === estado.meuSub ? estado.localFonte.video : ((sub && estado.conexoes.get(sub)?.video) ?? null);
+export function videoDe(sub: string | null): HTMLVideoElement | null {
+  const camera = (sub && estado.conexoes.get(sub)?.video) || null;
+  const own = sub && sub === estado.meuSub ? estado.localFonte.video : null;
+  return own?.videoWidth || !camera ? own : camera; // a director without a camera may have joined with a phone
+}
 
 export const nomeDe = (sub: string | null) => estado.ultimaSala.membros.find((member) => member.sub === sub)?.nome ?? 'Câmera';

@@ -1,0 +1,134 @@
+import { must } from '../../../shell/dom/query';
+import { type Cena, type Efeito, estado, nomeDe } from '../state';
+import { DURACAO, fotografarCena, NOMES_CENA, palco, subsNaTela } from './scene';
+import { atualizarSlots } from './slots';
+
+const DOUBLE_TAP_MS = 340;
+
+let ultimoToque = { sub: '', em: Number.NEGATIVE_INFINITY };
+/** What the stage's texts were drawn from. */
+let palcoSig = '';
+
+/** Tells the room who is on air; the layer above says how. */
+let publicarNoAr: (sub: string) => unknown = () => {};
+
+/** The controls below the stage. `onAir` tells the room who was taken to air. */
+export function wireDirection(onAir: (sub: string) => unknown) {
+  publicarNoAr = onAir;
+  for (const button of document.querySelectorAll<HTMLElement>('[data-cena]'))
+    button.addEventListener('click', () => trocarCena(button.dataset.cena as Cena));
+  for (const button of document.querySelectorAll<HTMLElement>('[data-efeito]'))
+    button.addEventListener('click', () => escolherEfeito(button.dataset.efeito as Efeito));
+}
+
+/** A tap on somebody in the multiview: first into preview, then to air; a double tap cuts at once. */
+export function tocarSlot(i: number) {
+  const sub = estado.slots[i]?.sub;
+  if (!sub) return;
+  const now = performance.now();
+  const isDouble = ultimoToque.sub === sub && now - ultimoToque.em < DOUBLE_TAP_MS;
+  ultimoToque = { sub, em: now };
+  if (isDouble) return aplicarTroca(sub, 'corte');
+  if (estado.cena !== 'destaque' || estado.selecionada === sub) return aplicarTroca(sub, estado.efeito);
+  estado.selecionada = sub;
+  atualizarSlots();
+  anunciarDica(`${nomeDe(sub)} na prévia · escolha o efeito`);
+}
+
+function escolherEfeito(efeito: Efeito) {
+  estado.efeito = efeito;
+  for (const button of document.querySelectorAll<HTMLElement>('[data-efeito]'))
+    button.ariaPressed = String(button.dataset.efeito === efeito);
+  if (estado.selecionada && estado.selecionada !== estado.noAr) aplicarTroca(estado.selecionada, efeito);
+}
+
+/** Takes somebody to air, alone. */
+export function aplicarTroca(sub: string | null, qual: Efeito) {
+  if (!sub) return;
+  estado.selecionada = sub;
+  if (estado.noAr === sub && estado.cena === 'destaque') return atualizarSlots();
+  const used = levarAoAr('destaque', sub, qual);
+  publicarNoAr(sub);
+  anunciarDica(`${nomeDe(sub)} no palco · ${used}`);
+}
+
+/** Starts the way to another picture, in place of one that may be under way. */
+function levarAoAr(novaCena: Cena, sub: string | null, qual: Efeito): Efeito {
+  const efeito = Object.hasOwn(DURACAO, qual) ? qual : 'corte';
+  const de = fotografarCena();
+  if (sub) estado.noAr = sub;
+  estado.cena = novaCena;
+  palco.transicao = { de, para: fotografarCena(), efeito, inicio: performance.now(), duracao: DURACAO[efeito] };
+  atualizarBotoesCena();
+  atualizarSlots();
+  atualizarPalco();
+  return efeito;
+}
+
+function trocarCena(tipo: Cena) {
+  const cena = Object.hasOwn(NOMES_CENA, tipo) ? tipo : 'destaque';
+  if (cena === estado.cena) return;
+  const subs = subsNaTela();
+  if (cena === 'destaque' && !estado.noAr) {
+    if (subs[0]) return aplicarTroca(subs[0], estado.efeito);
+    estado.cena = cena;
+    atualizarBotoesCena();
+    atualizarPalco();
+    return anunciarDica('destaque · aguardando câmera');
+  }
+  const used = levarAoAr(cena, null, estado.efeito);
+  anunciarDica(cena === 'destaque' ? `destaque · ${used}` : `${layoutText()} · ${used}`);
+}
+
+const layoutText = () => {
+  const { length } = subsNaTela();
+  return `${NOMES_CENA[estado.cena]} · ${length} ${length === 1 ? 'câmera' : 'câmeras'}`;
+};
+
+export const anunciarDica = (texto: string) => {
+  must('#dicaTransicao').textContent = texto;
+};
+
+export function atualizarBotoesCena() {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-cena]'))
+    button.ariaPressed = String(button.dataset.cena === estado.cena);
+}
+
+/** The texts over and above the stage. */
+export function atualizarPalco() {
+  const { length } = subsNaTela();
+  const nome = nomeDe(estado.noAr);
+  const assinatura = [estado.cena, estado.noAr ?? '-', nome, length].join('|');
+  if (assinatura === palcoSig) return;
+  palcoSig = assinatura;
+  const isOnAir = estado.cena === 'destaque' && !!estado.noAr;
+  must('#vazioPalco').hidden = length > 0;
+  const onAir = must('#nomeNoAr');
+  onAir.hidden = !isOnAir;
+  onAir.textContent = isOnAir ? nome : '';
+  must('#statusPalco').textContent = isOnAir
+    ? `${nome} no ar`
+    : estado.cena !== 'destaque' && length > 0
+      ? layoutText()
+      : 'aguardando câmera';
+}
+
+/** Somebody left, or their camera did: they are neither on air nor the next. */
+export function tirarDoPalco(sub: string) {
+  if (estado.selecionada === sub) estado.selecionada = null;
+  if (estado.noAr === sub) estado.noAr = null;
+  if (palco.transicao?.de.sub === sub || palco.transicao?.para.sub === sub) palco.transicao = null;
+  atualizarSlots();
+  atualizarPalco();
+}
+
+/** The stage as the next room finds it. The chosen effect stays. */
+export function limparDirecao() {
+  estado.noAr = null;
+  estado.selecionada = null;
+  estado.cena = 'destaque';
+  palco.transicao = null;
+  ultimoToque = { sub: '', em: Number.NEGATIVE_INFINITY };
+  palcoSig = '';
+  atualizarBotoesCena();
+}

@@ -1,0 +1,31 @@
+import { type Cena, type Efeito, estado } from '../state';
+
+/** A picture of the stage: who is shown, and how. Their videos go on moving in it. */
+export interface Quadro {
+  tipo: Cena;
+  /** On air in "destaque". */
+  sub: string | null;
+  /** In the other scenes. */
+  subs: string[];
+}
+
+/** The way from one picture to the next. Times are those of `performance.now()`. */
+export interface Transicao {
+  de: Quadro;
+  para: Quadro;
+  efeito: Efeito;
+  inicio: number;
+  duracao: number;
+}
+
+export const DURACAO: Record<Efeito, number> = { corte: 0, dissolver: 700, deslizar: 520, zoom: 620, fade: 800 };
+
+export const NOMES_CENA: Record<Cena, string> = { destaque: 'destaque', dividir: 'duas câmeras', triplo: 'uma + duas', grade: 'grade' };
+
+/** The running transition. */
+export const palco = { transicao: null as Transicao | null };
+
+/** Who is in the layouts and in the monitor's strip: there is room for four. */
+export const subsNaTela = () => estado.slots.flatMap(({ sub }) => sub ?? []).slice(0, 4);
+
+export const fotografarCena = (): Quadro => ({ tipo: estado.cena, sub: estado.noAr, subs: subsNaTela() });

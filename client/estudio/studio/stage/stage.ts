@@ -1,0 +1,46 @@
+import { must } from '../../../shell/dom/query';
+import type { SalaEstudio } from '../../records';
+import { estado } from '../state';
+import { renderFundos, wireBackgrounds } from './background';
+import { atualizarPalco, limparDirecao, tirarDoPalco, tocarSlot, wireDirection } from './direction';
+import { atualizarSlots, esquecerSlots, preencherSlots } from './slots';
+
+/** What the stage asks of the layers above it. */
+interface Hooks {
+  /** Tells the room who is on air. */
+  publicarNoAr(sub: string): unknown;
+  abrirConvite(): unknown;
+}
+
+/** The stage's own controls, once when the page starts. */
+export function wireStage({ publicarNoAr, abrirConvite }: Hooks) {
+  wireDirection(publicarNoAr);
+  wireBackgrounds();
+  renderFundos();
+  must('#grade').addEventListener('click', ({ target }) => {
+    const slot = estado.slots.findIndex(({ el }) => el.contains(target as Element));
+    if (estado.slots[slot]?.convite) abrirConvite();
+    else tocarSlot(slot);
+  });
+}
+
+/** Shows on the director's screen who is in the room: what `sincronizarDiretor` does once the connections are settled. */
+export function mostrarSala(sala: SalaEstudio) {
+  const subs = new Set(sala.membros.map(({ sub }) => sub));
+  for (const sub of [estado.noAr, estado.selecionada]) if (sub && !subs.has(sub)) tirarDoPalco(sub);
+  preencherSlots(sala);
+  atualizarSlots();
+  const cameras = sala.membros.filter(({ papel }) => papel === 'fonte').length;
+  const participants = estado.slots.filter(({ convite }) => !convite).length;
+  must('#contagem').textContent = `${participants} ${participants === 1 ? 'participante' : 'participantes'}`;
+  must('#nomePrograma').textContent = sala.titulo || 'Gravação sem título';
+  must('#pilulaParticipantes').textContent = `${cameras}/4`;
+  must('#conviteContagem').textContent = `${cameras} de 4 câmeras`;
+  atualizarPalco();
+}
+
+/** What leaving a room does to the stage. */
+export function limparPalco() {
+  limparDirecao();
+  esquecerSlots();
+}
