@@ -1,0 +1,116 @@
+import { keepAwake } from '../../shell/device/awake';
+import { carregarIce } from '../../shell/rtc/ice';
+import { descartarRecado } from '../notes/turn';
+import type { SalaRadio } from '../records';
+import { iniciarEscuta } from '../scan/timer';
+import { draw, estado } from '../state';
+import { limparMovimento } from './announcements';
+import { giveBack } from './floor';
+import { aviso } from './notice';
+import { atualizarPresenca } from './presence';
+import { stopReception } from './reception';
+import { getJSON, post } from './request';
+import { aplicarSala } from './room';
+import { postUntilAnswered } from './signalling';
+import { endTransmission } from './transmission';
+
+const LEAVE_RETRY_MS = 90_000;
+
+/** The channel that was asked for last. A join that is overtaken by another one, or by leaving, has no effect. */
+let wanted: string | null = null;
+/** Joins go one after the other, so that the server ends in the same channel as the page. */
+let lastJoin: Promise<unknown> = Promise.resolve();
+let joinedAt = 0;
+let allowSleep = () => {};
+
+/** Whether the member was already in the channel at a time of `performance.now()`. What was asked before knows nothing of it. */
+export const hadJoinedBy = (time: number) => time > joinedAt;
+
+/** Joins a channel, in place of the one before. */
+export async function entrar(canal: string) {
+  if (!canal) return;
+  void carregarIce();
+  if (canal === estado.canal && canal === wanted) return recarregarEstado();
+  wanted = canal;
+  const join = lastJoin.then(() => (wanted === canal && estado.canal !== canal ? joinChannel(canal) : undefined));
+  lastJoin = join.catch(() => {});
+  return join;
+}
+
+async function joinChannel(canal: string) {
+  await leaveChannel();
+  const reply = await post({ acao: 'entrar', canal }).catch(() => ({ ok: false as const, error: 'Sem conexão com a Voralê. Tente de novo.' }));
+  if (wanted !== canal) return reply.ok && !wanted && post({ acao: 'sair', canal }).catch(() => {});
+  if (!reply.ok) {
+    wanted = null;
+    aviso(reply.error);
+    return draw('screen');
+  }
+  estado.canal = canal;
+  estado.moderador = !!reply.moderador;
+  estado.ouvindo = true;
+  if (/^(grupo|sala):/.test(canal)) estado.escopo = 'fixo';
+  allowSleep = keepAwake();
+  takePlace(reply);
+  iniciarEscuta();
+  draw('screen');
+  void atualizarPresenca();
+}
+
+/** The server counts the member in the joined channel again. */
+function takePlace(sala: SalaRadio) {
+  joinedAt = performance.now();
+  aplicarSala(sala);
+  // From before a reload: nobody holds the button any more.
+  if (sala.falanteSub === sala.eu && !estado.falando) void giveBack(sala.canal);
+}
+
+/** Tells the server, after a cut, that the member is still in the channel. Connections that have survived it stay. */
+export async function voltarAoCanal() {
+  const { canal } = estado;
+  if (!canal) return;
+  const reply = await post({ acao: 'entrar', canal });
+  if (estado.canal !== canal) return;
+  if (reply.ok) return takePlace(reply);
+  forgetChannel();
+  aviso(reply.error);
+  draw('screen');
+}
+
+/** Leaves the joined channel. The scan goes on, and may join another one: `definirEscuta(false)` ends both. */
+export async function sair(silencioso = false) {
+  wanted = null;
+  const left = leaveChannel();
+  draw(silencioso ? 'panel' : 'screen');
+  await left;
+}
+
+async function leaveChannel() {
+  const { canal } = estado;
+  if (!canal) return;
+  forgetChannel();
+  const until = Date.now() + LEAVE_RETRY_MS;
+  // Joining another channel leaves this one, too.
+  await postUntilAnswered({ acao: 'sair', canal }, () => !wanted && Date.now() < until);
+}
+
+/** Leaves on this page alone: microphone, connections and recordings end. */
+export function forgetChannel() {
+  limparMovimento();
+  endTransmission();
+  descartarRecado();
+  stopReception();
+  allowSleep();
+  Object.assign(estado, { canal: null, sala: null, moderador: false, segurando: false });
+}
+
+export async function recarregarEstado() {
+  const { canal } = estado;
+  const reply = canal && (await getJSON<SalaRadio>(`/api/radio/estado?canal=${encodeURIComponent(canal)}`));
+  if (reply) aplicarSala(reply);
+}
+
+// A closed page is no listener.
+addEventListener('pagehide', () => {
+  if (estado.canal) void post({ acao: 'sair', canal: estado.canal }).catch(() => {});
+});

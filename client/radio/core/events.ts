@@ -1,0 +1,150 @@
+import { poll as startPoll } from '../../shell/net/poll';
+import { get, isUnauthorized } from '../../shell/request';
+import type { EventoRadio, PollRadio } from '../records';
+import { pararEscuta } from '../scan/timer';
+import { draw, estado } from '../state';
+import { bipEncerrar, bipReceber } from './beeps';
+import { forgetChannel, hadJoinedBy, sair, voltarAoCanal } from './channel';
+import { carregarCanais, examineFavorites } from './directory';
+import { turnLimitS } from './floor';
+import { aviso } from './notice';
+import { receiveFromSpeaker } from './reception';
+import { aplicarSala } from './room';
+import { isOffline, setOffline } from './signalling';
+import { endTransmission, receiveFromListener } from './transmission';
+
+const POLL_MS = 1200;
+const POLL_TIMEOUT_MS = 10_000;
+const MAX_FAILURES = 2;
+
+let polling: AbortController | undefined;
+/** The poll's cursor. */
+let desde = 0;
+let failures = 0;
+let nextPollMs = POLL_MS;
+
+/** Fetches what happens in the radio, until `parar` or until nobody is signed in any more. */
+export function iniciarPoll() {
+  if (polling) return;
+  polling = new AbortController();
+  startPoll(poll, { everyMs: () => nextPollMs, signal: polling.signal, whileHidden: true });
+}
+
+export function parar() {
+  polling?.abort();
+  polling = undefined;
+}
+
+async function poll() {
+  const sentAt = performance.now();
+  nextPollMs = POLL_MS;
+  let reply: PollRadio;
+  try {
+    reply = await get<PollRadio>(`/api/radio/poll?desde=${desde}`, { timeoutMs: POLL_TIMEOUT_MS, signal: polling?.signal });
+  } catch (error) {
+    if (isUnauthorized(error)) return endSession();
+    if (++failures >= MAX_FAILURES) lineLost();
+    return;
+  }
+  failures = 0;
+  lineBack();
+  desde = reply.seq || desde;
+  examineFavorites(reply.favoritos);
+  for (const event of reply.eventos) {
+    try {
+      await tratarEvento(event);
+    } catch (error) {
+      console.warn('[radio]', error); // the next event may be fine
+    }
+  }
+  // Idle, without a restart or a time-out on the server, it counts the member in the channel that the page shows.
+  if (estado.canal && hadJoinedBy(sentAt) && !reply.canais.includes(estado.canal)) {
+    forgetChannel();
+    draw('screen');
+  }
+  // What follows an event, such as the answer to an offer, comes within moments.
+  nextPollMs = reply.eventos.length ? 0 : Math.max(0, sentAt + POLL_MS - performance.now());
+}
+
+/** Nobody is signed in any more, so no event would end a transmission. */
+function endSession() {
+  parar();
+  if (!estado.canal) return;
+  estado.ouvindo = false;
+  pararEscuta();
+  forgetChannel();
+  draw('screen');
+}
+
+/* ---- The line ---- */
+
+export function lineLost() {
+  if (isOffline()) return;
+  setOffline(true);
+  aviso('Sem conexão. Tentando reconectar…');
+}
+
+export function lineBack() {
+  if (!isOffline()) return;
+  setOffline(false);
+  aviso('Conexão restabelecida. Ressincronizando…');
+  void ressincronizar();
+}
+
+let resyncing: Promise<unknown> | undefined;
+
+/** Takes the member's place in the channel again. */
+export function ressincronizar() {
+  resyncing ??= voltarAoCanal()
+    .catch(() => {}) // the poll notices a line that is lost again
+    .finally(() => (resyncing = undefined));
+  iniciarPoll();
+}
+
+/* ---- Events ---- */
+
+function tratarEvento(event: EventoRadio) {
+  if (event.canal !== estado.canal) return;
+  switch (event.tipo) {
+    case 'estado':
+      return takeState(event);
+    case 'oferta':
+      return receiveFromListener(event);
+    case 'resposta':
+      return receiveFromSpeaker(event);
+    case 'ice':
+      return receiveFromSpeaker(event) || receiveFromListener(event);
+    case 'expulso':
+      estado.ouvindo = false;
+      pararEscuta();
+      void sair(true);
+      aviso('Você foi bloqueado deste canal por um moderador.');
+      draw('screen');
+      return void carregarCanais();
+    case 'tempo':
+      if (event.para !== estado.sub) return;
+      closeMicrophone();
+      bipEncerrar();
+      return aviso(`Tempo esgotado (${turnLimitS()} s): microfone fechado e canal liberado para os outros.`);
+    case 'derrubado':
+      closeMicrophone();
+      return aviso('Um moderador encerrou a sua transmissão.');
+  }
+}
+
+function closeMicrophone() {
+  endTransmission();
+  estado.segurando = false;
+  draw('talkButton');
+}
+
+function takeState({ estado: sala }: Extract<EventoRadio, { tipo: 'estado' }>) {
+  const { falando } = estado;
+  const speaker = estado.sala?.falanteSub;
+  aplicarSala(sala);
+  if (falando && !estado.falando) bipEncerrar();
+  const now = estado.sala?.falanteSub;
+  if (!now || now === speaker || now === estado.sub) return;
+  bipReceber();
+  navigator.vibrate?.([90, 40, 90]);
+}

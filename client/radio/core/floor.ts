@@ -1,0 +1,132 @@
+import { type Capture, capture } from '../../shell/device/capture';
+import { wait } from '../../shell/dom/timing';
+import type { SinalRadio } from '../records';
+import { draw, estado } from '../state';
+import { bipEncerrar, bipOcupado, bipTransmitir } from './beeps';
+import { aviso } from './notice';
+import { post } from './request';
+import { aplicarSala, whileReleasing } from './room';
+import { postUntilAnswered } from './signalling';
+import { awaitListeners, beginTransmission, endTransmission } from './transmission';
+
+/** While the browser asks for permission, the floor is asked for all the same: the button always gets an answer. */
+const PERMISSION_TIMEOUT_MS = 2500;
+/** Longer than any turn: by then the server has freed the channel by itself. */
+const RELEASE_RETRY_MS = 30_000;
+/** How long a press waits for the release before it. */
+const RELEASE_TIMEOUT_MS = 3000;
+const DEFAULT_LIMIT_S = 20;
+
+/** From the press of the talk button until it is let go, or the member is on the air. Aborted, it closes the microphone. */
+let press: AbortController | undefined;
+
+/** The last release on its way to the server: the next press must not overtake it. */
+let releasing: Promise<unknown> | undefined;
+
+export const turnLimitS = () => Math.round((estado.sala?.limiteFala ?? 0) / 1000) || DEFAULT_LIMIT_S;
+
+/** The talk button is pressed: asks for the floor, and opens the microphone for as long as the button is held. */
+export async function segurar() {
+  const { canal, sala, sub } = estado;
+  if (!canal || estado.segurando || estado.falando) return;
+  if (sub && sala?.silenciados.includes(sub)) return aviso('Você está silenciado neste canal. Peça a um moderador para liberar.');
+  const current = new AbortController();
+  press = current;
+  estado.segurando = true;
+  awaitListeners();
+  draw('talkButton');
+  try {
+    await askForFloor(canal, current.signal);
+  } catch {
+    if (current.signal.aborted) return;
+    aviso('Sem conexão com a Voralê. Tente de novo.');
+    estado.segurando = false;
+    void giveBack(canal); // the request may have arrived
+  } finally {
+    if (!estado.falando) current.abort(); // nobody hears the member: the microphone closes
+    draw('talkButton');
+  }
+}
+
+async function askForFloor(canal: string, press: AbortSignal) {
+  // While somebody speaks, an open microphone would only silence them here.
+  let microphone = estado.sala?.falanteSub ? undefined : await openMicrophone(press);
+  await Promise.race([releasing, wait(RELEASE_TIMEOUT_MS).then(() => Promise.reject(new Error('The floor is not released.')))]);
+  if (press.aborted) return;
+  const reply = await post({ acao: 'pedir', canal });
+  if (!reply.ok) {
+    if (press.aborted) return;
+    aviso(reply.error);
+    estado.segurando = false;
+    return;
+  }
+  if (reply.vez && microphone === undefined) microphone = await openMicrophone(press);
+  if (press.aborted) return reply.vez && giveBack(canal);
+  if (!reply.vez) {
+    aplicarSala(reply);
+    bipOcupado();
+    if (reply.posicao) aviso(`Canal ocupado com ${reply.falante || 'outra pessoa'}. Você é o ${reply.posicao}º da fila.`);
+    return;
+  }
+  if (!microphone) {
+    bipOcupado();
+    aviso('Sem microfone liberado pelo navegador — canal devolvido. Autorize o microfone e tente de novo.');
+    estado.segurando = false;
+    return giveBack(canal);
+  }
+  aplicarSala(reply);
+  beginTransmission(microphone, () => {
+    aviso(`Limite de ${turnLimitS()} segundos atingido — microfone fechado e canal liberado.`);
+    void soltar();
+  });
+  bipTransmitir();
+  navigator.vibrate?.(60);
+  aviso('Transmitindo. Solte o botão para liberar o canal.');
+}
+
+/** The member's microphone; null when it is refused, missing, or not there in time. */
+function openMicrophone(press: AbortSignal): Promise<Capture | null> {
+  const constraints = { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } };
+  // A call that is answered ends the turn.
+  const opened = capture(constraints, { signal: press, onTaken: () => void soltar() }).catch(() => null);
+  return Promise.race([opened, wait(PERMISSION_TIMEOUT_MS).then(() => null)]);
+}
+
+/** The talk button is let go, wherever and however: the microphone closes and the channel is free. */
+export async function soltar() {
+  const { canal, falando } = estado;
+  if (!canal || !(estado.segurando || falando)) return;
+  estado.segurando = false;
+  if (!falando) {
+    press?.abort();
+    return draw('talkButton');
+  }
+  endTransmission({ atOnce: document.hidden });
+  bipEncerrar();
+  navigator.vibrate?.([40, 30, 40]);
+  await giveBack(canal);
+}
+
+/** Frees the channel on the server, again and again while it cannot be reached. */
+export async function giveBack(canal: string) {
+  const until = Date.now() + RELEASE_RETRY_MS;
+  const release = postUntilAnswered({ acao: 'soltar', canal }, () => estado.canal === canal && Date.now() < until);
+  releasing = whileReleasing(release);
+  draw('panel');
+  const reply = await release;
+  if (reply?.ok) aplicarSala(reply);
+}
+
+// A page that is no longer in front does not learn that the finger has gone up.
+addEventListener('blur', () => void soltar());
+addEventListener('pagehide', () => void soltar());
+document.addEventListener('visibilitychange', () => document.hidden && void soltar());
+
+/** Takes one of a moderator's steps in the joined channel. */
+export async function moderar(op: Extract<SinalRadio, { acao: 'moderar' }>['op'], alvo: string) {
+  const { canal } = estado;
+  if (!canal) return;
+  const reply = await post({ acao: 'moderar', canal, op, alvo });
+  if (reply.ok) aplicarSala(reply);
+  else aviso(reply.error);
+}

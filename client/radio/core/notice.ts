@@ -1,0 +1,14 @@
+import { $ } from '../../shell/dom/query';
+
+const NOTICE_MS = 6000;
+let timer = 0;
+
+/** Shows a text in the radio's message line for six seconds. */
+export function aviso(text: string) {
+  const line = $('#radio-msg');
+  if (!line) return console.warn('[radio]', text);
+  line.textContent = text;
+  line.hidden = false;
+  window.clearTimeout(timer);
+  timer = window.setTimeout(() => (line.hidden = true), NOTICE_MS);
+}

@@ -1,0 +1,37 @@
+import { $, must } from '../../shell/dom/query';
+import { get, post } from '../../shell/request';
+import { appearsOnline } from '../../shell/session';
+import { estado } from '../state';
+
+const PRESENCE_MS = 45_000;
+let timer = 0;
+
+/** Says from now on that the member is there, and how many others are. */
+export function iniciarPresenca() {
+  if (!timer) timer = window.setInterval(atualizarPresenca, PRESENCE_MS);
+  void atualizarPresenca();
+}
+
+export async function atualizarPresenca() {
+  const chip = $('#radio-presenca');
+  if (!appearsOnline()) {
+    if (chip) chip.hidden = true;
+    return;
+  }
+  try {
+    await post('/api/presence/heartbeat', { city: estado.regiao }, { key: crypto.randomUUID() });
+    const reply = await get<{ total: number; radio: { total: number } }>('/api/presence/online');
+    if (chip && appearsOnline()) drawPresence(chip, reply.total, reply.radio.total);
+  } catch {
+    // The chip stays as it was; the next turn is in less than a minute.
+  }
+}
+
+function drawPresence(chip: HTMLElement, app: number, radio: number) {
+  must('#radio-presenca-num', chip).textContent = String(app);
+  must('#radio-presenca-txt', chip).textContent = `com o app aberto${radio ? ` · ${radio} no rádio` : ''}`;
+  chip.title = radio
+    ? `${app} com o Voralê aberto · ${radio} em rádio agora`
+    : `${app} ${app === 1 ? 'pessoa está' : 'pessoas estão'} com o Voralê aberto agora`;
+  chip.hidden = !app;
+}

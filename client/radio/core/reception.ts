@@ -1,0 +1,84 @@
+import { isMicrophoneOpen } from '../../shell/device/capture';
+import { createPeerLink, type PeerLink } from '../../shell/rtc/peer-link';
+import { audioPara } from '../../shell/rtc/remote-audio';
+import { aplicarVolume } from '../panel/volume';
+import { estado } from '../state';
+import { aviso } from './notice';
+import { type EventoConexao, peerSignalOf, relayTo, whenReachable } from './signalling';
+
+/** The end of somebody's turn is announced before their last word has been played. */
+const LAST_WORD_MS = 700;
+const RETRY_DELAY_MS = 1500;
+
+/** The connection to whoever speaks. */
+interface Voice {
+  sub: string;
+  /** When the turn began: the same person's next turn comes over a new connection. */
+  desde: number;
+  link: PeerLink;
+  lifetime: AbortController;
+}
+
+let voice: Voice | undefined;
+
+/** Connects to whoever has the floor now, in place of the one before. Nobody is heard while a microphone is open. */
+export function followSpeaker() {
+  const { falanteSub, desde = 0 } = estado.sala ?? {};
+  const wanted = falanteSub && falanteSub !== estado.sub && !isMicrophoneOpen() ? { sub: falanteSub, desde } : undefined;
+  if (wanted?.sub === voice?.sub && wanted?.desde === voice?.desde) return;
+  const { lifetime } = voice ?? {};
+  if (lifetime) window.setTimeout(() => lifetime.abort(), isMicrophoneOpen() ? 0 : LAST_WORD_MS);
+  voice = wanted && listenTo(wanted);
+}
+
+/** Silence, at once: the member has left the channel. */
+export function stopReception() {
+  voice?.lifetime.abort();
+  voice = undefined;
+}
+
+function listenTo({ sub, desde }: { sub: string; desde: number }): Voice {
+  const lifetime = new AbortController();
+  const audio = audioPara(sub, lifetime.signal);
+  audio.dataset.radio = sub;
+  aplicarVolume();
+  const link = createPeerLink({
+    receive: ['audio'],
+    send: relayTo(sub),
+    whenReachable,
+    onTrack: (stream) => play(audio, stream),
+    onState(state) {
+      if (state === 'failed') retryLater(lifetime.signal);
+    },
+  });
+  lifetime.signal.addEventListener('abort', link.close);
+  link.offer().catch(console.warn);
+  return { sub, desde, link, lifetime };
+}
+
+/** An ICE restart did not help: a new connection may. */
+function retryLater(current: AbortSignal) {
+  window.setTimeout(() => {
+    if (current.aborted || voice?.lifetime.signal !== current) return;
+    stopReception();
+    followSpeaker();
+  }, RETRY_DELAY_MS);
+}
+
+async function play(audio: HTMLAudioElement, stream: MediaStream) {
+  audio.srcObject = stream;
+  try {
+    await audio.play();
+  } catch (error) {
+    if ((error as Error).name !== 'NotAllowedError') return; // the voice has ended meanwhile
+    aviso('Toque na tela para liberar o áudio.');
+    for (const gesture of ['pointerup', 'keydown']) addEventListener(gesture, () => audio.play().catch(() => {}), { once: true });
+  }
+}
+
+/** Takes an answer or a candidate of the speaker. False when it comes from nobody that is being listened to. */
+export function receiveFromSpeaker(event: EventoConexao) {
+  if (event.de !== voice?.sub) return false;
+  void voice.link.receive(peerSignalOf(event)).catch(console.warn);
+  return true;
+}

@@ -1,0 +1,35 @@
+import type { SalaRadio } from '../records';
+import { draw, estado } from '../state';
+import { anunciarMovimento, avisarMinhaVez } from './announcements';
+import { syncClock } from './clock';
+import { followSpeaker } from './reception';
+import { endTransmission } from './transmission';
+
+/** Goodbyes to the floor that the server has not answered: until then its states may still name the member as the speaker. */
+let releases = 0;
+
+/** Gives the floor back. What the server says of it meanwhile is out of date. */
+export async function whileReleasing<T>(release: Promise<T>) {
+  releases++;
+  if (estado.sala && estado.sala.falanteSub === estado.sub) estado.sala = { ...estado.sala, falanteSub: null, falante: '', falanteNome: '' };
+  return release.finally(() => releases--);
+}
+
+/** Takes a state of the joined channel: the one place that brings connections, notices and screen in step with it. */
+export function aplicarSala(sala: SalaRadio) {
+  const before = estado.sala;
+  if (sala.canal !== estado.canal) return;
+  // Replies and polls overtake each other. In the millisecond of its grant, a floor is not lost.
+  if (before && (sala.agora < before.agora || (sala.agora === before.agora && estado.falando))) return;
+  if (releases && sala.falanteSub === estado.sub) return;
+  syncClock(sala.agora);
+  estado.sub = sala.eu || estado.sub;
+  estado.moderador = sala.moderador ?? estado.moderador;
+  estado.sala = sala;
+  if (estado.falando && sala.falanteSub !== estado.sub) endTransmission();
+  followSpeaker();
+  anunciarMovimento(before, sala);
+  avisarMinhaVez(before, sala);
+  draw('panel');
+  draw('listening');
+}
