@@ -1,9 +1,17 @@
+import { desligar, entrar } from './core/channel';
+import { parar } from './core/events';
+import { abrir } from './core/opening';
 import { ligarInterface } from './screen';
 
 const radio = {
   /** Called by the router each time the view is shown. */
-  abrir: async () => ligarInterface(),
-  sair: async () => {},
+  abrir() {
+    ligarInterface();
+    return abrir();
+  },
+  entrar,
+  sair: desligar,
+  parar,
   alternarMudo() {},
 };
 

@@ -2,10 +2,11 @@ import { keepAwake } from '../../shell/device/awake';
 import { carregarIce } from '../../shell/rtc/ice';
 import { descartarRecado } from '../notes/turn';
 import type { SalaRadio } from '../records';
-import { iniciarEscuta } from '../scan/timer';
+import { iniciarEscuta, pararEscuta } from '../scan/timer';
 import { draw, estado } from '../state';
 import { limparMovimento } from './announcements';
 import { giveBack } from './floor';
+import { onMediaStop } from './media-session';
 import { aviso } from './notice';
 import { atualizarPresenca } from './presence';
 import { stopReception } from './reception';
@@ -39,7 +40,10 @@ export async function entrar(canal: string) {
 
 async function joinChannel(canal: string) {
   await leaveChannel();
-  const reply = await post({ acao: 'entrar', canal }).catch(() => ({ ok: false as const, error: 'Sem conexão com a Voralê. Tente de novo.' }));
+  const reply = await post({ acao: 'entrar', canal }).catch(() => ({
+    ok: false as const,
+    error: 'Sem conexão com a Voralê. Tente de novo.',
+  }));
   if (wanted !== canal) return reply.ok && !wanted && post({ acao: 'sair', canal }).catch(() => {});
   if (!reply.ok) {
     wanted = null;
@@ -51,6 +55,7 @@ async function joinChannel(canal: string) {
   estado.ouvindo = true;
   if (/^(grupo|sala):/.test(canal)) estado.escopo = 'fixo';
   allowSleep = keepAwake();
+  onMediaStop(desligar);
   takePlace(reply);
   iniciarEscuta();
   draw('screen');
@@ -85,6 +90,14 @@ export async function sair(silencioso = false) {
   await left;
 }
 
+/** Leaves for good: nothing joins a channel again by itself. */
+export async function desligar() {
+  estado.ouvindo = false;
+  pararEscuta();
+  await sair();
+  void atualizarPresenca();
+}
+
 async function leaveChannel() {
   const { canal } = estado;
   if (!canal) return;
@@ -101,6 +114,7 @@ export function forgetChannel() {
   descartarRecado();
   stopReception();
   allowSleep();
+  onMediaStop(null);
   Object.assign(estado, { canal: null, sala: null, moderador: false, segurando: false });
 }
 

@@ -1,8 +1,9 @@
-import { isMicrophoneOpen } from '../../shell/device/capture';
+import { isMicrophoneOpen, onMicrophone } from '../../shell/device/capture';
 import { createPeerLink, type PeerLink } from '../../shell/rtc/peer-link';
 import { audioPara } from '../../shell/rtc/remote-audio';
 import { aplicarVolume } from '../panel/volume';
 import { estado } from '../state';
+import { atualizarMediaSession } from './media-session';
 import { aviso } from './notice';
 import { type EventoConexao, peerSignalOf, relayTo, whenReachable } from './signalling';
 
@@ -31,6 +32,9 @@ export function followSpeaker() {
   voice = wanted && listenTo(wanted);
 }
 
+// A call that begins would hear the radio, and so would a recording. It sounds again afterwards.
+onMicrophone(followSpeaker);
+
 /** Silence, at once: the member has left the channel. */
 export function stopReception() {
   voice?.lifetime.abort();
@@ -42,6 +46,7 @@ function listenTo({ sub, desde }: { sub: string; desde: number }): Voice {
   const audio = audioPara(sub, lifetime.signal);
   audio.dataset.radio = sub;
   aplicarVolume();
+  atualizarMediaSession();
   const link = createPeerLink({
     receive: ['audio'],
     send: relayTo(sub),

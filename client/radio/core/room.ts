@@ -11,7 +11,8 @@ let releases = 0;
 /** Gives the floor back. What the server says of it meanwhile is out of date. */
 export async function whileReleasing<T>(release: Promise<T>) {
   releases++;
-  if (estado.sala && estado.sala.falanteSub === estado.sub) estado.sala = { ...estado.sala, falanteSub: null, falante: '', falanteNome: '' };
+  if (estado.sala && estado.sala.falanteSub === estado.sub)
+    estado.sala = { ...estado.sala, falanteSub: null, falante: '', falanteNome: '' };
   return release.finally(() => releases--);
 }
 

@@ -34,6 +34,11 @@ let otherTabs: BroadcastChannel | undefined;
 /** Whether somebody is being heard or recorded in this tab: nothing may begin to sound by itself. */
 export const isMicrophoneOpen = () => holders.some(({ constraints }) => constraints.audio);
 
+const microphoneListeners: (() => unknown)[] = [];
+
+/** Called whenever `isMicrophoneOpen` may have changed: for what must be silent while somebody talks elsewhere in the page. */
+export const onMicrophone = (listener: () => unknown) => void microphoneListeners.push(listener);
+
 export const canCapture = () => !!navigator.mediaDevices?.getUserMedia;
 
 /**
@@ -118,4 +123,5 @@ function updateHolders() {
     holder.suspended = suspended;
     holder.onSuspend?.(suspended);
   }
+  for (const listener of microphoneListeners) listener();
 }
