@@ -1,4 +1,4 @@
-import { and, count, eq, inArray, or, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
@@ -7,20 +7,14 @@ import { db } from '../../core/db';
 import { drivers } from '../drivers/schema';
 import { shareDelivery } from '../orders/pairs';
 import { DRIVING } from './moves';
-import { rides } from './schema';
+import { isFree, rides } from './schema';
 
 /** Drivers online in a city who have nobody on board. */
 const countFreeDrivers = (city: string) =>
   db
     .select({ total: count() })
     .from(drivers)
-    .where(
-      and(
-        eq(drivers.city, city),
-        drivers.online,
-        sql`not exists (select 1 from ${rides} r where r.driver_sub = ${drivers.account_sub} and r.status in ('aceita', 'chegou', 'em_viagem'))`,
-      ),
-    )
+    .where(and(eq(drivers.city, city), drivers.online, isFree(drivers.account_sub)))
     .get()?.total ?? 0;
 
 /** Whether two people meet over a ride or an order that is under way: they may call each other. */

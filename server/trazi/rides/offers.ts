@@ -7,7 +7,7 @@ import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
-import { type Ride, rideOffers, rides } from './schema';
+import { isFree, type Ride, rideOffers, rides } from './schema';
 import { trustOf } from './trust';
 
 /** Passengers stop following a search after that long, so nobody should still accept it. */
@@ -26,12 +26,11 @@ const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
         ne(drivers.account_sub, passenger.id),
         or(isNull(drivers.category), eq(drivers.category, vehicle)),
         notBlocked(passenger.id, drivers.account_sub),
-        sql`not exists (select 1 from ${rides} r where r.driver_sub = ${drivers.account_sub} and r.status in ('aceita', 'chegou', 'em_viagem'))`,
+        isFree(drivers.account_sub),
         sql`not exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando' and r.id <> ${id})`,
       ),
     )
-    .all()
-    .filter(({ sub }) => !trustOf(sub, 'motorista').bloqueado);
+    .all();
 
 /** What was offered to somebody who cannot take it now goes to the next driver at once. */
 export function passOffersOn(driverSub: string) {
@@ -53,7 +52,9 @@ export function offerToNext(ride: Ride) {
     // Nobody knows yet how far somebody without a position is: they come last.
     distance: lat === null || lng === null ? Number.POSITIVE_INFINITY : distanceKm(origin, { lat, lng }),
   }));
-  const [next] = candidates.sort((a, b) => a.round - b.round || a.distance - b.distance);
+  const next = candidates
+    .sort((a, b) => a.round - b.round || a.distance - b.distance)
+    .find(({ sub }) => !trustOf(sub, 'motorista').bloqueado);
   const offer = next
     ? { offered_to: next.sub, offer_expires_at: Date.now() + settings.rideOfferMs }
     : { offered_to: null, offer_expires_at: null };

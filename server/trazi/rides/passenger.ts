@@ -1,4 +1,4 @@
-import { desc, eq } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
@@ -40,8 +40,12 @@ function placeOf(end: { lat: number | null; lng: number | null; typed: string; c
 /** How many minutes away the nearest driver online is; a guess where nobody is. */
 function minutesTo(origin: Point) {
   const city = cityNear(origin) ?? '';
-  const online = db.select().from(drivers).where(eq(drivers.city, city)).all();
-  const places = online.flatMap(({ online: isOnline, lat, lng }) => (isOnline && lat !== null && lng !== null ? [{ lat, lng }] : []));
+  const online = db
+    .select({ lat: drivers.lat, lng: drivers.lng })
+    .from(drivers)
+    .where(and(eq(drivers.city, city), drivers.online))
+    .all();
+  const places = online.flatMap(({ lat, lng }) => (lat !== null && lng !== null ? [{ lat, lng }] : []));
   const [nearest] = places.sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
   return (vehicle: (typeof vehicles)[number]) =>
     nearest ? Math.max(2, Math.ceil(secondsBetween(nearest, origin, vehicle) / 60)) : { moto: 12, economico: 22, carro: 18 }[vehicle];

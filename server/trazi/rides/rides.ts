@@ -141,9 +141,8 @@ export function acceptRide(driver: Account, code: string) {
     db
       .select()
       .from(rideOffers)
-      .where(eq(rideOffers.ride_id, ride.id))
-      .all()
-      .some(({ driver_sub }) => driver_sub === driver.id);
+      .where(and(eq(rideOffers.ride_id, ride.id), eq(rideOffers.driver_sub, driver.id)))
+      .get();
   if (!ride || !self || !wasAsked) throw new Refusal(404, 'Esta corrida não está mais disponível.');
   if (ride.status === 'cancelada') throw new Refusal(409, 'O passageiro cancelou esta corrida.');
   if (ride.status !== 'procurando') throw new Refusal(409, 'Outro motorista aceitou esta corrida primeiro.');
@@ -151,8 +150,12 @@ export function acceptRide(driver: Account, code: string) {
   if (!self.online) throw new Refusal(409, 'Fique online para aceitar corridas.');
   if (self.category && self.category !== ride.vehicle) throw new Refusal(409, 'Esta corrida pede outra categoria de veículo.');
   if (!ride.client_sub || isBlockedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
-  const hasOther = db.select({ status: rides.status }).from(rides).where(eq(rides.driver_sub, driver.id)).all();
-  if (hasOther.some((other) => DRIVING.includes(other.status))) throw new Refusal(409, 'Termine a corrida atual antes de aceitar outra.');
+  const other = db
+    .select({ id: rides.id })
+    .from(rides)
+    .where(and(eq(rides.driver_sub, driver.id), inArray(rides.status, DRIVING)))
+    .get();
+  if (other) throw new Refusal(409, 'Termine a corrida atual antes de aceitar outra.');
   const { lat, lng } = self;
   // A driver's phone says where it is: what is not in the ride's city cannot make it dearer.
   const isNear = lat !== null && lng !== null && cityNear({ lat, lng }) === ride.city;

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm';
+import { type SQLWrapper, sql } from 'drizzle-orm';
 import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { StatusCorrida, VeiculoTrazi } from '../../../client/trazi/records';
 import { accountRef, optionalAccountRef } from '../../accounts/schema';
@@ -80,6 +80,10 @@ export const rides = sqliteTable(
 );
 
 export type Ride = typeof rides.$inferSelect;
+
+/** Whether a driver has nobody on board: a condition for queries on the drivers. */
+export const isFree = (driver: SQLWrapper) =>
+  sql`not exists (select 1 from ${rides} r where r.driver_sub = ${driver} and r.status in ('aceita', 'chegou', 'em_viagem'))`;
 
 /** Who was asked to take a ride, and how often the search went round when they were. */
 export const rideOffers = sqliteTable(
