@@ -19,6 +19,12 @@ export function wireDirection(onAir: (sub: string) => unknown) {
     button.addEventListener('click', () => trocarCena(button.dataset.cena as Cena));
   for (const button of document.querySelectorAll<HTMLElement>('[data-efeito]'))
     button.addEventListener('click', () => escolherEfeito(button.dataset.efeito as Efeito));
+  const auto = must('#auto');
+  auto.addEventListener('click', () => {
+    estado.auto = !estado.auto;
+    auto.ariaPressed = String(estado.auto);
+    anunciarDica(estado.auto ? 'direção automática ligada' : 'toque numa câmera');
+  });
 }
 
 /** A tap on somebody in the multiview: first into preview, then to air; a double tap cuts at once. */

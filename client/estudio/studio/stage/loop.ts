@@ -1,10 +1,20 @@
 import { must } from '../../../shell/dom/query';
+import { ownScript } from '../../../shell/html';
+import { detectarFala } from '../sound/levels';
 import { estado } from '../state';
+import clockUrl from './clock-worker?worker';
 import { desenharPalco } from './compositor';
+import { aplicarTroca } from './direction';
 import { desenharMonitor, temConvidado } from './monitor';
+import { palco } from './scene';
+
+/** From then on display frames count as stopped: the tab is hidden, or the view of the main page that frames the studio. */
+const NO_FRAMES_MS = 150;
 
 let programa: CanvasRenderingContext2D | null = null;
 let laco = 0;
+let lastFrameAt = 0;
+let clock: Worker | null = null;
 
 /** Gives the stage's surface the size of the programme. */
 export function prepararCanvas() {
@@ -13,23 +23,35 @@ export function prepararCanvas() {
   programa = canvas.getContext('2d', { alpha: false });
 }
 
-/** Paints the stage for as long as the director's room is in use. */
+/** Paints the stage for as long as the director's room is in use, also where nobody sees the page: it may be recording. */
 export function cicloDesenho() {
   pararDesenho();
-  laco = requestAnimationFrame(frame);
+  laco = requestAnimationFrame(onFrame);
+  clock = new Worker(ownScript(clockUrl));
+  clock.onmessage = () => {
+    const now = performance.now();
+    if (now - lastFrameAt > NO_FRAMES_MS) desenhar(now);
+  };
 }
 
 export function pararDesenho() {
   cancelAnimationFrame(laco);
+  clock?.terminate();
+  clock = null;
 }
 
-function frame(agora: number) {
-  if (!estado.vivo || estado.papel !== 'diretor' || !programa) return;
-  desenhar(programa, agora);
-  laco = requestAnimationFrame(frame);
+function onFrame(agora: number) {
+  lastFrameAt = agora;
+  if (desenhar(agora)) laco = requestAnimationFrame(onFrame);
+  else pararDesenho();
 }
 
-function desenhar(g: CanvasRenderingContext2D, agora: number) {
-  desenharPalco(g, estado.LARGURA, estado.ALTURA, agora);
-  if (temConvidado()) desenharMonitor(g.canvas);
+/** Paints one frame, while there is a room to paint for. */
+function desenhar(agora: number) {
+  if (!estado.vivo || estado.papel !== 'diretor' || !programa) return false;
+  const speaker = detectarFala(agora);
+  if (speaker && !palco.transicao) aplicarTroca(speaker, estado.efeito);
+  desenharPalco(programa, estado.LARGURA, estado.ALTURA, agora);
+  if (temConvidado()) desenharMonitor(programa.canvas);
+  return true;
 }

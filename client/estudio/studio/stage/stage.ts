@@ -3,6 +3,7 @@ import type { SalaEstudio } from '../../records';
 import { estado } from '../state';
 import { renderFundos, wireBackgrounds } from './background';
 import { atualizarPalco, limparDirecao, tirarDoPalco, tocarSlot, wireDirection } from './direction';
+import { esquecerMicrofones, pintarMicrofones, wireMicrophones } from './microphones';
 import { atualizarSlots, esquecerSlots, preencherSlots } from './slots';
 
 /** What the stage asks of the layers above it. */
@@ -17,6 +18,7 @@ export function wireStage({ publicarNoAr, abrirConvite }: Hooks) {
   wireDirection(publicarNoAr);
   wireBackgrounds();
   renderFundos();
+  wireMicrophones();
   must('#grade').addEventListener('click', ({ target }) => {
     const slot = estado.slots.findIndex(({ el }) => el.contains(target as Element));
     if (estado.slots[slot]?.convite) abrirConvite();
@@ -36,6 +38,7 @@ export function mostrarSala(sala: SalaEstudio) {
   must('#nomePrograma').textContent = sala.titulo || 'Gravação sem título';
   must('#pilulaParticipantes').textContent = `${cameras}/4`;
   must('#conviteContagem').textContent = `${cameras} de 4 câmeras`;
+  pintarMicrofones();
   atualizarPalco();
 }
 
@@ -43,4 +46,5 @@ export function mostrarSala(sala: SalaEstudio) {
 export function limparPalco() {
   limparDirecao();
   esquecerSlots();
+  esquecerMicrofones();
 }
