@@ -1,0 +1,50 @@
+import { and, eq, like, ne } from 'drizzle-orm';
+import { Hono } from 'hono';
+import { VOVOVO_POSES } from '../../common/dating';
+import { member, requireUser } from '../accounts/access';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { oneOf, readBody, text } from '../core/validate';
+import { write } from '../core/write';
+import { deleteMedia, getMedia, mediaPath } from '../media/media';
+import { media } from '../media/schema';
+import { hasFace } from './face';
+import { datingProfiles } from './schema';
+
+/** Where uploads for the check lie; their address serves only the sender. */
+const SELFIE_FOLDER = 'story/';
+
+const poses = VOVOVO_POSES.map(({ id }) => id);
+
+function ownSelfie(sender: string, key: string) {
+  const file = getMedia(key);
+  if (file?.owner_sub === sender && key.startsWith(SELFIE_FOLDER)) return file;
+  throw new Refusal(400, 'A selfie não chegou. Tire outra e envie de novo.');
+}
+
+/** Only the last selfie is kept. */
+function deleteFormerSelfies(sender: string, key: string) {
+  const former = db
+    .select()
+    .from(media)
+    .where(and(eq(media.owner_sub, sender), like(media.key, `${SELFIE_FOLDER}%`), ne(media.key, key)))
+    .all();
+  for (const selfie of former) deleteMedia(selfie.key);
+}
+
+export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', member, async (c) => {
+  const { selfieKey } = await readBody(c, { selfieKey: text(100, 'A selfie'), pose: oneOf(poses, 'A pose') });
+  const { key } = ownSelfie(requireUser(c).id, selfieKey);
+  if (!(await hasFace(mediaPath(key)))) throw new Refusal(422, 'Não vimos seu rosto na selfie. Procure um lugar mais claro e tente de novo.');
+  return write<{ ok: true; verified_at: number }>(c, () => {
+    const { id: account_sub } = requireUser(c);
+    ownSelfie(account_sub, key);
+    deleteFormerSelfies(account_sub, key);
+    const verification = { verified: true, verified_at: Date.now() };
+    db.insert(datingProfiles)
+      .values({ account_sub, ...verification })
+      .onConflictDoUpdate({ target: datingProfiles.account_sub, set: verification })
+      .run();
+    return { ok: true, verified_at: verification.verified_at };
+  });
+});
