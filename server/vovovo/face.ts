@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { run_cascade as findCandidates, cluster_detections as mergeCandidates, unpack_cascade as readCascade } from 'picojs';
 import sharp from 'sharp';
-import { Refusal } from '../core/errors';
 
 /** What a face looks like, learned from many; the build brings it for the camera's effects. */
 const CASCADE = 'dist/public/vendor/pico/facefinder';
@@ -14,12 +13,10 @@ type Candidate = [row: number, column: number, size: number, score: number];
 
 /** Whether a square picture shows somebody's face. */
 export async function hasFace(path: string) {
-  const cascade = await readFile(CASCADE).catch(() => {
-    throw new Refusal(503, 'Não conseguimos conferir selfies agora. Tente mais tarde.');
-  });
+  const cascade = new Int8Array(await readFile(CASCADE));
   const pixels = await sharp(path).resize(SIDE_PX, SIDE_PX, { fit: 'cover' }).greyscale().raw().toBuffer();
   const image = { pixels, nrows: SIDE_PX, ncols: SIDE_PX, ldim: SIDE_PX };
   const size = { minsize: 36, maxsize: 228, shiftfactor: 0.12, scalefactor: 1.15 };
-  const found: Candidate[] = mergeCandidates(findCandidates(image, readCascade(new Int8Array(cascade)), size), 0.2);
+  const found: Candidate[] = mergeCandidates(findCandidates(image, readCascade(cascade), size), 0.2);
   return found.some(([, , , score]) => score >= MIN_SCORE);
 }

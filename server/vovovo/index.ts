@@ -2,8 +2,9 @@ import type { Feature } from '../core/feature';
 import { datingLikeRoutes } from './likes';
 import { datingProfileRoutes } from './own-profile';
 import { datingPhotoRoutes } from './photos';
+import { datingVerificationRoutes } from './verification';
 
 export const vovovoFeature: Feature = {
-  routes: [datingProfileRoutes, datingPhotoRoutes, datingLikeRoutes],
+  routes: [datingProfileRoutes, datingPhotoRoutes, datingVerificationRoutes, datingLikeRoutes],
   demo: () => import('./demo'),
 };

@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { VovovoPerfilReply } from '../../client/vovovo/records';
+import { MAX_INTERESTS } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
@@ -33,7 +34,9 @@ const profileFields = {
   gender: choice(datingProfiles.gender.enumValues, '' as const, 'O gênero'),
   pref: choice(datingProfiles.pref.enumValues, 'ambos' as const, 'A preferência'),
   intent: choice(datingProfiles.intent.enumValues, null, 'O objetivo'),
-  interests: ifSent(list(text(40, 'Um interesse'), 8, 'A lista de interesses').transform((tags) => [...new Set(tags.filter(Boolean))])),
+  interests: ifSent(
+    list(text(40, 'Um interesse'), MAX_INTERESTS, 'A lista de interesses').transform((tags) => [...new Set(tags.filter(Boolean))]),
+  ),
   city: ifSent(text(60, 'A cidade')),
   work: ifSent(text(60, 'O que você faz')),
   tagline: ifSent(text(140, 'A frase')),

@@ -35,7 +35,8 @@ function deleteFormerSelfies(sender: string, key: string) {
 export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', member, async (c) => {
   const { selfieKey } = await readBody(c, { selfieKey: text(100, 'A selfie'), pose: oneOf(poses, 'A pose') });
   const { key } = ownSelfie(requireUser(c).id, selfieKey);
-  if (!(await hasFace(mediaPath(key)))) throw new Refusal(422, 'Não vimos seu rosto na selfie. Procure um lugar mais claro e tente de novo.');
+  if (!(await hasFace(mediaPath(key))))
+    throw new Refusal(422, 'Não vimos seu rosto na selfie. Procure um lugar mais claro e tente de novo.');
   return write<{ ok: true; verified_at: number }>(c, () => {
     const { id: account_sub } = requireUser(c);
     ownSelfie(account_sub, key);
