@@ -1,4 +1,4 @@
-import { type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { db } from '../core/db';
 import { blocks, mutes } from './schema';
 
@@ -19,3 +19,14 @@ export const isBlockedPair = (one: string | undefined, other: string) => !!one &
 /** Beside `notBlocked`, the condition of what comes to the viewer unasked (feed, short videos, stories): they have not muted the account in `column`. */
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
   viewerId ? sql`not exists (select 1 from ${mutes} as m where m.muter_sub = ${viewerId} and m.muted_sub = ${column})` : sql`1`;
+
+/** Everybody whom an account may not meet, for lists that are held in memory. */
+export const blockedSubs = (sub: string) =>
+  new Set(
+    db
+      .select({ sub: sql<string>`case when ${blocks.blocker_sub} = ${sub} then ${blocks.blocked_sub} else ${blocks.blocker_sub} end` })
+      .from(blocks)
+      .where(or(eq(blocks.blocker_sub, sub), eq(blocks.blocked_sub, sub)))
+      .all()
+      .map((one) => one.sub),
+  );

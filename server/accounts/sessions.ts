@@ -47,6 +47,9 @@ export const sessionsOf = (c: Context): Session[] =>
     .orderBy(sessions.id)
     .all();
 
+/** The session for which the device's requests speak. */
+export const currentSession = (c: Context) => sessionsOf(c).find(({ current }) => current);
+
 /**
  * Signs an account in on the device that asks. Those already signed in there stay connected; the cookie is a new one
  * each time, so that a secret from before the sign-in is worth nothing after it.

@@ -1398,6 +1398,60 @@ CREATE TABLE `story_views` (
 );
 --> statement-breakpoint
 CREATE INDEX `story_views_viewer` ON `story_views` (`viewer_sub`);--> statement-breakpoint
+CREATE TABLE `group_radios` (
+	`group_id` integer PRIMARY KEY NOT NULL,
+	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `radio_favorites` (
+	`account_sub` text NOT NULL,
+	`channel` text NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `channel`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE TABLE `radio_neighborhoods` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`city` text NOT NULL,
+	`slug` text NOT NULL,
+	`name` text NOT NULL,
+	`creator_sub` text,
+	FOREIGN KEY (`creator_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `radio_neighborhoods_place` ON `radio_neighborhoods` (`city`,`slug`);--> statement-breakpoint
+CREATE INDEX `radio_neighborhoods_creator` ON `radio_neighborhoods` (`creator_sub`);--> statement-breakpoint
+CREATE TABLE `radio_restrictions` (
+	`channel` text NOT NULL,
+	`account_sub` text NOT NULL,
+	`banned` integer DEFAULT false NOT NULL,
+	`created_at` integer NOT NULL,
+	PRIMARY KEY(`channel`, `account_sub`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `radio_restrictions_account` ON `radio_restrictions` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `radio_room_members` (
+	`account_sub` text NOT NULL,
+	`room_id` integer NOT NULL,
+	PRIMARY KEY(`account_sub`, `room_id`),
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`room_id`) REFERENCES `radio_rooms`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `radio_room_members_room` ON `radio_room_members` (`room_id`);--> statement-breakpoint
+CREATE TABLE `radio_rooms` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`name` text NOT NULL,
+	`owner_sub` text NOT NULL,
+	`invite_token` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `radio_rooms_invite_token_unique` ON `radio_rooms` (`invite_token`);--> statement-breakpoint
+CREATE INDEX `radio_rooms_owner` ON `radio_rooms` (`owner_sub`);--> statement-breakpoint
 CREATE TABLE `drivers` (
 	`account_sub` text PRIMARY KEY NOT NULL,
 	`city` text NOT NULL,

@@ -1,30 +1,132 @@
-import { Hono } from 'hono';
-import type { CanaisRadio, RadioCanal } from '../../client/radio/records';
-import { member } from '../accounts/access';
-import { cities } from '../accounts/cities';
+import { and, eq } from 'drizzle-orm';
+import type { RadioCanal } from '../../client/radio/records';
+import { UF_NOME } from '../../common/states';
+import { hasPermission } from '../accounts/access';
+import { cities, cityOf } from '../accounts/cities';
+import type { Account } from '../accounts/schema';
+import { mayModerate, roleIn } from '../conversations/rooms/groups';
+import { groups } from '../conversations/schema';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { groupRadios, radioNeighborhoods, radioRestrictions, radioRoomMembers, radioRooms } from './schema';
 
-/** A channel on which nobody speaks: until there is a radio, all are silent. */
-const channel = (chave: string, tipo: RadioCanal['tipo'], nome: string): RadioCanal => ({
-  chave,
-  nome,
-  tipo,
-  detalhe: '',
-  aoVivo: false,
-  falante: '',
-  ouvintes: 0,
+/** A channel, whether or not anybody is in it. Its key names it everywhere. */
+export type Channel = Pick<RadioCanal, 'chave' | 'nome' | 'tipo' | 'detalhe'>;
+
+const states = [...new Set(cities.map(({ uf = '' }) => uf.toLowerCase()))];
+const stateName = (uf = '') => UF_NOME[uf.toLowerCase()] ?? uf;
+
+export const nationalChannel: Channel = { chave: 'br', nome: 'Rádio Geral', tipo: 'nacional', detalhe: 'Todo o Brasil' };
+
+export const stateChannels: Channel[] = states.map((uf) => ({
+  chave: `br:${uf}`,
+  nome: `Rádio ${stateName(uf)}`,
+  tipo: 'estado',
+  detalhe: 'Todo o estado',
+}));
+
+export const cityChannels: Channel[] = cities.map(({ slug, name, uf }) => ({
+  chave: `cidade:${slug}`,
+  nome: `Rádio ${name}`,
+  tipo: 'cidade',
+  detalhe: stateName(uf),
+}));
+
+export const helpChannels: Channel[] = cities.map(({ slug, name }) => ({
+  chave: `socorro:${slug}`,
+  nome: 'Ajuda e Socorro',
+  tipo: 'socorro',
+  detalhe: name,
+}));
+
+const fixedChannels = new Map([nationalChannel, ...stateChannels, ...cityChannels, ...helpChannels].map((one) => [one.chave, one]));
+
+export const neighborhoodChannel = ({
+  city,
+  slug,
+  name,
+}: Pick<typeof radioNeighborhoods.$inferSelect, 'city' | 'slug' | 'name'>): Channel => ({
+  chave: `bairro:${city}:${slug}`,
+  nome: name,
+  tipo: 'bairro',
+  detalhe: cityOf(city)?.name ?? '',
 });
 
-export const radioRoutes = new Hono().get('/api/radio/canais', member, (c) =>
-  c.json<CanaisRadio>({
-    nacional: channel('br', 'nacional', 'Rádio Geral'),
-    estados: [...new Set(cities.map(({ uf }) => uf ?? ''))].map((uf) => channel(`br:${uf.toLowerCase()}`, 'estado', uf)),
-    cidades: cities.map(({ slug, name }) => channel(`cidade:${slug}`, 'cidade', name)),
-    bairros: [],
-    socorro: [],
-    favoritos: [],
-    salas: [],
-    privadas: [],
-    grupos: [],
-    selo: { ativo: false },
-  }),
-);
+export const roomChannel = ({ id, name }: { id: number; name: string }): Channel => ({
+  chave: `sala:${id}`,
+  nome: name,
+  tipo: 'sala',
+  detalhe: 'Sala por convite',
+});
+
+export const groupChannel = ({ id, name }: { id: number; name: string }): Channel => ({
+  chave: `grupo:${id}`,
+  nome: name,
+  tipo: 'grupo',
+  detalhe: 'Rádio privada do grupo',
+});
+
+/** The kind of a channel that was made by people, and what follows it in the key. */
+function parseKey(key: string) {
+  const [kind, place = '', slug = ''] = key.split(':');
+  return {
+    kind,
+    id: /^\d{1,15}$/.test(place) ? Number(place) : 0,
+    isPlace: and(eq(radioNeighborhoods.city, place), eq(radioNeighborhoods.slug, slug)),
+  };
+}
+
+export function findChannel(key: string): Channel | undefined {
+  const { kind, id, isPlace } = parseKey(key);
+  if (kind === 'bairro') {
+    const found = db.select().from(radioNeighborhoods).where(isPlace).get();
+    return found && neighborhoodChannel(found);
+  }
+  if (kind === 'sala') {
+    const found = findRoom(id);
+    return found && roomChannel(found);
+  }
+  if (kind === 'grupo') {
+    const found = db
+      .select({ id: groups.id, name: groups.name })
+      .from(groupRadios)
+      .innerJoin(groups, eq(groups.id, groupRadios.group_id))
+      .where(eq(groups.id, id))
+      .get();
+    return found && groupChannel(found);
+  }
+  return fixedChannels.get(key);
+}
+
+export const findRoom = (id: number) => db.select().from(radioRooms).where(eq(radioRooms.id, id)).get();
+
+/** Whether somebody belongs in a channel: rooms and the radios of groups are for their members. */
+export function isOpenTo(key: string, sub: string) {
+  const { kind, id } = parseKey(key);
+  if (kind === 'grupo') return !!roleIn(id, sub);
+  if (kind !== 'sala') return true;
+  const isMember = and(eq(radioRoomMembers.room_id, id), eq(radioRoomMembers.account_sub, sub));
+  return !!db.select().from(radioRoomMembers).where(isMember).get();
+}
+
+/** The channel, for somebody who may listen to it. */
+export function enterableChannel(key: string, sub: string): Channel {
+  const channel = findChannel(key);
+  // A closed channel is not even confirmed to strangers.
+  if (!channel || !isOpenTo(key, sub)) throw new Refusal(404, 'Este canal não existe mais, ou é só para convidados.');
+  if (restrictionOf(key, sub)?.banned) throw new Refusal(403, 'Você foi bloqueado deste canal por um moderador.');
+  return channel;
+}
+
+/** The owner of a room, the administrators of a group, whoever made a neighbourhood's channel, and the staff. */
+export function moderates(account: Account, key: string) {
+  if (hasPermission(account, 'remover')) return true;
+  const { kind, id, isPlace } = parseKey(key);
+  if (kind === 'grupo') return mayModerate(roleIn(id, account.id));
+  if (kind === 'sala') return findRoom(id)?.owner_sub === account.id;
+  return kind === 'bairro' && db.select().from(radioNeighborhoods).where(isPlace).get()?.creator_sub === account.id;
+}
+
+export const isRestriction = (key: string, sub: string) => and(eq(radioRestrictions.channel, key), eq(radioRestrictions.account_sub, sub));
+
+export const restrictionOf = (key: string, sub: string) => db.select().from(radioRestrictions).where(isRestriction(key, sub)).get();

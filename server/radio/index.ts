@@ -1,4 +1,15 @@
 import type { Feature } from '../core/feature';
-import { radioRoutes } from './channels';
+import { directoryRoutes } from './directory';
+import { favoriteRoutes } from './favorites';
+import { dropAbsentListeners, settleFloors } from './on-air';
+import { roomRoutes } from './rooms';
+import { signalRoutes } from './signals';
 
-export const radioFeature: Feature = { routes: [radioRoutes], demo: () => import('./demo') };
+export const radioFeature: Feature = {
+  routes: [signalRoutes, directoryRoutes, favoriteRoutes, roomRoutes],
+  jobs: [
+    { everyMs: 500, run: settleFloors },
+    { everyMs: 1000, run: dropAbsentListeners },
+  ],
+  demo: () => import('./demo'),
+};

@@ -8,6 +8,7 @@ import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { readBody, text } from '../core/validate';
+import { countListeners } from '../radio/on-air';
 
 /** The last heartbeat of everybody who has the app open, with the city they look at and their own. Lost with the process. */
 const heartbeats = new Map<string, { at: number; cities: string[] }>();
@@ -54,5 +55,5 @@ export const presenceRoutes = new Hono()
       .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
       .all();
     const total = online.length + subs.length - listed.length;
-    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({ online, total, radio: { total: 0 } });
+    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({ online, total, radio: { total: countListeners() } });
   });

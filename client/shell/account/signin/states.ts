@@ -1,38 +1,8 @@
+import { UF_NOME } from '../../../../common/states';
 import { loadCities } from '../../city';
 import { add, html } from '../../html';
 import type { City } from '../../records';
 import { state } from '../../state';
-
-/** The 27 federative units by their code. */
-export const UF_NOME: Record<string, string> = {
-  sp: 'São Paulo',
-  rj: 'Rio de Janeiro',
-  mg: 'Minas Gerais',
-  es: 'Espírito Santo',
-  pr: 'Paraná',
-  sc: 'Santa Catarina',
-  rs: 'Rio Grande do Sul',
-  ba: 'Bahia',
-  pe: 'Pernambuco',
-  ce: 'Ceará',
-  ma: 'Maranhão',
-  pi: 'Piauí',
-  rn: 'Rio Grande do Norte',
-  pb: 'Paraíba',
-  al: 'Alagoas',
-  se: 'Sergipe',
-  go: 'Goiás',
-  df: 'Distrito Federal',
-  mt: 'Mato Grosso',
-  ms: 'Mato Grosso do Sul',
-  am: 'Amazonas',
-  pa: 'Pará',
-  ro: 'Rondônia',
-  ac: 'Acre',
-  rr: 'Roraima',
-  ap: 'Amapá',
-  to: 'Tocantins',
-};
 
 const codeOf = ({ uf, slug }: City) => (uf ?? slug.match(/-([a-z]{2})$/)?.[1] ?? '').toLowerCase();
 

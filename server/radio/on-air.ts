@@ -1,0 +1,214 @@
+import { and, eq, sql } from 'drizzle-orm';
+import type { EventoRadio } from '../../client/radio/records';
+import { blockedSubs } from '../accounts/blocks';
+import { accounts, sessions } from '../accounts/schema';
+import { db } from '../core/db';
+import { settings } from '../core/settings';
+import { createChannel } from '../realtime/events';
+import { isOpenTo } from './channels';
+
+/** A channel's state is read when it is delivered: the event only says that there is a new one. */
+type QueuedEvent = Exclude<EventoRadio, { tipo: 'estado' }> | { tipo: 'estado'; canal: string };
+
+const { emitEvent, poll } = createChannel<QueuedEvent>();
+
+/** Somebody in a channel, on one device: a device is in one channel at a time. */
+export interface Listener {
+  /** The session on that device. Its events go there. */
+  session: number;
+  sub: string;
+  name: string;
+  /** Names this end of a connection to the speaker: the account's id, or more for an account that listens on a second device. */
+  peer: string;
+  channel: LiveChannel;
+  seenAt: number;
+}
+
+/** A channel with somebody in it. Lost with the process: pages enter again by themselves. */
+export interface LiveChannel {
+  key: string;
+  /** In the order of entering. */
+  listeners: Set<Listener>;
+  speaker: Listener | undefined;
+  speaksSince: number;
+  /** Who waits for the floor, and who may take it now while nobody speaks. */
+  queue: Listener[];
+  called: Listener | undefined;
+  calledUntil: number;
+  /** The listeners who may not hear the speaker. */
+  separated: string;
+}
+
+const liveChannels = new Map<string, LiveChannel>();
+const listenersBySession = new Map<number, Listener>();
+
+/** A page that speaks asks for events every second or so: one that stopped is gone, and frees the channel. */
+const SPEAKER_TIMEOUT_MS = Math.min(6000, settings.radioIdleMs);
+/** The page closes the microphone by itself at the limit. */
+const TURN_GRACE_MS = 1000;
+
+export const findLive = (key: string): LiveChannel | undefined => liveChannels.get(key);
+export const findListener = (session: number): Listener | undefined => listenersBySession.get(session);
+
+/** How many people are on the radio. */
+export const countListeners = () => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size;
+
+export const pollEvents = (session: number, since: number | undefined, options: { waitMs: number; signal: AbortSignal }) =>
+  poll(String(session), since, options);
+
+const emit = ({ session }: Listener, event: QueuedEvent) => emitEvent(String(session), event);
+
+/** Everybody in the channel learns of its new state. */
+export function announceState({ key, listeners }: LiveChannel) {
+  for (const listener of listeners) emit(listener, { tipo: 'estado', canal: key });
+}
+
+/* ---- Entering and leaving ---- */
+
+export function enterChannel(session: number, { id: sub, name }: { id: string; name: string }, key: string): Listener {
+  const before = findListener(session);
+  if (before?.channel.key === key) return Object.assign(before, { name, seenAt: Date.now() }); // a page that was cut off is back
+  if (before) leaveChannel(before);
+  const channel = liveChannels.get(key) ?? createLiveChannel(key);
+  const isFirstDevice = ![...channel.listeners].some((other) => other.sub === sub);
+  const listener: Listener = { session, sub, name, peer: isFirstDevice ? sub : `${sub}/${session}`, channel, seenAt: Date.now() };
+  channel.listeners.add(listener);
+  listenersBySession.set(session, listener);
+  announceState(channel);
+  return listener;
+}
+
+function createLiveChannel(key: string) {
+  const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, separated: '' };
+  const channel: LiveChannel = { key, listeners: new Set(), ...none };
+  liveChannels.set(key, channel);
+  return channel;
+}
+
+export function leaveChannel(listener: Listener) {
+  const { channel, session } = listener;
+  channel.listeners.delete(listener);
+  listenersBySession.delete(session);
+  if (!channel.listeners.size) liveChannels.delete(channel.key);
+  leaveQueue(listener);
+  releaseFloor(listener);
+  announceState(channel);
+}
+
+/* ---- The floor: one person speaks, the others wait in line ---- */
+
+/** Gives the floor, or else a place in the queue, from 1. */
+export function requestFloor(listener: Listener): number | undefined {
+  const { channel } = listener;
+  const { speaker, called, queue } = channel;
+  if (speaker === listener) return undefined;
+  if (!speaker && (!called || called.sub === listener.sub)) {
+    Object.assign(channel, { speaker: listener, speaksSince: Date.now(), called: undefined });
+    announceState(channel);
+    return undefined;
+  }
+  const place = queue.findIndex(({ sub }) => sub === listener.sub) + 1;
+  if (place) return place;
+  queue.push(listener);
+  announceState(channel);
+  return queue.length;
+}
+
+/** Does nothing for somebody who does not speak. */
+export function releaseFloor({ channel, session }: Listener) {
+  if (channel.speaker?.session !== session) return;
+  channel.speaker = undefined;
+  callNext(channel);
+}
+
+/** Whoever does not take the floor in time loses the place. */
+function callNext(channel: LiveChannel) {
+  Object.assign(channel, { called: channel.queue.shift(), calledUntil: Date.now() + settings.radioCallMs });
+  announceState(channel);
+}
+
+function leaveQueue({ channel, session }: Listener) {
+  channel.queue = channel.queue.filter((waiting) => waiting.session !== session);
+  if (channel.called?.session === session) callNext(channel);
+}
+
+/** A moderator ends somebody's turn. */
+export function interrupt(channel: LiveChannel, sub: string) {
+  const { speaker, key } = channel;
+  if (speaker?.sub !== sub) return;
+  emit(speaker, { tipo: 'derrubado', canal: key });
+  releaseFloor(speaker);
+}
+
+/** The same, with their place in the queue: from now on they only listen. */
+export function silence(channel: LiveChannel, sub: string) {
+  interrupt(channel, sub);
+  for (const listener of channel.listeners) if (listener.sub === sub) leaveQueue(listener);
+  announceState(channel);
+}
+
+export function expel(channel: LiveChannel, sub: string) {
+  for (const listener of [...channel.listeners].filter((one) => one.sub === sub)) {
+    emit(listener, { tipo: 'expulso', canal: channel.key });
+    leaveChannel(listener);
+  }
+}
+
+/* ---- Connections ---- */
+
+type RelayedEvent = Extract<EventoRadio, { de: string }>;
+
+/** Passes on what two browsers need to connect. One of them is the speaker's: nobody else sends sound, and nobody blocked hears it. */
+export function relay(from: Listener, target: string, tipo: RelayedEvent['tipo'], dados: RelayedEvent['dados']) {
+  const { speaker, listeners, key } = from.channel;
+  const to = speaker === from ? [...listeners].find(({ peer }) => peer === target) : speaker?.sub === target ? speaker : undefined;
+  if (!to || to.sub === from.sub || blockedSubs(from.sub).has(to.sub)) return;
+  emit(to, { tipo, canal: key, de: speaker === from ? from.sub : from.peer, dados });
+}
+
+/* ---- Jobs ---- */
+
+/** A job: ends what has lasted too long, and the turns of speakers who have vanished. */
+export function settleFloors() {
+  const now = Date.now();
+  for (const channel of liveChannels.values()) {
+    const { speaker, called, key } = channel;
+    if (speaker && now > channel.speaksSince + settings.radioTurnMs + TURN_GRACE_MS) {
+      emit(speaker, { tipo: 'tempo', canal: key, para: speaker.sub });
+      releaseFloor(speaker);
+    } else if (speaker && now > speaker.seenAt + SPEAKER_TIMEOUT_MS) releaseFloor(speaker);
+    else if (called && now > channel.calledUntil) callNext(channel);
+  }
+}
+
+const sessionsInUse = () =>
+  new Set(
+    db
+      .select({ id: sessions.id })
+      .from(sql`json_each(${JSON.stringify([...listenersBySession.keys()])}) as listening`)
+      .innerJoin(sessions, and(eq(sessions.id, sql`listening.value`), eq(sessions.current, true)))
+      .innerJoin(accounts, and(eq(accounts.id, sessions.account_sub), eq(accounts.blocked, false)))
+      .all()
+      .map(({ id }) => id),
+  );
+
+/**
+ * A job: removes who has signed out, was suspended, no longer belongs in the channel or has not asked for events for long.
+ * Sound goes from browser to browser: the new state tells the speaker's page to close their connection. So it does after a
+ * block between a speaker and a listener.
+ */
+export function dropAbsentListeners() {
+  if (!listenersBySession.size) return;
+  const inUse = sessionsInUse();
+  for (const listener of listenersBySession.values()) {
+    const { session, sub, channel, seenAt } = listener;
+    if (!inUse.has(session) || Date.now() > seenAt + settings.radioIdleMs || !isOpenTo(channel.key, sub)) leaveChannel(listener);
+  }
+  for (const channel of liveChannels.values()) {
+    const hidden = blockedSubs(channel.speaker?.sub ?? '');
+    const separated = [...channel.listeners].flatMap(({ sub }) => (hidden.has(sub) ? [sub] : [])).join();
+    if (separated === channel.separated) continue;
+    channel.separated = separated;
+    announceState(channel);
+  }
+}

@@ -1,0 +1,98 @@
+import { and, eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import { member, requireUser } from '../accounts/access';
+import { isBlockedPair } from '../accounts/blocks';
+import { cityOf } from '../accounts/cities';
+import { findGroup, roleIn } from '../conversations/rooms/groups';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { settings } from '../core/settings';
+import { readBody, recordId, text } from '../core/validate';
+import { write } from '../core/write';
+import { groupChannel, neighborhoodChannel, restrictionOf, roomChannel } from './channels';
+import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
+
+const MAX_NAME_LENGTH = 40;
+
+function requireBadge(c: Context) {
+  const me = requireUser(c);
+  if (me.badge !== 'azul') throw new Refusal(403, 'Criar canais é para quem tem o Rove Divi ativo.');
+  return me;
+}
+
+/** "Boa Vista", "boa vista" and "BOA  VISTA!" are one neighbourhood. */
+const slugOf = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-|-$/g, '');
+
+const inviteUrl = ({ invite_token }: { invite_token: string }) => `${settings.address}/radio?convite=${invite_token}`;
+
+const addRoomMember = (room_id: number, account_sub: string) =>
+  db.insert(radioRoomMembers).values({ room_id, account_sub }).onConflictDoNothing().run();
+
+interface Created {
+  canal: string;
+}
+
+export const roomRoutes = new Hono()
+  /** Makes a neighbourhood's channel, or finds it. */
+  .post('/api/radio/canal', member, async (c) => {
+    const { cidade: city, bairro: name } = await readBody(c, { cidade: text(60), bairro: text(MAX_NAME_LENGTH, 'O nome') });
+    return write<Created>(c, () => {
+      const { id: creator_sub } = requireBadge(c);
+      const slug = slugOf(name);
+      if (!cityOf(city) || !slug) throw new Refusal(400, 'Escolha a cidade e escreva o nome do bairro.');
+      db.insert(radioNeighborhoods).values({ city, slug, name, creator_sub }).onConflictDoNothing().run();
+      return { canal: neighborhoodChannel({ city, slug, name }).chave };
+    });
+  })
+
+  .post('/api/radio/sala', member, async (c) => {
+    const { nome: name } = await readBody(c, { nome: text(MAX_NAME_LENGTH, 'O nome') });
+    return write<Created & { convite: string }>(c, () => {
+      const { id: owner_sub } = requireBadge(c);
+      if (name.length < 3) throw new Refusal(400, 'Dê um nome à sua sala.');
+      const room = db.insert(radioRooms).values({ name, owner_sub }).returning().get();
+      addRoomMember(room.id, owner_sub);
+      return { canal: roomChannel(room).chave, convite: inviteUrl(room) };
+    });
+  })
+
+  /** Gives a private group its radio, or finds it. */
+  .post('/api/radio/privada', member, async (c) => {
+    const { grupo } = await readBody(c, { grupo: recordId() });
+    return write<Created>(c, () => {
+      const { id } = requireBadge(c);
+      const group = findGroup(grupo ?? 0);
+      if (group?.tipo !== 'privada' || !roleIn(group.id, id)) throw new Refusal(403, 'Escolha um grupo privado de que você participa.');
+      db.insert(groupRadios).values({ group_id: group.id }).onConflictDoNothing().run();
+      return { canal: groupChannel(group).chave };
+    });
+  })
+
+  .post('/api/radio/convite', member, async (c) => {
+    const { canal } = await readBody(c, { canal: text(100) });
+    return write<{ url: string }>(c, () => {
+      const isOwn = and(eq(radioRooms.id, Number(/^sala:(\d{1,15})$/.exec(canal)?.[1] ?? 0)), eq(radioRooms.owner_sub, requireUser(c).id));
+      const room = db.select().from(radioRooms).where(isOwn).get();
+      if (!room) throw new Refusal(403, 'Só quem criou a sala convida para ela.');
+      return { url: inviteUrl(room) };
+    });
+  })
+
+  .post('/api/radio/convite/aceitar', member, async (c) => {
+    const { token } = await readBody(c, { token: text(60) });
+    return write<Created & { nome: string }>(c, () => {
+      const { id } = requireUser(c);
+      const room = db.select().from(radioRooms).where(eq(radioRooms.invite_token, token)).get();
+      const canal = room && roomChannel(room).chave;
+      if (!canal || isBlockedPair(id, room.owner_sub) || restrictionOf(canal, id)?.banned)
+        throw new Refusal(404, 'Convite inválido ou expirado.');
+      addRoomMember(room.id, id);
+      return { canal, nome: room.name };
+    });
+  });

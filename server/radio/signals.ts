@@ -1,0 +1,134 @@
+import { type Context, Hono } from 'hono';
+import type { EventoRadio, PollRadio, SalaRadio, VezNoAr } from '../../client/radio/records';
+import { member, requireUser } from '../accounts/access';
+import { getAccount } from '../accounts/accounts';
+import type { Account } from '../accounts/schema';
+import { currentSession } from '../accounts/sessions';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { oneOf, opaque, readBody, text } from '../core/validate';
+import { write } from '../core/write';
+import { enterableChannel, isRestriction, moderates, restrictionOf } from './channels';
+import { listFavorites } from './favorites';
+import {
+  announceState,
+  enterChannel,
+  expel,
+  findListener,
+  interrupt,
+  type Listener,
+  leaveChannel,
+  pollEvents,
+  relay,
+  releaseFloor,
+  requestFloor,
+  silence,
+} from './on-air';
+import { radioRestrictions } from './schema';
+import { roomState } from './state';
+
+/** Pages ask every 1.2 s: a longer wait would delay their next question. */
+const POLL_WAIT_MS = 1000;
+const MAX_CONNECTION_DATA_LENGTH = 100_000;
+
+const SILENCED = 'Você está silenciado neste canal. Peça a um moderador para liberar.';
+
+const OPERATIONS = ['derrubar', 'silenciar', 'liberar', 'bloquear'] as const;
+
+const signalFields = {
+  acao: oneOf(['entrar', 'sair', 'pedir', 'soltar', 'oferta', 'resposta', 'ice', 'moderar'], 'A ação'),
+  canal: text(100),
+  alvo: text(100),
+  op: oneOf(OPERATIONS, 'A ação').optional(),
+  dados: opaque(MAX_CONNECTION_DATA_LENGTH).optional(),
+};
+
+const sessionId = (c: Context) => currentSession(c)?.id ?? 0;
+
+/** The caller's place in the channel that a request names. */
+function listenerIn(c: Context, key: string): Listener {
+  const listener = findListener(sessionId(c));
+  if (listener?.channel.key !== key) throw new Refusal(409, 'Você saiu deste canal. Entre de novo.');
+  listener.seenAt = Date.now();
+  return listener;
+}
+
+function moderate({ channel }: Listener, me: Account, op: (typeof OPERATIONS)[number], sub: string) {
+  const { key, listeners } = channel;
+  if (!moderates(me, key)) throw new Refusal(403, 'Só quem modera o canal pode fazer isso.');
+  if (op === 'derrubar') return interrupt(channel, sub);
+  if (op === 'liberar') {
+    db.delete(radioRestrictions).where(isRestriction(key, sub)).run();
+    return announceState(channel);
+  }
+  const target = [...listeners].some((one) => one.sub === sub) && getAccount(sub);
+  if (!target) throw new Refusal(409, 'Essa pessoa já saiu do canal.');
+  if (moderates(target, key)) throw new Refusal(403, 'Essa pessoa também modera o canal.');
+  const banned = op === 'bloquear';
+  db.insert(radioRestrictions)
+    .values({ channel: key, account_sub: sub, banned })
+    .onConflictDoUpdate({ target: [radioRestrictions.channel, radioRestrictions.account_sub], set: { banned } })
+    .run();
+  if (banned) expel(channel, sub);
+  else silence(channel, sub);
+}
+
+export const signalRoutes = new Hono()
+  .post('/api/radio/sinal', member, async (c) => {
+    const { acao, canal, alvo, op, dados } = await readBody(c, signalFields);
+    // A repeated request is a new one: an old reply would say that somebody has the floor who lost it long ago.
+    c.header('Cache-Control', 'no-store');
+    return write<SalaRadio | VezNoAr | undefined>(c, () => {
+      const me = requireUser(c);
+      if (acao === 'entrar') {
+        enterableChannel(canal, me.id);
+        return roomState(enterChannel(sessionId(c), me, canal), me);
+      }
+      if (acao === 'sair') {
+        const listener = findListener(sessionId(c));
+        if (listener?.channel.key === canal) leaveChannel(listener);
+        return;
+      }
+      const listener = listenerIn(c, canal);
+      switch (acao) {
+        case 'pedir': {
+          if (restrictionOf(canal, me.id)) throw new Refusal(403, SILENCED);
+          const posicao = requestFloor(listener);
+          return { ...roomState(listener, me), vez: !posicao, posicao };
+        }
+        case 'soltar':
+          releaseFloor(listener);
+          return roomState(listener, me);
+        case 'moderar':
+          if (!op) throw new Refusal(400, 'Escolha o que fazer com essa pessoa.');
+          moderate(listener, me, op, alvo);
+          return roomState(listener, me);
+        default:
+          if (dados) relay(listener, alvo, acao, dados as never);
+      }
+    });
+  })
+
+  .get('/api/radio/estado', member, (c) => c.json<SalaRadio>(roomState(listenerIn(c, c.req.query('canal') ?? ''), requireUser(c))))
+
+  /** Every open page asks again and again; the reply waits a moment for the next event. */
+  .get('/api/radio/poll', member, async (c) => {
+    const session = sessionId(c);
+    const markSeen = () => Object.assign(findListener(session) ?? {}, { seenAt: Date.now() });
+    markSeen();
+    const since = Number(c.req.query('desde')) || undefined; // a page's first poll asks with 0, for what comes from now on
+    const { cursor, events } = await pollEvents(session, since, { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal });
+    const me = requireUser(c); // they may have signed out or been suspended meanwhile
+    if (sessionId(c) !== session) throw new Refusal(401, 'Entre na sua conta para continuar.');
+    if (!c.req.raw.signal.aborted) markSeen();
+
+    const listener = findListener(session);
+    const queued = events.map(({ event }) => event);
+    const lastState = queued.findLast(({ tipo, canal }) => tipo === 'estado' && canal === listener?.channel.key);
+    const eventos = queued.flatMap((event): EventoRadio[] => {
+      if (event.tipo !== 'estado') return [event];
+      return listener && event === lastState ? [{ ...event, estado: roomState(listener, me) }] : [];
+    });
+    c.header('Cache-Control', 'no-store, no-transform'); // frequent, and nearly always without events
+    return c.json<PollRadio>({ seq: cursor, eventos, favoritos: listFavorites(me.id), canais: listener ? [listener.channel.key] : [] });
+  });

@@ -1,0 +1,51 @@
+import { and, eq } from 'drizzle-orm';
+import type { Ouvinte, RadioCanal, SalaRadio } from '../../client/radio/records';
+import { blockedSubs } from '../accounts/blocks';
+import type { Account } from '../accounts/schema';
+import { db } from '../core/db';
+import { settings } from '../core/settings';
+import { type Channel, findChannel, moderates } from './channels';
+import { findLive, type Listener } from './on-air';
+import { radioRestrictions } from './schema';
+
+const silencedIn = (key: string) =>
+  db
+    .select({ sub: radioRestrictions.account_sub })
+    .from(radioRestrictions)
+    .where(and(eq(radioRestrictions.channel, key), eq(radioRestrictions.banned, false)))
+    .all()
+    .map(({ sub }) => sub);
+
+/** What the directory adds to a channel: who speaks there now, and how many listen. */
+export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
+  const live = findLive(channel.chave);
+  const speaker = live?.speaker && !hidden.has(live.speaker.sub) ? live.speaker : undefined;
+  const ouvintes = new Set([...(live?.listeners ?? [])].map(({ sub }) => sub).filter((sub) => !hidden.has(sub))).size;
+  return { ...channel, aoVivo: !!speaker, falante: speaker?.name ?? '', ouvintes };
+}
+
+/** A channel as one of its listeners sees it. Whoever must not meet the speaker finds the channel silent. */
+export function roomState({ session, sub, channel }: Listener, account: Account): SalaRadio {
+  const hidden = blockedSubs(sub);
+  const show = (listener: Listener | undefined): Ouvinte[] =>
+    listener && !hidden.has(listener.sub) ? [{ sub: listener.sub, nome: listener.name }] : [];
+  const { key, speaker, speaksSince } = channel;
+  // The account's other device neither hears its own voice nor opens its own microphone.
+  const [speaking] = speaker?.sub === sub && speaker.session !== session ? [] : show(speaker);
+  const { nome = '', detalhe = '', tipo = 'sala' } = findChannel(key) ?? {};
+  return {
+    ...{ ok: true, canal: key, nome, detalhe, tipo },
+    ouvintes: [...new Map([...channel.listeners].flatMap(show).map((listener) => [listener.sub, listener])).values()],
+    falanteSub: speaking?.sub ?? null,
+    falante: speaking?.nome ?? '',
+    falanteNome: speaking?.nome ?? '',
+    desde: speaksSince,
+    limiteFala: settings.radioTurnMs,
+    agora: Date.now(),
+    fila: channel.queue.flatMap(show),
+    convocado: show(channel.called)[0] ?? null,
+    silenciados: silencedIn(key),
+    eu: sub,
+    moderador: moderates(account, key),
+  };
+}

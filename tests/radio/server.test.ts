@@ -1,0 +1,144 @@
+import type { EventoRadio, PollRadio, SalaRadio, SinalRadio, VezNoAr } from '../../client/radio/records';
+import { signUp } from '../server/requests';
+import { expect, test } from '../support/fixtures';
+import type { Server } from '../support/server';
+
+const CITY = 'cidade:recife-pe';
+
+/** Somebody's page, as far as the server knows it: it sends signals, and asks for events again and again. */
+async function tuneIn(server: Server, canal = CITY) {
+  const { cookie, send } = await signUp(server);
+  const post = async <T>(path: string, body: object) => {
+    const reply = await send(path, JSON.stringify(body));
+    return { status: reply.status, ...(reply.status === 204 ? {} : await reply.json()) } as T & { status: number; error?: string };
+  };
+  const signal = <T = SalaRadio>(body: Partial<SinalRadio> & { acao: SinalRadio['acao'] }) =>
+    post<T>('/api/radio/sinal', { canal, ...body });
+  let cursor = 0;
+  const poll = async () => {
+    const reply = await fetch(`${server.url}/api/radio/poll?desde=${cursor}`, { headers: { cookie } });
+    const news = (await reply.json()) as PollRadio;
+    cursor = news.seq || cursor;
+    return { status: reply.status, ...news };
+  };
+  /** Polls until an event is as expected. */
+  const hear = async (isExpected: (event: EventoRadio) => unknown) => {
+    for (;;) {
+      const found = (await poll()).eventos.find(isExpected);
+      if (found) return found;
+    }
+  };
+  const hearState = async (isExpected: (state: SalaRadio) => unknown) => {
+    const event = await hear((one) => one.tipo === 'estado' && isExpected(one.estado));
+    return (event as Extract<EventoRadio, { tipo: 'estado' }>).estado;
+  };
+  const { eu } = await signal({ acao: 'entrar' });
+  await poll();
+  return { eu, send, post, signal, press: () => signal<VezNoAr>({ acao: 'pedir' }), poll, hear, hearState };
+}
+
+type Page = Awaited<ReturnType<typeof tuneIn>>;
+const tuneInMany = (server: Server, count: number) => Promise.all(Array.from({ length: count }, () => tuneIn(server)));
+
+test('ten press at once: one speaks, and the others have their turns in line', async ({ town }) => {
+  const pages = await tuneInMany(town, 10);
+  const presses = await Promise.all(pages.map(async (page) => ({ page, ...(await page.press()) })));
+  const [speaker, ...others] = presses.filter(({ vez }) => vez);
+  expect(others).toEqual([]);
+  const queue = presses.filter(({ vez }) => !vez).sort((one, other) => Number(one.posicao) - Number(other.posicao));
+  expect(queue.map(({ posicao }) => posicao)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9]);
+  const [first, second] = queue.map(({ page }) => page) as [Page, Page];
+  expect(await second.press()).toMatchObject({ vez: false, posicao: 2, falanteSub: speaker?.page.eu });
+
+  expect(await speaker?.page.signal({ acao: 'soltar' })).toMatchObject({ falanteSub: null, convocado: { sub: first.eu } });
+  expect(await speaker?.page.press()).toMatchObject({ vez: false, posicao: 9 }); // it is the first one's turn, not whoever is quick
+  expect(await first.press()).toMatchObject({ vez: true, falanteSub: first.eu, convocado: null });
+  await second.hearState(({ falanteSub }) => falanteSub === first.eu);
+  await first.signal({ acao: 'sair' });
+  await second.hearState(({ convocado }) => convocado?.sub === second.eu);
+});
+
+test.describe('with little patience', () => {
+  test.use({ settings: { RADIO_TURN_S: '1', RADIO_CALL_S: '1', RADIO_IDLE_S: '3' } });
+
+  test('the floor goes on when its time is up, when its speaker vanishes and when nobody takes it', async ({ town }) => {
+    const [ana, beto, caio] = (await tuneInMany(town, 3)) as [Page, Page, Page];
+    await ana.press();
+    await beto.press();
+    await caio.press();
+    const [timeout] = await Promise.all([
+      ana.hear(({ tipo }) => tipo === 'tempo'),
+      caio.hearState(({ convocado }) => convocado?.sub === beto.eu), // who has gone, and does not press
+    ]);
+    expect(timeout).toMatchObject({ canal: CITY, para: ana.eu });
+    await caio.hearState(({ convocado }) => convocado?.sub === caio.eu);
+    await caio.hearState(({ convocado, ouvintes }) => !convocado && ouvintes.length === 1);
+    expect((await beto.poll()).canais).toEqual([]);
+  });
+});
+
+test.describe('with long turns', () => {
+  test.use({ settings: { RADIO_TURN_S: '600', RADIO_IDLE_S: '2' } });
+
+  test('a speaker whose page has vanished frees the channel', async ({ town }) => {
+    const [ana, beto] = (await tuneInMany(town, 2)) as [Page, Page];
+    await ana.press();
+    await beto.hearState(({ falanteSub }) => falanteSub === ana.eu);
+    await beto.hearState(({ falanteSub }) => !falanteSub);
+    expect(await beto.press()).toMatchObject({ vez: true });
+  });
+});
+
+test('only those who may hear the speaker are connected to them', async ({ town }) => {
+  const [ana, beto, caio, davi] = (await tuneInMany(town, 4)) as [Page, Page, Page, Page];
+  const offer = (page: Page, alvo: string, sdp: string) => page.signal({ acao: 'oferta', alvo, dados: { type: 'offer', sdp } });
+  await ana.press();
+  await offer(beto, caio.eu, 'to somebody who does not speak');
+  await offer(beto, ana.eu, 'from Beto');
+  expect(await ana.hear(({ tipo }) => tipo === 'oferta')).toMatchObject({ de: beto.eu, dados: { sdp: 'from Beto' } });
+
+  // A block ends what the two hear of each other, also in the middle of a turn.
+  await ana.post(`/api/users/${beto.eu}/block`, {});
+  await Promise.all([
+    beto.hearState(({ falanteSub, ouvintes }) => !falanteSub && !ouvintes.some(({ sub }) => sub === ana.eu)),
+    ana.hearState(({ ouvintes }) => !ouvintes.some(({ sub }) => sub === beto.eu)),
+  ]);
+  expect(await beto.press()).toMatchObject({ vez: false, falante: '' });
+
+  // Whoever signs out leaves the channel, with all that was on its way to them.
+  await caio.send('/sair', '');
+  await ana.hearState(({ ouvintes }) => !ouvintes.some(({ sub }) => sub === caio.eu));
+  expect((await caio.poll()).status).toBe(401);
+
+  await offer(beto, ana.eu, 'from somebody blocked');
+  await offer(davi, ana.eu, 'from Davi');
+  expect(await ana.hear(({ tipo }) => tipo === 'oferta')).toMatchObject({ de: davi.eu });
+});
+
+test('a room is for those whom its owner invites, until the owner sends them away', async ({ town, changeTown }) => {
+  const [ana, beto] = (await tuneInMany(town, 2)) as [Page, Page];
+  expect((await ana.post('/api/radio/sala', { nome: 'Mecânicos do Centro' })).status).toBe(403);
+  await changeTown(`UPDATE accounts SET badge = 'azul' WHERE id = '${ana.eu}'`);
+  const { canal, convite } = await ana.post<{ canal: string; convite: string }>('/api/radio/sala', { nome: 'Mecânicos do Centro' });
+  const enter = { acao: 'entrar', canal } as const;
+  await ana.signal(enter);
+  expect((await beto.signal(enter)).status).toBe(404);
+  expect((await beto.post('/api/radio/convite', { canal })).status).toBe(403);
+  const token = new URL(convite).searchParams.get('convite');
+  expect(await beto.post('/api/radio/convite/aceitar', { token })).toMatchObject({ canal, nome: 'Mecânicos do Centro' });
+  expect(await beto.signal(enter)).toMatchObject({ ouvintes: [{ sub: ana.eu }, { sub: beto.eu }], moderador: false });
+
+  const moderate = (page: Page, op: string, alvo: string) => page.post<SalaRadio>('/api/radio/sinal', { acao: 'moderar', canal, op, alvo });
+  const press = () => beto.signal<VezNoAr>({ acao: 'pedir', canal });
+  expect((await moderate(beto, 'silenciar', ana.eu)).status).toBe(403);
+  expect(await press()).toMatchObject({ vez: true });
+  expect(await moderate(ana, 'silenciar', beto.eu)).toMatchObject({ falanteSub: null, silenciados: [beto.eu] });
+  await beto.hear(({ tipo }) => tipo === 'derrubado');
+  expect((await press()).status).toBe(403);
+  await moderate(ana, 'liberar', beto.eu);
+  expect(await press()).toMatchObject({ vez: true });
+  expect(await moderate(ana, 'bloquear', beto.eu)).toMatchObject({ falanteSub: null, ouvintes: [{ sub: ana.eu }] });
+  await beto.hear(({ tipo }) => tipo === 'expulso');
+  await beto.post('/api/radio/convite/aceitar', { token });
+  expect(await beto.signal(enter)).toMatchObject({ status: 403, error: 'Você foi bloqueado deste canal por um moderador.' });
+});
