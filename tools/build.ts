@@ -116,22 +116,19 @@ export async function buildClient({ dev = false } = {}) {
   const { metafile } = await build({ ...main, plugins: [...plugins, sharedFirstChunk(trial.metafile)] });
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
   await build({ ...styles, entryPoints: [join(client, 'main.css')] });
-  await build({ ...styles, entryPoints: findDocuments() });
-  const head = await build({
-    ...common,
-    sourcemap: false,
-    entryPoints: [join(client, 'shell/boot/head.ts')],
-    write: false,
-    format: 'iife',
-  });
+  const documents = await build({ ...styles, plugins: [workers(common)], entryPoints: findDocuments(), metafile: true });
+  const buildInline = async (script: string) => {
+    const { outputFiles } = await build({ ...common, sourcemap: false, entryPoints: [script], write: false, format: 'iife' });
+    return outputFiles[0]?.text.trim() ?? '';
+  };
 
   copyAssets();
   await buildFaceDetector(join(out, 'vendor/pico'));
   makeSounds(join(out, 'sons'));
   await makeIcons(out);
   await makeStickers(join(out, 'stickers/praca'));
-  const buildStamp = writePage(metafile, head.outputFiles[0]?.text.trim() ?? '');
-  writeDocuments();
+  const buildStamp = writePage(metafile, await buildInline(join(client, 'shell/boot/head.ts')));
+  await writeDocuments(documents.metafile, buildInline);
   await buildWorker(common, buildStamp, Object.entries(metafile.outputs));
   compressAll(out);
   forgetOldChunks();
@@ -199,18 +196,21 @@ const contentPolicy = (...scripts: string[]) =>
     'trusted-types vorale default worker',
   ].join('; ');
 
-function writePage(metafile: Metafile, head: string) {
-  const main = `${out}/main.js`;
-  const scripts = [main, ...importsOf(metafile.outputs, main)];
-
-  // The page brings the icons that its own markup and the first scripts draw; shell/boot/icons fetches the others later.
-  const sources = scripts.flatMap((file) => Object.keys(metafile.outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
-  const drawn = [read('index.html'), ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
+/** The icons that a page's markup and these built scripts draw. */
+function iconsOf(page: string, scripts: string[], { outputs }: Metafile) {
+  const sources = scripts.flatMap((file) => Object.keys(outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
+  const drawn = [page, ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
   const used = new Set(Array.from(drawn.matchAll(/#i-([\w-]+)|icon\('([\w-]+)'/g), ([, a, b]) => `i-${a ?? b}`).concat('voral'));
   const sprite = read('assets/icons.svg')
     .split('\n')
     .filter((line) => used.has(line.match(/id="([^"]+)"/)?.[1] ?? ''))
     .join('');
+  return `<div class="sprite" hidden><svg>${sprite}</svg></div>`;
+}
+
+function writePage(metafile: Metafile, head: string) {
+  const main = `${out}/main.js`;
+  const scripts = [main, ...importsOf(metafile.outputs, main)];
 
   // Another address than "/" opens another view: its first frame must not show the feed.
   const first = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
@@ -218,7 +218,7 @@ function writePage(metafile: Metafile, head: string) {
   const stamps = findModules().map(({ out: name }) => ` data-v-${stampName(name)}="${stamp(join(out, `${name}.js`))}"`);
   const body = read('index.html')
     .replace('<!-- build: first -->', () => `<script>${first}</script>`)
-    .replace('<!-- build: icons -->', () => `<div class="sprite" hidden><svg>${sprite}</svg></div>`)
+    .replace('<!-- build: icons -->', () => iconsOf(read('index.html'), scripts, metafile)) // shell/boot/icons fetches the others later
     .replace('<!-- build: head -->', () =>
       [
         `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(head, first)}">`,
@@ -244,16 +244,22 @@ async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [s
   await build({ ...common, entryPoints: { worker: join(client, 'shell/worker/index.ts') }, outdir: out, banner: { js: banner } });
 }
 
-function writeDocuments() {
+/** A document with a `redefinir.head.ts` loads its style and its script by itself, by the stamp that its root carries. */
+async function writeDocuments(metafile: Metafile, buildInline: (script: string) => Promise<string>) {
   for (const { in: script, out: name } of findDocuments()) {
-    const page = read(relative(client, script).replace(/ts$/, 'html')).replace('<!-- build: head -->', () =>
-      [
-        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy()}">`,
-        `<link rel="stylesheet" href="${address(join(out, `${name}.css`))}">`,
-        `<script type="module" src="${address(join(out, `${name}.js`))}"></script>`,
-      ].join('\n'),
-    );
-    writeFileSync(join(out, `${name}.html`), page);
+    const [styles, code] = [join(out, `${name}.css`), join(out, `${name}.js`)];
+    const headScript = script.replace(/page\.ts$/, 'head.ts');
+    const head = existsSync(headScript) && (await buildInline(headScript));
+    const start = head
+      ? [`<script>${head}</script>`]
+      : [`<link rel="stylesheet" href="${address(styles)}">`, `<script type="module" src="${address(code)}"></script>`];
+    const policy = `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(...(head ? [head] : []))}">`;
+    const page = read(relative(client, script).replace(/ts$/, 'html'));
+    const built = page
+      .replace('<!-- build: icons -->', () => iconsOf(page, [code], metafile))
+      .replace('<!-- build: head -->', () => [policy, ...start].join('\n'))
+      .replace('<html ', head ? `<html data-build="${digest(stamp(styles) + stamp(code))}" ` : '<html ');
+    writeFileSync(join(out, `${name}.html`), built);
   }
 }
 

@@ -6,6 +6,8 @@ export interface MembroEstudio {
   nome: string;
   /** The one who directs, or a camera. */
   papel: 'diretor' | 'fonte';
+  /** When a camera's page entered: a page that was loaded anew needs a new connection. */
+  entrou?: number;
 }
 
 /** A studio's room. */

@@ -59,8 +59,7 @@ pages.get('*', anybody, (c) => {
   const file = path && join(folder, normalize(path));
   const served =
     file && [file, file.endsWith('/') ? `${file}index.html` : `${file}.html`].find((one) => TYPES[extname(one)] && existsSync(one));
-  // The app looks whether this server has the studio before it shows it in a frame.
-  if (!served && (extname(path ?? '') in TYPES || path === '/estudio/')) return c.text('Esta página não existe neste servidor.', 404);
+  if (!served && extname(path ?? '') in TYPES) return c.text('Esta página não existe neste servidor.', 404);
   return send(c, served ?? join(folder, 'index.html'));
 });
 

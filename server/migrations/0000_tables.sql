@@ -363,6 +363,31 @@ CREATE TABLE `idempotent_replies` (
 --> statement-breakpoint
 CREATE INDEX `idempotent_replies_account` ON `idempotent_replies` (`account_sub`);--> statement-breakpoint
 CREATE INDEX `idempotent_replies_created` ON `idempotent_replies` (`created_at`);--> statement-breakpoint
+CREATE TABLE `studio_cameras` (
+	`room_code` text NOT NULL,
+	`account_sub` text NOT NULL,
+	`entered_at` integer NOT NULL,
+	PRIMARY KEY(`room_code`, `account_sub`),
+	FOREIGN KEY (`room_code`) REFERENCES `studio_rooms`(`code`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `studio_cameras_account` ON `studio_cameras` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `studio_rooms` (
+	`code` text PRIMARY KEY NOT NULL,
+	`director_sub` text NOT NULL,
+	`title` text NOT NULL,
+	`format` text NOT NULL,
+	`on_air_sub` text,
+	`recording` integer DEFAULT false NOT NULL,
+	`created_at` integer NOT NULL,
+	`ended_at` integer,
+	FOREIGN KEY (`director_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`on_air_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `studio_rooms_director` ON `studio_rooms` (`director_sub`);--> statement-breakpoint
+CREATE INDEX `studio_rooms_on_air` ON `studio_rooms` (`on_air_sub`);--> statement-breakpoint
 CREATE TABLE `accepted_invites` (
 	`newcomer_sub` text PRIMARY KEY NOT NULL,
 	`invite_id` integer NOT NULL,

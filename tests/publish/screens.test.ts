@@ -116,5 +116,4 @@ testScreens([
     open: (page) => openStoryCamera(page).then(() => tap(page, 'Corações')),
   },
   { name: 'match', root: dialog('Deu match!'), open: (page) => openStory(page, 'Helena').then(() => tap(page, '🏹 Flecha')) },
-  { name: 'studio not installed', at: '/estudio', root: '#view-estudio:has(.empty)', userText: false },
 ]);

@@ -136,24 +136,28 @@ test('the theme follows the device until somebody chooses, and is there in the f
   expect(await theme()).toBe('dark');
 });
 
-test('the studio says whether this server has it, and fills the window where it does', async ({ guest }) => {
-  const { page, context } = await guest();
-  await page.goto('/estudio');
-  await expect(page.getByRole('heading', { name: 'Estúdio multicâmera em breve' })).toBeVisible();
+test.describe('without the studio', () => {
+  test.use({ settings: { STUDIO: '0' } });
 
-  await context.route('**/estudio/?embed=1', (route) => route.abort());
-  await page.reload();
-  await expect(page.getByRole('heading', { name: 'Estúdio indisponível agora' })).toBeVisible();
+  test('the studio says whether this server has it, and fills the window where it does', async ({ guest }) => {
+    const { page, context } = await guest();
+    await page.goto('/estudio');
+    await expect(page.getByRole('heading', { name: 'Estúdio multicâmera em breve' })).toBeVisible();
 
-  await context.route('**/estudio/?embed=1', (route) => route.fulfill({ contentType: 'text/html', body: '<h1>Programa</h1>' }));
-  await page.reload();
-  await expect(page.frameLocator('iframe').getByText('Programa')).toBeVisible();
-  await page.evaluate(() => Reflect.deleteProperty(Element.prototype, 'requestFullscreen')); // as on some phones
-  await page.getByRole('button', { name: 'Tela cheia' }).click();
-  const box = page.locator('iframe');
-  await expect.poll(async () => (await box.boundingBox())?.width).toBe(page.viewportSize()?.width);
-  await page.getByRole('button', { name: 'Sair da tela cheia' }).click();
-  await expect.poll(async () => (await box.boundingBox())?.width).toBeLessThan(800);
+    await context.route('**/estudio/?embed=1', (route) => route.abort());
+    await page.reload();
+    await expect(page.getByRole('heading', { name: 'Estúdio indisponível agora' })).toBeVisible();
+
+    await context.route('**/estudio/?embed=1', (route) => route.fulfill({ contentType: 'text/html', body: '<h1>Programa</h1>' }));
+    await page.reload();
+    await expect(page.frameLocator('iframe').getByText('Programa')).toBeVisible();
+    await page.evaluate(() => Reflect.deleteProperty(Element.prototype, 'requestFullscreen')); // as on some phones
+    await page.getByRole('button', { name: 'Tela cheia' }).click();
+    const box = page.locator('iframe');
+    await expect.poll(async () => (await box.boundingBox())?.width).toBe(page.viewportSize()?.width);
+    await page.getByRole('button', { name: 'Sair da tela cheia' }).click();
+    await expect.poll(async () => (await box.boundingBox())?.width).toBeLessThan(800);
+  });
 });
 
 test('"Publicar" leads a member to the text and invites a guest', async ({ guest, someone }) => {

@@ -1,0 +1,4 @@
+import { get, post } from '../../shell/request';
+
+/** The studio's requests: a GET, or a POST where there is a body. A refusal throws the server's text, with its status. */
+export const api = <T = unknown>(caminho: string, corpo?: object) => (corpo ? post<T>(caminho, corpo) : get<T>(caminho));

@@ -1,0 +1,6 @@
+import { wireScreens } from './screens';
+import { lerAjustes } from './settings';
+import './studio.css';
+
+wireScreens();
+lerAjustes();

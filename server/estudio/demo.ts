@@ -1,2 +1,0 @@
-/** Its part of the demo town: nothing yet. */
-export function fillDemo() {}

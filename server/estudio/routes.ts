@@ -1,0 +1,88 @@
+import { type Context, Hono } from 'hono';
+import type { PollEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
+import { anybody, member, requireUser } from '../accounts/access';
+import { sendDocument } from '../core/pages';
+import { settings } from '../core/settings';
+import { flag, oneOf, opaque, readBody, required, text } from '../core/validate';
+import { write } from '../core/write';
+import {
+  currentSeq,
+  directedRoomOr403,
+  enterRoom,
+  leaveRoom,
+  openRoom,
+  pollRoom,
+  relaySignal,
+  roomRecord,
+  roomsOf,
+  updateRoom,
+} from './rooms';
+
+const MAX_SIGNAL_LENGTH = 100_000;
+
+const format = oneOf(['horizontal', 'vertical'], 'O formato');
+
+/** An account can direct a room and be a camera in it, on two pages: they say which one calls. */
+const roleOf = (c: Context) => (c.req.query('papel') === 'diretor' ? 'diretor' : 'fonte');
+
+export const studioRoutes = new Hono()
+  /** The app looks whether this server has the studio before it shows it in a frame. */
+  .get('/estudio/', anybody, (c) => (settings.studio ? sendDocument(c, 'studio') : c.text('Este servidor não tem o estúdio.', 404)))
+
+  .get('/api/estudio/salas', member, (c) => {
+    const salas = roomsOf(requireUser(c)).map((room) => roomRecord(room, 0));
+    return c.json<{ salas: SalaEstudio[] }>({ salas });
+  })
+
+  .post('/api/estudio/salas', member, async (c) => {
+    const { titulo, formato } = await readBody(c, { titulo: text(80, 'O nome da gravação'), formato: format.default('horizontal') });
+    const seq = await currentSeq();
+    return write<{ codigo: string; sala: SalaEstudio }>(c, () => {
+      const room = openRoom(requireUser(c), titulo, formato);
+      return { codigo: room.code, sala: roomRecord(room, seq) };
+    });
+  })
+
+  .post('/api/estudio/salas/:codigo/entrar', member, async (c) => {
+    const seq = await currentSeq();
+    return write<{ eu: string; sala: SalaEstudio }>(c, () => {
+      const me = requireUser(c);
+      return { eu: me.id, sala: roomRecord(enterRoom(c.req.param('codigo'), me), seq) };
+    });
+  })
+
+  .get('/api/estudio/salas/:codigo', member, async (c) => {
+    const cursor = Number(c.req.query('desde')) || undefined;
+    c.header('Cache-Control', 'no-store, no-transform');
+    return c.json<PollEstudio>(await pollRoom(c.req.param('codigo'), requireUser(c), cursor, roleOf(c)));
+  })
+
+  .post('/api/estudio/salas/:codigo/sinal', member, async (c) => {
+    const signal = await readBody(c, {
+      para: required(text(60), 'Diga para quem é o sinal.'),
+      tipo: oneOf(['oferta', 'resposta', 'candidato'], 'O sinal'),
+      dados: opaque(MAX_SIGNAL_LENGTH),
+    });
+    return write(c, () => relaySignal(c.req.param('codigo'), requireUser(c), signal as unknown as SinalEstudio));
+  })
+
+  .post('/api/estudio/salas/:codigo/corte', member, async (c) => {
+    const { para } = await readBody(c, { para: required(text(60), 'Diga quem está no palco.') });
+    return write(c, () => {
+      const room = directedRoomOr403(c.req.param('codigo'), requireUser(c));
+      const isMember = roomRecord(room, 0).membros.some(({ sub }) => sub === para);
+      if (isMember) updateRoom(room, { on_air_sub: para });
+    });
+  })
+
+  .post('/api/estudio/salas/:codigo/gravando', member, async (c) => {
+    const { gravando } = await readBody(c, { gravando: flag });
+    return write(c, () => updateRoom(directedRoomOr403(c.req.param('codigo'), requireUser(c)), { recording: gravando }));
+  })
+
+  .post('/api/estudio/salas/:codigo/formato', member, async (c) => {
+    const { formato } = await readBody(c, { formato: format });
+    return write(c, () => updateRoom(directedRoomOr403(c.req.param('codigo'), requireUser(c)), { format: formato }));
+  })
+
+  .post('/api/estudio/salas/:codigo/sair', member, (c) => write(c, () => leaveRoom(c.req.param('codigo'), requireUser(c), roleOf(c))));
