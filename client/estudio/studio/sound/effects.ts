@@ -1,3 +1,4 @@
+import { must } from '../../../shell/dom/query';
 import { canalSom } from './mix';
 import { bumbo, ruido, tom } from './synth';
 
@@ -27,11 +28,13 @@ const EFFECTS = {
   },
 } satisfies Record<string, (saida: GainNode) => void>;
 
-export type SoundEffect = keyof typeof EFFECTS;
+/** Plays an effect into the programme. */
+function tocarSom(id: string) {
+  const channel = Object.hasOwn(EFFECTS, id) && canalSom(must<HTMLInputElement>('#somVolume').valueAsNumber / 100);
+  if (channel) EFFECTS[id as keyof typeof EFFECTS](channel);
+}
 
-/** Plays an effect into the programme. False where the browser has no sound. */
-export function tocarSom(id: SoundEffect, volume: number) {
-  const channel = canalSom(volume);
-  if (channel) EFFECTS[id](channel);
-  return !!channel;
+export function wireEffects() {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-som]'))
+    button.addEventListener('click', () => tocarSom(button.dataset.som ?? ''));
 }

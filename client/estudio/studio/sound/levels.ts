@@ -2,7 +2,7 @@ import { estado, type FonteDeSom } from '../state';
 
 const MEASURE_INTERVAL_MS = 100;
 /** What is louder is speech. */
-export const DB_FALA = -42;
+const DB_FALA = -42;
 /** So long somebody speaks before they can take the stage. */
 const ESPERA_FALA = 200;
 /** So long after the last loud sample somebody still speaks. */

@@ -1,3 +1,4 @@
+import { avisar } from '../notice';
 import { estado, type FonteDeSom } from '../state';
 
 interface Graph {
@@ -43,10 +44,13 @@ export async function retomarAudio() {
   if (graph && graph.audioCtx.state !== 'running') await graph.audioCtx.resume().catch(() => {}); // closed meanwhile
 }
 
-/** What feeds both the programme and the director's speakers, for an effect or music; null without sound. */
+/** What feeds both the programme and the director's speakers, for an effect or music; null where the browser has no sound. */
 export function canalSom(volume: number): GainNode | null {
   const audio = garantirAudio();
-  if (!audio) return null;
+  if (!audio) {
+    avisar('Este navegador não libera áudio agora.');
+    return null;
+  }
   void retomarAudio();
   const channel = new GainNode(audio.audioCtx, { gain: volume });
   channel.connect(audio.destino);

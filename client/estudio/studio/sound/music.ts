@@ -1,8 +1,10 @@
+import { must } from '../../../shell/dom/query';
+import { avisar } from '../notice';
 import { canalSom } from './mix';
 import { SILENCE, startOscillator } from './synth';
 
 /** Each chord is five MIDI notes, the bass first, and sounds for `duracao` seconds. */
-export const FAIXAS = {
+const FAIXAS = {
   cinematografica: {
     nome: 'Cinematográfica',
     duracao: 6,
@@ -35,7 +37,7 @@ export const FAIXAS = {
   },
 };
 
-export type Faixa = keyof typeof FAIXAS;
+type Faixa = keyof typeof FAIXAS;
 
 const [ATTACK_S, RELEASE_S] = [1.4, 1.5];
 const [BASS_VOLUME, NOTE_VOLUME] = [0.09, 0.045];
@@ -49,16 +51,19 @@ interface Playing {
   nos: Set<OscillatorNode>;
 }
 
+/** The chosen track; it outlives a room. */
+let musicaAtual: Faixa | null = null;
 let playing: Playing | null = null;
 
-export const isMusicPlaying = () => !!playing;
+/** Half of what the slider says: music lies below the voices. */
+const volume = () => (must<HTMLInputElement>('#musicaVolume').valueAsNumber / 100) * 0.5;
 
-/** Plays a track into the programme, over and over, from its first chord. False where the browser has no sound. */
-export function tocarMusica(faixa: Faixa, volume: number) {
-  pararMusica();
-  const ganho = canalSom(volume);
-  if (!ganho) return false;
-  const { duracao, acordes } = FAIXAS[faixa];
+/** Plays the chosen track into the programme, over and over, from its first chord. */
+function tocarMusica() {
+  if (!musicaAtual) return avisar('Escolha uma faixa primeiro.');
+  const ganho = canalSom(volume());
+  if (!ganho) return;
+  const { duracao, acordes } = FAIXAS[musicaAtual];
   const nos = new Set<OscillatorNode>();
   let indice = 0;
   const agendarAcorde = () => {
@@ -71,7 +76,7 @@ export function tocarMusica(faixa: Faixa, volume: number) {
   };
   agendarAcorde();
   playing = { ganho, nos, timer: window.setInterval(agendarAcorde, duracao * 1000) };
-  return true;
+  desenharBotao();
 }
 
 function playNote(saida: GainNode, note: number, isBass: boolean, duration: number) {
@@ -86,15 +91,36 @@ function playNote(saida: GainNode, note: number, isBass: boolean, duration: numb
   return oscillator;
 }
 
-export function mudarVolumeDaMusica(volume: number) {
-  if (playing) playing.ganho.gain.value = volume;
-}
-
-/** Stops the music at once; which track is chosen stays. */
+/** Stops the music at once. */
 export function pararMusica() {
   if (!playing) return;
   window.clearInterval(playing.timer);
   for (const oscillator of playing.nos) oscillator.stop();
   playing.ganho.disconnect();
   playing = null;
+  desenharBotao();
+}
+
+function desenharBotao() {
+  const label = playing ? 'Parar' : 'Tocar';
+  Object.assign(must('#musicaPlay'), { ariaPressed: String(!!playing), title: label, ariaLabel: label });
+}
+
+function escolherFaixa(faixa: Faixa) {
+  musicaAtual = faixa;
+  must('#musicaTitulo').textContent = FAIXAS[faixa].nome;
+  for (const button of trackButtons()) button.ariaPressed = String(button.dataset.faixa === faixa);
+  if (!playing) return;
+  pararMusica();
+  tocarMusica();
+}
+
+const trackButtons = () => document.querySelectorAll<HTMLElement>('[data-faixa]');
+
+export function wireMusic() {
+  must('#musicaPlay').addEventListener('click', () => (playing ? pararMusica() : tocarMusica()));
+  for (const button of trackButtons()) button.addEventListener('click', () => escolherFaixa(button.dataset.faixa as Faixa));
+  must('#musicaVolume').addEventListener('input', () => {
+    if (playing) playing.ganho.gain.value = volume();
+  });
 }

@@ -1,0 +1,65 @@
+import { blockReload, reloadBlocker } from '../../../shell/boot/reload-guard';
+import { saveFile } from '../../../shell/device/save';
+import { must } from '../../../shell/dom/query';
+
+/** A finished recording. It lies in this page alone until somebody saves it. */
+interface Arquivo {
+  blob: Blob;
+  /** Of the room in which it was recorded. */
+  codigo: string;
+  mb: string;
+  /** When it was finished, as its entry of the library says. */
+  em: number;
+  isSaved: boolean;
+  /** Lets the page reload and close again. */
+  unblock(): void;
+}
+
+let arquivo: Arquivo | null = null;
+
+const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
+
+/** Puts a recording behind the download buttons, in place of the one before. */
+export function oferecerArquivo(blob: Blob, codigo: string, em: number) {
+  const unblock = blob.size ? blockReload('recording') : () => {};
+  arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock };
+  desenharDownload();
+  return arquivo.mb;
+}
+
+/** Whether this recording still waits to be saved. */
+export const isWaiting = (em: number) => arquivo?.em === em && !arquivo.isSaved;
+
+function baixar() {
+  if (!arquivo) return;
+  // By the clock of Greenwich, as "2026-07-18-22-05".
+  const stamp = new Date().toISOString().slice(0, 16).replace(/[T:]/g, '-');
+  saveFile(arquivo.blob, `vorale-estudio-${arquivo.codigo}-${stamp}.webm`);
+  arquivo.isSaved = true;
+  arquivo.unblock();
+  desenharDownload();
+}
+
+/** Saves a recording that another one is about to replace. True if there was one. */
+export function baixarAnterior() {
+  const isNeeded = !!arquivo && !arquivo.isSaved;
+  if (isNeeded) baixar();
+  return isNeeded;
+}
+
+/** The director's button stays for as long as there is a file; the one of the start screen only while it waits. */
+function desenharDownload() {
+  if (!arquivo) return;
+  const [director, start] = [must<HTMLButtonElement>('#baixar'), must<HTMLButtonElement>('#baixarInicio')];
+  for (const button of [director, start]) button.textContent = `Baixar gravação (${arquivo.mb} MB)`;
+  director.disabled = !arquivo.blob.size;
+  director.hidden = false;
+  start.hidden = arquivo.isSaved;
+}
+
+export function wireFile() {
+  for (const id of ['#baixar', '#baixarInicio']) must(id).addEventListener('click', baixar);
+  addEventListener('beforeunload', (event) => {
+    if (reloadBlocker() === 'recording') event.preventDefault(); // the browser asks before it closes the page
+  });
+}

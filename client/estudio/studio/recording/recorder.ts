@@ -1,0 +1,177 @@
+import { blockReload } from '../../../shell/boot/reload-guard';
+import { keepAwake } from '../../../shell/device/awake';
+import { must } from '../../../shell/dom/query';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { avisar } from '../notice';
+import { api } from '../request';
+import { ajustes } from '../settings';
+import { garantirAudio, retomarAudio } from '../sound/mix';
+import { estado } from '../state';
+import { baixarAnterior, oferecerArquivo, wireFile } from './file';
+import { registrarGravacao, wireLibrary } from './library';
+import { createWebmFile } from './webm';
+
+const FRAME_RATE = 30;
+const CHUNK_MS = 1000;
+const DEFAULT_MBPS = 5;
+const MIME_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm'];
+
+interface Gravacao {
+  recorder: MediaRecorder;
+  /** The room and the programme's name are gone when leaving has ended the recording. */
+  codigo: string;
+  titulo: string;
+  /** When the recorder last started or resumed, by `performance.now()`, and how much it had recorded by then. */
+  inicio: number;
+  acumulado: number;
+  /** Settles when the room knows of the recording, or cannot be told. */
+  confirmada: Promise<unknown>;
+  /** Stops the clock, and lets the screen go dark. */
+  release(): void;
+}
+
+/** The recording that runs or is paused. */
+let gravacao: Gravacao | null = null;
+
+/** Shape and size of the programme cannot change meanwhile. */
+export const isGravando = () => !!gravacao;
+
+const compativel = () => 'MediaRecorder' in window && 'captureStream' in HTMLCanvasElement.prototype;
+
+async function iniciarGravacao() {
+  if (!compativel()) {
+    return avisar(
+      'Este aparelho não consegue montar o arquivo (falta captura de canvas ou MediaRecorder). Use um celular mais novo ou um computador como diretor.',
+    );
+  }
+  if (!estado.conexoes.size && !estado.streamLocal) return avisar('Coloque uma câmera no palco antes de gravar.');
+  // Made now if there is no sound yet: a microphone that opens later is then heard in the file.
+  const audio = garantirAudio();
+  await retomarAudio();
+  const { codigo } = estado;
+  if (!codigo || gravacao) return; // the room has ended meanwhile
+
+  const stream = capturarPalco(audio?.destino.stream);
+  if (!stream) return avisar('Não consegui capturar o palco neste navegador.');
+  try {
+    const recorder = new MediaRecorder(stream, {
+      mimeType: MIME_TYPES.find((type) => MediaRecorder.isTypeSupported(type)),
+      videoBitsPerSecond: Math.round((Number(ajustes.bitrate) || DEFAULT_MBPS) * 1_000_000),
+    });
+    recorder.start(CHUNK_MS);
+    acompanhar(recorder, codigo);
+  } catch (error) {
+    avisar(`Não consegui iniciar a gravação: ${(error as Error).message}`);
+  }
+}
+
+/** The programme as it is drawn and mixed. */
+function capturarPalco(som?: MediaStream) {
+  try {
+    const picture = must<HTMLCanvasElement>('#monitor').captureStream(FRAME_RATE);
+    return new MediaStream([...picture.getTracks(), ...(som?.getTracks() ?? [])]);
+  } catch {
+    return null; // the browser has no such capture, or a picture of another site has tainted the stage
+  }
+}
+
+/** Follows a recorder that has just started, to its file. */
+function acompanhar(recorder: MediaRecorder, codigo: string) {
+  avisar(baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '');
+  const file = createWebmFile();
+  const allowReload = blockReload('recording');
+  const allowSleep = keepAwake();
+  const timer = window.setInterval(tiqueTempo, 1000);
+  const nova: Gravacao = {
+    recorder,
+    codigo,
+    titulo: must('#nomePrograma').textContent.trim(),
+    inicio: performance.now(),
+    acumulado: 0,
+    confirmada: avisarSala(codigo, true).catch((error) => {
+      if (gravacao === nova) avisar(`A gravação está rolando, mas a sala não confirmou: ${error.message}`);
+    }),
+    release() {
+      window.clearInterval(timer);
+      allowSleep();
+    },
+  };
+  gravacao = nova;
+  marcarGravando('gravando');
+  recorder.ondataavailable = ({ data }) => data.size && file.add(data);
+  recorder.onstop = async () => {
+    if (gravacao === nova) pararGravacao(); // it has stopped by itself
+    for (const track of recorder.stream.getVideoTracks()) track.stop(); // the sound goes on, for the next recording
+    finalizarArquivo(await file.finish(), nova);
+    allowReload();
+  };
+}
+
+const avisarSala = (codigo: string, gravando: boolean) => api(`/api/estudio/salas/${codigo}/gravando`, { gravando });
+
+/** Ends the recording, if there is one. Its file is ready a moment later, also when the room is left meanwhile. */
+export function pararGravacao() {
+  if (!gravacao) return;
+  const { recorder, codigo, confirmada, release } = gravacao;
+  gravacao = null;
+  if (recorder.state !== 'inactive') recorder.stop();
+  release();
+  marcarGravando('pronto');
+  // After the news of its start, or the room would believe that one. A room that has ended needs none.
+  void confirmada.then(() => avisarSala(codigo, false)).catch(() => {});
+}
+
+function alternarPausa() {
+  if (!gravacao) return;
+  const { recorder } = gravacao;
+  if (recorder.state === 'recording') {
+    gravacao.acumulado = duracao(gravacao);
+    recorder.pause();
+    marcarGravando('pausado');
+  } else {
+    gravacao.inicio = performance.now();
+    recorder.resume();
+    marcarGravando('gravando');
+  }
+}
+
+function marcarGravando(status: 'gravando' | 'pausado' | 'pronto') {
+  const isOn = status !== 'pronto';
+  must('#gravar').classList.toggle('gravando', isOn);
+  must('#gravar .rotulo').textContent = isOn ? 'Parar' : 'Gravar';
+  must('#statusGravacao').textContent = status;
+  must('#pausar').textContent = status === 'pausado' ? 'Retomar' : 'Pausar';
+  must('#pausar').hidden = !isOn;
+  must('#tempo').hidden = !isOn;
+  tiqueTempo();
+}
+
+const duracao = ({ recorder, inicio, acumulado }: Gravacao) =>
+  acumulado + (recorder.state === 'recording' ? performance.now() - inicio : 0);
+
+function tiqueTempo() {
+  if (!gravacao) return;
+  const seconds = Math.floor(duracao(gravacao) / 1000);
+  must('#tempo').textContent = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao) {
+  const em = Date.now();
+  const mb = oferecerArquivo(blob, codigo, em);
+  if (blob.size) registrarGravacao(titulo, em, mb);
+  const text = blob.size
+    ? `Gravação pronta: ${mb} MB. Toque em "Baixar gravação" antes de fechar a aba.`
+    : 'A gravação saiu vazia. Tente de novo.';
+  // On the start screen it may follow the reason why the room has ended.
+  avisar(estado.papel ? text : `${must('#aviso').textContent} ${text}`.trim());
+}
+
+/** The recording panel, the buttons that save its file, and the library of the start screen. */
+export function wireRecording() {
+  wireFile();
+  wireLibrary();
+  const button = must<HTMLButtonElement>('#gravar');
+  button.addEventListener('click', () => (gravacao ? pararGravacao() : withBusyButton(button, iniciarGravacao)));
+  must('#pausar').addEventListener('click', alternarPausa);
+  addEventListener('pagehide', pararGravacao);
+}
