@@ -24,9 +24,15 @@ export const NOTICES = {
   store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },
   proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
   ticket: { emoji: '🎟️', phrase: 'passou um ingresso para você', group: 'eventos' },
+  dating_like: { emoji: '❤️', phrase: 'curtiu você no Vovovo', group: 'curtidas' },
+  dating_arrow: { emoji: '🏹', phrase: 'mandou uma flechada para você no Vovovo', group: 'curtidas' },
+  dating_match: { emoji: '💘', phrase: 'deu match com você no Vovovo', group: 'curtidas' },
 } as const;
 
 export type NoticeKind = keyof typeof NOTICES;
+
+/** They go when their sender leaves the dating section. */
+export const DATING_NOTICES: NoticeKind[] = ['dating_like', 'dating_arrow', 'dating_match'];
 
 /** What a notice is about, and who did it. */
 interface Subject {
@@ -64,7 +70,8 @@ export interface NotificationItem extends Subject {
 
 /** Where it leads; empty where there is nothing to see. */
 export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subject) {
-  const profile = kind === 'follow' ? `/perfil?sub=${encodeURIComponent(actor_sub)}` : '';
+  const person =
+    kind === 'follow' ? `/perfil?sub=${encodeURIComponent(actor_sub)}` : DATING_NOTICES.includes(kind) ? '/vovovo?aba=matches' : '';
   return {
     post: `/?post=${entity_id}`,
     group: `/grupos/${entity_id}`,
@@ -78,6 +85,6 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     service: '/profissionais?aba=pedidos',
     event: `/eventos?id=${entity_id}`,
     ticket: `/ingresso/${text}`,
-    '': profile,
+    '': person,
   }[entity];
 }

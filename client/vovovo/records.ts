@@ -43,7 +43,7 @@ export interface VovovoCard {
   cityName: string;
   city: string;
   region: string;
-  /** Rounded, so that nobody's place can be worked out. */
+  /** From the viewer's city to the person's; null within one city. Nobody's own position is known. */
   km: number | null;
   intent: VovovoIntent | null;
   interests: string[];
@@ -63,6 +63,7 @@ export interface VovovoCard {
   convId?: number;
 }
 
+/** How many people stand in each of the viewer's lists. */
 export interface VovovoCounts {
   curtidas: number;
   flechadas: number;
@@ -74,6 +75,8 @@ export interface VovovoDeck {
   minhasFotos: VovovoFoto[];
   counts: VovovoCounts;
   cards: VovovoCard[];
+  /** Names the page after these cards; null at the end. */
+  next: string | null;
 }
 
 /** Nobody stands in two of the lists. */

@@ -7,13 +7,13 @@ export class SchemaSql {
 }
 
 /**
- * Keeps `counter` at the number of rows whose `reference` holds that row's `id`, also when a cascade deletes them:
+ * Keeps `counter` at the number of rows whose `reference` holds that row's `key`, also when a cascade deletes them:
  * `export const likeCount = countRows(posts.like_count, likes.post_id)`.
  */
-export function countRows(counter: SQLiteColumn, reference: SQLiteColumn) {
+export function countRows(counter: SQLiteColumn, reference: SQLiteColumn, key = 'id') {
   const [parent, child] = [getTableName(counter.table), getTableName(reference.table)];
   const change = (sign: '+' | '-', row: 'new' | 'old') =>
-    `UPDATE "${parent}" SET "${counter.name}" = "${counter.name}" ${sign} 1 WHERE id = ${row}."${reference.name}";`;
+    `UPDATE "${parent}" SET "${counter.name}" = "${counter.name}" ${sign} 1 WHERE ${key} = ${row}."${reference.name}";`;
   const trigger = (suffix: string, event: string, body: string) =>
     `CREATE TRIGGER "${parent}_${counter.name}_${suffix}" AFTER ${event} ON "${child}" BEGIN ${body} END;`;
   return new SchemaSql([

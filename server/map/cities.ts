@@ -1,4 +1,5 @@
-import type { Point } from '../../common/geo';
+import { distanceKm, type Point } from '../../common/geo';
+import { places } from './atlas';
 import { cityPlaces, toFlat } from './land';
 
 /** Beyond that nobody would say that they are in or near the city. */
@@ -11,4 +12,10 @@ export function cityNear({ lat, lng }: Point) {
     .map(({ slug, centre }) => ({ slug, distance: Math.hypot(x - centre.x, y - centre.y) }))
     .sort((a, b) => a.distance - b.distance);
   return nearest && nearest.distance < MAX_DISTANCE_M ? nearest.slug : undefined;
+}
+
+/** How far two cities are from each other; undefined for one that is not on the map. */
+export function kmBetweenCities(one: string, other: string) {
+  const [from, to] = [places[one], places[other]].map((place) => place && { lng: place[0], lat: place[1] });
+  return from && to && distanceKm(from, to);
 }

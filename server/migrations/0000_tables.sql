@@ -1777,9 +1777,16 @@ CREATE TABLE `dating_profiles` (
 	`show_in_plaza` integer DEFAULT true NOT NULL,
 	`verified` integer DEFAULT false NOT NULL,
 	`verified_at` integer,
+	`shown_city` text DEFAULT '' NOT NULL,
+	`like_count` integer DEFAULT 0 NOT NULL,
 	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
 	CONSTRAINT "dating_profiles_adult" CHECK(not enabled or coalesce(age, 0) >= 18)
 );
+--> statement-breakpoint
+CREATE INDEX `dating_profiles_shown_city` ON `dating_profiles` (`shown_city`) WHERE enabled;--> statement-breakpoint
+CREATE INDEX `dating_profiles_shown_city_gender` ON `dating_profiles` (`shown_city`,`gender`) WHERE enabled;--> statement-breakpoint
+CREATE INDEX `dating_profiles_shown_city_intent` ON `dating_profiles` (`shown_city`,`intent`) WHERE enabled;--> statement-breakpoint
+CREATE INDEX `dating_profiles_shown_city_gender_intent` ON `dating_profiles` (`shown_city`,`gender`,`intent`) WHERE enabled;
 --> statement-breakpoint
 CREATE VIRTUAL TABLE "account_search" USING fts5("name", "username", content='accounts', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint
@@ -1876,6 +1883,18 @@ CREATE TRIGGER "listing_search_insert" AFTER INSERT ON "listings" BEGIN INSERT I
 CREATE TRIGGER "listing_search_delete" AFTER DELETE ON "listings" BEGIN INSERT INTO "listing_search" ("listing_search", rowid, "title", "body", "category") VALUES ('delete', old.rowid, old."title", old."body", old."category"); END;
 --> statement-breakpoint
 CREATE TRIGGER "listing_search_update" AFTER UPDATE OF "title", "body", "category" ON "listings" BEGIN INSERT INTO "listing_search" ("listing_search", rowid, "title", "body", "category") VALUES ('delete', old.rowid, old."title", old."body", old."category"); INSERT INTO "listing_search" (rowid, "title", "body", "category") VALUES (new.rowid, new."title", new."body", new."category"); END;
+--> statement-breakpoint
+CREATE TRIGGER "dating_profiles_like_count_insert" AFTER INSERT ON "dating_likes" BEGIN UPDATE "dating_profiles" SET "like_count" = "like_count" + 1 WHERE account_sub = new."to_sub"; END;
+--> statement-breakpoint
+CREATE TRIGGER "dating_profiles_like_count_delete" AFTER DELETE ON "dating_likes" BEGIN UPDATE "dating_profiles" SET "like_count" = "like_count" - 1 WHERE account_sub = old."to_sub"; END;
+--> statement-breakpoint
+CREATE TRIGGER "dating_profiles_like_count_update" AFTER UPDATE OF "to_sub" ON "dating_likes" BEGIN UPDATE "dating_profiles" SET "like_count" = "like_count" - 1 WHERE account_sub = old."to_sub"; UPDATE "dating_profiles" SET "like_count" = "like_count" + 1 WHERE account_sub = new."to_sub"; END;
+--> statement-breakpoint
+CREATE TRIGGER "dating_profiles_city_insert" AFTER INSERT ON "dating_profiles" BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.account_sub; END;
+--> statement-breakpoint
+CREATE TRIGGER "dating_profiles_city_update" AFTER UPDATE OF "city" ON "dating_profiles" BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.account_sub; END;
+--> statement-breakpoint
+CREATE TRIGGER "dating_profiles_city_move" AFTER UPDATE OF "city" ON "accounts" BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.id; END;
 --> statement-breakpoint
 CREATE TRIGGER "debates_participant_count_insert" AFTER INSERT ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" + 1 WHERE id = new."debate_id"; END;
 --> statement-breakpoint

@@ -16,7 +16,7 @@ const groups: GrupoAviso[] = [
   { id: 'papo', rotulo: 'Mensagens', descricao: 'Quem escreve para você no Devu Vave' },
   { id: 'chamadas', rotulo: 'Ligações', descricao: 'Chamadas de voz, atendidas ou não' },
   { id: 'comentarios', rotulo: 'Comentários e respostas', descricao: 'O que respondem a você' },
-  { id: 'curtidas', rotulo: 'Curtidas', descricao: 'Em posts e comentários seus' },
+  { id: 'curtidas', rotulo: 'Curtidas', descricao: 'Em posts e comentários seus, e no Vovovo' },
   { id: 'seguidores', rotulo: 'Seguidores', descricao: 'Quem começa a seguir você' },
   { id: 'mencoes', rotulo: 'Menções', descricao: 'Quando citam seu @' },
   { id: 'compartilhamentos', rotulo: 'Compartilhamentos', descricao: 'Quem leva seus posts adiante' },

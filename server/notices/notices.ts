@@ -1,7 +1,7 @@
 import { and, desc, eq, getTableColumns, isNull, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
-import { NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
+import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
 import { member, requireUser } from '../accounts/access';
 import { isBlockedPair, notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
@@ -17,7 +17,7 @@ const EXCERPT_LENGTH = 120;
 const MAX_NOTICES = 50;
 
 /** What can be undone and done again notifies only once. */
-const TOGGLES = new Set<NoticeKind>(['like', 'comment_like', 'follow']);
+const TOGGLES = new Set<NoticeKind>(['like', 'comment_like', 'follow', ...DATING_NOTICES]);
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did

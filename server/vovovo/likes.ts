@@ -1,14 +1,20 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { DATING_NOTICES, type NoticeKind } from '../../common/notices';
 import { member, requireUser } from '../accounts/access';
 import { personOr404 } from '../accounts/people';
 import type { Account } from '../accounts/schema';
+import { ensureConversation } from '../conversations/messages/conversations';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
+import { notify } from '../notices/notices';
+import { notices } from '../notices/schema';
+import { photosOf } from './photos';
 import { isDating } from './profiles';
 import { datingArrows, datingLikes } from './schema';
+import { refuseMinor } from './visible';
 
 export type ArrowReply = { desfeito: true } | { matched: boolean; match?: Pick<Account, 'name' | 'picture'> };
 
@@ -30,6 +36,7 @@ const hasLiked = (from: string, to: string) =>
 
 /** Somebody to whom the viewer may send a like or an arrow. */
 export function requireDatingPerson(viewer: Account, sub: string): Account {
+  refuseMinor(viewer);
   const person = personOr404(viewer, sub);
   if (sub === viewer.id) throw new Refusal(400, 'Essa foto é sua.');
   if (!isDating(sub)) throw new Refusal(400, 'Essa pessoa não está no Vovovo.');
@@ -42,9 +49,23 @@ export function setLike(from: Account, to: Account, liked: boolean) {
     db.delete(datingLikes)
       .where(between(datingLikes, from.id, to.id))
       .run();
-  else if (!hasArrowed(from.id, to.id)) db.insert(datingLikes).values({ from_sub: from.id, to_sub: to.id }).onConflictDoNothing().run();
+  else if (!hasArrowed(from.id, to.id)) {
+    db.insert(datingLikes).values({ from_sub: from.id, to_sub: to.id }).onConflictDoNothing().run();
+    tell(to, 'dating_like', from);
+  }
 }
 
+/** Of somebody who is switched off nobody hears, until they are back. */
+const tell = (to: Account, kind: NoticeKind, from: Account) => isDating(from.id) && notify(to.id, kind, from);
+
+/** Takes back what others were told of somebody who leaves the section. */
+export const withdrawDatingNotices = (sub: string) =>
+  db
+    .delete(notices)
+    .where(and(eq(notices.actor_sub, sub), inArray(notices.kind, DATING_NOTICES)))
+    .run();
+
+/** Sends an arrow, or takes it back. Two people who have sent each other one are a match, and have a conversation. */
 export function toggleArrow(from: Account, to: Account): ArrowReply {
   if (
     db
@@ -55,7 +76,10 @@ export function toggleArrow(from: Account, to: Account): ArrowReply {
     return { desfeito: true };
   db.insert(datingArrows).values({ from_sub: from.id, to_sub: to.id }).run();
   const matched = hasArrowed(to.id, from.id);
-  return matched ? { matched, match: { name: to.name, picture: to.picture } } : { matched };
+  tell(to, matched ? 'dating_match' : 'dating_arrow', from);
+  if (!matched) return { matched };
+  ensureConversation(from.id, to.id); // also where one of them lets few people write first
+  return { matched, match: { name: to.name, picture: photosOf(to.id)[0]?.url ?? to.picture } };
 }
 
 /** Sends the refusals of `work` with status 200: the story viewer and the dating screens show the text of no other. */

@@ -10,9 +10,11 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { list, oneOf, readBody, text, whole } from '../core/validate';
 import { write } from '../core/write';
+import { withdrawDatingNotices } from './likes';
 import { photosOf } from './photos';
 import { profileOf } from './profiles';
 import { datingProfiles } from './schema';
+import { refuseMinor } from './visible';
 
 const MIN_AGE = 18;
 const MAX_AGE = 99;
@@ -45,21 +47,13 @@ const profileFields = {
   show_in_plaza: z.boolean().optional(),
 };
 
-/** Whether somebody's own account says that they are under 18. */
-function isMinor({ birthdate }: Account) {
-  const adult = new Date(birthdate);
-  adult.setFullYear(adult.getFullYear() + MIN_AGE);
-  return adult.getTime() > Date.now();
-}
-
 /** An enabled profile needs an age, and a child's age is kept in none. */
 function requireAdult(me: Account, { enabled, age }: { enabled?: boolean; age?: number | null }) {
   const isMissing = typeof age !== 'number';
   if (isMissing ? enabled : age < MIN_AGE || age > MAX_AGE) {
     throw new Refusal(400, 'O Vovovo é só para maiores de 18. Informe sua idade, de 18 a 99 anos.', { campo: 'age' });
   }
-  if (enabled && isMinor(me))
-    throw new Refusal(403, 'O Vovovo é só para maiores de 18, e a data de nascimento da sua conta diz outra idade.');
+  if (enabled) refuseMinor(me);
 }
 
 export const datingProfileRoutes = new Hono()
@@ -79,6 +73,7 @@ export const datingProfileRoutes = new Hono()
         .set({ account_sub: me.id, ...sent })
         .where(eq(datingProfiles.account_sub, me.id))
         .run();
+      if (sent.enabled === false) withdrawDatingNotices(me.id);
       return { profile: profileOf(me.id), photos: photosOf(me.id) };
     });
   });

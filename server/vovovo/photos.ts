@@ -2,7 +2,6 @@ import { and, count, eq, min, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { VovovoFoto } from '../../client/vovovo/records';
 import { member, requireUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -13,6 +12,7 @@ import { write } from '../core/write';
 import { deleteMedia, guardFolder, keepMedia, mediaAddress, stageUpload } from '../media/media';
 import { processUpload } from '../media/process';
 import { datingPhotos, datingProfiles } from './schema';
+import { isShownTo } from './visible';
 
 /** Where the files of dating photos lie. */
 export const PHOTO_FOLDER = 'vovovo';
@@ -34,11 +34,7 @@ export const photosOf = (sub: string): VovovoFoto[] =>
 
 // Whoever switches the profile off or blocks somebody takes the photos along, also from those who kept their address.
 guardFolder(PHOTO_FOLDER, ({ key }, viewer) => {
-  const inPublic = and(
-    eq(datingProfiles.enabled, true),
-    eq(accounts.blocked, false),
-    viewer ? notBlocked(viewer.id, accounts.id) : eq(datingProfiles.show_in_plaza, true),
-  );
+  const inPublic = and(isShownTo(viewer?.id), viewer ? undefined : eq(datingProfiles.show_in_plaza, true));
   const photo = db
     .select()
     .from(datingPhotos)

@@ -1,14 +1,17 @@
 import { and, eq } from 'drizzle-orm';
 import type { VovovoPerfil } from '../../client/vovovo/records';
+import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { datingProfiles } from './schema';
+import { isShownTo } from './visible';
 
 /** Whether others get to see somebody's dating profile. */
 export const isDating = (sub: string) =>
   !!db
-    .select()
+    .select({ sub: accounts.id })
     .from(datingProfiles)
-    .where(and(eq(datingProfiles.account_sub, sub), eq(datingProfiles.enabled, true)))
+    .innerJoin(accounts, eq(accounts.id, datingProfiles.account_sub))
+    .where(and(eq(accounts.id, sub), isShownTo(undefined)))
     .get();
 
 export function profileOf(sub: string): VovovoPerfil | null {

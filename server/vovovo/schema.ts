@@ -2,9 +2,10 @@ import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { accountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
+import { countRows, SchemaSql } from '../core/triggers';
 import { media } from '../media/schema';
 
-/** The columns are those of `VovovoPerfil`. */
+/** The columns are those of `VovovoPerfil`, and two that the database keeps by itself. */
 export const datingProfiles = sqliteTable(
   'dating_profiles',
   {
@@ -27,8 +28,30 @@ export const datingProfiles = sqliteTable(
     show_in_plaza: bool(true),
     verified: bool(),
     verified_at: integer(),
+    /** Where the deck shows the profile: the city that it names, else that of the account. */
+    shown_city: text().notNull().default(''),
+    like_count: integer().notNull().default(0),
   },
-  () => [check('dating_profiles_adult', sql`not enabled or coalesce(age, 0) >= 18`)],
+  (t) => [
+    check('dating_profiles_adult', sql`not enabled or coalesce(age, 0) >= 18`),
+    // The deck reads a city from its newest profile on; one for each set of filters, so that it reads no row that they leave out.
+    ...[[t.shown_city], [t.shown_city, t.gender], [t.shown_city, t.intent], [t.shown_city, t.gender, t.intent]].map((columns) =>
+      index(`dating_profiles_${columns.map(({ name }) => name).join('_')}`)
+        .on(...(columns as [typeof t.shown_city]))
+        .where(sql`enabled`),
+    ),
+  ],
+);
+
+export const shownCity = new SchemaSql(
+  [
+    ['insert', 'INSERT ON "dating_profiles"', 'account_sub'],
+    ['update', 'UPDATE OF "city" ON "dating_profiles"', 'account_sub'],
+    ['move', 'UPDATE OF "city" ON "accounts"', 'id'],
+  ].map(
+    ([name, event, sub]) =>
+      `CREATE TRIGGER "dating_profiles_city_${name}" AFTER ${event} BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.${sub}; END;`,
+  ),
 );
 
 /** The lasting photos of a profile. */
@@ -54,6 +77,8 @@ const fromOneToAnother = (name: string) =>
   ]);
 
 export const datingLikes = fromOneToAnother('dating_likes');
+
+export const datingLikeCounter = countRows(datingProfiles.like_count, datingLikes.to_sub, 'account_sub');
 
 /** Two people who sent each other an arrow are a match. */
 export const datingArrows = fromOneToAnother('dating_arrows');

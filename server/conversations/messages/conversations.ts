@@ -13,7 +13,7 @@ import { write } from '../../core/write';
 import { conversations, messages, type Participant, participants } from '../schema';
 import { mayStartConversation } from './contacts';
 
-const findConversationId = (one: string, other: string) =>
+export const findConversationId = (one: string, other: string) =>
   db
     .select({ id: participants.conversation_id })
     .from(participants)

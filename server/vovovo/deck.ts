@@ -1,0 +1,91 @@
+import { and, desc, eq, lt, ne, type SQL, sql } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { VovovoDeck } from '../../client/vovovo/records';
+import { MAX_KM, vovovoIntentMeta } from '../../common/dating';
+import { member, requireUser } from '../accounts/access';
+import { notMuted } from '../accounts/blocks';
+import { cities } from '../accounts/cities';
+import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { kmBetweenCities } from '../map/cities';
+import { cardsFor, homeOf } from './cards';
+import { countsOf } from './interactions';
+import { photosOf } from './photos';
+import { profileOf } from './profiles';
+import { datingProfiles } from './schema';
+import { isShownTo, refuseMinor } from './visible';
+
+const PAGE_SIZE = 40;
+
+const GENDERS: Record<string, 'mulher' | 'homem'> = { mulheres: 'mulher', homens: 'homem' };
+
+const rowId = sql<number>`${datingProfiles}.rowid`;
+
+/** The cities that the filters leave, the nearest first. A city that somebody names is shown however far away it is. */
+function citiesInReach(home: string, chosen: string | undefined, km: number) {
+  if (chosen && chosen !== 'todas') return [chosen];
+  const distance = (slug: string) => kmBetweenCities(home, slug) ?? 0;
+  return cities
+    .map(({ slug }) => slug)
+    .filter((slug) => km >= MAX_KM || distance(slug) <= km)
+    .sort((one, other) => distance(one) - distance(other));
+}
+
+/**
+ * One page of the deck: city by city, the newest profiles first, so that it reads what it shows and no more. The cursor names
+ * the city and the row where the page before ended.
+ */
+function readPage(viewer: Account, reach: string[], filters: (SQL | undefined)[], cursor: string | undefined) {
+  const [lastCity = '', lastRow] = cursor?.split(':') ?? [];
+  const found: { sub: string; row: number; city: string }[] = [];
+  for (const city of reach.slice(Math.max(0, reach.indexOf(lastCity)))) {
+    const rest = db
+      .select({ sub: datingProfiles.account_sub, row: rowId, city: datingProfiles.shown_city })
+      .from(datingProfiles)
+      .crossJoin(accounts) // keeps the join order: from the profiles of the city, in theirs
+      .where(
+        and(
+          eq(accounts.id, datingProfiles.account_sub),
+          eq(datingProfiles.shown_city, city),
+          ...filters,
+          city === lastCity ? lt(rowId, Number(lastRow) || 0) : undefined,
+          ne(accounts.id, viewer.id),
+          isShownTo(viewer.id),
+          notMuted(viewer.id, accounts.id),
+        ),
+      )
+      .orderBy(desc(rowId))
+      .limit(PAGE_SIZE + 1 - found.length)
+      .all();
+    found.push(...rest);
+    if (found.length > PAGE_SIZE) break;
+  }
+  const page = found.slice(0, PAGE_SIZE);
+  const last = page.at(-1);
+  return { subs: page.map(({ sub }) => sub), next: last && found.length > PAGE_SIZE ? `${last.city}:${last.row}` : null };
+}
+
+function dealDeck(viewer: Account, query: (name: string) => string | undefined) {
+  const gender = GENDERS[query('pref') ?? ''];
+  const intent = vovovoIntentMeta(query('intent') ?? '')?.id;
+  const filters = [gender && eq(datingProfiles.gender, gender), intent && eq(datingProfiles.intent, intent)].filter(
+    (one) => !!one,
+  ) as SQL[];
+  const reach = citiesInReach(homeOf(viewer), query('city'), Number(query('km')) || 100);
+  const { subs, next } = readPage(viewer, reach, filters, query('apos'));
+  const cards = cardsFor(viewer, subs);
+  // Whom the viewer has answered already comes after the others.
+  const isAnswered = ({ curtidaPorMim, flechadaPorMim }: (typeof cards)[number]) => Number(curtidaPorMim || flechadaPorMim);
+  return { cards: cards.sort((one, other) => isAnswered(one) - isAnswered(other)), next };
+}
+
+export const datingDeckRoutes = new Hono().get('/api/vovovo/deck', member, (c: Context) => {
+  const viewer = requireUser(c);
+  refuseMinor(viewer);
+  return c.json<VovovoDeck>({
+    meuPerfil: profileOf(viewer.id),
+    minhasFotos: photosOf(viewer.id),
+    counts: countsOf(viewer),
+    ...dealDeck(viewer, (name) => c.req.query(name)),
+  });
+});
