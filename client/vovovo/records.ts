@@ -2,8 +2,8 @@ import type { VovovoIntent } from '../../common/dating';
 
 /** A member's own dating profile. */
 export interface VovovoPerfil {
-  /** Visible to others. */
-  enabled: boolean;
+  /** Visible to others; null until the member has chosen. */
+  enabled: boolean | null;
   /** Between 18 and 99 whenever it is enabled. */
   age: number | null;
   gender: '' | 'mulher' | 'homem' | 'outro';

@@ -1,7 +1,9 @@
 import { abrirVovovoApp, mudarAbaVovovo, vovovoPedirLogin } from './frame';
 import { mostrarVovovoMatch } from './match';
+import { carregarFormVovovo } from './profile/settings-card';
 import { vovovoApp } from './state';
 import { view } from './view';
+import './profile';
 
 view.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLElement>('[data-vovovo-tab], [data-vovovo-entrar]');
@@ -10,14 +12,11 @@ view.addEventListener('click', ({ target }) => {
 });
 
 // Loaded on demand; the router and other features call it through `window`.
-const shared = { abrirVovovoApp, mudarAbaVovovo, mostrarVovovoMatch, vovovoPedirLogin, vovovoApp };
+const shared = { abrirVovovoApp, mudarAbaVovovo, mostrarVovovoMatch, vovovoPedirLogin, vovovoApp, carregarFormVovovo };
 Object.assign(window, shared);
 
 type Shared = Partial<typeof shared>;
 
 declare global {
-  interface Window extends Shared {
-    /** Fills the dating card of the settings. */
-    carregarFormVovovo?(): unknown;
-  }
+  interface Window extends Shared {}
 }

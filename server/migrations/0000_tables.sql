@@ -1763,7 +1763,7 @@ CREATE INDEX `dating_photos_owner` ON `dating_photos` (`owner_sub`);--> statemen
 CREATE INDEX `dating_photos_media` ON `dating_photos` (`media_key`);--> statement-breakpoint
 CREATE TABLE `dating_profiles` (
 	`account_sub` text PRIMARY KEY NOT NULL,
-	`enabled` integer DEFAULT false NOT NULL,
+	`enabled` integer,
 	`age` integer,
 	`gender` text DEFAULT '' NOT NULL,
 	`pref` text DEFAULT 'ambos' NOT NULL,

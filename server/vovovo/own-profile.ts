@@ -48,7 +48,7 @@ const profileFields = {
 };
 
 /** An enabled profile needs an age, and a child's age is kept in none. */
-function requireAdult(me: Account, { enabled, age }: { enabled?: boolean; age?: number | null }) {
+function requireAdult(me: Account, { enabled, age }: { enabled?: boolean | null; age?: number | null }) {
   const isMissing = typeof age !== 'number';
   if (isMissing ? enabled : age < MIN_AGE || age > MAX_AGE) {
     throw new Refusal(400, 'O Vovovo é só para maiores de 18. Informe sua idade, de 18 a 99 anos.', { campo: 'age' });

@@ -10,7 +10,7 @@ export const datingProfiles = sqliteTable(
   'dating_profiles',
   {
     account_sub: accountRef().primaryKey(),
-    enabled: bool(),
+    enabled: integer({ mode: 'boolean' }),
     age: integer(),
     gender: text({ enum: ['', 'mulher', 'homem', 'outro'] })
       .notNull()

@@ -1,0 +1,38 @@
+import { accountKey } from '../../shell/device/draft';
+import { fillForm } from '../../shell/device/form-draft';
+import { deviceStorage } from '../../shell/device/storage';
+
+type Values = Record<string, string>;
+
+/**
+ * Keeps what somebody has edited in a form until it is saved: for this account alone, and across reloads. Unlike a whole
+ * draft it leaves the other fields to the server, because another screen may save the same profile meanwhile.
+ */
+export function keepEdits(form: HTMLFormElement, name: string) {
+  const read = () => deviceStorage.getJson<Values>(accountKey(name)) ?? {};
+
+  function keep(field: string, value: string) {
+    deviceStorage.setJson(accountKey(name), { ...read(), [field]: value });
+  }
+
+  form.addEventListener('input', ({ target }) => {
+    const { name: field, type, checked, value } = target as HTMLInputElement;
+    keep(field, type === 'checkbox' && !checked ? '' : value);
+  });
+
+  return {
+    keep,
+    /** Shows the stored values, and over them the edits. Gives both. */
+    show(stored: Values): Values {
+      const values = { ...stored, ...read() };
+      fillForm(form, values);
+      return values;
+    },
+    /** Forgets the edits that were saved; `saved` is what `read` gave when they were sent. */
+    drop(saved: Values) {
+      const left = Object.entries(read()).filter(([field, value]) => saved[field] !== value);
+      deviceStorage.setJson(accountKey(name), Object.fromEntries(left));
+    },
+    read,
+  };
+}

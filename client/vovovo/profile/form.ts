@@ -1,0 +1,124 @@
+import type { VovovoIntent } from '../../../common/dating';
+import { loadStories } from '../../publish';
+import { showSignInHint } from '../../shell/account/guest';
+import { failureText, isUnauthorized, post } from '../../shell/request';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { formValues } from '../../shell/ui/form';
+import { showFilters } from '../filters';
+import { abrirVovovoApp, atualizarNudgePerfil } from '../frame';
+import type { VovovoPerfil, VovovoPerfilReply } from '../records';
+import { vovovoApp } from '../state';
+import { el } from '../view';
+import { keepEdits } from './edits';
+import { basicValues, drawCities, readBasics } from './fields';
+import { initPickers, renderVovovoIntentPicker, renderVovovoInterestsPicker } from './pickers';
+
+const MIN_AGE = 18;
+const MAX_AGE = 99;
+
+const form = el<HTMLFormElement>('cd-perfil-form');
+const age = el<HTMLInputElement>('cd-in-idade');
+const km = el<HTMLInputElement>('cd-in-km');
+const saveButton = el<HTMLButtonElement>('cd-in-salvar');
+const edits = keepEdits(form, 'vovovo.perfil');
+
+/** Both switches are on until somebody turns them off. */
+const tick = (on: boolean | null | undefined) => (on === false ? '' : 'on');
+
+/** The profile as the form shows it. Whoever has none begins in the city that the feed shows. */
+function storedValues(profile: VovovoPerfil | null) {
+  const feedCity = state.city === 'todas' ? '' : state.city;
+  return {
+    ...basicValues(profile),
+    city: profile?.city || feedCity,
+    bio: profile?.bio ?? '',
+    intent: profile?.intent ?? '',
+    interests: JSON.stringify(profile?.interests ?? []),
+    enabled: tick(profile?.enabled),
+    show_in_plaza: tick(profile?.show_in_plaza),
+  };
+}
+
+/** Shows the own profile, with what was edited and not saved yet. */
+export function showProfileForm() {
+  const stored = storedValues(vovovoApp.perfil);
+  drawCities(el<HTMLSelectElement>('cd-in-cidade'), 'Escolha sua cidade', edits.read().city ?? stored.city);
+  const { intent = '', interests = '[]' } = edits.show(stored);
+  vovovoApp.selectedIntent = intent as VovovoIntent | '';
+  vovovoApp.selectedInterests = new Set(JSON.parse(interests));
+  showKm();
+  renderVovovoIntentPicker();
+  renderVovovoInterestsPicker();
+}
+
+function showKm() {
+  el('cd-in-km-label').textContent = `${km.value} km`;
+}
+
+function showStatus(text: string, failed = false) {
+  const status = el('cd-in-status');
+  status.textContent = text;
+  status.toggleAttribute('data-failed', failed);
+}
+
+function readProfile() {
+  const { enabled, show_in_plaza, bio, ...basics } = formValues(form);
+  return {
+    enabled: !!enabled,
+    ...readBasics(basics),
+    intent: vovovoApp.selectedIntent || null,
+    interests: [...vovovoApp.selectedInterests],
+    bio: bio || null,
+    show_in_plaza: !!show_in_plaza,
+  };
+}
+
+export async function salvarPerfilVovovoPagina() {
+  if (!state.user) return showSignInHint();
+  const profile = readProfile();
+  const isAgeValid = Number.isInteger(profile.age) && Number(profile.age) >= MIN_AGE && Number(profile.age) <= MAX_AGE;
+  age.ariaInvalid = String(profile.enabled && !isAgeValid);
+  if (profile.enabled && !isAgeValid) {
+    showStatus(`Informe sua idade (${MIN_AGE} a ${MAX_AGE} anos) para ativar o perfil.`, true);
+    return age.focus();
+  }
+  const sent = edits.read();
+  const label = saveButton.textContent;
+  Object.assign(saveButton, { disabled: true, textContent: 'Salvando…' });
+  showStatus('Salvando perfil…');
+  try {
+    const reply = await post<VovovoPerfilReply>('/api/vovovo/profile', profile);
+    edits.drop(sent);
+    Object.assign(vovovoApp, { perfil: reply.profile, photos: reply.photos });
+    showStatus('✓ Perfil salvo! Suas fotos e interesses já estão ativos.');
+    avisoRapido('✓ Perfil do Vovovo salvo!');
+    atualizarNudgePerfil();
+    void loadStories();
+    showMatchingDeck(profile);
+  } catch (error) {
+    showStatus(isUnauthorized(error) ? '' : failureText(error), true);
+    if (isUnauthorized(error)) void showSignInHint();
+  }
+  Object.assign(saveButton, { disabled: false, textContent: label });
+}
+
+/** The deck shows whom the profile wants to see. */
+function showMatchingDeck({ pref, max_km, city }: ReturnType<typeof readProfile>) {
+  Object.assign(vovovoApp, { pref, km: max_km, city: city ?? vovovoApp.city });
+  showFilters();
+  void abrirVovovoApp();
+}
+
+export function initProfileForm() {
+  km.addEventListener('input', showKm);
+  age.addEventListener('input', () => (age.ariaInvalid = null));
+  initPickers(() => {
+    edits.keep('intent', vovovoApp.selectedIntent);
+    edits.keep('interests', JSON.stringify([...vovovoApp.selectedInterests]));
+  });
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (!saveButton.disabled) void salvarPerfilVovovoPagina();
+  });
+}

@@ -1,0 +1,116 @@
+import { loadStories } from '../../publish';
+import { showSignInHint } from '../../shell/account/guest';
+import { acceptDrops } from '../../shell/dom/drops';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { del, failureText, post, showError, upload } from '../../shell/request';
+import { confirmarAcao } from '../../shell/sheet';
+import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { icon } from '../../shell/ui/icon';
+import { atualizarNudgePerfil } from '../frame';
+import type { VovovoFoto } from '../records';
+import { vovovoApp } from '../state';
+import { el } from '../view';
+
+const MAX_PHOTOS = 6;
+const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
+
+const grid = el('vovovo-slots-fotos');
+const tag = el('cmf-status-tag');
+const status = el('cd-photo-status');
+const picker = el<HTMLInputElement>('cd-photo-input');
+
+/** The photos that are on their way, as this device has them. */
+const pending = new Set<string>();
+
+/** Draws the six places for photos, the main one first. */
+export function renderVovovoFotosGrid() {
+  const { photos } = vovovoApp;
+  tag.textContent = photos.length ? `${photos.length}/${MAX_PHOTOS} fotos salvas` : 'Sem fotos salvas';
+  tag.toggleAttribute('data-pending', !photos.length);
+  const places = [...photos.map(photoSlot), ...[...pending].map(pendingSlot)];
+  while (places.length < MAX_PHOTOS) places.push(emptySlot(places.length));
+  redraw(grid, html`${places.slice(0, MAX_PHOTOS)}`);
+}
+
+const photoSlot = ({ id, url }: VovovoFoto, i: number) => html`
+  <li data-photo="${id}">
+    <img src="${url}" alt="Foto ${i + 1}" width="${i ? 120 : 240}" height="${i ? 160 : 320}">
+    ${i ? html`<button class="main" title="Definir como foto principal" aria-label="Definir a foto ${i + 1} como principal">★</button>` : html`<b>Principal</b>`}
+    <button class="remove" title="Remover foto" aria-label="Remover foto ${i + 1}">${icon('x')}</button>
+  </li>`;
+
+const pendingSlot = (address: string) =>
+  html`<li aria-busy="true"><img src="${address}" alt="Foto a caminho" width="120" height="160"></li>`;
+
+const emptySlot = (i: number) => html`
+  <li><button class="add"><span aria-hidden="true">+</span>${i ? 'Adicionar' : 'Foto principal'}</button></li>`;
+
+/** Saves a photo in the member's profile. */
+export async function enviarFotoVovovo(file?: File) {
+  if (!file) return;
+  if (!state.user) return showSignInHint();
+  if (file.size > MAX_PHOTO_BYTES) return avisoRapido('Foto muito grande (máx. 8 MB).');
+  const form = new FormData();
+  form.append('media', file);
+  const address = URL.createObjectURL(file);
+  pending.add(address);
+  status.textContent = 'Enviando foto…';
+  renderVovovoFotosGrid();
+  try {
+    const { photos } = await upload<{ photos: VovovoFoto[] }>('/api/vovovo/photos', form);
+    vovovoApp.photos = photos;
+    status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
+    avisoRapido('✓ Foto salva no Vovovo!');
+  } catch (error) {
+    status.textContent = failureText(error);
+    showError(error);
+  }
+  pending.delete(address);
+  URL.revokeObjectURL(address);
+  showChange();
+}
+
+/** Draws what shows the photos: here, and above the feed. */
+function showChange() {
+  renderVovovoFotosGrid();
+  atualizarNudgePerfil();
+  void loadStories();
+}
+
+/** Sends a change of the photos, and shows them as the server then has them. */
+const change = (button: HTMLButtonElement, send: () => Promise<{ photos: VovovoFoto[] }>, done: string) =>
+  withBusyButton(button, async () => {
+    vovovoApp.photos = (await send()).photos;
+    showChange();
+    avisoRapido(done);
+  });
+
+async function removePhoto(button: HTMLButtonElement, id: string) {
+  const desc = 'Ela deixará de aparecer no seu perfil e na Zazur.';
+  if (!(await confirmarAcao('Remover esta foto do Vovovo?', 'Remover foto', { desc }))) return;
+  await change(button, () => del(`/api/vovovo/photos/${id}`), 'Foto removida.');
+}
+
+const choosePhoto = () => (state.user ? picker.click() : void showSignInHint());
+
+export function initPhotos() {
+  grid.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button');
+    const id = button?.closest<HTMLElement>('[data-photo]')?.dataset.photo;
+    if (!button) return;
+    if (!id) choosePhoto();
+    else if (button.matches('.remove')) void removePhoto(button, id);
+    else void change(button, () => post(`/api/vovovo/photos/${id}/main`), 'Foto principal atualizada!');
+  });
+  el('cd-btn-add-photo').addEventListener('click', choosePhoto);
+  picker.addEventListener('change', () => {
+    const file = picker.files?.[0];
+    picker.value = ''; // the same one can be chosen again
+    void enviarFotoVovovo(file);
+  });
+  acceptDrops(el('cd-fotos'), enviarFotoVovovo);
+  el('cd-panel-perfil').addEventListener('paste', ({ clipboardData }) => enviarFotoVovovo(clipboardData?.files[0]));
+}

@@ -1,0 +1,146 @@
+import { showSignInHint } from '../../shell/account/guest';
+import { citiesLoaded } from '../../shell/city';
+import { deviceStorage } from '../../shell/device/storage';
+import { changePicture } from '../../shell/dom/pictures';
+import { $, must } from '../../shell/dom/query';
+import { put } from '../../shell/html';
+import { failureText, get, isUnauthorized, post, RequestFailure, showError } from '../../shell/request';
+import { navigateTo } from '../../shell/router';
+import { state } from '../../shell/state';
+import { gerarAvatar } from '../../shell/ui/avatar';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { formValues } from '../../shell/ui/form';
+import { retryBlock } from '../../shell/ui/retry';
+import { mudarAbaVovovo } from '../frame';
+import type { VovovoPerfilReply } from '../records';
+import { vovovoApp } from '../state';
+import { keepEdits } from './edits';
+import { basicValues, drawCities, readBasics } from './fields';
+import { iniciarVerificacaoVovovo } from './selfie';
+import markup from './settings-card.html';
+import './settings-card.css';
+
+/** What was last chosen on this device: "todos" or "oculto". */
+const VISIBILITY_KEY = 'vovovo_visibilidade';
+
+const PROFILE = '/api/vovovo/profile';
+
+const part = <E extends HTMLElement>(id: string) => must<E>(`#cfg-vovovo #${id}`);
+
+let edits: ReturnType<typeof keepEdits> | undefined;
+
+/** Each save counts: an equal one may have been sent before another. */
+const saveProfile = (changes: object) => post<VovovoPerfilReply>(PROFILE, changes, { key: crypto.randomUUID() });
+
+/** Fills the card of the settings page with the own profile, where that page has been opened. */
+export async function carregarFormVovovo() {
+  const card = $('#cfg-vovovo');
+  if (card && !edits) {
+    put(card, markup);
+    initVovovoConfig();
+    initVovovoConfigSelect();
+  }
+  if (!state.user) return;
+  try {
+    const [{ profile, photos }] = await Promise.all([get<VovovoPerfilReply>(PROFILE), citiesLoaded()]);
+    Object.assign(vovovoApp, { perfil: profile, photos });
+    if (edits) showCard(edits);
+  } catch (error) {
+    // Saving a form that was never filled would empty the profile.
+    if (card && filledFor !== state.user.sub) showFailure(failureText(error));
+  }
+}
+
+/** Whose profile the card holds. */
+let filledFor: string | undefined;
+
+function showFailure(text: string) {
+  const form = part('vovovo-cfg-form');
+  form.hidden = true;
+  $('#cfg-vovovo .retry')?.remove();
+  form.before(retryBlock(text, carregarFormVovovo));
+}
+
+function showCard({ read, show }: ReturnType<typeof keepEdits>) {
+  $('#cfg-vovovo .retry')?.remove();
+  part('vovovo-cfg-form').hidden = false;
+  filledFor = state.user?.sub;
+  const stored = basicValues(vovovoApp.perfil);
+  drawCities(part<HTMLSelectElement>('vovovo-cfg-cidade'), 'Minha cidade atual', read().city ?? stored.city);
+  show(stored);
+  showKm();
+  const { name, picture } = state.user ?? {};
+  changePicture(part<HTMLImageElement>('vovovo-cfg-foto-preview'), vovovoApp.photos[0]?.url || picture || gerarAvatar(name));
+}
+
+function showKm() {
+  part('vovovo-cfg-km-label').textContent = `${part<HTMLInputElement>('vovovo-cfg-km').value} km`;
+}
+
+function initVovovoConfig() {
+  const form = part<HTMLFormElement>('vovovo-cfg-form');
+  edits = keepEdits(form, 'vovovo.cartao');
+  part('vovovo-cfg-km').addEventListener('input', showKm);
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    void saveCard(form);
+  });
+  part('vovovo-cfg-verificar').addEventListener('click', iniciarVerificacaoVovovo);
+  part('vovovo-cfg-foto').addEventListener('click', () => {
+    mudarAbaVovovo('perfil');
+    void navigateTo('/vovovo');
+  });
+}
+
+async function saveCard(form: HTMLFormElement) {
+  if (!state.user) return showSignInHint();
+  const status = part('vovovo-cfg-status');
+  const sent = edits?.read() ?? {};
+  await withBusyButton(
+    part<HTMLButtonElement>('vovovo-cfg-salvar'),
+    async () => {
+      vovovoApp.perfil = (await saveProfile(readBasics(formValues(form)))).profile;
+      edits?.drop(sent);
+      status.textContent = 'Perfil do Vovovo salvo com sucesso.';
+    },
+    (error) => {
+      status.textContent = isUnauthorized(error) ? '' : 'Não foi possível salvar agora.';
+      if (isUnauthorized(error)) return showSignInHint();
+      const { campo } = (error instanceof RequestFailure && error.data) || {};
+      const field = campo && form.elements.namedItem(String(campo));
+      if (field instanceof HTMLInputElement) markInvalid(field);
+    },
+  );
+}
+
+function markInvalid(field: HTMLInputElement) {
+  field.ariaInvalid = 'true';
+  field.focus();
+  field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
+}
+
+function initVovovoConfigSelect() {
+  const list = part<HTMLSelectElement>('settings-vovovo-filter');
+  list.value = deviceStorage.get(VISIBILITY_KEY) ?? 'todos';
+  list.addEventListener('change', async () => {
+    const before = deviceStorage.get(VISIBILITY_KEY) ?? 'todos';
+    list.disabled = true;
+    if (state.user) list.value = await saveVisibility(list.value, before);
+    deviceStorage.set(VISIBILITY_KEY, list.value);
+    list.disabled = false;
+  });
+}
+
+/** Gives what holds afterwards: nobody may read that they are out while others still see them. */
+async function saveVisibility(choice: string, before: string) {
+  try {
+    vovovoApp.perfil = (await saveProfile({ enabled: choice !== 'oculto' })).profile;
+    return choice;
+  } catch (error) {
+    showError(error);
+    if (error instanceof RequestFailure) return before;
+    // Where only the answer was lost, the choice holds all the same.
+    const stored = await get<VovovoPerfilReply>(PROFILE).catch(() => null);
+    return stored ? (stored.profile?.enabled ? 'todos' : 'oculto') : before;
+  }
+}
