@@ -1,5 +1,5 @@
 import { must } from '../../../shell/dom/query';
-import { type Cena, type Efeito, estado, nomeDe } from '../state';
+import { type Cena, type Efeito, estado, nomeDe, videoDe } from '../state';
 import { DURACAO, fotografarCena, NOMES_CENA, palco, subsNaTela } from './scene';
 import { atualizarSlots } from './slots';
 
@@ -104,11 +104,12 @@ export function atualizarBotoesCena() {
 export function atualizarPalco() {
   const { length } = subsNaTela();
   const nome = nomeDe(estado.noAr);
-  const assinatura = [estado.cena, estado.noAr ?? '-', nome, length].join('|');
+  const hasPicture = subsNaTela().some((sub) => videoDe(sub)?.srcObject);
+  const assinatura = [estado.cena, estado.noAr ?? '-', nome, length, hasPicture].join('|');
   if (assinatura === palcoSig) return;
   palcoSig = assinatura;
   const isOnAir = estado.cena === 'destaque' && !!estado.noAr;
-  must('#vazioPalco').hidden = length > 0;
+  must('#vazioPalco').hidden = hasPicture;
   const onAir = must('#nomeNoAr');
   onAir.hidden = !isOnAir;
   onAir.textContent = isOnAir ? nome : '';
