@@ -1,5 +1,6 @@
 import { must } from '../../../shell/dom/query';
 import { element, html } from '../../../shell/html';
+import { avisar } from '../notice';
 
 export interface Fundo {
   id: string;
@@ -61,9 +62,13 @@ export function wireBackgrounds() {
 async function carregarImagem(file: File) {
   const image = new Image();
   image.src = URL.createObjectURL(file);
-  await image.decode();
-  imagemFundo = image;
-  renderFundos();
+  try {
+    await image.decode();
+    imagemFundo = image;
+    renderFundos();
+  } catch {
+    avisar('Não consegui abrir essa imagem. Escolha outra.');
+  }
 }
 
 /** Draws what stands behind the cameras, at the time `agora` of `performance.now()`. */

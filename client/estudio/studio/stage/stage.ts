@@ -5,6 +5,7 @@ import { renderFundos, wireBackgrounds } from './background';
 import { atualizarPalco, limparDirecao, tirarDoPalco, tocarSlot, wireDirection } from './direction';
 import { esquecerMicrofones, pintarMicrofones, wireMicrophones } from './microphones';
 import { atualizarSlots, esquecerSlots, preencherSlots } from './slots';
+import './director.css';
 
 /** What the stage asks of the layers above it. */
 interface Hooks {
