@@ -1,12 +1,65 @@
 import { must } from '../shell/dom/query';
 import { put } from '../shell/html';
+import { choosesOnline, storePresenceChoice } from '../shell/session';
+import { tabs } from '../shell/ui/tabs';
+import { atualizarPresenca } from './core/presence';
+import { sincronizarMini } from './mini/draw';
+import { wireOffer } from './notes/offer';
+import { wireRecorder } from './notes/recorder';
+import { wirePanel } from './panel/controls';
+import { renderPainel } from './panel/panel';
+import { atualizarPtt } from './panel/talk-button';
+import { definirRegiao, preencherRegiao } from './scan/region';
+import { atualizarEscuta, wireListening } from './scan/switch';
+import { onDraw } from './state';
 import view from './view.html';
+import './screen.css';
+import './panel/device.css';
+import './notes/notes.css';
 
-let wired = false;
+let ligado = false;
 
 /** Puts the screen into its view and wires its controls; once for each page. */
 export function ligarInterface() {
-  if (wired) return;
-  wired = true;
+  if (ligado) return;
+  ligado = true;
   put(must('#view-radio'), view);
+  tabs<'amador' | 'recados'>(must('#radio-modos'))('amador');
+  wirePanel();
+  wireOffer();
+  wireRecorder();
+  wireListening();
+  must<HTMLSelectElement>('#radio-regiao-select').addEventListener('change', ({ target }) =>
+    definirRegiao((target as HTMLSelectElement).value),
+  );
+  must('#radio-presenca-toggle').addEventListener('click', () => {
+    storePresenceChoice(!choosesOnline());
+    drawPresenceChoice();
+    void atualizarPresenca();
+  });
+
+  onDraw('screen', render);
+  onDraw('panel', renderPainel);
+  onDraw('panel', sincronizarMini);
+  onDraw('talkButton', atualizarPtt);
+  onDraw('listening', atualizarEscuta);
+  render();
+}
+
+function render() {
+  preencherRegiao();
+  renderPainel();
+  sincronizarMini();
+  atualizarEscuta();
+  drawPresenceChoice();
+}
+
+/** The same choice as "appear online" in the settings. */
+function drawPresenceChoice() {
+  const online = choosesOnline();
+  Object.assign(must('#radio-presenca-toggle'), {
+    ariaPressed: String(online),
+    textContent: online ? '👁' : '🙈',
+    title: online ? 'Aparecer offline' : 'Aparecer online',
+  });
 }

@@ -55,3 +55,6 @@ export function fmtDuracao(seconds: number | null | undefined) {
   const rest = whole % 60;
   return `${Math.floor(whole / 60)} min${rest ? ` ${rest}s` : ''}`;
 }
+
+/** A running clock: "02:05". */
+export const fmtRelogio = (seconds: number) => [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');

@@ -1,0 +1,50 @@
+import { must } from '../../shell/dom/query';
+import { post } from '../../shell/request';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { desligar } from '../core/channel';
+import { carregarCanais } from '../core/directory';
+import { aviso } from '../core/notice';
+import { sincronizarMini } from '../mini/draw';
+import { estado } from '../state';
+import { trocarCanal } from './memories';
+import { isFavourite, startSpeakingClock, wireModeration } from './panel';
+import { wireTalkButton } from './talk-button';
+import { aplicarVolume } from './volume';
+
+/** Switches all received voices off or on. The slider keeps its place. */
+export function alternarMudo() {
+  setMuted(!estado.mudo);
+}
+
+function setMuted(mudo: boolean) {
+  estado.mudo = mudo;
+  aplicarVolume();
+  must('#radio-mudo').ariaPressed = String(mudo);
+  sincronizarMini();
+}
+
+async function toggleFavourite() {
+  if (!estado.canal) return;
+  try {
+    await post('/api/radio/favorito', { canal: estado.canal, ativo: !isFavourite() }, { key: crypto.randomUUID() });
+  } catch {
+    return aviso('Não deu para salvar o favorito.');
+  }
+  await carregarCanais();
+}
+
+export function wirePanel() {
+  wireTalkButton();
+  wireModeration();
+  startSpeakingClock();
+  must('#radio-ch-prev').addEventListener('click', () => trocarCanal(-1));
+  must('#radio-ch-next').addEventListener('click', () => trocarCanal(1));
+  must('#radio-sair').addEventListener('click', desligar);
+  must('#radio-mudo').addEventListener('click', alternarMudo);
+  must<HTMLInputElement>('#radio-volume').addEventListener('input', ({ target }) => {
+    estado.volume = (target as HTMLInputElement).valueAsNumber / 100;
+    setMuted(!estado.volume);
+  });
+  const star = must<HTMLButtonElement>('#radio-fav');
+  star.addEventListener('click', () => withBusyButton(star, toggleFavourite));
+}

@@ -1,0 +1,22 @@
+import { bipSintonizar } from '../core/beeps';
+import { entrar } from '../core/channel';
+import { cidadeAtual, estado } from '../state';
+
+/** The channels that the radio's knobs go through, by key: the country, and the region's city and its help channel. */
+function memoriasDoRadio() {
+  const city = cidadeAtual();
+  return city ? ['br', `cidade:${city.slug}`, `socorro:${city.slug}`] : ['br'];
+}
+
+/** The joined channel's place among them, or -1. */
+export const canalAtualIndice = () => memoriasDoRadio().indexOf(estado.canal ?? '');
+
+export async function trocarCanal(passo: 1 | -1) {
+  if (!estado.canal) return;
+  const memories = memoriasDoRadio();
+  const at = canalAtualIndice();
+  const next = at < 0 ? 'br' : memories.at((at + passo) % memories.length);
+  if (!next || next === estado.canal) return;
+  bipSintonizar();
+  await entrar(next);
+}

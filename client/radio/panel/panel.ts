@@ -1,0 +1,135 @@
+import { $, must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { abrirSheetAcoes } from '../../shell/sheet';
+import { avatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
+import { moderar } from '../core/floor';
+import type { Ouvinte, SalaRadio } from '../records';
+import { estado } from '../state';
+import { canalAtualIndice } from './memories';
+import { drawMeter } from './meter';
+import { atualizarPtt } from './talk-button';
+import { restanteFala, segundos } from './time';
+
+/** Draws the channel that the member is in: who speaks, who waits, who listens. Without one there is only the hint to choose. */
+export function renderPainel() {
+  const { canal, sala } = estado;
+  const joined = !!canal && !!sala;
+  must('#radio-vazio').hidden = joined;
+  for (const part of document.querySelectorAll<HTMLElement>('#view-radio .joined')) part.hidden = !joined;
+  if (joined) drawChannel(sala);
+  atualizarPtt();
+  drawMeter();
+}
+
+const countListeners = (count: number) => `${count} ${count === 1 ? 'ouvinte' : 'ouvintes'}`;
+
+function drawChannel(sala: SalaRadio) {
+  const { nome, detalhe, tipo, ouvintes, falanteSub, totalFalando, limiteFala } = sala;
+  must('#radio-canal-nome').textContent = nome || 'Canal';
+  must('#radio-canal-meta').textContent = [detalhe, countListeners(ouvintes.length)].filter(Boolean).join(' · ');
+  must('#radio-sos-dica').hidden = tipo !== 'socorro';
+  must('#radio-no-ar').hidden = !falanteSub;
+  const memory = canalAtualIndice() + 1;
+  must('#radio-ch-num').textContent = memory ? `0${memory}` : '—';
+  if (limiteFala) must('#radio-dica-limite').textContent = String(Math.round(limiteFala / 1000));
+
+  must('#radio-num-ouvintes').textContent = String(ouvintes.length);
+  must('#radio-num-falando').textContent = String(totalFalando ?? (falanteSub ? 1 : 0));
+  must('#radio-mic-state').textContent = describeMicrophone(sala);
+  must('#radio-fav').ariaPressed = String(isFavourite());
+  must('#radio-device').classList.toggle('moderator', estado.moderador);
+  drawSpeaker(sala);
+  drawQueue(sala);
+  drawListeners(sala);
+}
+
+export const isFavourite = () => !!estado.canais?.favoritos.some(({ chave }) => chave === estado.canal);
+
+function describeMicrophone({ falanteSub, falante, convocado }: SalaRadio) {
+  if (estado.falando) return 'Microfone aberto — transmitindo no canal';
+  if (falanteSub) return `Canal ocupado — ${falante || 'alguém'} está transmitindo`;
+  if (convocado?.sub === estado.sub && convocado) return 'É a sua vez — segure o botão para transmitir';
+  if (convocado) return `Canal livre — aguardando ${convocado.nome || 'o próximo'}`;
+  return 'Seu microfone está desligado (canal livre)';
+}
+
+function drawSpeaker({ falanteSub, falante, desde, convocado }: SalaRadio) {
+  const line = must('#radio-falante');
+  line.classList.toggle('no-ar', !!falanteSub);
+  const called = convocado && html`<b class="cut">${convocado.nome || 'Alguém'}</b> <span>tem a vez — aguardando o botão</span>`;
+  redraw(
+    line,
+    falanteSub
+      ? html`<i class="wave"></i><b class="cut">${falante || 'Alguém'}</b> <span>está falando · <span class="clock"></span></span>
+        ${estado.moderador && falanteSub !== estado.sub && html`<button class="btn danger small" data-derrubar="${falanteSub}">Encerrar transmissão</button>`}`
+      : html`<i class="wave"></i>${called || html`<b>Canal livre</b> <span>· segure o botão para falar</span>`}`,
+  );
+  const clock = $('.clock', line);
+  if (clock) clock.textContent = segundos(desde);
+}
+
+function drawQueue({ fila }: SalaRadio) {
+  const place = fila.findIndex(({ sub }) => sub === estado.sub) + 1;
+  redraw(
+    must('#radio-fila'),
+    html`
+      <h2>Fila de fala ${place > 0 && html`<span class="tag" data-area="radio">você é o ${place}º</span>`}</h2>
+      ${
+        fila.length
+          ? html`<ol>${fila.map(({ sub, nome }, i) => html`<li ${sub === estado.sub && html`aria-current="true"`}><b>${i + 1}º</b> <bdi class="cut">${nome || 'Ouvinte'}</bdi></li>`)}</ol>`
+          : html`<p class="meta">Ninguém esperando. Quem segurar o botão agora fala na hora.</p>`
+      }`,
+  );
+}
+
+function drawListeners({ ouvintes, falanteSub, silenciados }: SalaRadio) {
+  const row = ({ sub, nome }: Ouvinte) => {
+    const isMuted = silenciados.includes(sub);
+    const name = nome || 'Ouvinte';
+    return html`
+      <li class="row ${sub === falanteSub && 'speaking'} ${isMuted && 'muted'}">
+        ${avatar(name, null, { size: 'small', online: true })}
+        <span class="grow"><bdi class="name cut">${name}</bdi></span>
+        ${sub === estado.sub && html`<span class="tag" data-area="radio">você</span>`}
+        ${sub === falanteSub && html`<span class="count">no ar</span>`}
+        ${isMuted && html`<span class="count quiet">silenciado</span>`}
+        ${estado.moderador && sub !== estado.sub && html`<button class="icon-btn soft" data-moderar="${sub}" aria-label="Moderar ${name}">${icon('ellipsis')}</button>`}
+      </li>`;
+  };
+  redraw(must('#radio-ouvintes'), html`${ouvintes.map(row)}`);
+}
+
+/** The moderators' buttons, on the speaker's line and in the list. */
+export function wireModeration() {
+  must('#radio-falante').addEventListener('click', ({ target }) => {
+    const speaker = (target as Element).closest<HTMLElement>('[data-derrubar]')?.dataset.derrubar;
+    if (speaker) void moderar('derrubar', speaker);
+  });
+  must('#radio-ouvintes').addEventListener('click', async ({ target }) => {
+    const sub = (target as Element).closest<HTMLElement>('[data-moderar]')?.dataset.moderar;
+    const listener = estado.sala?.ouvintes.find((one) => one.sub === sub);
+    if (!listener) return;
+    const choice = await abrirSheetAcoes(listener.nome || 'Ouvinte', [
+      estado.sala?.silenciados.includes(listener.sub)
+        ? { id: 'liberar', rotulo: 'Liberar voz', desc: 'Volta a poder falar neste canal.' }
+        : { id: 'silenciar', rotulo: 'Silenciar', desc: 'Continua ouvindo, mas não fala neste canal.' },
+      { id: 'bloquear', rotulo: 'Bloquear', desc: 'Sai do canal e não entra mais.', perigo: true },
+    ]);
+    if (choice) await moderar(choice as 'liberar' | 'silenciar' | 'bloquear', listener.sub);
+  });
+}
+
+/** Counts the running turn: how long it has lasted, and what is left of the member's own. */
+export function startSpeakingClock() {
+  window.setInterval(() => {
+    const { sala, falando } = estado;
+    if (!sala?.falanteSub || !sala.desde) return;
+    const clock = $('#radio-falante .clock');
+    if (clock) clock.textContent = segundos(sala.desde);
+    if (!falando) return;
+    must('#radio-ptt').title = `Tempo restante: ${restanteFala()}s`;
+    atualizarPtt();
+  }, 1000);
+}

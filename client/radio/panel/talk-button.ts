@@ -1,0 +1,89 @@
+import { must } from '../../shell/dom/query';
+import { segurar, soltar } from '../core/floor';
+import { estado } from '../state';
+import { restanteFala } from './time';
+
+type Look = 'falando' | 'segurando' | 'silenciado' | 'convocado' | 'ocupado';
+
+/** Draws the talk button, and how the radio stands: transmitting, receiving or silent. */
+export function atualizarPtt() {
+  const { sala, sub, falando, segurando } = estado;
+  const button = must<HTMLButtonElement>('#radio-ptt');
+  estado.silenciado = !!sub && !!sala?.silenciados.includes(sub);
+  const { silenciado } = estado;
+  const isFree = !falando && !silenciado;
+  const looks: Record<Look, boolean> = {
+    falando,
+    segurando: segurando && !falando,
+    silenciado,
+    convocado: isFree && !!sub && sala?.convocado?.sub === sub,
+    ocupado: isFree && !!sala?.falanteSub,
+  };
+  for (const [look, applies] of Object.entries(looks)) button.classList.toggle(look, applies);
+  button.disabled = silenciado;
+  button.ariaPressed = String(falando);
+
+  const [first, second] = describe(looks);
+  must('#radio-ptt-txt').textContent = first;
+  must('#radio-ptt-sub').textContent = second;
+  button.ariaLabel = second ? `${first} — ${second}` : first;
+  atualizarRadioStatus();
+}
+
+function describe({ silenciado, falando, convocado, ocupado }: Record<Look, boolean>): [string, string] {
+  const waiting = estado.sala?.fila.length;
+  if (silenciado) return ['VOCÊ ESTÁ SILENCIADO', 'peça a um moderador para liberar'];
+  if (falando) return [`TRANSMITINDO · ${restanteFala()}s`, 'solte para liberar o canal'];
+  if (convocado) return ['É A SUA VEZ', 'segure para transmitir'];
+  if (ocupado) return ['CANAL OCUPADO', `segure para entrar na fila${waiting ? ` · ${waiting} esperando` : ''}`];
+  return ['SEGURE PARA FALAR', estado.sala ? 'o canal está livre' : ''];
+}
+
+export function atualizarRadioStatus() {
+  const status = estado.falando ? 'tx' : estado.sala?.falanteSub ? 'rx' : 'stby';
+  must('#radio-device').dataset.estado = status;
+  must('#radio-rxtx').textContent = status.toUpperCase();
+}
+
+/** The microphone is open from the press to the release, wherever the finger has gone meanwhile. */
+export function wireTalkButton() {
+  const button = must<HTMLButtonElement>('#radio-ptt');
+  let finger: number | undefined;
+  const release = () => {
+    finger = undefined;
+    if (estado.segurando || estado.falando) void soltar();
+  };
+
+  button.addEventListener('pointerdown', (event) => {
+    if (event.button || finger !== undefined) return;
+    event.preventDefault();
+    finger = event.pointerId;
+    try {
+      button.setPointerCapture(finger);
+    } catch {
+      // The finger is up again already, and says so next.
+    }
+    void segurar();
+  });
+  for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const)
+    button.addEventListener(type, (event) => event.pointerId === finger && release());
+  button.addEventListener('contextmenu', (event) => event.preventDefault()); // a phone's long press
+
+  const isTalkKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
+  button.addEventListener('keydown', (event) => {
+    if (!isTalkKey(event)) return;
+    event.preventDefault();
+    if (!event.repeat) void segurar();
+  });
+  button.addEventListener('keyup', (event) => {
+    if (!isTalkKey(event)) return;
+    event.preventDefault();
+    release();
+  });
+  // Neither finger nor key: a screen reader, or a switch that cannot hold. It presses once to talk and once to stop.
+  button.addEventListener('click', (event) => {
+    if (event.detail) return;
+    if (estado.segurando || estado.falando) release();
+    else void segurar();
+  });
+}
