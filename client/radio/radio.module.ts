@@ -1,6 +1,7 @@
 import { desligar, entrar } from './core/channel';
 import { parar } from './core/events';
 import { abrir } from './core/opening';
+import { alternarMudo } from './panel/controls';
 import { ligarInterface } from './screen';
 
 const radio = {
@@ -12,7 +13,7 @@ const radio = {
   entrar,
   sair: desligar,
   parar,
-  alternarMudo() {},
+  alternarMudo,
 };
 
 window.Radio = radio;

@@ -57,4 +57,5 @@ export function fmtDuracao(seconds: number | null | undefined) {
 }
 
 /** A running clock: "02:05". */
-export const fmtRelogio = (seconds: number) => [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+export const fmtRelogio = (seconds: number) =>
+  [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');

@@ -9,6 +9,8 @@ export function aviso(text: string) {
   if (!line) return console.warn('[radio]', text);
   line.textContent = text;
   line.hidden = false;
+  line.hidePopover();
+  line.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
   window.clearTimeout(timer);
   timer = window.setTimeout(() => (line.hidden = true), NOTICE_MS);
 }

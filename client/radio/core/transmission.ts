@@ -60,7 +60,7 @@ export function endTransmission({ atOnce = true } = {}) {
   estado.falando = false;
   window.clearTimeout(cutTimer);
   const closeMicrophone = () => {
-    pararRecado();
+    pararRecado(microphone.stream);
     microphone.release();
     unblockReload();
   };

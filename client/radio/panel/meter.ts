@@ -1,6 +1,6 @@
 import { $, must } from '../../shell/dom/query';
 import { state } from '../../shell/state';
-import { ownVoice } from '../core/transmission';
+import { ownVoice } from '../notes/turn';
 import { estado } from '../state';
 
 const FRAME_MS = 80;
@@ -41,20 +41,21 @@ function measure() {
   if (document.hidden || state.view !== 'radio') return;
   const stream = streamOnAir();
   if (!stream?.getAudioTracks().length) return showLevel(0);
-  if (gauge?.stream !== stream) gauge = connect(stream);
-  const samples = new Float32Array(gauge.analyser.fftSize);
-  gauge.analyser.getFloatTimeDomainData(samples);
+  const { analyser } = gauge?.stream === stream ? gauge : connect(stream);
+  const samples = new Float32Array(analyser.fftSize);
+  analyser.getFloatTimeDomainData(samples);
   const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
   showLevel(Math.min(1, Math.max(0, 1 - (10 * Math.log10(power || 1e-9)) / QUIET_DB)));
 }
 
-function connect(stream: MediaStream): Gauge {
+function connect(stream: MediaStream) {
   gauge?.source.disconnect();
   const context = gauge?.context ?? new AudioContext();
   const analyser = new AnalyserNode(context, { fftSize: 1024 });
   const source = context.createMediaStreamSource(stream);
   source.connect(analyser);
-  return { stream, context, source, analyser };
+  gauge = { stream, context, source, analyser };
+  return gauge;
 }
 
 const showLevel = (level: number) => must('#radio-nivel').style.setProperty('--level', level.toFixed(2));

@@ -9,7 +9,10 @@ import { rescan } from './scan';
 export function preencherRegiao() {
   const select = must<HTMLSelectElement>('#radio-regiao-select');
   if (select.options.length <= 1 && estado.cidades.length)
-    put(select, html`<option value="">Todo o Brasil</option>${estado.cidades.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`);
+    put(
+      select,
+      html`<option value="">Todo o Brasil</option>${estado.cidades.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`,
+    );
   select.value = cidadeAtual()?.slug ?? '';
 }
 
