@@ -56,7 +56,7 @@ test('a page that gets a script of a newer build starts afresh, once', async ({ 
   const { page } = await guest();
   const newer = await bundle(`import { state } from './shell/state'; window.ran = state;`);
   await page.route('**/radio.js*', (route) => route.fulfill({ contentType: 'text/javascript', body: newer }));
-  await page.goto('/radio');
+  await page.goto('/eventos');
   await addModules(page);
   await Promise.all([page.waitForEvent('load'), load(page, 'radio').catch(() => {})]);
 
