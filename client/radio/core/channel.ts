@@ -50,6 +50,7 @@ async function joinChannel(canal: string) {
     aviso(reply.error);
     return draw('screen');
   }
+  otherTabs.postMessage(canal);
   estado.canal = canal;
   estado.moderador = !!reply.moderador;
   estado.ouvindo = true;
@@ -69,6 +70,17 @@ function takePlace(sala: SalaRadio) {
   // From before a reload: nobody holds the button any more.
   if (sala.falanteSub === sala.eu && !estado.falando) void giveBack(sala.canal);
 }
+
+/** A browser is in one channel at a time. Two tabs that scan would take each other out of theirs. */
+const otherTabs = new BroadcastChannel('vorale.radio');
+otherTabs.onmessage = () => {
+  wanted = null;
+  if (!estado.canal && !estado.ouvindo) return;
+  stopListening();
+  forgetChannel();
+  draw('screen');
+  aviso('A rádio continua em outra aba.');
+};
 
 /** Tells the server, after a cut, that the member is still in the channel. Connections that have survived it stay. */
 export async function voltarAoCanal() {
@@ -90,10 +102,16 @@ export async function sair(silencioso = false) {
   await left;
 }
 
-/** Leaves for good: nothing joins a channel again by itself. */
-export async function desligar() {
+/** Automatic listening goes off: nothing joins a channel by itself. */
+export function stopListening() {
   estado.ouvindo = false;
   pararEscuta();
+  draw('listening');
+}
+
+/** Leaves for good. */
+export async function desligar() {
+  stopListening();
   await sair();
   void atualizarPresenca();
 }

@@ -1,10 +1,9 @@
 import { poll as startPoll } from '../../shell/net/poll';
 import { get, isUnauthorized } from '../../shell/request';
 import type { EventoRadio, PollRadio } from '../records';
-import { pararEscuta } from '../scan/timer';
 import { draw, estado } from '../state';
 import { bipEncerrar, bipReceber } from './beeps';
-import { forgetChannel, hadJoinedBy, sair, voltarAoCanal } from './channel';
+import { forgetChannel, hadJoinedBy, sair, stopListening, voltarAoCanal } from './channel';
 import { carregarCanais, examineFavorites } from './directory';
 import { turnLimitS } from './floor';
 import { aviso } from './notice';
@@ -70,8 +69,7 @@ async function poll() {
 function endSession() {
   parar();
   if (!estado.canal) return;
-  estado.ouvindo = false;
-  pararEscuta();
+  stopListening();
   forgetChannel();
   draw('screen');
 }
@@ -115,8 +113,7 @@ function tratarEvento(event: EventoRadio) {
     case 'ice':
       return receiveFromSpeaker(event) || receiveFromListener(event);
     case 'expulso':
-      estado.ouvindo = false;
-      pararEscuta();
+      stopListening();
       void sair(true);
       aviso('Você foi bloqueado deste canal por um moderador.');
       draw('screen');

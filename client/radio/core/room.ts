@@ -3,7 +3,7 @@ import { draw, estado } from '../state';
 import { anunciarMovimento, avisarMinhaVez } from './announcements';
 import { syncClock } from './clock';
 import { followSpeaker } from './reception';
-import { endTransmission } from './transmission';
+import { dropListenersExcept, endTransmission } from './transmission';
 
 /** Goodbyes to the floor that the server has not answered: until then its states may still name the member as the speaker. */
 let releases = 0;
@@ -28,6 +28,7 @@ export function aplicarSala(sala: SalaRadio) {
   estado.moderador = sala.moderador ?? estado.moderador;
   estado.sala = sala;
   if (estado.falando && sala.falanteSub !== estado.sub) endTransmission();
+  dropListenersExcept(sala.ouvintes);
   followSpeaker();
   anunciarMovimento(before, sala);
   avisarMinhaVez(before, sala);

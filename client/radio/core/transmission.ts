@@ -2,6 +2,7 @@ import { blockReload } from '../../shell/boot/reload-guard';
 import type { Capture } from '../../shell/device/capture';
 import { createPeerLink, type PeerLink, type PeerSignal } from '../../shell/rtc/peer-link';
 import { gravarVez, pararRecado } from '../notes/turn';
+import type { Ouvinte } from '../records';
 import { draw, estado } from '../state';
 import { serverNow } from './clock';
 import { type EventoConexao, peerSignalOf, relayTo, whenReachable } from './signalling';
@@ -87,6 +88,15 @@ export function receiveFromListener(event: EventoConexao) {
   }
   listener.offer = signal;
   return answer(event.de, listener);
+}
+
+/** Stops sending to who has left the channel, or has been blocked. A person's second device adds its number to their id. */
+export function dropListenersExcept(present: Ouvinte[]) {
+  for (const [key, { link }] of listeners) {
+    if (present.some(({ sub }) => key === sub || key.startsWith(`${sub}/`))) continue;
+    link?.close();
+    listeners.delete(key);
+  }
 }
 
 async function answer(sub: string, listener: Listener) {
