@@ -1,0 +1,30 @@
+import type { Page } from '@playwright/test';
+import { type Person, expect as quickExpect } from '../support/fixtures';
+import { voices, watchMedia } from '../support/sound';
+
+/** A voice passes through two browsers and a poll, which takes a busy machine seconds. */
+export const expect = quickExpect.configure({ timeout: 20_000 });
+
+/** Opens the radio in each person's browser and joins the city's channel. */
+export async function tuneIn(...people: Person[]) {
+  for (const person of people) await watchMedia(person);
+  for (const { page } of people) {
+    await page.goto('/radio');
+    await page.waitForFunction(() => window.Radio);
+    await page.evaluate(() => window.Radio?.entrar('cidade:recife-pe'));
+    await expect(page.locator('#radio-canal-nome')).toContainText('Recife');
+  }
+}
+
+const talkButton = (page: Page) => page.locator('#radio-ptt');
+
+export async function hold(page: Page) {
+  await talkButton(page).hover();
+  await page.mouse.down();
+}
+
+export const letGo = (page: Page) => page.mouse.up();
+
+export const expectVoices = (page: Page, count: number) => expect.poll(() => voices(page)).toBe(count);
+
+export { talkButton };
