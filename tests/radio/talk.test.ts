@@ -1,8 +1,13 @@
+import type { Page } from '@playwright/test';
+import { befriend, dial, press } from '../conversations/calling';
 import { test } from '../support/fixtures';
-import { openMicrophones, withWebRtc } from '../support/sound';
+import { startFlakyProxy } from '../support/flaky-proxy';
+import { holdPermission, openMicrophones, withWebRtc } from '../support/sound';
 import { expect, expectVoices, hold, letGo, talkButton, tuneIn } from './talking';
 
-test.use(withWebRtc);
+test.use({ ...withWebRtc, settings: { RADIO_TURN_S: '60' } });
+
+const expectMicrophones = (page: Page, count: number) => expect.poll(() => openMicrophones(page)).toBe(count);
 
 test('whoever holds the button is heard, and the others wait in line', async ({ someone }) => {
   const ana = await someone('Ana');
@@ -18,8 +23,167 @@ test('whoever holds the button is heard, and the others wait in line', async ({ 
   await expect(beto.page.locator('#radio-msg')).toHaveText('Canal ocupado com Ana. Você é o 1º da fila.');
   await letGo(beto.page);
   await letGo(ana.page);
-  await expect.poll(() => openMicrophones(ana.page)).toBe(0);
+  await expectMicrophones(ana.page, 0);
   await expect(talkButton(beto.page)).toContainText('É A SUA VEZ');
   await hold(beto.page);
   await expectVoices(ana.page, 1);
+});
+
+test('the microphone closes and the channel is free, however the button comes to be released', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const beto = await someone('Beto');
+  await tuneIn(ana, beto);
+
+  const releases: Record<string, () => Promise<unknown>> = {
+    'the system takes the finger': () => talkButton(ana.page).dispatchEvent('pointercancel', { pointerId: 1 }),
+    'the window loses the focus': () => ana.page.evaluate(() => dispatchEvent(new Event('blur'))),
+    'the tab is hidden': () =>
+      ana.page.evaluate(() => {
+        Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+        document.dispatchEvent(new Event('visibilitychange'));
+        Reflect.deleteProperty(document, 'hidden');
+      }),
+    'another view opens': () => ana.page.evaluate(() => history.back()),
+  };
+  for (const [how, release] of Object.entries(releases))
+    await test.step(how, async () => {
+      await hold(ana.page);
+      await expectVoices(beto.page, 1);
+      await release();
+      await expectMicrophones(ana.page, 0);
+      await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
+      await letGo(ana.page);
+    });
+  await ana.page.goto('/radio');
+  await tuneIn(ana);
+
+  await test.step('the floor is granted only after the release', async () => {
+    const requests: string[] = [];
+    await ana.page.route('**/api/radio/sinal', async (route) => {
+      const { acao } = route.request().postDataJSON();
+      requests.push(acao);
+      const response = await route.fetch();
+      if (acao === 'pedir') await letGo(ana.page);
+      if (acao === 'pedir') await expect(talkButton(beto.page)).toContainText('CANAL OCUPADO');
+      await route.fulfill({ response });
+    });
+    await hold(ana.page);
+    await expect.poll(() => requests).toContain('soltar');
+    await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
+    await expectMicrophones(ana.page, 0);
+    await ana.page.unroute('**/api/radio/sinal');
+  });
+
+  await test.step('the browser still asks for permission', async () => {
+    const grant = await holdPermission(ana.page);
+    await hold(ana.page);
+    await letGo(ana.page);
+    await grant();
+    await expectMicrophones(ana.page, 0);
+  });
+
+  await test.step('the tab is closed', async () => {
+    await hold(ana.page);
+    await expectVoices(beto.page, 1);
+    await ana.page.close();
+    await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
+    await expect(beto.page.locator('#radio-num-ouvintes')).toHaveText('1');
+  });
+});
+
+test('the last word is heard to its end', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const beto = await someone('Beto');
+  // Ana's microphone hums low, and her last word is a high tone.
+  await ana.context.addInitScript(() => {
+    if (!navigator.mediaDevices) return;
+    navigator.mediaDevices.getUserMedia = async () => {
+      const context = new AudioContext();
+      const voice = new OscillatorNode(context, { frequency: 300 });
+      const microphone = new MediaStreamAudioDestinationNode(context);
+      voice.connect(microphone);
+      voice.start();
+      Object.assign(window, { voice });
+      return microphone.stream;
+    };
+  });
+  await tuneIn(ana, beto);
+  await hold(ana.page);
+  await expectVoices(beto.page, 1);
+
+  /** For how many milliseconds Beto hears a tone of 1500 Hz. */
+  const heard = beto.page.evaluate(async () => {
+    const stream = document.querySelector<HTMLAudioElement>('audio[data-radio]')?.srcObject as MediaStream;
+    const context = new AudioContext();
+    const analyser = new AnalyserNode(context, { fftSize: 1024, smoothingTimeConstant: 0 });
+    new MediaStreamAudioSourceNode(context, { mediaStream: stream }).connect(analyser);
+    const levels = new Uint8Array(analyser.frequencyBinCount);
+    const bin = Math.round((1500 * analyser.fftSize) / context.sampleRate);
+    const times: number[] = [];
+    while (document.querySelector('audio[data-radio]')) {
+      analyser.getByteFrequencyData(levels);
+      if ((levels[bin] ?? 0) > 120) times.push(performance.now());
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+    return (times.at(-1) ?? 0) - (times[0] ?? 0);
+  });
+  await ana.page.evaluate(async () => {
+    (window as unknown as { voice: OscillatorNode }).voice.frequency.value = 1500;
+    await new Promise((resolve) => setTimeout(resolve, 250));
+    document.querySelector('#radio-ptt')?.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }));
+  });
+  expect(await heard).toBeGreaterThan(230);
+  await expectMicrophones(ana.page, 0);
+});
+
+test('a cut line leaves nobody on the air who is not', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const beto = await someone('Beto');
+  const network = await startFlakyProxy(ana, beto);
+  await tuneIn(ana, beto);
+  await hold(ana.page);
+  await expectVoices(beto.page, 1);
+
+  await test.step('after some seconds the voice is back', async () => {
+    await network.cut();
+    await ana.page.waitForTimeout(4000);
+    await network.restore();
+    await expectVoices(beto.page, 1);
+    await expect(talkButton(ana.page)).toContainText('TRANSMITINDO');
+  });
+
+  await test.step('after longer, the floor has gone on', async () => {
+    await network.cut();
+    await ana.page.waitForTimeout(9000);
+    await network.restore();
+    for (const { page } of [ana, beto]) await expect(talkButton(page)).toContainText('SEGURE PARA FALAR');
+    await expectMicrophones(ana.page, 0);
+    await letGo(ana.page);
+    await hold(beto.page);
+    await expectVoices(ana.page, 1);
+  });
+  network.close();
+});
+
+test('a call silences the radio, and ends a turn', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const beto = await someone('Beto');
+  const caio = await someone('Caio');
+  await befriend(beto, caio);
+  await tuneIn(ana, beto, caio);
+  await hold(ana.page);
+  await expectVoices(beto.page, 1);
+
+  await dial(caio, beto);
+  await press(beto.page, 'Atender');
+  await expect(beto.page.locator('audio[data-radio]')).toHaveCount(0);
+  await expectVoices(beto.page, 1); // Caio's
+  await press(beto.page, 'Desligar');
+  await expect(beto.page.locator('audio[data-radio]')).toHaveCount(1);
+  await expectVoices(beto.page, 1);
+
+  await dial(caio, ana);
+  await press(ana.page, 'Atender');
+  await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
+  await expectMicrophones(ana.page, 1);
 });
