@@ -28,7 +28,7 @@ function removeOldResults() {
   }
 }
 
-/** One file starts in half the time of hundreds that are compiled on the way. Packages with binaries, or that read the names of classes, stay outside. */
+/** One file starts in half the time of hundreds that are compiled on the way. Packages with binaries, that read the names of classes, or that strict code refuses stay outside. */
 const bundle = (entry: string, outfile: string) =>
   build({
     entryPoints: [entry],
@@ -36,7 +36,7 @@ const bundle = (entry: string, outfile: string) =>
     bundle: true,
     platform: 'node',
     format: 'esm',
-    external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy', 'tesseract.js'],
+    external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy', 'picojs', 'tesseract.js'],
     banner: { js: `import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);` },
   });
 
