@@ -4,7 +4,7 @@ import { get } from '../shell/request';
 import { sessionKnown } from '../shell/session';
 import { state } from '../shell/state';
 import { tabs } from '../shell/ui/tabs';
-import { showFilters } from './filters';
+import { readFilters, resetFilters, showFilters } from './filters';
 import type { VovovoDeck } from './records';
 import { draw, type Tab, vovovoApp } from './state';
 import { el, view } from './view';
@@ -21,13 +21,14 @@ export function mudarAbaVovovo(name: string) {
   draw(tab);
 }
 
-/** The filters of the request that is running. */
-let requested = '';
-
 const deckQuery = () => {
   const { pref, intent, km, city } = vovovoApp;
   return String(new URLSearchParams({ pref, intent, km: String(km), city }));
 };
+
+/** What the cards answer: for whom, and by which filters. */
+const deckWanted = () => `${state.user?.sub} ${deckQuery()}`;
+let deckShown = '';
 
 /**
  * Opens the section, on a tab if one is given, and loads the deck. One request runs at a time; if the filters were changed
@@ -44,12 +45,11 @@ export async function abrirVovovoApp(abaInicial?: string): Promise<void> {
   if (!vovovoApp.cards.length) draw('descobrir');
   try {
     do {
-      requested = deckQuery();
-      await loadDeck(requested);
-    } while (requested !== deckQuery());
+      deckShown = deckWanted();
+      await loadDeck();
+    } while (deckShown !== deckWanted());
   } catch (error) {
-    vovovoApp.cards = [];
-    vovovoApp.failure = error;
+    Object.assign(vovovoApp, { cards: [], next: null, failure: error });
   }
   Object.assign(vovovoApp, { loading: false, i: 0, photoIdx: 0 });
   atualizarBadgesVovovo();
@@ -59,10 +59,43 @@ export async function abrirVovovoApp(abaInicial?: string): Promise<void> {
   if (vovovoApp.tab === 'matches' || vovovoApp.tab === 'perfil') draw(vovovoApp.tab);
 }
 
-async function loadDeck(query: string) {
+async function loadDeck() {
   if (!state.user) return;
-  const { meuPerfil, minhasFotos, counts, cards } = await get<VovovoDeck>(`/api/vovovo/deck?${query}`);
-  Object.assign(vovovoApp, { perfil: meuPerfil, photos: minhasFotos, counts, cards });
+  const { meuPerfil, minhasFotos, counts, cards, next } = await get<VovovoDeck>(`/api/vovovo/deck?${deckQuery()}`);
+  Object.assign(vovovoApp, { perfil: meuPerfil, photos: minhasFotos, counts, cards, next });
+}
+
+/** Loads the deck anew by what the filters say now. */
+export function atualizarFiltrosVovovo() {
+  readFilters();
+  return abrirVovovoApp();
+}
+
+export function vovovoLimparFiltros() {
+  resetFilters();
+  return abrirVovovoApp();
+}
+
+/** Adds the next page of people to the deck and the grid, where there is one. */
+export async function loadMoreCards() {
+  const { next, loading } = vovovoApp;
+  if (!next || loading) return;
+  Object.assign(vovovoApp, { loading: true, failure: null });
+  try {
+    const more = await get<VovovoDeck>(`/api/vovovo/deck?${deckQuery()}&apos=${encodeURIComponent(next)}`);
+    if (deckShown === deckWanted()) {
+      const known = new Set(vovovoApp.cards.map(({ sub }) => sub));
+      vovovoApp.cards.push(...more.cards.filter(({ sub }) => !known.has(sub)));
+      vovovoApp.next = more.next;
+    }
+  } catch (error) {
+    vovovoApp.failure = error;
+  }
+  vovovoApp.loading = false;
+  atualizarBadgesVovovo();
+  draw('descobrir');
+  draw('explorar');
+  if (deckShown !== deckWanted()) await abrirVovovoApp(); // the filters were changed meanwhile
 }
 
 /** The mark of new matches and arrows, and how many people there are. */
@@ -89,3 +122,5 @@ export function atualizarNudgePerfil() {
 }
 
 export const vovovoPedirLogin = () => abrirModalCadastro('vovovo');
+
+el('vovovo-filtros').addEventListener('change', atualizarFiltrosVovovo);

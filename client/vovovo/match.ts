@@ -3,6 +3,7 @@ import { element, html } from '../shell/html';
 import { showSheet } from '../shell/sheet';
 import { state } from '../shell/state';
 import { face } from '../shell/ui/avatar';
+import { vovovoApp } from './state';
 import './match.css';
 
 /** Shows the match of two people who sent each other an arrow, with a button that opens their conversation. */
@@ -18,7 +19,7 @@ export function mostrarVovovoMatch(
         <h2 class="warm" id="vovovo-match-title">Deu match!</h2>
         <p>Você e <b id="vovovo-match-name"><bdi>${name}</bdi></b> se flecharam — agora é chamar no Devu Vave.</p>
         <div class="pair" aria-hidden="true">
-          <span class="avatar">${face(state.user?.name || 'Você', state.user?.picture, 96)}</span>
+          <span class="avatar">${face(state.user?.name || 'Você', vovovoApp.photos[0]?.url || state.user?.picture, 96)}</span>
           <span>❤️</span>
           <span class="avatar">${face(name, match.picture || author_picture, 96)}</span>
         </div>

@@ -25,8 +25,10 @@ export const vovovoApp = {
   /** The active card, and which of its photos is shown. At the number of cards the deck is at its end. */
   i: 0,
   photoIdx: 0,
+  /** The page of people after the last card, as the server names it; null when these are all. */
+  next: null as string | null,
   loading: false,
-  /** Why the last deck did not load. */
+  /** Why the deck, or its next page, did not load. */
   failure: null as unknown,
 
   /** What is chosen in the form of the own profile. */
@@ -36,6 +38,12 @@ export const vovovoApp = {
   detailCard: null as VovovoCard | null,
   detailPhotoIdx: 0,
 };
+
+const ofMember = structuredClone({ ...vovovoApp });
+
+/** For when somebody else signs in: nothing of the former member stays, their filters included. */
+export const forgetMember = () =>
+  Object.assign(vovovoApp, structuredClone({ ...ofMember, tab: vovovoApp.tab, loading: vovovoApp.loading }));
 
 const drawers: [Tab, () => unknown][] = [];
 

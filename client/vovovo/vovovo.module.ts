@@ -1,18 +1,48 @@
-import { abrirVovovoApp, mudarAbaVovovo, vovovoPedirLogin } from './frame';
+import { onSession } from '../shell/session';
+import { state } from '../shell/state';
+import { vovovoRever } from './deck/deck';
+import './deck/swipe';
+import { abrirVovovoApp, mudarAbaVovovo, vovovoLimparFiltros, vovovoPedirLogin } from './frame';
 import { mostrarVovovoMatch } from './match';
+import './people/grid';
+import './people/lists';
+import { vovovoFallbackImg } from './person';
 import { carregarFormVovovo } from './profile/settings-card';
-import { vovovoApp } from './state';
+import { forgetMember, vovovoApp } from './state';
 import { view } from './view';
 import './profile';
 
+const actions: Record<string, () => unknown> = { entrar: vovovoPedirLogin, rever: vovovoRever, limpar: vovovoLimparFiltros };
+
+// The buttons of the boxes that stand where there is nobody to show.
 view.addEventListener('click', ({ target }) => {
-  const button = (target as Element).closest<HTMLElement>('[data-vovovo-tab], [data-vovovo-entrar]');
-  if (button?.dataset.vovovoTab) mudarAbaVovovo(button.dataset.vovovoTab);
-  else if (button) void vovovoPedirLogin();
+  const { vovovoTab, vovovo = '' } = (target as Element).closest<HTMLElement>('[data-vovovo-tab], [data-vovovo]')?.dataset ?? {};
+  if (vovovoTab) mudarAbaVovovo(vovovoTab);
+  else actions[vovovo]?.();
+});
+
+let member = state.user?.sub;
+onSession((user) => {
+  if (user?.sub === member) return;
+  member = user?.sub;
+  forgetMember();
+  if (state.view === 'vovovo') void abrirVovovoApp();
 });
 
 // Loaded on demand; the router and other features call it through `window`.
-const shared = { abrirVovovoApp, mudarAbaVovovo, mostrarVovovoMatch, vovovoPedirLogin, vovovoApp, carregarFormVovovo };
+const shared = {
+  abrirVovovoApp,
+  carregarFormVovovo,
+  mudarAbaVovovo,
+  mostrarVovovoMatch,
+  vovovoApp,
+  vovovoAbrirPerfil: () => mudarAbaVovovo('perfil'),
+  vovovoFallbackImg,
+  vovovoLimparFiltros,
+  vovovoPedirLogin,
+  locateToEntrar: vovovoPedirLogin,
+  vovovoRever,
+};
 Object.assign(window, shared);
 
 type Shared = Partial<typeof shared>;

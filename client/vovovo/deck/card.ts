@@ -1,0 +1,80 @@
+import { ajustarImagem } from '../../shell/dom/pictures';
+import { redraw } from '../../shell/dom/redraw';
+import { element, html } from '../../shell/html';
+import { icon } from '../../shell/ui/icon';
+import { fmtKm, intentText, interestTags, nameAndAge, photoSteps, picturesOf } from '../person';
+import type { VovovoCard } from '../records';
+
+const MAX_BIO_LENGTH = 110;
+const MAX_INTERESTS_SHOWN = 5;
+
+/** A person's card: the photo alone while it lies behind another, and all the rest once it is the active one. */
+export const newCard = ({ sub }: VovovoCard) =>
+  element(html`
+    <article class="person" data-sub="${sub}">
+      <div class="photo"></div>
+      <div class="over"></div>
+      <p class="stamp" data-for="curtida" aria-hidden="true"><b>CURTIR</b></p>
+      <p class="stamp" data-for="passar" aria-hidden="true"><b>PASSAR</b></p>
+      <p class="stamp" data-for="flechada" aria-hidden="true"><b>FLECHADA</b></p>
+    </article>`);
+
+/** By address, the pictures of the cards on screen and the ones that may come next. Each is fetched and decoded before it is shown. */
+const pictures = new Map<string, HTMLImageElement>();
+
+export function pictureFor({ name }: VovovoCard, address: string) {
+  const known = pictures.get(address);
+  if (known) return known;
+  const image = new Image();
+  Object.assign(image, { alt: `Foto de ${name}`, draggable: false, decoding: 'sync', sizes: '(width < 30rem) 100vw, 440px' });
+  image.dataset.person = name;
+  image.src = address;
+  ajustarImagem(image);
+  pictures.set(address, image);
+  image.decode().catch(() => {}); // one that fails shows the letter instead
+  return image;
+}
+
+/** Lets go of all pictures but these. */
+export function keepPictures(addresses: Set<string>) {
+  for (const address of pictures.keys()) if (!addresses.has(address)) pictures.delete(address);
+}
+
+export function showPhoto(card: HTMLElement, image: HTMLImageElement) {
+  const frame = card.querySelector('.photo');
+  if (frame?.firstChild !== image) frame?.replaceChildren(image);
+}
+
+const place = ({ cityName, city, region }: VovovoCard) => [cityName || city, region].filter(Boolean).join(', ') || 'Brasil';
+
+function motto({ tagline, bio }: VovovoCard) {
+  if (tagline) return `“${tagline}”`;
+  return bio.length > MAX_BIO_LENGTH ? `${bio.slice(0, MAX_BIO_LENGTH).toWellFormed()}…` : bio;
+}
+
+export function drawOver(card: HTMLElement, person: VovovoCard, photoIdx: number) {
+  const { online, verified, matchComigo, flechouParaMim, curtidaPorMim, work } = person;
+  const marks = [
+    online && html`<span class="mark now">Online</span>`,
+    verified && html`<span class="mark">✓ Verificado</span>`,
+    matchComigo ? html`<span class="mark">💘 Match</span>` : flechouParaMim && html`<span class="mark">🏹 Flechou você</span>`,
+    intentText(person) && html`<span class="mark">${intentText(person)}</span>`,
+  ];
+  const over = card.querySelector('.over');
+  const where = [place(person), fmtKm(person.km), work && `💼 ${work}`].filter(Boolean).join(' · ');
+  if (!over) return;
+  redraw(
+    over,
+    html`
+      ${photoSteps({ total: picturesOf(person).length, shown: photoIdx })}
+      <p class="marks">${marks}</p>
+      <button class="icon-btn info" data-detail aria-label="Ver perfil completo" title="Ver perfil completo">${icon('info')}</button>
+      <div class="about">
+        ${curtidaPorMim && html`<span class="mark liked">você curtiu</span>`}
+        <h2>${nameAndAge(person)}</h2>
+        <p class="where">📍 ${where}</p>
+        ${motto(person) && html`<p class="motto">${motto(person)}</p>`}
+        ${interestTags(person, MAX_INTERESTS_SHOWN)}
+      </div>`,
+  );
+}

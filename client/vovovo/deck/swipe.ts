@@ -1,0 +1,98 @@
+import { el } from '../view';
+import { activeCard, enviarCurtida, enviarFlechada, type Move, putBack, vovovoPassar } from './deck';
+
+/** How far a finger moves on a tap zone before it drags the card instead. */
+const TAP_SLOP_PX = 10;
+
+interface Drag {
+  card: HTMLElement;
+  pointerId: number;
+  x: number;
+  y: number;
+  dx: number;
+  dy: number;
+  /** The card follows. Before that it may still be a tap. */
+  moving: boolean;
+}
+
+const deck = el('vovovo-deck');
+let drag: Drag | undefined;
+
+/** Which word the card shows while it is dragged. */
+const hintFor = ({ dx, dy }: Drag): Move | undefined =>
+  dy < -70 && Math.abs(dx) < 70 ? 'flechada' : dx > 28 ? 'curtida' : dx < -28 ? 'passar' : undefined;
+
+/** What happens when it is let go there. */
+const moveFor = ({ dx, dy }: Drag): Move | undefined =>
+  dy < -85 && Math.abs(dx) < 85 ? 'flechada' : dx > 80 ? 'curtida' : dx < -80 ? 'passar' : undefined;
+
+const moves: Record<Move, () => unknown> = { curtida: enviarCurtida, passar: vovovoPassar, flechada: enviarFlechada };
+
+deck.addEventListener('pointerdown', ({ target, button, pointerId, isPrimary, clientX: x, clientY: y }) => {
+  const card = activeCard();
+  const pressed = (target as Element).closest('button');
+  if (drag || !card || button || !isPrimary || card.dataset.hint || (pressed && !pressed.matches('.zone'))) return;
+  drag = { card, pointerId, x, y, dx: 0, dy: 0, moving: !pressed };
+  if (!pressed) start(drag);
+});
+
+function start({ pointerId }: Drag) {
+  deck.classList.add('dragging');
+  deck.setPointerCapture(pointerId);
+}
+
+deck.addEventListener('pointermove', ({ pointerId, clientX, clientY }) => {
+  if (drag?.pointerId !== pointerId) return;
+  drag.dx = clientX - drag.x;
+  drag.dy = clientY - drag.y;
+  if (!drag.moving) {
+    if (Math.hypot(drag.dx, drag.dy) < TAP_SLOP_PX) return;
+    drag.moving = true;
+    start(drag);
+  }
+  const { card, dx, dy } = drag;
+  card.style.transform = `translate3d(${dx}px, ${dy * 0.28}px, 0) rotate(${dx / 22}deg)`;
+  const hint = hintFor(drag);
+  if (hint !== card.dataset.hint) {
+    if (hint) card.dataset.hint = hint;
+    else delete card.dataset.hint;
+  }
+});
+
+deck.addEventListener('pointerup', ({ pointerId }) => {
+  const ended = end(pointerId);
+  const move = ended?.moving && moveFor(ended);
+  if (!move) return ended && putBack(ended.card);
+  delete ended.card.dataset.hint;
+  moves[move]();
+});
+
+// Also when the system takes the finger for a gesture of its own.
+for (const type of ['pointercancel', 'lostpointercapture'] as const)
+  deck.addEventListener(type, ({ pointerId }) => {
+    const ended = end(pointerId);
+    if (ended) putBack(ended.card);
+  });
+
+function end(pointerId: number) {
+  if (drag?.pointerId !== pointerId) return;
+  const ended = drag;
+  drag = undefined;
+  deck.classList.remove('dragging');
+  return ended;
+}
+
+const KEYS: Record<string, string> = {
+  ArrowLeft: 'vovovo-btn-passar',
+  ArrowRight: 'vovovo-btn-curtir',
+  ArrowUp: 'vovovo-btn-flechada',
+  ArrowDown: 'vovovo-btn-voltar',
+};
+
+// The arrow keys do what the buttons do, once the deck has the focus: elsewhere they scroll.
+el('cd-panel-descobrir').addEventListener('keydown', (event) => {
+  const button = KEYS[event.key];
+  if (!button || event.altKey || event.ctrlKey || event.metaKey || event.repeat) return;
+  event.preventDefault();
+  el<HTMLButtonElement>(button).click();
+});

@@ -1,0 +1,118 @@
+import { vovovoIntentMeta } from '../../../common/dating';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { confirmarAcao, showSheet } from '../../shell/sheet';
+import { avisoRapido } from '../../shell/toast';
+import { icon } from '../../shell/ui/icon';
+import { acaoPerfilVovovo, type Kind } from '../like';
+import { cityAndDistance, interestTags, nameAndAge, photoSteps, picturesOf } from '../person';
+import type { VovovoCard } from '../records';
+import { draw, vovovoApp } from '../state';
+import { el } from '../view';
+
+const modal = el<HTMLDialogElement>('cd-detail-modal');
+
+export function abrirDetalheVovovo(person: VovovoCard | undefined) {
+  if (!person) return;
+  Object.assign(vovovoApp, { detailCard: person, detailPhotoIdx: 0 });
+  renderDetalheVovovo();
+  if (!modal.open) showSheet(modal);
+  modal.scrollTop = 0;
+}
+
+export const fecharDetalheVovovo = () => modal.close();
+
+modal.addEventListener('close', () => {
+  vovovoApp.detailCard = null;
+});
+
+function renderDetalheVovovo() {
+  const person = vovovoApp.detailCard;
+  if (!person) return;
+  redraw(el('cd-detail-photos'), photoFrame(person));
+  redraw(el('cd-detail-body'), about(person));
+  showPhoto();
+}
+
+/** All photos lie on each other, so that the next one is there when it is asked for. */
+const photoFrame = (person: VovovoCard) => html`
+  ${picturesOf(person).map((address) => html`<img src="${address}" alt="Foto de ${person.name}" data-person="${person.name}" sizes="(width < 48rem) 100vw, 480px">`)}
+  ${photoSteps({ total: picturesOf(person).length, shown: 0 })}
+  <button class="icon-btn" data-do="close" aria-label="Fechar">${icon('x')}</button>`;
+
+function showPhoto() {
+  const photos = modal.querySelectorAll('img');
+  const shown = Math.min(Math.max(vovovoApp.detailPhotoIdx, 0), photos.length - 1);
+  vovovoApp.detailPhotoIdx = shown;
+  for (const [i, photo] of photos.entries()) photo.classList.toggle('later', i !== shown);
+  for (const [i, bar] of modal.querySelectorAll('.bars > i').entries()) bar.classList.toggle('lit', i === shown);
+}
+
+function about(person: VovovoCard) {
+  const { sub, verified, online, work, tagline, bio, interests, curtidaPorMim, flechadaPorMim, matchComigo } = person;
+  const intent = vovovoIntentMeta(person.intent);
+  return html`
+    <h2>${nameAndAge(person)}${verified && html` <span title="Verificado">✓</span>`}</h2>
+    ${online && html`<p class="now">Online agora</p>`}
+    <p class="meta">📍 ${[cityAndDistance(person), work && `💼 ${work}`].filter(Boolean).join(' · ')}</p>
+    ${intent && html`<p>${intent.emoji} Procura: <b>${intent.label}</b></p>`}
+    ${tagline && html`<p class="motto">“${tagline}”</p>`}
+    ${bio && html`<p class="bio">${bio}</p>`}
+    ${interests.length > 0 && html`<h3>Interesses</h3>${interestTags(person)}`}
+    <div class="buttons">
+      <button class="btn quiet" data-do="curtida" aria-pressed="${curtidaPorMim}">❤ ${curtidaPorMim ? 'Curtido' : 'Curtir'}</button>
+      <button class="btn quiet" data-do="flechada" aria-pressed="${flechadaPorMim}">🏹 ${flechadaPorMim ? 'Flechada ✓' : 'Flechada'}</button>
+      ${matchComigo && html`<button class="btn" data-papo-sub="${sub}">💬 Devu Vave</button>`}
+    </div>
+    ${
+      matchComigo
+        ? html`<button class="link" data-do="block">Bloquear ou desfazer match</button>`
+        : html`<button class="link" data-do="block" title="Bloquear esta pessoa">🚫 Bloquear</button>`
+    }`;
+}
+
+const actions: Record<string, (person: VovovoCard) => unknown> = {
+  close: fecharDetalheVovovo,
+  curtida: (person) => react(person, 'curtida'),
+  flechada: (person) => react(person, 'flechada'),
+  block,
+};
+
+async function react(person: VovovoCard, kind: Kind) {
+  await acaoPerfilVovovo(person, kind);
+  renderDetalheVovovo();
+  drawBehind();
+}
+
+/** Draws what lies under the sheet, where the same people stand. */
+function drawBehind() {
+  draw('descobrir');
+  draw('explorar');
+  if (vovovoApp.tab === 'matches') draw('matches');
+}
+
+async function block({ sub, name }: VovovoCard) {
+  const desc = 'Vocês não aparecerão mais um para o outro no Vovovo nem na Zazur.';
+  if (!(await confirmarAcao(`Bloquear ${name}?`, 'Bloquear pessoa', { desc }))) return;
+  try {
+    await post(`/api/users/${encodeURIComponent(sub)}/block`);
+  } catch (error) {
+    return isUnauthorized(error) ? showError(error, 'vovovo') : avisoRapido(refusalText(error, 'Não foi possível bloquear agora.'));
+  }
+  const place = vovovoApp.cards.findIndex((one) => one.sub === sub);
+  if (place >= 0) vovovoApp.cards.splice(place, 1);
+  if (place >= 0 && place < vovovoApp.i) vovovoApp.i--;
+  fecharDetalheVovovo();
+  drawBehind();
+  avisoRapido('Pessoa bloqueada.');
+}
+
+modal.addEventListener('click', ({ target }) => {
+  const button = (target as Element).closest<HTMLElement>('[data-do], [data-photo-step]');
+  const person = vovovoApp.detailCard;
+  if (!button || !person) return;
+  if (button.dataset.do) return void actions[button.dataset.do]?.(person);
+  vovovoApp.detailPhotoIdx += Number(button.dataset.photoStep);
+  showPhoto();
+});
