@@ -119,8 +119,9 @@ async function findViolations(page: Page, root: Locator) {
   for (const theme of ['light', 'dark'] as const) {
     await useTheme(page, theme);
     const axe = new AxeBuilder({ page }).setLegacyMode().include('[data-screen-under-test]'); // the other mode opens a second page
+    axe.options({ resultTypes: ['violations'], rules: { 'target-size': { enabled: theme === 'light' } } }); // describing what passed takes long
     if (theme === 'dark') axe.withRules('color-contrast');
-    else axe.options({ rules: { 'target-size': { enabled: true } } }).withTags(WCAG);
+    else axe.withTags(WCAG);
     const { violations } = await axe.analyze();
     for (const { id, nodes } of violations) {
       const excused = id === 'target-size' ? await Promise.all(nodes.map((node) => isUnderBar(page, node))) : [];
