@@ -24,13 +24,15 @@ export interface SalaEstudio {
   gravando: boolean;
 }
 
+/** An answer names the connection of its offer: one that comes late must not reach the next connection. */
+export type DescricaoEstudio = RTCSessionDescriptionInit & { conexao?: string };
+
 /** What passes between the director and one camera. */
 export type SinalEstudio =
-  | { para: string; tipo: 'oferta' | 'resposta'; dados: RTCSessionDescriptionInit }
-  | { para: string; tipo: 'candidato'; dados: RTCIceCandidateInit };
+  { para: string; tipo: 'oferta' | 'resposta'; dados: DescricaoEstudio } | { para: string; tipo: 'candidato'; dados: RTCIceCandidateInit };
 
 export type EventoEstudio =
-  | { tipo: 'oferta' | 'resposta'; de: string; dados: RTCSessionDescriptionInit }
+  | { tipo: 'oferta' | 'resposta'; de: string; dados: DescricaoEstudio }
   | { tipo: 'candidato'; de: string; dados: RTCIceCandidateInit }
   | { tipo: 'fim'; de: string; dados: { motivo?: string } };
 

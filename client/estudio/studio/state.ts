@@ -1,3 +1,4 @@
+import type { PeerLink } from '../../shell/rtc/peer-link';
 import type { Formato, SalaEstudio } from '../records';
 
 /** Somebody's sound in the mix, and what is measured of it. Times are those of `performance.now()`. */
@@ -15,16 +16,13 @@ export interface FonteDeSom {
 
 /** One camera, as the director's page holds it; on a camera's page, the director. */
 export interface ConexaoEstudio extends FonteDeSom {
-  pc: RTCPeerConnection;
+  /** The director names each connection; the camera's answer repeats the name. */
+  id: string;
+  link: PeerLink;
   /** Plays the camera off-screen, for the stage to draw from. */
   video: HTMLVideoElement | null;
-  nome: string;
-  /** ICE candidates received before the remote description. */
-  fila: RTCIceCandidateInit[];
-  /** An answer is being worked out. */
-  ocupado: boolean;
-  /** The timer of the next attempt, 0 for none. */
-  retentativa: number;
+  /** When the camera's page entered the room. */
+  entrou?: number;
 }
 
 /** One box of the multiview. */

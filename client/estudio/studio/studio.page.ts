@@ -1,12 +1,27 @@
+import { wireLobby } from './devices/lobby';
+import { wireDevices } from './devices/own';
 import { wireRecording } from './recording/recorder';
+import { publicarNoAr } from './rooms/connections';
+import { abrirConvite, wireInvite } from './rooms/invite';
+import { abrirConvidado, wireStart } from './rooms/start';
 import { wireScreens } from './screens';
 import { lerAjustes } from './settings';
 import { wireEffects } from './sound/effects';
 import { wireMusic } from './sound/music';
+import { escolherFormato } from './stage/format';
+import { wireStage } from './stage/stage';
+import { estado } from './state';
 import './studio.css';
 
-wireScreens();
 lerAjustes();
+wireScreens();
+wireStart();
+wireInvite();
+wireDevices();
+wireLobby();
 wireEffects();
 wireMusic();
+wireStage({ publicarNoAr, abrirConvite });
 wireRecording();
+escolherFormato(estado.formato);
+abrirConvidado();

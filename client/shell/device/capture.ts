@@ -3,11 +3,13 @@ import { pausePlayer } from './playback';
 /** The microphone, the camera or both, as one feature holds them. */
 export interface Capture {
   stream: MediaStream;
-  /** Use this and never `track.enabled`: unmuting has no effect while another feature has the microphone. */
-  setMuted(muted: boolean): void;
-  /** Stops the tracks. A capture that this one suspended resumes. */
-  release(): void;
+  /** Use this and never `track.enabled`: unmuting has no effect while another feature has the device. */
+  setMuted(muted: boolean, kind?: DeviceKind): void;
+  /** Stops the tracks, or those of one kind. A capture that this one suspended resumes. */
+  release(kind?: DeviceKind): void;
 }
+
+export type DeviceKind = 'audio' | 'video';
 
 export interface CaptureOptions {
   /** Releases the capture, also while the permission prompt is still open. */
@@ -21,7 +23,7 @@ export interface CaptureOptions {
 interface Holder extends CaptureOptions {
   constraints: MediaStreamConstraints;
   stream?: MediaStream;
-  muted: boolean;
+  muted: Set<string>;
   suspended: boolean;
   onRelease?(): void;
 }
@@ -61,16 +63,23 @@ export async function capture(constraints: MediaStreamConstraints, options: Capt
   updateHolders();
   return {
     stream: holder.stream,
-    setMuted(muted) {
-      holder.muted = muted;
+    setMuted(muted, kind = 'audio') {
+      if (muted) holder.muted.add(kind);
+      else holder.muted.delete(kind);
       updateHolders();
     },
-    release: () => release(holder),
+    release(kind) {
+      const isKept = (track: MediaStreamTrack) => !!kind && track.kind !== kind && track.readyState === 'live';
+      if (!kind || !holder.stream?.getTracks().some(isKept)) return release(holder);
+      for (const track of holder.stream.getTracks()) if (track.kind === kind) track.stop();
+      holder.constraints = { ...holder.constraints, [kind]: false };
+      updateHolders();
+    },
   };
 }
 
 function addHolder(constraints: MediaStreamConstraints, options: CaptureOptions) {
-  const holder: Holder = { ...options, constraints, muted: false, suspended: false };
+  const holder: Holder = { ...options, constraints, muted: new Set(), suspended: false };
   const displaced = holders.filter((other) => !other.onSuspend && shareDevice(other, holder));
   holders.push(holder);
   for (const other of displaced) {
@@ -118,7 +127,7 @@ function release(holder: Holder) {
 function updateHolders() {
   for (const [i, holder] of holders.entries()) {
     const suspended = holders.slice(i + 1).some((newer) => shareDevice(newer, holder));
-    for (const track of holder.stream?.getTracks() ?? []) track.enabled = !suspended && !(holder.muted && track.kind === 'audio');
+    for (const track of holder.stream?.getTracks() ?? []) track.enabled = !suspended && !holder.muted.has(track.kind);
     if (suspended === holder.suspended) continue;
     holder.suspended = suspended;
     holder.onSuspend?.(suspended);

@@ -1,0 +1,158 @@
+import { type Capture, canCapture, capture } from '../../../shell/device/capture';
+import { must } from '../../../shell/dom/query';
+import { html, put } from '../../../shell/html';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import { avisar } from '../notice';
+import { api } from '../request';
+import { derrubar, salaUrl } from '../rooms/connections';
+import { sincronizarDiretor } from '../rooms/sync';
+import { ajustes } from '../settings';
+import { prepararAudio, soltarAudio } from '../sound/mix';
+import { estado, silentSource } from '../state';
+import { atualizarConsentimentos, botaoConsent, type Dispositivo, trackOf } from './consent';
+
+/** What holds each of the own devices; both were asked for together, or one after the other. */
+let captures: Partial<Record<Dispositivo, Capture>> = {};
+
+/** Ends with the room: a permission prompt that is open then opens nothing. */
+let lifetime = new AbortController();
+
+const picture = (height: number) => ({ width: { ideal: (height * 16) / 9 }, height: { ideal: height } });
+
+/** The front camera and the usual microphone. */
+const defaults = () => ({
+  video: { ...picture(720), facingMode: 'user' },
+  audio: { echoCancellation: ajustes.eco, noiseSuppression: ajustes.ruido },
+});
+
+/** Those that were chosen in the settings. */
+function chosen(qual: Dispositivo): MediaStreamConstraints {
+  const { video, audio } = defaults();
+  const exactly = (id: string) => (id ? { deviceId: { exact: id } } : {});
+  if (qual === 'audio') return { audio: { ...audio, ...exactly(ajustes.microfoneId) } };
+  const size = picture(ajustes.cameraRes === 1080 ? 1080 : 720);
+  return { video: ajustes.cameraId ? { ...size, ...exactly(ajustes.cameraId) } : { ...video, ...size } };
+}
+
+async function abrir(constraints: MediaStreamConstraints) {
+  anexar(await capture(constraints, { signal: lifetime.signal, onSuspend: () => atualizarConsentimentos() }));
+  reconectar();
+}
+
+/** The first question of a guest, for both devices. Without one of them the other is enough. */
+export async function abrirCameraEMicrofone() {
+  const { video, audio } = defaults();
+  const { signal } = lifetime;
+  for (const constraints of [{ video, audio }, { video }, { audio }]) {
+    try {
+      return await abrir(constraints);
+    } catch (error) {
+      const isMissing = error instanceof DOMException && ['NotFoundError', 'NotReadableError'].includes(error.name);
+      if (!isMissing || signal.aborted) throw error;
+    }
+  }
+  throw new DOMException('There is neither a camera nor a microphone.', 'NotFoundError');
+}
+
+/** Takes the tracks into the own stream and its views. */
+function anexar(opened: Capture) {
+  estado.streamLocal ??= new MediaStream();
+  const stream = estado.streamLocal;
+  for (const track of opened.stream.getTracks()) {
+    const qual = track.kind as Dispositivo;
+    retirar(qual);
+    stream.addTrack(track);
+    captures[qual] = opened;
+    track.onended = atualizarConsentimentos;
+  }
+  for (const view of ownViews()) {
+    if (view.srcObject !== stream) view.srcObject = stream;
+    view.play().catch(() => {}); // it plays once its screen is shown
+  }
+  estado.localFonte.video = must<HTMLVideoElement>('#localDir');
+  prepararAudio(estado.meuSub, stream);
+  atualizarConsentimentos();
+  if (estado.papel === 'diretor') sincronizarDiretor(estado.ultimaSala); // its own box shows the camera
+}
+
+const ownViews = () => ['#local', '#previewLobby', '#localDir'].map((view) => must<HTMLVideoElement>(view));
+
+function retirar(qual: Dispositivo) {
+  for (const track of estado.streamLocal?.getTracks() ?? []) if (track.kind === qual) estado.streamLocal?.removeTrack(track);
+  captures[qual]?.release(qual);
+  delete captures[qual];
+}
+
+/** Asks for a device; one that is there already is switched off or on again. */
+export async function liberarDispositivo(qual: Dispositivo) {
+  if (!canCapture()) return avisar('Este navegador não dá acesso à câmera e ao microfone.');
+  const track = trackOf(qual);
+  if (track) {
+    captures[qual]?.setMuted(track.enabled, qual);
+    return atualizarConsentimentos();
+  }
+  const name = qual === 'video' ? 'A câmera' : 'O microfone';
+  const { signal } = lifetime;
+  await withBusyButton(
+    botaoConsent(qual),
+    async () => {
+      await abrir({ [qual]: defaults()[qual] });
+      void enumerarDispositivos();
+      avisar();
+    },
+    () => signal.aborted || avisar(`${name} não abriu. Autorize o acesso nas configurações do navegador.`),
+  );
+  atualizarConsentimentos();
+}
+
+/** Replaces a device after a change of the settings. */
+export async function trocarDispositivo(qual: Dispositivo) {
+  if (!canCapture()) return;
+  retirar(qual);
+  atualizarConsentimentos();
+  const { signal } = lifetime;
+  try {
+    await abrir(chosen(qual));
+  } catch {
+    if (!signal.aborted) avisar('Não consegui abrir esse dispositivo.');
+  }
+}
+
+/** Fills the choices of the settings. */
+export async function enumerarDispositivos() {
+  const devices = await navigator.mediaDevices?.enumerateDevices().catch(() => null);
+  if (!devices) return;
+  const fill = (select: string, kind: MediaDeviceKind, name: string, none: string, value: string) => {
+    const found = devices.filter((device) => device.kind === kind); // without labels before the first permission
+    const options = found.map(({ deviceId, label }, i) => html`<option value="${deviceId}">${label || `${name} ${i + 1}`}</option>`);
+    const field = must<HTMLSelectElement>(select);
+    put(field, html`<option value="">${none}</option>${options}`);
+    field.value = found.some(({ deviceId }) => deviceId === value) ? value : '';
+  };
+  fill('#cfgCamera', 'videoinput', 'Câmera', 'Câmera padrão', ajustes.cameraId);
+  fill('#cfgMicrofone', 'audioinput', 'Microfone', 'Microfone padrão', ajustes.microfoneId);
+}
+
+/** A camera that has other tracks than before enters anew, so that the director opens a connection with them. */
+function reconectar() {
+  if (estado.papel !== 'fonte' || !estado.conexoes.size) return;
+  for (const sub of [...estado.conexoes.keys()]) derrubar(sub);
+  api(salaUrl('entrar'), {}).catch(() => {}); // the director notices a little later that the old connection is closed
+}
+
+/** Closes the own devices, when the room is left. */
+export function soltarDispositivos() {
+  lifetime.abort();
+  lifetime = new AbortController();
+  captures = {};
+  estado.streamLocal = null;
+  soltarAudio(estado.localFonte);
+  Object.assign(estado.localFonte, silentSource(), { video: null });
+  for (const view of ownViews()) view.srcObject = null;
+  atualizarConsentimentos();
+}
+
+export function wireDevices() {
+  for (const id of ['#permImagem', '#permImagemCam']) must(id).addEventListener('click', () => liberarDispositivo('video'));
+  for (const id of ['#permAudio', '#permAudioCam']) must(id).addEventListener('click', () => liberarDispositivo('audio'));
+}

@@ -1,0 +1,140 @@
+import { must } from '../../../shell/dom/query';
+import { RequestFailure } from '../../../shell/request';
+import { createPeerLink, type PeerSignal } from '../../../shell/rtc/peer-link';
+import type { EventoEstudio, MembroEstudio } from '../../records';
+import { avisar } from '../notice';
+import { api } from '../request';
+import { prepararAudio, soltarAudio } from '../sound/mix';
+import { tirarDoPalco } from '../stage/direction';
+import { esquecerMicrofones } from '../stage/microphones';
+import { garantirMonitor, temConvidado } from '../stage/monitor';
+import { mostrarSala } from '../stage/stage';
+import { type ConexaoEstudio, estado, silentSource } from '../state';
+
+/** A camera that just failed is not called again at once. */
+const ATTEMPT_INTERVAL_MS = 5000;
+
+/** When the director last called each camera. */
+const tentativas = new Map<string, number>();
+
+export const salaUrl = (acao = '') => `/api/estudio/salas/${estado.codigo}${acao && `/${acao}`}`;
+
+const TIPOS = { offer: 'oferta', answer: 'resposta', candidate: 'candidato' } as const;
+const TYPES = { oferta: 'offer', resposta: 'answer', candidato: 'candidate' } as const;
+
+/** Sends a link's signals to somebody. One that did not reach the server is sent again by the link. */
+function sendTo(para: string, conexao: string) {
+  const url = salaUrl('sinal');
+  return async ({ type, data }: PeerSignal) => {
+    const dados = type === 'candidate' ? data : { ...data, conexao };
+    try {
+      await api(url, { para, tipo: TIPOS[type], dados });
+      return true;
+    } catch (error) {
+      return error instanceof RequestFailure && error.status < 500; // a refusal: the other one has left
+    }
+  };
+}
+
+/** The director calls a camera: its picture and sound come, and the monitor goes back, over one connection. */
+export function ligarCamera({ sub, entrou }: MembroEstudio) {
+  if (estado.conexoes.has(sub) || Date.now() - (tentativas.get(sub) ?? 0) < ATTEMPT_INTERVAL_MS) return;
+  tentativas.set(sub, Date.now());
+  const id = crypto.randomUUID();
+  const link = createPeerLink({
+    stream: temConvidado() ? garantirMonitor() : null,
+    receive: ['video', 'audio'],
+    send: sendTo(sub, id),
+    onTrack: (stream, track) => receberCamera(sub, stream, track),
+    onState: (linkState) => linkState !== 'connected' && estado.conexoes.get(sub)?.link === link && chamarDeNovo(sub),
+  });
+  estado.conexoes.set(sub, { ...silentSource(), id, link, video: hiddenVideo(), entrou });
+  link.offer().catch(() => {
+    avisar('Não consegui falar com essa câmera. Tentando de novo…');
+    derrubar(sub);
+  });
+}
+
+/** Drops a camera's connection; the next poll opens another at once. */
+export function chamarDeNovo(sub: string) {
+  derrubar(sub);
+  tentativas.delete(sub);
+}
+
+/** A browser may stop the frames of a video that is not on the page. */
+function hiddenVideo() {
+  const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, className: 'off-screen' });
+  video.ariaHidden = 'true';
+  document.body.append(video);
+  return video;
+}
+
+function receberCamera(sub: string, stream: MediaStream, { kind }: MediaStreamTrack) {
+  const video = estado.conexoes.get(sub)?.video;
+  if (!video) return;
+  // Also without a picture: Chromium feeds remote sound to the mix only while an element plays it.
+  play(video, stream);
+  if (kind === 'audio') prepararAudio(sub, stream);
+  else mostrarSala(estado.ultimaSala);
+}
+
+function play(video: HTMLVideoElement, stream: MediaStream) {
+  if (video.srcObject !== stream) video.srcObject = stream;
+  video.play().catch(() => {}); // another stream followed at once
+}
+
+export function derrubar(sub: string) {
+  const connection = estado.conexoes.get(sub);
+  if (!connection) return;
+  estado.conexoes.delete(sub);
+  connection.link.close();
+  connection.video?.remove();
+  soltarAudio(connection);
+  if (estado.papel !== 'diretor') return;
+  tirarDoPalco(sub);
+  esquecerMicrofones();
+}
+
+export function derrubarTodas() {
+  for (const sub of [...estado.conexoes.keys()]) derrubar(sub);
+  tentativas.clear();
+}
+
+/** A camera answers the director. Another connection's offer gets another link: the two ends of the old one no longer know each other. */
+function atender(de: string, id: string): ConexaoEstudio {
+  const current = estado.conexoes.get(de);
+  if (current?.id === id) return current;
+  derrubar(de);
+  const link = createPeerLink({ stream: estado.streamLocal, send: sendTo(de, id), onTrack: receberMonitor });
+  const connection = { ...silentSource(), id, link, video: null };
+  estado.conexoes.set(de, connection);
+  return connection;
+}
+
+function receberMonitor(stream: MediaStream, { kind }: MediaStreamTrack) {
+  if (kind !== 'video') return;
+  play(must<HTMLVideoElement>('#monitorRemoto'), stream);
+  must('#vazioMonitor').hidden = true;
+}
+
+/** Passes on what the other end sent. The director takes answers and a camera takes offers; both take candidates. */
+export async function receberSinal({ tipo, de, dados }: Exclude<EventoEstudio, { tipo: 'fim' }>) {
+  const isDirector = estado.papel === 'diretor';
+  const id = ('conexao' in dados && dados.conexao) || '';
+  const expected = isDirector ? 'resposta' : 'oferta';
+  if (tipo !== 'candidato' && tipo !== expected) return;
+  const connection = tipo === 'oferta' ? atender(de, id) : estado.conexoes.get(de);
+  if (!connection || (tipo === 'resposta' && id !== connection.id)) return;
+  try {
+    await connection.link.receive({ type: TYPES[tipo], data: dados });
+  } catch {
+    if (!isDirector) return avisar('Não consegui atender o diretor. Tentando de novo…');
+    avisar('A câmera respondeu num formato que não entendi. Reconectando…');
+    derrubar(de);
+  }
+}
+
+/** Tells the room who is on the stage, for the cameras' lights. */
+export function publicarNoAr(para: string) {
+  if (estado.vivo && estado.papel === 'diretor') api(salaUrl('corte'), { para }).catch(() => {}); // they keep the older light
+}

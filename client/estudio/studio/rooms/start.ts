@@ -1,0 +1,119 @@
+import { must } from '../../../shell/dom/query';
+import { html, put } from '../../../shell/html';
+import { failureText, isUnauthorized } from '../../../shell/request';
+import { withBusyButton } from '../../../shell/ui/busy-button';
+import type { Formato, SalaEstudio } from '../../records';
+import { atualizarConsentimentos } from '../devices/consent';
+import { iniciarNivelLobby } from '../devices/lobby';
+import { abrirCameraEMicrofone } from '../devices/own';
+import { avisar } from '../notice';
+import { api } from '../request';
+import { abrirTela } from '../screens';
+import { escolherFormato, usarFormato } from '../stage/format';
+import { cicloDesenho, prepararCanvas } from '../stage/loop';
+import { estado } from '../state';
+import { abrirConvite } from './invite';
+import { acompanharSala, roomSignal, sair, usarSala } from './room';
+import { sincronizarDiretor } from './sync';
+
+const SALAS = '/api/estudio/salas';
+
+/** A guest is told what signing in would bring. */
+const reason = (error: unknown, signedOut: string) => (isUnauthorized(error) ? signedOut : failureText(error));
+
+/** Opens a room, which this page directs. */
+async function criarMesa() {
+  const titulo = must<HTMLInputElement>('#titulo').value.trim();
+  const { sala } = await api<{ codigo: string; sala: SalaEstudio }>(SALAS, { titulo, formato: estado.formato });
+  usarSala('diretor', sala, sala.membros.find(({ papel }) => papel === 'diretor')?.sub);
+  usarFormato(sala.formato);
+  prepararCanvas();
+  sincronizarDiretor(sala);
+  cicloDesenho();
+  abrirTela('diretor');
+  avisar('Convide as câmeras, ajuste o palco e grave.');
+  abrirConvite();
+  await acompanharSala(sala.seq);
+}
+
+/** Joins a room as one of its cameras. */
+export async function entrarNaSala(codigo: string) {
+  try {
+    const { eu, sala } = await api<{ eu: string; sala: SalaEstudio }>(`${SALAS}/${codigo}/entrar`, {});
+    usarSala('fonte', sala, eu);
+    await prepararParticipacao(sala);
+  } catch (error) {
+    avisar(reason(error, 'Entre no Voralê para participar do estúdio.'));
+  }
+}
+
+async function prepararParticipacao({ membros, seq }: SalaEstudio) {
+  const signal = roomSignal();
+  abrirTela('lobby');
+  atualizarConsentimentos();
+  const name = must<HTMLInputElement>('#nomeExibicao');
+  name.value ||= membros.find(({ sub }) => sub === estado.meuSub)?.nome ?? '';
+  iniciarNivelLobby();
+  await abrirCameraEMicrofone().catch(() => signal.aborted || avisar('Toque em Câmera e Microfone para aparecer na gravação.'));
+  if (!signal.aborted) await acompanharSala(seq);
+}
+
+async function carregarProgramasEmAndamento() {
+  const [list, notice] = [must('#listaAndamento'), must('#avisoAndamento')];
+  avisar('', notice);
+  put(list, html`<li class="meta">Carregando…</li>`);
+  try {
+    const { salas } = await api<{ salas: SalaEstudio[] }>(SALAS);
+    put(list, salas.length ? html`${salas.map(roomRow)}` : html`<li class="meta">Nenhum programa em andamento.</li>`);
+  } catch (error) {
+    list.replaceChildren();
+    avisar(reason(error, 'Entre no Voralê para ver seus programas.'), notice);
+  }
+}
+
+const roomRow = ({ codigo, titulo, formato, membros }: SalaEstudio) => html`
+  <li class="row">
+    <div class="grow">
+      <b class="name"><bdi>${titulo || 'Gravação sem título'}</bdi></b>
+      <span class="meta">${membros.length} participante(s) · ${formato}</span>
+    </div>
+    <button type="button" class="btn quiet small" data-entrar="${codigo}">Entrar</button>
+  </li>`;
+
+function showNewProgramme(show: boolean) {
+  must('#novoPrograma').classList.toggle('oculto', !show);
+  if (show) must('#titulo').focus();
+}
+
+const scrollTo = (area: string) => must(area).scrollIntoView({ behavior: 'smooth' });
+
+export function wireStart() {
+  must('#opcaoGravar').addEventListener('click', () => showNewProgramme(true));
+  must('#fecharNovo').addEventListener('click', () => showNewProgramme(false));
+  must('#abrirGravacoesArea').addEventListener('click', () => scrollTo('#areaGravacoes'));
+  must('#abrirAndamentoArea').addEventListener('click', () => {
+    must('#areaAndamento').classList.remove('oculto');
+    scrollTo('#areaAndamento');
+    void carregarProgramasEmAndamento();
+  });
+  must('#listaAndamento').addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('[data-entrar]');
+    if (button) void withBusyButton(button, () => entrarNaSala(button.dataset.entrar ?? ''));
+  });
+  for (const button of document.querySelectorAll<HTMLElement>('#novoPrograma [data-formato]'))
+    button.addEventListener('click', () => escolherFormato(button.dataset.formato as Formato));
+  must('#novoPrograma').addEventListener('submit', (event) => {
+    event.preventDefault();
+    void withBusyButton(must<HTMLButtonElement>('#criar'), criarMesa, (error) =>
+      avisar(reason(error, 'Entre no Voralê para abrir o estúdio.')),
+    );
+  });
+  for (const id of ['#sairDir', '#sairCam']) must(id).addEventListener('click', sair);
+}
+
+/** An invitation's address names a room. */
+export function abrirConvidado() {
+  const query = new URLSearchParams(location.search);
+  const codigo = (query.get('sala') || query.get('entrar') || '').trim().toUpperCase();
+  if (/^[A-Z0-9]{6}$/.test(codigo)) void entrarNaSala(codigo);
+}

@@ -1,0 +1,40 @@
+import { must } from '../../../shell/dom/query';
+import type { SalaEstudio } from '../../records';
+import { avisar } from '../notice';
+import { usarFormato } from '../stage/format';
+import { liberarMonitor, temConvidado } from '../stage/monitor';
+import { mostrarSala } from '../stage/stage';
+import { estado } from '../state';
+import { chamarDeNovo, derrubar, ligarCamera } from './connections';
+
+/** Brings the director's page in line with the room: a connection to each camera, and a box for everybody. */
+export function sincronizarDiretor(sala: SalaEstudio) {
+  estado.ultimaSala = sala;
+  const cameras = sala.membros.filter(({ papel }) => papel === 'fonte');
+  for (const [sub, { entrou }] of [...estado.conexoes]) {
+    const camera = cameras.find((member) => member.sub === sub);
+    if (!camera) derrubar(sub);
+    else if (camera.entrou !== entrou) chamarDeNovo(sub); // its page was loaded anew, or has another camera
+  }
+  for (const camera of cameras) ligarCamera(camera);
+  if (!temConvidado()) liberarMonitor();
+  mostrarSala(sala);
+}
+
+/** Brings a camera's page in line with the room: the monitor's shape, and whether it is on air. */
+export function sincronizarCamera(sala: SalaEstudio) {
+  estado.ultimaSala = sala;
+  if (sala.formato !== estado.formato) usarFormato(sala.formato);
+  const isOnAir = !!estado.meuSub && sala.corte === estado.meuSub;
+  const tally = must('#tallyCam');
+  tally.classList.toggle('no-ar', isOnAir);
+  const text = isOnAir
+    ? sala.gravando
+      ? 'no ar · gravando'
+      : 'você está no palco'
+    : sala.gravando
+      ? 'gravando outro ângulo'
+      : 'no estúdio';
+  if (tally.textContent !== text) tally.textContent = text; // a screen reader says it once
+  if (estado.streamLocal?.getTracks().some(({ readyState }) => readyState === 'ended')) avisar('A câmera parou. Saia e entre de novo.');
+}
