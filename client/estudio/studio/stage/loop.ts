@@ -8,12 +8,18 @@ import { aplicarTroca } from './direction';
 import { desenharMonitor, temConvidado } from './monitor';
 import { palco } from './scene';
 
-/** From then on display frames count as stopped: the tab is hidden, or the view of the main page that frames the studio. */
-const NO_FRAMES_MS = 150;
+/**
+ * From then on display frames count as stopped: the view of the main page that frames the studio is hidden. On a slow device they
+ * only come late, and painting more often would make them later still.
+ */
+const NO_FRAMES_MS = 1000;
+/** Ticks that waited for a slow frame are dropped. */
+const MIN_PAUSE_MS = 15;
 
 let programa: CanvasRenderingContext2D | null = null;
 let laco = 0;
 let lastFrameAt = 0;
+let lastPaintedAt = 0;
 let clock: Worker | null = null;
 
 /** Gives the stage's surface the size of the programme. */
@@ -30,7 +36,7 @@ export function cicloDesenho() {
   clock = new Worker(ownScript(clockUrl));
   clock.onmessage = () => {
     const now = performance.now();
-    if (now - lastFrameAt > NO_FRAMES_MS) desenhar(now);
+    if (now - lastPaintedAt > MIN_PAUSE_MS && (document.hidden || now - lastFrameAt > NO_FRAMES_MS)) desenhar(now);
   };
 }
 
@@ -53,5 +59,6 @@ function desenhar(agora: number) {
   if (speaker && !palco.transicao) aplicarTroca(speaker, estado.efeito);
   desenharPalco(programa, estado.LARGURA, estado.ALTURA, agora);
   if (temConvidado()) desenharMonitor(programa.canvas);
+  lastPaintedAt = performance.now();
   return true;
 }
