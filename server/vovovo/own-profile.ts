@@ -10,6 +10,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { list, oneOf, readBody, text, whole } from '../core/validate';
 import { write } from '../core/write';
+import { countsOf } from './interactions';
 import { withdrawDatingNotices } from './likes';
 import { photosOf } from './photos';
 import { profileOf } from './profiles';
@@ -56,16 +57,15 @@ function requireAdult(me: Account, { enabled, age }: { enabled?: boolean | null;
   if (enabled) refuseMinor(me);
 }
 
+const replyTo = (me: Account): VovovoPerfilReply => ({ profile: profileOf(me.id), photos: photosOf(me.id), counts: countsOf(me) });
+
 export const datingProfileRoutes = new Hono()
-  .get('/api/vovovo/profile', member, (c) => {
-    const { id } = requireUser(c);
-    return c.json<Omit<VovovoPerfilReply, 'counts'>>({ profile: profileOf(id), photos: photosOf(id) });
-  })
+  .get('/api/vovovo/profile', member, (c) => c.json(replyTo(requireUser(c))))
 
   .post('/api/vovovo/profile', member, async (c) => {
     const sent = await readBody(c, profileFields);
     if (sent.city && !cityOf(sent.city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
-    return write<Omit<VovovoPerfilReply, 'counts'>>(c, () => {
+    return write<VovovoPerfilReply>(c, () => {
       const me = requireUser(c);
       requireAdult(me, { ...profileOf(me.id), ...sent });
       db.insert(datingProfiles).values({ account_sub: me.id }).onConflictDoNothing().run();
@@ -74,6 +74,6 @@ export const datingProfileRoutes = new Hono()
         .where(eq(datingProfiles.account_sub, me.id))
         .run();
       if (sent.enabled === false) withdrawDatingNotices(me.id);
-      return { profile: profileOf(me.id), photos: photosOf(me.id) };
+      return replyTo(me);
     });
   });

@@ -17,6 +17,6 @@ export const isDating = (sub: string) =>
 export function profileOf(sub: string): VovovoPerfil | null {
   const row = db.select().from(datingProfiles).where(eq(datingProfiles.account_sub, sub)).get();
   if (!row) return null;
-  const { account_sub, ...profile } = row;
+  const { account_sub, shown_city, like_count, ...profile } = row;
   return profile;
 }

@@ -11,9 +11,15 @@ type Values = Record<string, string>;
 export function keepEdits(form: HTMLFormElement, name: string) {
   const read = () => deviceStorage.getJson<Values>(accountKey(name)) ?? {};
 
-  function keep(field: string, value: string) {
-    deviceStorage.setJson(accountKey(name), { ...read(), [field]: value });
+  function write(edits: Values) {
+    deviceStorage.setJson(accountKey(name), edits);
+    markEdited();
   }
+
+  /** Lets styles show that there is something to save. */
+  const markEdited = () => form.toggleAttribute('data-edited', Object.keys(read()).length > 0);
+
+  const keep = (field: string, value: string) => write({ ...read(), [field]: value });
 
   form.addEventListener('input', ({ target }) => {
     const { name: field, type, checked, value } = target as HTMLInputElement;
@@ -26,12 +32,13 @@ export function keepEdits(form: HTMLFormElement, name: string) {
     show(stored: Values): Values {
       const values = { ...stored, ...read() };
       fillForm(form, values);
+      markEdited();
       return values;
     },
     /** Forgets the edits that were saved; `saved` is what `read` gave when they were sent. */
     drop(saved: Values) {
       const left = Object.entries(read()).filter(([field, value]) => saved[field] !== value);
-      deviceStorage.setJson(accountKey(name), Object.fromEntries(left));
+      write(Object.fromEntries(left));
     },
     read,
   };

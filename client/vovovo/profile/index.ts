@@ -28,7 +28,7 @@ export async function renderVovovoPerfilTab() {
   try {
     const [{ profile, photos, counts }] = await Promise.all([get<VovovoPerfilReply>('/api/vovovo/profile'), citiesLoaded()]);
     heldFor = sub;
-    Object.assign(vovovoApp, { perfil: profile, photos, counts: counts ?? vovovoApp.counts });
+    Object.assign(vovovoApp, { perfil: profile, photos, counts });
     atualizarBadgesVovovo();
     drawPanel();
   } catch (error) {
