@@ -1,5 +1,6 @@
 import { wireLobby } from './devices/lobby';
 import { wireDevices } from './devices/own';
+import { wirePreferences } from './preferences/preferences';
 import { wireRecording } from './recording/recorder';
 import { publicarNoAr } from './rooms/connections';
 import { abrirConvite, wireInvite } from './rooms/invite';
@@ -24,4 +25,5 @@ wireMusic();
 wireStage({ publicarNoAr, abrirConvite });
 wireRecording();
 escolherFormato(estado.formato);
+wirePreferences();
 abrirConvidado();

@@ -4,6 +4,7 @@ import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { icon } from '../../../shell/ui/icon';
 import { isWaiting } from './file';
+import './library.css';
 
 const CHAVE_GRAVACOES = 'estudio-gravacoes';
 const MAX_ENTRIES = 50;

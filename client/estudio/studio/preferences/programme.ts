@@ -1,0 +1,56 @@
+import { must } from '../../../shell/dom/query';
+import type { Formato } from '../../records';
+import { avisarDir } from '../notice';
+import { isGravando } from '../recording/recorder';
+import { api } from '../request';
+import { chamarDeNovo } from '../rooms/connections';
+import { ajustes, salvarAjustes } from '../settings';
+import { escolherFormato, usarFormato } from '../stage/format';
+import { prepararCanvas } from '../stage/loop';
+import { liberarMonitor } from '../stage/monitor';
+import { estado } from '../state';
+
+const resolutionField = () => must<HTMLSelectElement>('#cfgResolucao');
+const orientationField = () => must<HTMLSelectElement>('#cfgOrientacao');
+
+export function mostrarPrograma() {
+  resolutionField().value = String(ajustes.qualidade);
+  orientationField().value = estado.formato;
+}
+
+/** Turns the programme. In a room every camera connects anew, for a monitor of the new shape. */
+async function mudarOrientacao(valor: Formato) {
+  try {
+    if (isGravando()) throw new Error('Pare a gravação para mudar a orientação.');
+    if (estado.codigo) await api(`/api/estudio/salas/${estado.codigo}/formato`, { formato: valor });
+  } catch (error) {
+    avisarDir((error as Error).message);
+    return mostrarPrograma();
+  }
+  escolherFormato(valor);
+  refazerPalco();
+  if (estado.codigo) avisarDir('Orientação atualizada. Reconectando as câmeras…');
+}
+
+function mudarQualidade(valor: string) {
+  if (isGravando()) {
+    avisarDir('Pare a gravação para mudar a resolução.');
+    return mostrarPrograma();
+  }
+  ajustes.qualidade = valor === '1080' ? 1080 : 720;
+  salvarAjustes();
+  usarFormato(estado.formato);
+  refazerPalco();
+}
+
+/** The stage and the cameras' monitor take the programme's new size. */
+function refazerPalco() {
+  prepararCanvas();
+  liberarMonitor();
+  for (const sub of [...estado.conexoes.keys()]) chamarDeNovo(sub);
+}
+
+export function wireProgramme() {
+  resolutionField().addEventListener('change', () => mudarQualidade(resolutionField().value));
+  orientationField().addEventListener('change', () => mudarOrientacao(orientationField().value as Formato));
+}
