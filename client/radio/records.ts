@@ -35,6 +35,7 @@ export interface CanaisRadio {
 export interface Ouvinte {
   sub: string;
   nome: string;
+  picture: string | null;
 }
 
 /** The state of one channel, the same for everybody in it but for the last fields. */

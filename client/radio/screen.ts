@@ -2,7 +2,9 @@ import { must } from '../shell/dom/query';
 import { put } from '../shell/html';
 import { choosesOnline, storePresenceChoice } from '../shell/session';
 import { tabs } from '../shell/ui/tabs';
+import { wireCards } from './cards';
 import { atualizarPresenca } from './core/presence';
+import { wireDirectory } from './directory';
 import { sincronizarMini } from './mini/draw';
 import { wireOffer } from './notes/offer';
 import { wireRecorder } from './notes/recorder';
@@ -29,6 +31,8 @@ export function ligarInterface() {
   wireOffer();
   wireRecorder();
   wireListening();
+  wireCards();
+  wireDirectory();
   must<HTMLSelectElement>('#radio-regiao-select').addEventListener('change', ({ target }) =>
     definirRegiao((target as HTMLSelectElement).value),
   );

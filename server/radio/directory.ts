@@ -53,7 +53,7 @@ export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) =
     favoritos: listFavorites(id),
     salas: roomsOf(id).map((room) => ({ ...withStatus(hidden, roomChannel(room)), dono: room.owner === id })),
     privadas: list(ownGroups.filter(({ radio }) => radio).map(groupChannel)),
-    grupos: ownGroups.map((group) => ({ id: group.id, nome: group.name })),
+    grupos: ownGroups.filter(({ radio }) => !radio).map((group) => ({ id: group.id, nome: group.name })),
     selo: { ativo: badge === 'azul' },
   });
 });

@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { EventoRadio } from '../../client/radio/records';
 import { blockedSubs } from '../accounts/blocks';
-import { accounts, sessions } from '../accounts/schema';
+import { type Account, accounts, sessions } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { createChannel } from '../realtime/events';
@@ -18,6 +18,7 @@ export interface Listener {
   session: number;
   sub: string;
   name: string;
+  picture: string | null;
   /** Names this end of a connection to the speaker: the account's id, or more for an account that listens on a second device. */
   peer: string;
   channel: LiveChannel;
@@ -65,13 +66,13 @@ export function announceState({ key, listeners }: LiveChannel) {
 
 /* ---- Entering and leaving ---- */
 
-export function enterChannel(session: number, { id: sub, name }: { id: string; name: string }, key: string): Listener {
+export function enterChannel(session: number, { id: sub, name, picture }: Pick<Account, 'id' | 'name' | 'picture'>, key: string): Listener {
   const before = findListener(session);
-  if (before?.channel.key === key) return Object.assign(before, { name, seenAt: Date.now() }); // a page that was cut off is back
+  if (before?.channel.key === key) return Object.assign(before, { name, picture, seenAt: Date.now() }); // a page that was cut off is back
   if (before) leaveChannel(before);
   const channel = liveChannels.get(key) ?? createLiveChannel(key);
   const isFirstDevice = ![...channel.listeners].some((other) => other.sub === sub);
-  const listener: Listener = { session, sub, name, peer: isFirstDevice ? sub : `${sub}/${session}`, channel, seenAt: Date.now() };
+  const listener: Listener = { session, sub, name, picture, peer: isFirstDevice ? sub : `${sub}/${session}`, channel, seenAt: Date.now() };
   channel.listeners.add(listener);
   listenersBySession.set(session, listener);
   announceState(channel);

@@ -21,7 +21,7 @@ function requireBadge(c: Context) {
 }
 
 /** "Boa Vista", "boa vista" and "BOA  VISTA!" are one neighbourhood. */
-const slugOf = (name: string) =>
+export const slugOf = (name: string) =>
   name
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
@@ -31,7 +31,7 @@ const slugOf = (name: string) =>
 
 const inviteUrl = ({ invite_token }: { invite_token: string }) => `${settings.address}/radio?convite=${invite_token}`;
 
-const addRoomMember = (room_id: number, account_sub: string) =>
+export const addRoomMember = (room_id: number, account_sub: string) =>
   db.insert(radioRoomMembers).values({ room_id, account_sub }).onConflictDoNothing().run();
 
 interface Created {

@@ -28,7 +28,7 @@ export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
 export function roomState({ session, sub, channel }: Listener, account: Account): SalaRadio {
   const hidden = blockedSubs(sub);
   const show = (listener: Listener | undefined): Ouvinte[] =>
-    listener && !hidden.has(listener.sub) ? [{ sub: listener.sub, nome: listener.name }] : [];
+    listener && !hidden.has(listener.sub) ? [{ sub: listener.sub, nome: listener.name, picture: listener.picture }] : [];
   const { key, speaker, speaksSince } = channel;
   // The account's other device neither hears its own voice nor opens its own microphone.
   const [speaking] = speaker?.sub === sub && speaker.session !== session ? [] : show(speaker);

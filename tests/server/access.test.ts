@@ -123,6 +123,15 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/profissionais': [
     { name: 'Ana', category: 'obras', title: 'Pintora', phoneWhatsapp: '81 99999-0000', city: 'Recife - PE', bio: 'Pinto casas' },
   ],
+  'POST /api/radio/canal': [{ cidade: 'recife-pe', bairro: 'Centro' }],
+  'POST /api/radio/convite/aceitar': [{ token: 'estranha' }],
+  'POST /api/radio/favorito': [{ canal: 'sala:1', ativo: true }],
+  'POST /api/radio/sala': [{ nome: 'Sala de estranhos' }],
+  'POST /api/radio/sinal': [
+    { acao: 'entrar', canal: 'sala:1' },
+    { acao: 'entrar', canal: 'bairro:recife-pe:boa-vista' },
+    { acao: 'moderar', canal: 'bairro:recife-pe:boa-vista', op: 'bloquear' },
+  ],
   'POST /api/reviews': [{ rating: 1 }],
   'POST /api/servicos/pedidos/:id/propostas': [{ message: 'Faço amanhã' }],
   'POST /api/servicos/solicitar': [{ category: 'obras', description: 'Pintar um quarto', urgency: 'semana' }],

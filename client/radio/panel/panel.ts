@@ -85,12 +85,12 @@ function drawQueue({ fila }: SalaRadio) {
 }
 
 function drawListeners({ ouvintes, falanteSub, silenciados }: SalaRadio) {
-  const row = ({ sub, nome }: Ouvinte) => {
+  const row = ({ sub, nome, picture }: Ouvinte) => {
     const isMuted = silenciados.includes(sub);
     const name = nome || 'Ouvinte';
     return html`
       <li class="row ${sub === falanteSub && 'speaking'} ${isMuted && 'muted'}">
-        ${avatar(name, null, { size: 'small', online: true })}
+        ${avatar(name, picture, { size: 'small', online: true })}
         <span class="grow"><bdi class="name cut">${name}</bdi></span>
         ${sub === estado.sub && html`<span class="tag" data-area="radio">você</span>`}
         ${sub === falanteSub && html`<span class="count">no ar</span>`}

@@ -1,0 +1,40 @@
+import { must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { showSheet } from '../../shell/sheet';
+import { tabs } from '../../shell/ui/tabs';
+import { estado, onDraw } from '../state';
+import { convidar, creators } from './create';
+import { type Aba, renderLista, showAba } from './list';
+import './directory.css';
+
+/** "Mais rádios": every channel by kind, and the making of new ones. Wired once for each page. */
+export function wireDirectory() {
+  const sheet = must<HTMLDialogElement>('#radio-sheet');
+  const opener = must('#radio-mais-btn');
+  const close = () => sheet.close();
+  opener.addEventListener('click', () => {
+    showSheet(sheet);
+    opener.ariaExpanded = 'true';
+    fillCities();
+    renderLista();
+  });
+  sheet.addEventListener('close', () => (opener.ariaExpanded = 'false'));
+  must('#radio-sheet-close').addEventListener('click', close);
+  tabs<Aba>(must('#radio-abas'), showAba)('cidades');
+  must('#radio-busca').addEventListener('input', renderLista);
+  sheet.addEventListener('click', async ({ target }) => {
+    const button = (target as Element).closest('button');
+    if (!button) return;
+    const { canal, convidar: room } = button.dataset;
+    if (room) return convidar(room, button);
+    if (canal || (await creators[button.id]?.(button))) close(); // the channel's panel lies behind it
+  });
+  onDraw('screen', renderLista);
+}
+
+function fillCities() {
+  const select = must<HTMLSelectElement>('#radio-bairro-cidade');
+  if (select.options.length) return;
+  put(select, html`${estado.cidades.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`);
+  if (estado.regiao) select.value = estado.regiao;
+}

@@ -1,0 +1,80 @@
+import { $, must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html, type Markup, put } from '../../shell/html';
+import { countListeners } from '../cards/status';
+import type { CanaisRadio, RadioCanal } from '../records';
+import { estado } from '../state';
+
+export type Aba = 'cidades' | 'estados' | 'bairros' | 'nacional' | 'favoritos' | 'salas' | 'privadas';
+
+/** Where members with the paid badge make channels of their own: the box of each tab, and the start of the ids in it. */
+const CREATION: Partial<Record<Aba, [box: string, id: string]>> = {
+  bairros: ['radio-novo-bairro', 'radio-bairro'],
+  salas: ['radio-nova-sala', 'radio-sala'],
+  privadas: ['radio-nova-privada', 'radio-privada'],
+};
+
+const EMPTY: Partial<Record<Aba, string>> = {
+  bairros: 'Nenhum canal de bairro ainda. Crie o primeiro abaixo.',
+  favoritos: 'Você ainda não acompanha nenhum canal. Entre em um e toque na estrela.',
+  privadas: 'Nenhuma rádio privada ainda. Escolha um grupo seu abaixo — só os membros dele vão ouvir.',
+};
+
+function emptyText(aba: Aba, hasBadge: boolean) {
+  if (aba !== 'salas') return EMPTY[aba] ?? 'Nada por aqui.';
+  return hasBadge
+    ? 'Você ainda não tem sala. Crie a primeira acima e mande o convite para quem quiser.'
+    : 'Sala por convite é criada por assinantes do Rove Divi. Quando alguém te convidar, ela aparece aqui.';
+}
+
+let aba: Aba = 'cidades';
+
+export function showAba(chosen: Aba) {
+  aba = chosen;
+  renderLista();
+  must('#radio-lista').scrollTop = 0;
+  const [box] = CREATION[aba] ?? [];
+  if (box) must<HTMLDetailsElement>(`#${box}`).open = !estado.canais?.[aba as 'salas'].length; // where there is nothing yet, it is what to do
+}
+
+/** Draws the open tab of the directory. */
+export function renderLista() {
+  const { canais } = estado;
+  if (!canais) return;
+  const hasBadge = canais.selo?.ativo;
+  for (const [tab, [box, id]] of Object.entries(CREATION)) {
+    must(`#${box}`).hidden = tab !== aba;
+    must(`#${id}-bloqueio`).hidden = hasBadge;
+    must(`#${id}-controles`).hidden = !hasBadge;
+  }
+  fillGroups(canais);
+
+  const wanted = must<HTMLInputElement>('#radio-busca').value.trim().toLowerCase();
+  const channels = [canais[aba] ?? []].flat().filter(({ nome, detalhe }) => `${nome}\n${detalhe}`.toLowerCase().includes(wanted));
+  const nothing = wanted ? 'Nenhum canal com esse nome.' : emptyText(aba, hasBadge);
+  redraw(must('#radio-lista'), channels.length ? html`${channels.map(linhaCanal)}` : html`<p class="meta">${nothing}</p>`);
+}
+
+function linhaCanal({ chave, nome, detalhe, aoVivo, falante, ouvintes, dono }: RadioCanal): Markup {
+  return html`
+    <div class="channel">
+      <button class="row" data-canal="${chave}" ${chave === estado.canal && html`aria-current="true"`}>
+        <span class="grow"><span class="name cut">${nome || chave}</span><span class="meta cut">${detalhe}</span></span>
+        <span class="meta">${aoVivo ? html`<b class="now">no ar</b> ${falante}` : (ouvintes > 0 || aba === 'salas') && countListeners(ouvintes)}</span>
+      </button>
+      ${dono && html`<button class="btn quiet small" data-convidar="${chave}">Convidar</button>`}
+    </div>`;
+}
+
+/** The groups that can have a radio. The choice made stays. */
+function fillGroups({ grupos = [], privadas }: CanaisRadio) {
+  const select = must<HTMLSelectElement>('#radio-grupo-select');
+  const chosen = select.value;
+  put(
+    select,
+    grupos.length
+      ? html`${grupos.map(({ id, nome }) => html`<option value="${id}">${nome}</option>`)}`
+      : html`<option value="">${privadas.length ? 'Seus grupos já têm rádio' : 'Você ainda não tem grupos'}</option>`,
+  );
+  if ($(`option[value="${CSS.escape(chosen)}"]`, select)) select.value = chosen;
+}
