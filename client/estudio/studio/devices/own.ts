@@ -10,6 +10,7 @@ import { ajustes } from '../settings';
 import { prepararAudio, soltarAudio } from '../sound/mix';
 import { estado, silentSource } from '../state';
 import { atualizarConsentimentos, botaoConsent, type Dispositivo, trackOf } from './consent';
+import './devices.css';
 
 /** What holds each of the own devices; both were asked for together, or one after the other. */
 let captures: Partial<Record<Dispositivo, Capture>> = {};

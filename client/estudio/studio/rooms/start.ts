@@ -15,6 +15,7 @@ import { estado } from '../state';
 import { abrirConvite } from './invite';
 import { acompanharSala, roomSignal, sair, usarSala } from './room';
 import { sincronizarDiretor } from './sync';
+import './rooms.css';
 
 const SALAS = '/api/estudio/salas';
 
