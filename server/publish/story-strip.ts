@@ -8,6 +8,7 @@ import { db } from '../core/db';
 import { mediaAddress } from '../media/media';
 import { mainFirst } from '../vovovo/photos';
 import { datingArrows, datingLikes, datingPhotos, datingProfiles } from '../vovovo/schema';
+import { isShownTo } from '../vovovo/visible';
 import { stories, storyViews } from './schema';
 import { isLive, MAX_STORIES_PER_AUTHOR } from './stories';
 import { reactionSigns } from './story-reactions';
@@ -34,7 +35,8 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
       .select({ sub: datingPhotos.owner_sub })
       .from(datingPhotos)
       .innerJoin(datingProfiles, eq(datingProfiles.account_sub, datingPhotos.owner_sub))
-      .where(and(showsPhotoInStrip, notBlocked(viewer?.id, datingPhotos.owner_sub), notMuted(viewer?.id, datingPhotos.owner_sub)))
+      .innerJoin(accounts, eq(accounts.id, datingPhotos.owner_sub))
+      .where(and(showsPhotoTo(viewer), notMuted(viewer?.id, datingPhotos.owner_sub)))
       .orderBy(desc(datingPhotos.id))
       .limit(MAX_PEOPLE_IN_STRIP)
       .all();
@@ -46,7 +48,7 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
   return [...subs].slice(0, MAX_PEOPLE_IN_STRIP);
 }
 
-const showsPhotoInStrip = and(eq(datingProfiles.enabled, true), eq(datingProfiles.show_in_plaza, true));
+const showsPhotoTo = (viewer: Account | undefined) => and(isShownTo(viewer?.id), eq(datingProfiles.show_in_plaza, true));
 
 /** What each of these people shows now: their stories, or else the main photo of their dating profile. */
 function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
@@ -114,7 +116,7 @@ function photosFor(viewer: Account | undefined, subs: string[]): { owner: string
     .innerJoin(accounts, eq(accounts.id, datingPhotos.owner_sub))
     .leftJoin(datingLikes, fromViewer(datingLikes))
     .leftJoin(datingArrows, fromViewer(datingArrows))
-    .where(and(inArray(datingPhotos.owner_sub, subs), showsPhotoInStrip))
+    .where(and(inArray(datingPhotos.owner_sub, subs), showsPhotoTo(viewer)))
     .orderBy(datingPhotos.owner_sub, ...mainFirst)
     .all();
   return rows.map(({ photo, caption, city, homeCity, likedAt, arrowedAt }) => ({

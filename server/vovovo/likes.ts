@@ -1,6 +1,6 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { DATING_NOTICES, type NoticeKind } from '../../common/notices';
+import type { NoticeKind } from '../../common/notices';
 import { member, requireUser } from '../accounts/access';
 import { personOr404 } from '../accounts/people';
 import type { Account } from '../accounts/schema';
@@ -10,7 +10,6 @@ import { Refusal } from '../core/errors';
 import { oneOf, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
-import { notices } from '../notices/schema';
 import { photosOf } from './photos';
 import { isDating } from './profiles';
 import { datingArrows, datingLikes } from './schema';
@@ -57,13 +56,6 @@ export function setLike(from: Account, to: Account, liked: boolean) {
 
 /** Of somebody who is switched off nobody hears, until they are back. */
 const tell = (to: Account, kind: NoticeKind, from: Account) => isDating(from.id) && notify(to.id, kind, from);
-
-/** Takes back what others were told of somebody who leaves the section. */
-export const withdrawDatingNotices = (sub: string) =>
-  db
-    .delete(notices)
-    .where(and(eq(notices.actor_sub, sub), inArray(notices.kind, DATING_NOTICES)))
-    .run();
 
 /** Sends an arrow, or takes it back. Two people who have sent each other one are a match, and have a conversation. */
 export function toggleArrow(from: Account, to: Account): ArrowReply {

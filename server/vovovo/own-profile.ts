@@ -11,7 +11,6 @@ import { Refusal } from '../core/errors';
 import { list, oneOf, readBody, text, whole } from '../core/validate';
 import { write } from '../core/write';
 import { countsOf } from './interactions';
-import { withdrawDatingNotices } from './likes';
 import { photosOf } from './photos';
 import { profileOf } from './profiles';
 import { datingProfiles } from './schema';
@@ -73,7 +72,6 @@ export const datingProfileRoutes = new Hono()
         .set({ account_sub: me.id, ...sent })
         .where(eq(datingProfiles.account_sub, me.id))
         .run();
-      if (sent.enabled === false) withdrawDatingNotices(me.id);
       return replyTo(me);
     });
   });

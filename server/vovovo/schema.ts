@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { DATING_NOTICES } from '../../common/notices';
 import { accountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { countRows, SchemaSql } from '../core/triggers';
@@ -53,6 +54,12 @@ export const shownCity = new SchemaSql(
       `CREATE TRIGGER "dating_profiles_city_${name}" AFTER ${event} BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.${sub}; END;`,
   ),
 );
+
+/** Whoever turns out to be a child is switched off, and what others were told of somebody goes when they are. */
+export const leaving = new SchemaSql([
+  `CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > date('now', '-18 years') BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; END;`,
+  `CREATE TRIGGER "dating_profiles_off" AFTER UPDATE OF "enabled" ON "dating_profiles" WHEN NOT new.enabled BEGIN DELETE FROM "notices" WHERE actor_sub = new.account_sub AND kind IN (${DATING_NOTICES.map((kind) => `'${kind}'`)}); END;`,
+]);
 
 /** The lasting photos of a profile. */
 export const datingPhotos = sqliteTable(

@@ -1,0 +1,22 @@
+import type { VovovoDeck, VovovoInteracoes } from '../../client/vovovo/records';
+import { type Account, expect } from '../support/fixtures';
+
+/** Puts somebody into the dating section. */
+export async function joinDating({ context }: Account, profile: object = {}) {
+  const reply = await context.request.post('/api/vovovo/profile', { data: { enabled: true, age: 30, ...profile } });
+  expect(reply.ok(), await reply.text()).toBe(true);
+}
+
+export async function readDeck({ context }: Account, filters = ''): Promise<VovovoDeck> {
+  const reply = await context.request.get(`/api/vovovo/deck?km=500&${filters}`);
+  expect(reply.ok(), await reply.text()).toBe(true);
+  return reply.json();
+}
+
+export const readInteractions = async ({ context }: Account): Promise<VovovoInteracoes> =>
+  (await context.request.get('/api/vovovo/interactions')).json();
+
+export const react = async (from: Account, to: Account, kind: 'curtida' | 'flechada') =>
+  (await from.context.request.post('/api/vovovo/like', { data: { toSub: to.user.sub, kind } })).json();
+
+export const names = (cards: { name: string }[]) => cards.map(({ name }) => name);

@@ -1,0 +1,94 @@
+import sharp from 'sharp';
+import { type Account, expect, test } from '../support/fixtures';
+import { joinDating, names, react, readDeck, readInteractions } from './people';
+
+/** Where somebody sees a person, and what is told of them. */
+async function whereSeen(viewer: Account, name: string) {
+  const read = async (path: string) => (await viewer.context.request.get(path)).text();
+  const { matches, flechadasRecebidas, curtidasRecebidas, counts } = await readInteractions(viewer);
+  return {
+    deck: names((await readDeck(viewer)).cards).includes(name),
+    lists: names([...matches, ...flechadasRecebidas, ...curtidasRecebidas]).includes(name),
+    counted: counts.matches + counts.flechadas + counts.curtidas,
+    notices: (await read('/api/notifications')).includes(name),
+    strip: (await read('/api/stories?city=todas')).includes(name),
+  };
+}
+
+test('who leaves, blocks or turns out to be a child is gone for the others at once, photos included', async ({ account }) => {
+  const ana = await account('Ana');
+  await joinDating(ana);
+  const personal = {
+    nome: 'Davi Criança',
+    email: `${crypto.randomUUID()}@exemplo.com.br`,
+    nascimento: `${new Date().getFullYear() - 15}-01-01`,
+  };
+  const ways: [name: string, leave: (leaver: Account) => Promise<unknown>][] = [
+    ['Beto Desligado', ({ context }) => context.request.post('/api/vovovo/profile', { data: { enabled: false } })],
+    ['Célia Que Bloqueia', ({ context }) => context.request.post(`/api/users/${ana.user.sub}/block`)],
+    ['Davi Criança', ({ context }) => context.request.post('/api/me/profile', { data: personal })],
+    ['Elisa Bloqueada', ({ user }) => ana.context.request.post(`/api/users/${user.sub}/block`)],
+  ];
+  const buffer = await sharp({ create: { width: 60, height: 80, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
+  for (const [name, leave] of ways) {
+    const leaver = await account(name);
+    await joinDating(leaver);
+    await leaver.context.request.post('/api/vovovo/photos', { multipart: { media: { name: 'eu.png', mimeType: 'image/png', buffer } } });
+    await react(leaver, ana, 'flechada');
+    expect(await whereSeen(ana, name), `${name}, before`).toEqual({ deck: true, lists: true, counted: 1, notices: true, strip: true });
+    const photo = (await readDeck(ana)).cards.find((card) => card.name === name)?.photo ?? '';
+    expect((await ana.context.request.get(photo)).status()).toBe(200);
+
+    await leave(leaver);
+    expect(await whereSeen(ana, name), name).toEqual({ deck: false, lists: false, counted: 0, notices: false, strip: false });
+    expect((await ana.context.request.get(photo)).status(), `the photo of ${name}`).toBe(404);
+    expect((await react(ana, leaver, 'flechada')).error, `an arrow for ${name}`).toBeTruthy();
+  }
+});
+
+test('a third person learns neither who likes whom nor where anybody is', async ({ account }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  for (const person of [ana, beto, caio]) await joinDating(person);
+  await react(ana, beto, 'curtida');
+  await react(ana, beto, 'flechada');
+  await react(beto, ana, 'flechada');
+
+  const { cards, counts } = await readDeck(caio);
+  const untouched = { matchComigo: false, flechouParaMim: false, curtidaPorMim: false, flechadaPorMim: false, km: null };
+  expect(cards).toEqual([
+    expect.objectContaining({ name: 'Beto', curtidas: 1, ...untouched }),
+    expect.objectContaining({ name: 'Ana', curtidas: 0, ...untouched }),
+  ]);
+  expect(counts).toEqual({ curtidas: 0, flechadas: 0, matches: 0 });
+  expect(JSON.stringify(cards)).not.toMatch(/lat|lng|address|birth|email|_sub/);
+  expect(await readInteractions(caio)).toMatchObject({ matches: [], flechadasRecebidas: [], curtidasRecebidas: [] });
+});
+
+test('a child finds nobody and reaches nobody', async ({ account }) => {
+  const [ana, davi] = [await account('Ana'), await account('Davi')];
+  await joinDating(ana);
+  const email = `${crypto.randomUUID()}@exemplo.com.br`;
+  await davi.context.request.post('/api/me/profile', {
+    data: { nome: 'Davi', email, nascimento: `${new Date().getFullYear() - 15}-01-01` },
+  });
+  for (const path of ['deck', 'interactions']) expect((await davi.context.request.get(`/api/vovovo/${path}`)).status()).toBe(403);
+  expect(await react(davi, ana, 'curtida')).toMatchObject({ error: expect.stringContaining('maiores de 18') });
+});
+
+test('two arrows at the same moment make one match and one conversation', async ({ account }) => {
+  for (let round = 0; round < 5; round++) {
+    const [ana, beto] = [await account('Ana'), await account('Beto')];
+    for (const person of [ana, beto]) await joinDating(person);
+    const replies = await Promise.all([react(ana, beto, 'flechada'), react(beto, ana, 'flechada')]);
+    expect(replies.filter(({ matched }) => matched)).toHaveLength(1);
+    const matches = await Promise.all([ana, beto].map(async (one) => (await readInteractions(one)).matches));
+    expect(matches.map((list) => names(list))).toEqual([['Beto'], ['Ana']]);
+    const opened = await Promise.all(
+      [ana, beto].map(({ context }, i) => context.request.post('/api/conversations', { data: { sub: [beto, ana][i]?.user.sub } })),
+    );
+    const ids = await Promise.all(opened.map(async (reply) => (await reply.json()).convId));
+    expect(new Set([...ids, ...matches.map(([match]) => match?.convId)]).size).toBe(1);
+  }
+});
