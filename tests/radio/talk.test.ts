@@ -43,7 +43,7 @@ test('the microphone closes and the channel is free, however the button comes to
         document.dispatchEvent(new Event('visibilitychange'));
         Reflect.deleteProperty(document, 'hidden');
       }),
-    'another view opens': () => ana.page.evaluate(() => history.back()),
+    'another view opens': () => ana.page.locator('#ra-app-amador a[href="/"]').dispatchEvent('click'),
   };
   for (const [how, release] of Object.entries(releases))
     await test.step(how, async () => {

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { ready } from '../conversations/calling';
 import { type Person, expect as quickExpect } from '../support/fixtures';
 import { voices, watchMedia } from '../support/sound';
 
@@ -9,7 +10,7 @@ export const expect = quickExpect.configure({ timeout: 20_000 });
 export async function tuneIn(...people: Person[]) {
   for (const person of people) await watchMedia(person);
   for (const { page } of people) {
-    await page.goto('/radio');
+    await ready(page, '/radio');
     await page.waitForFunction(() => window.Radio);
     await page.evaluate(() => window.Radio?.entrar('cidade:recife-pe'));
     await expect(page.locator('#radio-canal-nome')).toContainText('Recife');
