@@ -9,9 +9,9 @@ export const radio: Feature = {
       path: /^\/radio$/,
       nav: '/radio',
       mode: 'radio-page',
-      async open() {
+      async open({ signal }) {
         if (!(await garantirScript('radio'))) throw new TypeError('The radio did not load.');
-        await window.Radio?.abrir();
+        await window.Radio?.abrir(signal);
       },
     },
   ],

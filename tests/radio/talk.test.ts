@@ -169,7 +169,7 @@ test('a call silences the radio, and ends a turn', async ({ someone }) => {
   const ana = await someone('Ana');
   const beto = await someone('Beto');
   const caio = await someone('Caio');
-  await befriend(beto, caio);
+  await befriend(ana, beto, caio);
   await tuneIn(ana, beto, caio);
   await hold(ana.page);
   await expectVoices(beto.page, 1);
@@ -183,7 +183,7 @@ test('a call silences the radio, and ends a turn', async ({ someone }) => {
   await expectVoices(beto.page, 1);
 
   await dial(caio, ana);
-  await press(ana.page, 'Atender');
+  await ana.page.getByRole('button', { name: 'Atender' }).dispatchEvent('click'); // with another finger
   await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
   await expectMicrophones(ana.page, 1);
 });

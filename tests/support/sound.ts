@@ -2,7 +2,7 @@ import type { LaunchOptions, Page } from '@playwright/test';
 import type { Visitor } from './fixtures';
 
 // Chromium hides local addresses behind mDNS names, which nothing resolves here.
-const NO_MDNS = '--disable-features=WebRtcHideLocalIpsWithMdns';
+export const NO_MDNS = '--disable-features=WebRtcHideLocalIpsWithMdns';
 
 /** `test.use(withWebRtc)` lets the browsers of a file connect to each other. */
 export const withWebRtc = {

@@ -12,9 +12,6 @@ import { iniciarPoll, lineBack, lineLost } from './events';
 import { aviso } from './notice';
 import { iniciarPresenca } from './presence';
 
-/** The invitation in the page's address. It is sent once, and only for somebody who is signed in. */
-let invitation = new URLSearchParams(location.search).get('convite');
-
 /** Opens the radio; also each time that its view is shown again. */
 export async function abrir() {
   const dot = $('#nav-radio-dot');
@@ -33,10 +30,13 @@ export async function abrir() {
   await acceptInvitation();
 }
 
+let accepting = false;
+
+/** Accepts the invitation in the page's address. A guest's stays there until they have signed in. */
 async function acceptInvitation() {
-  const token = invitation;
-  if (!token || !state.user) return;
-  invitation = null;
+  const token = new URLSearchParams(location.search).get('convite');
+  if (!token || !state.user || accepting || location.pathname !== '/radio') return;
+  accepting = true;
   try {
     const { canal, nome } = await post<{ canal: string; nome?: string }>('/api/radio/convite/aceitar', { token });
     await carregarCanais();
@@ -45,7 +45,8 @@ async function acceptInvitation() {
   } catch (error) {
     aviso(refusalText(error, 'Convite inválido ou expirado.'));
   }
-  history.replaceState(history.state, '', location.pathname);
+  if (location.pathname === '/radio') history.replaceState(history.state, '', '/radio');
+  accepting = false;
 }
 
 addEventListener('online', lineBack);

@@ -80,6 +80,7 @@ export function wireTalkButton() {
     event.preventDefault();
     release();
   });
+  button.addEventListener('blur', release); // the key comes up elsewhere
   // Neither finger nor key: a screen reader, or a switch that cannot hold. It presses once to talk and once to stop.
   button.addEventListener('click', (event) => {
     if (event.detail) return;
