@@ -1,5 +1,5 @@
 import { must } from '../../shell/dom/query';
-import { post } from '../../shell/request';
+import { onReachability, post } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { desligar } from '../core/channel';
 import { carregarCanais } from '../core/directory';
@@ -37,6 +37,7 @@ export function wirePanel() {
   wireTalkButton();
   wireModeration();
   startSpeakingClock();
+  onReachability((reachable) => (must('#radio-conn').textContent = reachable ? 'Conectado' : 'Sem conexão'));
   must('#radio-ch-prev').addEventListener('click', () => trocarCanal(-1));
   must('#radio-ch-next').addEventListener('click', () => trocarCanal(1));
   must('#radio-sair').addEventListener('click', desligar);

@@ -10,6 +10,7 @@ import { iniciarEscuta, onScanStep } from './timer';
 /** How long the scan waits on a silent channel; longer while the member may still publish what they said there. */
 const ESCUTA_CALADO_MS = 12_000;
 const NOTE_WAIT_MS = 60_000;
+/** How old the directory may be for a step. Whoever has just chosen something gets a new one. */
 const ESCUTA_LISTA_MS = 20_000;
 
 /** Since when nobody has spoken on `caladoEm`, the joined channel; 0 while somebody does. */
@@ -18,11 +19,11 @@ let caladoEm = '';
 let sintonizando = false;
 
 /** One step of the scan: stays where somebody speaks, and else looks for another channel with a voice. */
-export async function sintonizarEscuta() {
+export async function sintonizarEscuta(maxAgeMs = ESCUTA_LISTA_MS) {
   if (!estado.ouvindo || !estado.sub || sintonizando) return;
   sintonizando = true;
   try {
-    if (Date.now() - estado.canaisEm > ESCUTA_LISTA_MS) await carregarCanais();
+    if (Date.now() - estado.canaisEm > maxAgeMs) await carregarCanais();
     if (estado.ouvindo && !staysHere()) await moveOn();
   } finally {
     sintonizando = false;
@@ -59,7 +60,7 @@ async function moveOn() {
 /** Looks around at once, because the member has chosen where. */
 export function rescan() {
   caladoDesde = 0;
-  sintonizarEscuta().catch(() => {}); // the next step tries again
+  sintonizarEscuta(0).catch(() => {}); // the next step tries again
 }
 
 /** Switches automatic listening. Off, the channel is left, too. */
@@ -70,8 +71,8 @@ export async function definirEscuta(ligada: boolean) {
   caladoDesde = 0;
   iniciarEscuta();
   draw('listening');
-  await sintonizarEscuta().catch(() => {}); // the next step tries again
+  await sintonizarEscuta(0).catch(() => {}); // the next step tries again
   draw('listening');
 }
 
-onScanStep(sintonizarEscuta);
+onScanStep(() => sintonizarEscuta());
