@@ -18,7 +18,7 @@ test('what somebody said on the air can become a voice note in the feed, and nob
   };
 
   await speak();
-  await page.getByRole('button', { name: 'Sair', exact: true }).click();
+  await page.locator('#radio-sair').click();
   await expect(offer, 'gone with the channel').toBeHidden();
 
   await tuneIn(ana);

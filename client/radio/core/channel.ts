@@ -21,11 +21,15 @@ const LEAVE_RETRY_MS = 90_000;
 let wanted: string | null = null;
 /** Joins go one after the other, so that the server ends in the same channel as the page. */
 let lastJoin: Promise<unknown> = Promise.resolve();
+let pendingJoins = 0;
 let joinedAt = 0;
 let allowSleep = () => {};
 
 /** Whether the member was already in the channel at a time of `performance.now()`. What was asked before knows nothing of it. */
 export const hadJoinedBy = (time: number) => time > joinedAt;
+
+/** Whether the member is on the way to a channel: the scan must not lead them elsewhere. */
+export const isJoining = () => pendingJoins > 0;
 
 /** Joins a channel, in place of the one before. */
 export async function entrar(canal: string) {
@@ -33,7 +37,10 @@ export async function entrar(canal: string) {
   void carregarIce();
   if (canal === estado.canal && canal === wanted) return recarregarEstado();
   wanted = canal;
-  const join = lastJoin.then(() => (wanted === canal && estado.canal !== canal ? joinChannel(canal) : undefined));
+  pendingJoins++;
+  const join = lastJoin
+    .then(() => (wanted === canal && estado.canal !== canal ? joinChannel(canal) : undefined))
+    .finally(() => pendingJoins--);
   lastJoin = join.catch(() => {});
   return join;
 }

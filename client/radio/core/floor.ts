@@ -85,10 +85,11 @@ async function askForFloor(canal: string, press: AbortSignal) {
 }
 
 /** The member's microphone; null when it is refused, missing, or not there in time. */
-function openMicrophone(press: AbortSignal): Promise<Capture | null> {
+function openMicrophone(signal: AbortSignal): Promise<Capture | null> {
   const constraints = { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } };
-  // A call that is answered ends the turn.
-  const opened = capture(constraints, { signal: press, onTaken: () => void soltar() }).catch(() => null);
+  // A call that is answered ends the turn. The member's own next press takes the microphone, too, and must not be ended by that.
+  const onTaken = () => void (press?.signal === signal && soltar());
+  const opened = capture(constraints, { signal, onTaken }).catch(() => null);
   return Promise.race([opened, wait(PERMISSION_TIMEOUT_MS).then(() => null)]);
 }
 

@@ -1,5 +1,5 @@
 import { bipSintonizar } from '../core/beeps';
-import { desligar, entrar } from '../core/channel';
+import { desligar, entrar, isJoining } from '../core/channel';
 import { carregarCanais } from '../core/directory';
 import { aviso } from '../core/notice';
 import { isNoteOnOffer } from '../notes/offer';
@@ -24,7 +24,7 @@ export async function sintonizarEscuta(maxAgeMs = ESCUTA_LISTA_MS) {
   sintonizando = true;
   try {
     if (Date.now() - estado.canaisEm > maxAgeMs) await carregarCanais();
-    if (estado.ouvindo && !staysHere()) await moveOn();
+    if (estado.ouvindo && !isJoining() && !staysHere()) await moveOn();
   } finally {
     sintonizando = false;
   }

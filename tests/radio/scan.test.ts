@@ -1,0 +1,63 @@
+import type { Account } from '../support/fixtures';
+import { test } from '../support/fixtures';
+import { expect } from './talking';
+
+test.use({ settings: { RADIO_TURN_S: '600', RADIO_IDLE_S: '600' } });
+
+/** Takes the floor of a channel, without a page. The returned function gives it back. */
+async function speak({ context }: Account, canal: string) {
+  const signal = async (acao: string) =>
+    expect((await context.request.post('/api/radio/sinal', { data: { acao, canal } })).ok(), `${acao} ${canal}`).toBe(true);
+  await signal('entrar');
+  await signal('pedir');
+  return () => signal('soltar');
+}
+
+test('automatic listening finds whoever speaks, stays with them, and ends for good', async ({ someone, account }) => {
+  const { page } = await someone('Ana');
+  const channel = page.locator('#radio-canal-nome');
+  await page.clock.install();
+  await page.goto('/radio');
+  await page.getByLabel('Escolha sua cidade').selectOption('Recife');
+  const power = page.getByRole('switch', { name: /a rádio/ });
+
+  const letGo = await speak(await account('Beto'), 'cidade:campinas-sp');
+  await page.getByLabel('Escutar').selectOption('Aleatório (Brasil)');
+  await power.click();
+  await expect(page.locator('#radio-msg')).toContainText(/📻 .*Campinas — Beto está no ar\./);
+  await speak(await account('Caio'), 'cidade:recife-pe');
+  await page.clock.fastForward(30_000);
+  await page.clock.fastForward(30_000);
+  await expect(channel, 'while he speaks').toContainText('Campinas');
+  await letGo();
+  await expect(page.locator('#radio-rxtx')).toHaveText('STBY');
+  await page.clock.fastForward(7000);
+  await page.clock.fastForward(13_000);
+  await expect(channel, 'after a silence').toContainText('Recife');
+
+  // The help channel is on no list of the scan: only a person's tap leads there, and a voice holds them.
+  await speak(await account('Dora'), 'socorro:recife-pe');
+  await page.getByRole('button', { name: 'Próximo canal' }).click();
+  await expect(channel).toHaveText(/Ajuda e Socorro/);
+  await page.clock.fastForward(30_000);
+  await page.clock.fastForward(30_000);
+  await expect(channel).toHaveText(/Ajuda e Socorro/);
+
+  await page.getByLabel('Escolha sua cidade').selectOption('Campinas');
+  await expect(channel, 'the radio moves with its region').toContainText('Campinas');
+
+  const mini = page.getByRole('region', { name: 'Rádio em reprodução' });
+  await expect(mini).toBeHidden();
+  await page
+    .getByRole('link', { name: 'Zazur' })
+    .or(page.getByRole('link', { name: 'Vedaz Idezave' }))
+    .first()
+    .click();
+  await expect(mini).toContainText('Campinas');
+  await mini.getByRole('button', { name: 'Sair da rádio' }).click();
+  await expect(mini).toBeHidden();
+  await page.clock.fastForward(30_000);
+  await page.goBack();
+  await expect(power).not.toBeChecked();
+  await expect(page.locator('#radio-painel')).toBeHidden();
+});
