@@ -38,9 +38,9 @@ test('a finger, a key and a screen reader can hold the talk button', async ({ so
     await expectTalking(false);
   });
   await test.step('screen reader', async () => {
-    await button.evaluate((element) => element.click());
+    await button.evaluate((element: HTMLElement) => element.click());
     await expectTalking(true);
-    await button.evaluate((element) => element.click());
+    await button.evaluate((element: HTMLElement) => element.click());
     await expectTalking(false);
   });
   await expect.poll(() => openMicrophones(page)).toBe(0);
