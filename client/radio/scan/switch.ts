@@ -1,5 +1,7 @@
+import { showSignInHint } from '../../shell/account/guest';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
+import { state } from '../../shell/state';
 import { estado } from '../state';
 import { nomeDoCanal } from './channels';
 import { definirEscuta, rescan } from './scan';
@@ -26,7 +28,7 @@ function describe() {
 }
 
 export function wireListening() {
-  must('#radio-escuta-btn').addEventListener('click', () => definirEscuta(!estado.ouvindo));
+  must('#radio-escuta-btn').addEventListener('click', () => (state.user ? definirEscuta(!estado.ouvindo) : showSignInHint()));
   must<HTMLSelectElement>('#radio-escuta-escopo').addEventListener('change', ({ target }) => {
     estado.escopo = (target as HTMLSelectElement).value as typeof estado.escopo;
     deviceStorage.set('radio.escopo', estado.escopo);
