@@ -1,4 +1,5 @@
 import { isMicrophoneOpen, onMicrophone } from '../../shell/device/capture';
+import { pausePlayer } from '../../shell/device/playback';
 import { createPeerLink, type PeerLink } from '../../shell/rtc/peer-link';
 import { audioPara } from '../../shell/rtc/remote-audio';
 import { aplicarVolume } from '../panel/volume';
@@ -72,6 +73,7 @@ function retryLater(current: AbortSignal) {
 
 async function play(audio: HTMLAudioElement, stream: MediaStream) {
   audio.srcObject = stream;
+  if (!estado.mudo) pausePlayer();
   try {
     await audio.play();
   } catch (error) {

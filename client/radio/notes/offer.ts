@@ -13,6 +13,9 @@ let recado: Recorded | null = null;
 
 export const isNoteOnOffer = () => !!recado;
 
+/** Whether the member is at it: leaving the channel would take the note from under their hands. */
+export const isPublishing = () => must<HTMLDialogElement>('#recado-sheet').open;
+
 function mostrarOfertaRecado(note: Recorded) {
   recado = note;
   loadSound(must<HTMLAudioElement>('#radio-recado-audio'), note.blob);

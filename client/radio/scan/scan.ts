@@ -2,7 +2,7 @@ import { bipSintonizar } from '../core/beeps';
 import { desligar, entrar, isJoining } from '../core/channel';
 import { carregarCanais } from '../core/directory';
 import { aviso } from '../core/notice';
-import { isNoteOnOffer } from '../notes/offer';
+import { isNoteOnOffer, isPublishing } from '../notes/offer';
 import { draw, estado } from '../state';
 import { canaisDaEscuta, mainChannel } from './channels';
 import { iniciarEscuta, onScanStep } from './timer';
@@ -34,7 +34,7 @@ function staysHere() {
   const { canal, sala, sub, escopo, segurando } = estado;
   if (!canal || !sala) return false;
   // Rooms and private radios are left only by hand, and a place in the queue is not given up.
-  if (escopo === 'fixo' || /^(sala|grupo):/.test(canal)) return true;
+  if (escopo === 'fixo' || /^(sala|grupo):/.test(canal) || isPublishing()) return true;
   const isWaiting = segurando || [sala.convocado, ...sala.fila].some((one) => one?.sub === sub);
   if (sala.falanteSub || isWaiting || canal !== caladoEm) caladoDesde = 0;
   caladoEm = canal;
