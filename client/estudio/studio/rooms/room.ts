@@ -1,3 +1,4 @@
+import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
 import { isAbort, RequestFailure } from '../../../shell/request';
@@ -32,6 +33,7 @@ export const roomSignal = () => lifetime.signal;
 /** From now on this page is in a room. */
 export function usarSala(papel: 'diretor' | 'fonte', sala: SalaEstudio, eu: string | undefined) {
   lifetime = new AbortController();
+  lifetime.signal.addEventListener('abort', keepAwake()); // a phone that sleeps sends no picture
   Object.assign(estado, { papel, codigo: sala.codigo, vivo: true, ultimaSala: sala, meuSub: eu ?? estado.meuSub });
   must('#papelTag').textContent = ROLE_TAGS[papel];
 }

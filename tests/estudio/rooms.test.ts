@@ -1,0 +1,117 @@
+import { expect, test } from '../support/fixtures';
+import { openCameras, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
+import { expectMoving, openProgramme, slotOf } from './programme';
+
+test.use(withWebRtc);
+
+test('a guest is in the programme within seconds, also after a reload, until the director leaves', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  await Promise.all([ana, beto].map(watchMedia));
+  const link = await openProgramme(ana.page, 'Piloto');
+  await expect(ana.page.getByRole('heading', { name: 'Piloto' })).toBeVisible();
+  await expect(ana.page.getByText('seu estúdio')).toBeVisible();
+
+  for (const visit of ['first', 'after a reload']) {
+    await test.step(visit, async () => {
+      await beto.page.goto(link);
+      await expect(beto.page.getByText('Câmera conectada')).toBeVisible();
+      await expect(beto.page.getByLabel('Nome a ser exibido')).toHaveValue('Beto');
+      await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
+      await expectMoving(slotOf(ana.page, 'Beto'));
+      await expectMoving(beto.page.locator('#quadroMonitor'));
+    });
+  }
+  await expect(slotOf(ana.page, 'Beto')).toContainText('câmera 02');
+  await expect(ana.page.getByText('2 participantes')).toBeVisible();
+  await slotOf(ana.page, 'Beto').click();
+  await slotOf(ana.page, 'Beto').click();
+  await expect(beto.page.getByText('você está no palco')).toBeVisible();
+
+  await ana.page.getByRole('button', { name: 'Sair', exact: true }).click();
+  await expect(beto.page.getByText('A sala foi encerrada.')).toBeVisible();
+  for (const { page } of [ana, beto]) {
+    await expect(page.getByRole('heading', { name: 'Criar' })).toBeVisible();
+    expect([await openCameras(page), await openMicrophones(page)]).toEqual([0, 0]);
+  }
+});
+
+test('who refuses the devices at first is seen once they allow them, and can switch them off', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  await beto.context.addInitScript(() => {
+    const open = navigator.mediaDevices?.getUserMedia.bind(navigator.mediaDevices);
+    if (!open) return; // about:blank
+    navigator.mediaDevices.getUserMedia = async () => {
+      navigator.mediaDevices.getUserMedia = open;
+      throw new DOMException('Permission denied', 'NotAllowedError');
+    };
+  });
+  const link = await openProgramme(ana.page);
+  await beto.page.goto(link);
+  await expect(beto.page.getByText('Toque em Câmera e Microfone para aparecer na gravação.').first()).toBeVisible();
+  await expect(slotOf(ana.page, 'Beto')).toBeVisible();
+  await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
+  await expectMoving(beto.page.locator('#quadroMonitor')); // connected without a camera of his own
+
+  const camera = beto.page.locator('#permImagemCam');
+  await expect(camera).toHaveText('Câmera');
+  await camera.click();
+  await expect(camera).toHaveText('Ligada');
+  await expectMoving(slotOf(ana.page, 'Beto'));
+  await camera.click();
+  await expect(camera).toHaveText('Desligada');
+  await expect(camera).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('an invitation names its room in the address; whoever is not signed in is told why nothing opens', async ({ guest }) => {
+  const { page } = await guest();
+  const entered: string[] = [];
+  page.on('request', (request) => entered.push(...(/salas\/(.+)\/entrar/.exec(request.url())?.slice(1) ?? [])));
+  const invitations = {
+    'sala=ab12cd': 'AB12CD',
+    'sala=%20AB12CE%20': 'AB12CE',
+    'sala=&entrar=AB12CF': 'AB12CF',
+    'sala=AB12CG&entrar=AB12CH': 'AB12CG',
+  };
+  for (const [query, code] of Object.entries(invitations)) {
+    await page.goto(`/estudio/?${query}`);
+    await expect(page.getByText('Entre no Voralê para participar do estúdio.')).toBeVisible();
+    expect(entered.splice(0), query).toEqual([code]);
+  }
+  for (const query of ['sala=AB12C', 'sala=AB12CDE', 'sala=AB-2CD', 'debate=AB12CD']) {
+    await page.goto(`/estudio/?${query}`);
+    await expect(page.getByRole('heading', { name: 'Criar' })).toBeVisible();
+    expect(entered, query).toEqual([]);
+  }
+});
+
+test('the studio stands in the frame of the main page, and only one of the two scrolls', async ({ someone }) => {
+  const { page } = await someone('Ana', { viewport: { width: 390, height: 700 } });
+  await page.goto('/estudio');
+  const studio = page.frameLocator('#estudioFrame');
+  await expect(studio.getByRole('heading', { name: 'Criar' })).toBeVisible();
+  await expect(studio.getByRole('link', { name: 'Voltar para o Voralê' })).toBeHidden();
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
+
+  await page.goto('/estudio/?embed=true');
+  await expect(page.getByRole('link', { name: 'Voltar para o Voralê' })).toBeVisible();
+});
+
+test('no copy that a browser has kept of an older studio outlives a visit', async ({ guest }) => {
+  const { page } = await guest();
+  await page.goto('/estudio/');
+  await page.evaluate(async () => {
+    for (const name of ['one', 'other'])
+      for (const path of ['/estudio/', '/studio.js', '/studio.css', '/icon-192.png'])
+        await (await caches.open(name)).put(path, new Response('old'));
+  });
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Criar' })).toBeVisible();
+  const kept = () =>
+    page.evaluate(async () => {
+      const caches_ = await Promise.all((await caches.keys()).map((name) => caches.open(name)));
+      return (await Promise.all(caches_.map((cache) => cache.keys()))).flat().map(({ url }) => new URL(url).pathname);
+    });
+  expect(await kept()).toEqual(['/icon-192.png', '/icon-192.png']);
+});

@@ -1,0 +1,91 @@
+import type { PollEstudio, SalaEstudio } from '../../client/estudio/records';
+import { type Account, expect, test } from '../support/fixtures';
+
+test.use({ settings: { STUDIO_CAMERA_S: '3', STUDIO_DIRECTOR_S: '6' } });
+
+const SALAS = '/api/estudio/salas';
+
+const call = async ({ context }: Account, path: string, data = {}) => {
+  const reply = await context.request.post(SALAS + path, { data });
+  return { status: reply.status(), ...(await reply.json().catch(() => ({}))) };
+};
+
+async function poll({ context }: Account, code: string, desde: number, papel = 'fonte'): Promise<PollEstudio & { status: number }> {
+  const reply = await context.request.get(`${SALAS}/${code}?desde=${desde}&papel=${papel}`);
+  return { status: reply.status(), ...(await reply.json()) };
+}
+
+const camerasOf = ({ sala }: { sala: SalaEstudio }) => sala.membros.filter(({ papel }) => papel === 'fonte').length;
+
+test('a room has one director and four cameras, and signals reach only whom they are for', async ({ account }) => {
+  const people = await Promise.all(['Ana', 'Beto', 'Caio', 'Duda', 'Edu', 'Fabi'].map((name) => account(name)));
+  const [ana, beto, caio, duda, edu, fabi] = people as [Account, Account, Account, Account, Account, Account];
+  const { codigo, sala } = await call(ana, '', { titulo: ' Piloto ', formato: 'vertical' });
+  expect(codigo).toMatch(/^[A-Z0-9]{6}$/);
+  expect(sala).toMatchObject({ titulo: 'Piloto', formato: 'vertical', membros: [{ sub: ana.user.sub, papel: 'diretor' }] });
+
+  for (const person of [beto, caio, duda, edu, beto]) expect((await call(person, `/${codigo}/entrar`)).eu).toBe(person.user.sub);
+  expect(await call(fabi, `/${codigo}/entrar`)).toMatchObject({ status: 409, error: expect.stringContaining('4 câmeras') });
+  expect((await poll(fabi, codigo, 0)).status).toBe(403);
+  expect((await call(beto, '/AAAAA0/entrar')).status).toBe(404);
+
+  const offer = (sdp: string) => ({ para: beto.user.sub, tipo: 'oferta', dados: { type: 'offer', sdp } });
+  const candidate = { para: beto.user.sub, tipo: 'candidato', dados: { candidate: 'a' } };
+  for (const signal of [offer('old'), candidate, offer('new'), candidate])
+    expect((await call(ana, `/${codigo}/sinal`, signal)).status).toBe(204);
+  for (const reading of ['once', 'again']) {
+    const { eventos } = await poll(beto, codigo, sala.seq);
+    expect(
+      eventos.map(({ tipo, dados }) => [tipo, 'sdp' in dados && dados.sdp]),
+      reading,
+    ).toEqual([
+      ['oferta', 'new'],
+      ['candidato', false],
+    ]);
+  }
+  const { desde, eventos } = await poll(caio, codigo, sala.seq);
+  expect([desde > 0, eventos]).toEqual([true, []]);
+
+  const refused: [Account, string, object][] = [
+    [caio, 'sinal', candidate], // cameras do not talk with each other
+    [caio, 'sinal', { ...offer('x'), para: ana.user.sub }],
+    [fabi, 'sinal', candidate],
+    [caio, 'corte', { para: caio.user.sub }],
+    [caio, 'gravando', { gravando: true }],
+    [caio, 'formato', { formato: 'horizontal' }],
+  ];
+  for (const [person, action, body] of refused) expect((await call(person, `/${codigo}/${action}`, body)).status, action).toBe(403);
+
+  for (const [action, body] of Object.entries({
+    corte: { para: caio.user.sub },
+    gravando: { gravando: true },
+    formato: { formato: 'horizontal' },
+  }))
+    await call(ana, `/${codigo}/${action}`, body);
+  expect((await poll(caio, codigo, desde)).sala).toMatchObject({ corte: caio.user.sub, gravando: true, formato: 'horizontal' });
+
+  await call(ana, '', {}); // she opens another one
+  expect((await poll(beto, codigo, desde)).eventos.at(-1)).toMatchObject({
+    tipo: 'fim',
+    dados: { motivo: expect.stringContaining('outra sala') },
+  });
+});
+
+test('nobody says goodbye by closing the page: a silent camera is dropped, and a room ends with its director', async ({
+  account,
+  changeTown,
+}) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const { codigo, sala } = await call(ana, '', {});
+  await call(beto, `/${codigo}/entrar`);
+  await changeTown(''); // a restart ends nothing
+  expect(camerasOf(await poll(ana, codigo, sala.seq, 'diretor'))).toBe(1);
+  await poll(beto, codigo, sala.seq);
+  await expect.poll(async () => camerasOf(await poll(ana, codigo, sala.seq, 'diretor')), { timeout: 15_000 }).toBe(0);
+
+  await call(beto, `/${codigo}/entrar`);
+  await expect
+    .poll(async () => (await poll(beto, codigo, sala.seq)).eventos?.map(({ tipo }) => tipo), { timeout: 20_000 })
+    .toContain('fim');
+  expect((await call(beto, `/${codigo}/entrar`)).status).toBe(404);
+});
