@@ -21,6 +21,7 @@ const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
 
 /** Puts a recording behind the download buttons, in place of the one before. */
 export function oferecerArquivo(blob: Blob, codigo: string, em: number) {
+  baixarAnterior(); // it was finished only after this recording had begun
   const unblock = blob.size ? blockReload('recording') : () => {};
   arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock };
   desenharDownload();

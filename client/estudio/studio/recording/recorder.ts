@@ -1,6 +1,7 @@
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
+import { wait } from '../../../shell/dom/timing';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { avisar } from '../notice';
 import { api } from '../request';
@@ -14,6 +15,8 @@ import { createWebmFile } from './webm';
 const FRAME_RATE = 30;
 const CHUNK_MS = 1000;
 const DEFAULT_MBPS = 5;
+/** A busy phone takes seconds for the first frame, and a recorder that is stopped before it leaves an empty file. */
+const FIRST_FRAME_MS = 10_000;
 const MIME_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm'];
 
 interface Gravacao {
@@ -24,6 +27,8 @@ interface Gravacao {
   /** When the recorder last started or resumed, by `performance.now()`, and how much it had recorded by then. */
   inicio: number;
   acumulado: number;
+  /** The file has its first frame. */
+  comecou: Promise<unknown>;
   /** Settles when the room knows of the recording, or cannot be told. */
   confirmada: Promise<unknown>;
   /** Stops the clock, and lets the screen go dark. */
@@ -88,6 +93,7 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
     titulo: must('#nomePrograma').textContent.trim(),
     inicio: performance.now(),
     acumulado: 0,
+    comecou: Promise.race([file.begun, wait(FIRST_FRAME_MS)]),
     confirmada: avisarSala(codigo, true).catch((error) => {
       if (gravacao === nova) avisar(`A gravação está rolando, mas a sala não confirmou: ${error.message}`);
     }),
@@ -112,9 +118,9 @@ const avisarSala = (codigo: string, gravando: boolean) => api(`/api/estudio/sala
 /** Ends the recording, if there is one. Its file is ready a moment later, also when the room is left meanwhile. */
 export function pararGravacao() {
   if (!gravacao) return;
-  const { recorder, codigo, confirmada, release } = gravacao;
+  const { recorder, comecou, codigo, confirmada, release } = gravacao;
   gravacao = null;
-  if (recorder.state !== 'inactive') recorder.stop();
+  void comecou.then(() => recorder.state !== 'inactive' && recorder.stop());
   release();
   marcarGravando('pronto');
   // After the news of its start, or the room would believe that one. A room that has ended needs none.

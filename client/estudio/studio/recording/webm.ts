@@ -34,10 +34,14 @@ export function createWebmFile() {
   const chunks: Blob[] = [];
   const index = createIndex();
   let indexing = Promise.resolve();
+  let begin = () => {};
 
   return {
+    /** Resolves with the first chunk. */
+    begun: new Promise<void>((resolve) => (begin = resolve)),
     add(chunk: Blob) {
       chunks.push(chunk);
+      begin();
       indexing = indexing.then(async () => index.add(new Uint8Array(await chunk.arrayBuffer())));
     },
     async finish() {

@@ -23,7 +23,12 @@ export function garantirAudio(): Graph | null {
   const monitorAudio = new GainNode(audioCtx, { gain: MONITOR_VOLUME });
   coletor.connect(audioCtx.destination);
   monitorAudio.connect(audioCtx.destination);
-  graph = { audioCtx, destino: audioCtx.createMediaStreamDestination(), coletor, monitorAudio };
+  const destino = audioCtx.createMediaStreamDestination();
+  // Where nothing sounds yet, a recorder would wait for the sound and write nothing at all.
+  const silence = new ConstantSourceNode(audioCtx, { offset: 0 });
+  silence.connect(destino);
+  silence.start();
+  graph = { audioCtx, destino, coletor, monitorAudio };
   resumeWithFirstTap(audioCtx);
   return graph;
 }

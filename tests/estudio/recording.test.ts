@@ -1,0 +1,125 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../support/fixtures';
+import { withWebRtc } from '../support/sound';
+import { giveDevices } from './devices';
+import { colourAt, download, loudnessOf, readHead } from './recordings';
+
+test.use(withWebRtc);
+test.slow(); // a busy machine encodes few frames
+
+const DEVICES = { Ana: { colour: '#0000ff', hertz: 500 }, Beto: { colour: '#ff0000', hertz: 1500 } };
+/** A tone that is there is far above it, and one that is not far below. */
+const AUDIBLE_DB = -45;
+
+/** Opens a programme, and gives the link that invites to it. */
+async function openProgramme(page: Page, title: string) {
+  await page.getByRole('button', { name: 'Criar novo programa' }).click();
+  await page.getByLabel('Nome da gravação').fill(title);
+  await page.getByRole('button', { name: 'Criar sala e continuar →' }).click();
+  const link = page.locator('#linkConvite');
+  await expect(link).toHaveValue(/sala=/);
+  await page.keyboard.press('Escape');
+  await page.locator('#permImagem').click();
+  return link.inputValue();
+}
+
+async function startRecording(page: Page, seconds: number) {
+  await page.locator('#gravar').click();
+  const shown = async () => Number((await page.locator('#tempo').textContent())?.slice(-2));
+  await expect.poll(shown, { timeout: 30_000 }).toBeGreaterThanOrEqual(seconds);
+}
+
+const expectFile = (notice: ReturnType<Page['locator']>) => expect(notice).toContainText('Gravação pronta', { timeout: 20_000 });
+
+async function takeToAir(page: Page, name: string) {
+  const slot = page.locator('#grade button', { hasText: name });
+  await expect.poll(() => slot.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBeGreaterThan(0);
+  await slot.dblclick();
+  await expect(page.locator('#statusPalco')).toHaveText(/ no ar$/);
+}
+
+/** Whom a file shows and lets hear. */
+function readProgramme(file: string) {
+  const [red = 0, , blue = 0] = colourAt(file, 3);
+  return {
+    onAir: Math.max(red, blue) < 200 ? 'nobody' : red > blue ? 'Beto' : 'Ana',
+    heard: Object.entries(DEVICES).flatMap(([name, { hertz }]) => (loudnessOf(file, hertz) > AUDIBLE_DB ? name : [])),
+  };
+}
+
+test('the file is the programme: the camera on air, and the open microphones', { tag: '@long' }, async ({ someone }) => {
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  await Promise.all([giveDevices(ana, DEVICES.Ana), giveDevices(beto, DEVICES.Beto)]);
+  const { page } = ana;
+  await page.goto('/estudio/');
+  await beto.page.goto(await openProgramme(page, 'Piloto'));
+  await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
+  await page.locator('#permAudio').click();
+
+  await takeToAir(page, 'Beto');
+  await startRecording(page, 6);
+  await page.locator('#gravar').click();
+  await expectFile(page.locator('#avisoDir'));
+  const first = await download(page, '#baixar');
+  expect(first.name).toMatch(/^vorale-estudio-[A-Z0-9]{6}-\d{4}(-\d\d){4}\.webm$/);
+  const { size, seconds } = readHead(first.path);
+  expect(size).toBe('1280x720');
+  expect(seconds, 'it can be wound').toBeGreaterThan(5);
+  expect(readProgramme(first.path)).toEqual({ onAir: 'Beto', heard: ['Ana', 'Beto'] });
+
+  await page.locator('#microfones li', { hasText: 'Beto' }).getByRole('button').click();
+  await takeToAir(page, 'você');
+  await startRecording(page, 6);
+  await page.locator('#gravar').click();
+  await expectFile(page.locator('#avisoDir'));
+  const second = await download(page, '#baixar');
+  expect(readProgramme(second.path)).toEqual({ onAir: 'Ana', heard: ['Ana'] });
+});
+
+test('no recording is lost with its room, with its recorder or with the tab', { tag: '@long' }, async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { page, context } = ana;
+  await giveDevices(ana, DEVICES.Ana);
+  await context.addInitScript(() => {
+    const { start } = MediaRecorder.prototype;
+    MediaRecorder.prototype.start = function (slice) {
+      this.addEventListener('dataavailable', ({ data }) => data.size && Object.assign(window, { recorder: this }));
+      start.call(this, slice);
+    };
+  });
+  const notice = page.locator('#aviso');
+  const closeTab = async () => {
+    const question = page.waitForEvent('dialog');
+    await page.close({ runBeforeUnload: true });
+    const dialog = await question;
+    expect(dialog.type()).toBe('beforeunload');
+    await dialog.dismiss();
+  };
+  await page.goto('/estudio/');
+
+  await openProgramme(page, 'Piloto');
+  await startRecording(page, 1);
+  await closeTab();
+  await page.locator('#sairDir').click();
+  await expectFile(notice);
+  await expect(page.locator('#listaGravacoes')).toContainText('Piloto');
+  await closeTab();
+  expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBeGreaterThan(0);
+  await expect(page.locator('#baixarInicio')).toBeHidden();
+
+  await openProgramme(page, 'Segundo');
+  await startRecording(page, 1);
+  await page.waitForFunction("window.recorder?.state === 'recording'");
+  await page.evaluate('recorder.stop()');
+  await expectFile(page.locator('#avisoDir'));
+  await expect(page.locator('#gravar')).toHaveText('Gravar');
+  const isRecording = async () => (await (await context.request.get('/api/estudio/salas')).json()).salas[0].gravando;
+  await expect.poll(isRecording).toBe(false);
+
+  const [replaced] = await Promise.all([page.waitForEvent('download'), startRecording(page, 1)]);
+  expect(readHead(await replaced.path()).seconds, 'the next recording saves the one before').toBeGreaterThan(0);
+  await context.route('**/api/estudio/salas/*?desde=*', (route) => route.fulfill({ status: 404, json: {} }));
+  await expectFile(notice);
+  await expect(notice).toContainText('A sala foi encerrada ou expirou.');
+  expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBeGreaterThan(0);
+});
