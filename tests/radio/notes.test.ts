@@ -79,6 +79,8 @@ test('a voice note without a channel: an idea, a recording, and its place in the
   await start.click();
   await expect(page.locator('#rna-timer')).toHaveText('00:02');
   await page.getByRole('button', { name: 'Parar' }).click();
+  const length = () => page.locator('#rna-audio').evaluate((audio: HTMLAudioElement) => audio.duration);
+  await expect.poll(length, 'it can be wound').toBeLessThan(10);
   await expect(page.getByRole('button', { name: '😂 Humor' })).toHaveAttribute('aria-pressed', 'true');
   await page.getByLabel('Legenda').fill('Tem casa e não mora nela');
   await page.getByRole('button', { name: 'Publicar na Zazur' }).click();

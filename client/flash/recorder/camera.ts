@@ -2,6 +2,7 @@ import { createLiveCamera } from '../../publish';
 import { keepAwake } from '../../shell/device/awake';
 import { canCapture } from '../../shell/device/capture';
 import { canRecord, type Recording, record } from '../../shell/device/record';
+import { fmtRelogio } from '../../shell/format';
 import { avisoRapido } from '../../shell/toast';
 import { chooseLength, flashDuracao, offerLengths } from './lengths';
 import { button, el, openPanel, panel } from './panel';
@@ -21,7 +22,7 @@ const PROBLEMS: Record<string, string> = {
 };
 
 const showClock = (seconds: number) => {
-  el('.clock').textContent = [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+  el('.clock').textContent = fmtRelogio(seconds);
 };
 
 /** Opens the recorder with its camera running; true when there is a picture to record. */

@@ -1,3 +1,4 @@
+import { blockReload } from '../../shell/boot/reload-guard';
 import type { Recorded } from '../../shell/device/record';
 import { must } from '../../shell/dom/query';
 import { showSheet } from '../../shell/sheet';
@@ -25,7 +26,9 @@ function mostrarOfertaRecado(note: Recorded) {
 function abrirSheetRecado() {
   if (!recado) return;
   loadSound(must<HTMLAudioElement>('#recado-audio'), recado.blob);
-  showSheet(must<HTMLDialogElement>('#recado-sheet'));
+  const sheet = must<HTMLDialogElement>('#recado-sheet');
+  showSheet(sheet);
+  sheet.addEventListener('close', blockReload('writing'), { once: true });
   must('#recado-texto').focus();
 }
 

@@ -1,4 +1,5 @@
 import { showSignInHint } from '../../shell/account/guest';
+import { blockReload } from '../../shell/boot/reload-guard';
 import { type Capture, canCapture, capture } from '../../shell/device/capture';
 import { canRecord, type Recorded, type Recording, record } from '../../shell/device/record';
 import { must } from '../../shell/dom/query';
@@ -17,6 +18,7 @@ const MICROPHONE_TIMEOUT_MS = 8000;
 
 let recording: Recording | undefined;
 let note: Recorded | null = null;
+let unblockReload = () => {};
 
 const sheet = () => must<HTMLDialogElement>('#rna-recorder');
 const player = () => must<HTMLAudioElement>('#rna-audio');
@@ -95,6 +97,7 @@ function discardRecording() {
 
 function showPreview(recorded: Recorded) {
   note = recorded;
+  unblockReload = blockReload('writing');
   loadSound(player(), recorded.blob);
   must('#rna-preview').hidden = false;
   must('#rna-gravar').hidden = true;
@@ -103,6 +106,7 @@ function showPreview(recorded: Recorded) {
 /** Back to the start, without note, caption or category. */
 function rnaLimpar() {
   note = null;
+  unblockReload();
   unloadSound(player());
   must('#rna-preview').hidden = true;
   must('#rna-gravar').hidden = false;
