@@ -8,19 +8,16 @@ import { aplicarTroca } from './direction';
 import { desenharMonitor, temConvidado } from './monitor';
 import { palco } from './scene';
 
-/**
- * From then on display frames count as stopped: the view of the main page that frames the studio is hidden. On a slow device they
- * only come late, and painting more often would make them later still.
- */
-const NO_FRAMES_MS = 1000;
-/** Ticks that waited for a slow frame are dropped. */
+/** Ticks that waited for a slow painting are dropped. */
 const MIN_PAUSE_MS = 15;
 
 let programa: CanvasRenderingContext2D | null = null;
 let laco = 0;
-let lastFrameAt = 0;
 let lastPaintedAt = 0;
 let clock: Worker | null = null;
+
+/** There are display frames: the tab is in front, and so is the view of the main page that frames the studio. */
+const isOnScreen = () => !document.hidden && document.documentElement.checkVisibility();
 
 /** Gives the stage's surface the size of the programme. */
 export function prepararCanvas() {
@@ -36,7 +33,7 @@ export function cicloDesenho() {
   clock = new Worker(ownScript(clockUrl));
   clock.onmessage = () => {
     const now = performance.now();
-    if (now - lastPaintedAt > MIN_PAUSE_MS && (document.hidden || now - lastFrameAt > NO_FRAMES_MS)) desenhar(now);
+    if (!isOnScreen() && now - lastPaintedAt > MIN_PAUSE_MS) desenhar(now);
   };
 }
 
@@ -47,7 +44,6 @@ export function pararDesenho() {
 }
 
 function onFrame(agora: number) {
-  lastFrameAt = agora;
   if (desenhar(agora)) laco = requestAnimationFrame(onFrame);
   else pararDesenho();
 }
