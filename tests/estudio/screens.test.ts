@@ -1,16 +1,45 @@
 import type { Page } from '@playwright/test';
+import type { Town } from '../support/fixtures';
+import { HOSTILE } from '../support/hostile';
 import { type Screen, testScreens } from '../support/screens';
+import { openProgramme } from './programme';
 
 /** The studio is dark unless it is told to follow the device. */
 const followTheme = (page: Page) => page.addInitScript(() => localStorage.setItem('estudio-ajustes', '{"tema":"automatico"}'));
 
-const studio = (screen: Omit<Screen, 'userText'>): Screen => ({ at: '/estudio/', prepare: followTheme, userText: false, ...screen });
+const studio = (screen: Screen): Screen => ({ at: '/estudio/', prepare: followTheme, userText: false, ...screen });
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name }).first().click();
+
+/** Follows the invitation of somebody who directs a programme. */
+async function join(page: Page, { account }: Town) {
+  const director = await account('Ana');
+  const { codigo } = await (await director.context.request.post('/api/estudio/salas', { data: { titulo: 'Piloto' } })).json();
+  await page.goto(`/estudio/?sala=${codigo}`);
+  await page.getByText('Câmera conectada').waitFor();
+}
 
 testScreens([
   studio({ name: 'start', root: 'body' }),
   studio({ name: 'new programme', root: '#novoPrograma', open: (page) => tap(page, 'Criar novo programa') }),
+  studio({
+    name: 'open programmes',
+    root: '#areaAndamento',
+    userText: undefined,
+    async open(page) {
+      await page.request.post('/api/estudio/salas', { data: { titulo: `Piloto ${HOSTILE}` } });
+      await tap(page, 'Programas em andamento');
+      await page.getByRole('button', { name: 'Entrar' }).waitFor();
+    },
+  }),
+  studio({ name: 'invitation', root: '#modalConvite', open: (page) => openProgramme(page).then(() => tap(page, 'Convidar')) }),
+  studio({
+    name: 'lobby with its options',
+    root: '#lobby',
+    userText: 'attributes',
+    open: (page, town) => join(page, town).then(() => tap(page, 'Configuração')),
+  }),
+  studio({ name: 'camera', root: '#camera', open: (page, town) => join(page, town).then(() => tap(page, 'Entrar no estúdio →')) }),
   {
     name: 'studio not installed',
     at: '/estudio',

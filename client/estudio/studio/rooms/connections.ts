@@ -22,18 +22,15 @@ export const salaUrl = (acao = '') => `/api/estudio/salas/${estado.codigo}${acao
 const TIPOS = { offer: 'oferta', answer: 'resposta', candidate: 'candidato' } as const;
 const TYPES = { oferta: 'offer', resposta: 'answer', candidato: 'candidate' } as const;
 
-/** Sends a link's signals to somebody. One that did not reach the server is sent again by the link. */
-function sendTo(para: string, conexao: string) {
-  const url = salaUrl('sinal');
-  return async ({ type, data }: PeerSignal) => {
-    const dados = type === 'candidate' ? data : { ...data, conexao };
-    try {
-      await api(url, { para, tipo: TIPOS[type], dados });
-      return true;
-    } catch (error) {
-      return error instanceof RequestFailure && error.status < 500; // a refusal: the other one has left
-    }
-  };
+/** False where the server was not reached: the link sends its signal again. */
+async function enviarSinal(para: string, conexao: string, { type, data }: PeerSignal) {
+  const dados = type === 'candidate' ? data : { ...data, conexao };
+  try {
+    await api(salaUrl('sinal'), { para, tipo: TIPOS[type], dados });
+    return true;
+  } catch (error) {
+    return error instanceof RequestFailure && error.status < 500; // a refusal: the other one has left
+  }
 }
 
 /** The director calls a camera: its picture and sound come, and the monitor goes back, over one connection. */
@@ -44,7 +41,7 @@ export function ligarCamera({ sub, entrou }: MembroEstudio) {
   const link = createPeerLink({
     stream: temConvidado() ? garantirMonitor() : null,
     receive: ['video', 'audio'],
-    send: sendTo(sub, id),
+    send: (signal) => enviarSinal(sub, id, signal),
     onTrack: (stream, track) => receberCamera(sub, stream, track),
     onState: (linkState) => linkState !== 'connected' && estado.conexoes.get(sub)?.link === link && chamarDeNovo(sub),
   });
@@ -105,7 +102,7 @@ function atender(de: string, id: string): ConexaoEstudio {
   const current = estado.conexoes.get(de);
   if (current?.id === id) return current;
   derrubar(de);
-  const link = createPeerLink({ stream: estado.streamLocal, send: sendTo(de, id), onTrack: receberMonitor });
+  const link = createPeerLink({ stream: estado.streamLocal, send: (signal) => enviarSinal(de, id, signal), onTrack: receberMonitor });
   const connection = { ...silentSource(), id, link, video: null };
   estado.conexoes.set(de, connection);
   return connection;
