@@ -192,7 +192,7 @@ test('choices of the device take effect on what is on screen', async ({ someone,
   await page.getByRole('combobox', { name: 'Cidade padrão' }).selectOption('Belém');
   await expect(page.getByRole('button', { name: 'Trocar a cidade padrão' })).toBeFocused();
   await goTo('Vedaz Idezave');
-  await expect(page.getByText('Bom dia, Belém')).toBeVisible();
+  await expect(page.locator('#feed').getByText('Bom dia, Belém')).toBeVisible();
   await expect(page.getByText('Cuidado')).toHaveCount(0);
 });
 
