@@ -11,15 +11,9 @@ const lists = {
 };
 const slider = el<HTMLInputElement>('vovovo-filtro-km');
 
-/** Fills a list with the cities of the network and keeps its choice; the first entry is nobody's city, or all of them. */
-export function preencherCidadesVovovo(list: HTMLSelectElement, permitirVazio = false) {
-  const chosen = list.value || (list === lists.city ? vovovoApp.city : '');
-  put(
-    list,
-    html`${permitirVazio ? html`<option value="">Escolha sua cidade</option>` : html`<option value="todas">Todas as cidades</option>`}
-      ${state.cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`,
-  );
-  if (chosen) list.value = chosen;
+function preencherCidadesVovovo() {
+  const cities = state.cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`);
+  put(lists.city, html`<option value="todas">Todas as cidades</option>${cities}`);
 }
 
 /** What the label beside the distance says, also while the slider moves. */
@@ -29,7 +23,7 @@ export function atualizarRotuloKm(km: number | string = vovovoApp.km) {
 
 /** Sets the controls to the deck's filters. */
 export function showFilters() {
-  preencherCidadesVovovo(lists.city);
+  preencherCidadesVovovo();
   const { pref, intent, city, km } = vovovoApp;
   Object.assign(lists.pref, { value: pref });
   Object.assign(lists.intent, { value: intent });

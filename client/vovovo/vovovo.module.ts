@@ -7,6 +7,7 @@ import { mostrarVovovoMatch } from './match';
 import './people/grid';
 import './people/lists';
 import { vovovoFallbackImg } from './person';
+import { iniciarVerificacaoVovovo } from './profile/selfie';
 import { carregarFormVovovo } from './profile/settings-card';
 import { forgetMember, vovovoApp } from './state';
 import { view } from './view';
@@ -33,6 +34,7 @@ onSession((user) => {
 const shared = {
   abrirVovovoApp,
   carregarFormVovovo,
+  iniciarVerificacaoVovovo,
   mudarAbaVovovo,
   mostrarVovovoMatch,
   vovovoApp,

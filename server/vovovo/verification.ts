@@ -19,7 +19,7 @@ const poses = VOVOVO_POSES.map(({ id }) => id);
 function ownSelfie(sender: string, key: string) {
   const file = getMedia(key);
   if (file?.owner_sub === sender && key.startsWith(SELFIE_FOLDER)) return file;
-  throw new Refusal(400, 'A selfie não chegou. Tire outra e envie de novo.');
+  throw new Refusal(404, 'A selfie não chegou. Tire outra e envie de novo.');
 }
 
 /** Only the last selfie is kept. */

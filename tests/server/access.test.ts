@@ -85,6 +85,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/stories/:id/react': [{ emoji: HEART }, { emoji: ARROW }],
   'POST /api/vovovo/like': [{ kind: 'curtida' }, { kind: 'flechada' }],
   'POST /api/vovovo/profile': [{ tagline: 'De outra pessoa' }],
+  'POST /api/vovovo/verify': [{ selfieKey: 'story/de-outra-pessoa.jpg', pose: 'joinha' }],
   'POST /api/vezoruvaveru/applications': IDS.slice(0, 8).map((opportunityId) => ({ opportunityId, message: 'Oi' })),
   'POST /api/vezoruvaveru/creators': [{ nome: 'Ana', cidade: 'Recife', uf: 'PE' }],
   'POST /api/vezoruvaveru/hires': [{ creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' }],

@@ -72,7 +72,7 @@ test('a selfie verifies its sender and opens for nobody else; a cancelled one le
 
   // Neither somebody else's selfie nor a picture without a face verifies anybody.
   const verify = (key: string) => beto.context.request.post('/api/vovovo/verify', { data: { selfieKey: key, pose: 'joinha' } });
-  expect((await verify(selfieKey)).status()).toBe(400);
+  expect((await verify(selfieKey)).status()).toBe(404);
   const cat = { name: 'selfie.jpg', mimeType: 'image/jpeg', buffer: await sharp(photographPath('chelsea.png')).jpeg().toBuffer() };
   const { key } = await (await beto.context.request.post('/api/upload?target=story', { multipart: { image: cat } })).json();
   expect(await (await verify(key)).json()).toEqual({ error: expect.stringContaining('Não vimos seu rosto') });

@@ -24,6 +24,7 @@ export function keepEdits(form: HTMLFormElement, name: string) {
   form.addEventListener('input', ({ target }) => {
     const { name: field, type, checked, value } = target as HTMLInputElement;
     keep(field, type === 'checkbox' && !checked ? '' : value);
+    (target as HTMLElement).scrollIntoView({ block: 'nearest' }); // out from under what has just appeared
   });
 
   return {

@@ -1,5 +1,6 @@
 import { citiesLoaded } from '../../shell/city';
 import { failureText, get } from '../../shell/request';
+import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { retryBlock } from '../../shell/ui/retry';
 import { atualizarBadgesVovovo } from '../frame';
@@ -15,6 +16,9 @@ const panel = el('cd-panel-perfil');
 
 /** Whose profile is held. Without it the form would look empty, and saving it would empty the profile. */
 let heldFor: string | undefined;
+onSession((user) => {
+  if (user?.sub !== heldFor) heldFor = undefined;
+});
 
 /** Draws the own profile, and once more when the server has answered. */
 export async function renderVovovoPerfilTab() {

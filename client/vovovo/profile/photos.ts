@@ -103,7 +103,12 @@ export function initPhotos() {
     if (!button) return;
     if (!id) choosePhoto();
     else if (button.matches('.remove')) void removePhoto(button, id);
-    else void change(button, () => post(`/api/vovovo/photos/${id}/main`), 'Foto principal atualizada!');
+    else
+      void change(
+        button,
+        () => post(`/api/vovovo/photos/${id}/main`, undefined, { key: crypto.randomUUID() }),
+        'Foto principal atualizada!',
+      );
   });
   el('cd-btn-add-photo').addEventListener('click', choosePhoto);
   picker.addEventListener('change', () => {
