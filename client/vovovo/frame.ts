@@ -113,9 +113,10 @@ export function atualizarBadgesVovovo() {
 
 /** Says what is missing until others see the member. */
 export function atualizarNudgePerfil() {
-  const { perfil, photos } = vovovoApp;
+  const { perfil, photos, failure } = vovovoApp;
+  const isUnknown = !state.user || (!!failure && !perfil);
   const isComplete = !!perfil?.enabled && (perfil.age ?? 0) >= 18;
-  el('cd-nudge').hidden = !state.user || (isComplete && photos.length > 0);
+  el('cd-nudge').hidden = isUnknown || (isComplete && photos.length > 0);
   el('cd-nudge-text').textContent = isComplete
     ? 'Adicione pelo menos 1 foto no seu perfil do Vovovo para receber mais curtidas e aparecer na Zazur.'
     : 'Complete seu perfil do Vovovo (idade, objetivo e interesses) para aparecer para outras pessoas.';

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, type Town, test } from '../support/fixtures';
-import { joinDating, names, readDeck, readInteractions } from './people';
+import { addPhoto, joinDating, names, readDeck, readInteractions } from './people';
 
 const deck = (page: Page) => page.getByRole('group', { name: 'Pessoas para conhecer' });
 const card = (page: Page, name: string) => deck(page).getByRole('article').filter({ hasText: name });
@@ -85,6 +85,41 @@ test('the card follows the finger, says what will happen, and does that', async 
   await expect(page.getByRole('heading', { name: 'Você viu todo mundo desse filtro' })).toBeVisible();
   await page.getByRole('button', { name: 'Ver de novo' }).click();
   await expect(page.getByText('1 de 5')).toBeVisible();
+});
+
+test('a tap beside the photo shows the next one, which is there already; a drag from the same place moves the card', async ({
+  someone,
+  account,
+}) => {
+  const beto = await account('Beto');
+  await joinDating(beto);
+  for (const colour of ['red', 'lime', 'blue']) await addPhoto(beto, colour);
+  const ana = await someone('Ana', { viewport: { width: 390, height: 844 } });
+  const { page, context } = ana;
+  await page.goto('/vovovo');
+  const shown = () =>
+    card(page, 'Beto')
+      .getByRole('img', { name: 'Foto de Beto' })
+      .evaluate((image: HTMLImageElement) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d');
+        canvas?.drawImage(image, 0, 0, 1, 1);
+        return [...(canvas?.getImageData(0, 0, 1, 1).data ?? [])].slice(0, 3).map((part) => part > 127);
+      });
+  await expect.poll(shown).toEqual([true, false, false]);
+  await page.waitForLoadState('networkidle');
+  await context.route('**/media/**', (route) => route.abort());
+  await page.getByRole('button', { name: 'Próxima foto' }).click();
+  expect(await shown(), 'at once, and without the network').toEqual([false, true, false]);
+  await page.getByRole('button', { name: 'Foto anterior' }).click();
+  expect(await shown()).toEqual([true, false, false]);
+
+  const { x = 0, y = 0 } = (await page.getByRole('button', { name: 'Próxima foto' }).boundingBox()) ?? {};
+  await page.mouse.move(x + 60, y + 90);
+  await page.mouse.down();
+  await page.mouse.move(x - 20, y + 90);
+  await page.mouse.move(x - 40, y + 90);
+  await page.mouse.up();
+  await expect(page.getByRole('heading', { name: 'Você viu todo mundo desse filtro' })).toBeVisible();
 });
 
 test('a refused like brings the card back, and one whose answer was lost counts once', async ({ someone, account }) => {

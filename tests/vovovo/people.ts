@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import type { VovovoDeck, VovovoInteracoes } from '../../client/vovovo/records';
 import { type Account, expect } from '../support/fixtures';
 
@@ -5,6 +6,14 @@ import { type Account, expect } from '../support/fixtures';
 export async function joinDating({ context }: Account, profile: object = {}) {
   const reply = await context.request.post('/api/vovovo/profile', { data: { enabled: true, age: 30, ...profile } });
   expect(reply.ok(), await reply.text()).toBe(true);
+}
+
+export async function addPhoto({ context }: Account, background: string) {
+  const buffer = await sharp({ create: { width: 300, height: 400, channels: 3, background } })
+    .png()
+    .toBuffer();
+  const media = { name: 'eu.png', mimeType: 'image/png', buffer };
+  expect((await context.request.post('/api/vovovo/photos', { multipart: { media } })).ok()).toBe(true);
 }
 
 export async function readDeck({ context }: Account, filters = ''): Promise<VovovoDeck> {

@@ -1,6 +1,5 @@
-import sharp from 'sharp';
 import { type Account, expect, test } from '../support/fixtures';
-import { joinDating, names, react, readDeck, readInteractions } from './people';
+import { addPhoto, joinDating, names, react, readDeck, readInteractions } from './people';
 
 /** Where somebody sees a person, and what is told of them. */
 async function whereSeen(viewer: Account, name: string) {
@@ -29,13 +28,10 @@ test('who leaves, blocks or turns out to be a child is gone for the others at on
     ['Davi Criança', ({ context }) => context.request.post('/api/me/profile', { data: personal })],
     ['Elisa Bloqueada', ({ user }) => ana.context.request.post(`/api/users/${user.sub}/block`)],
   ];
-  const buffer = await sharp({ create: { width: 60, height: 80, channels: 3, background: 'teal' } })
-    .png()
-    .toBuffer();
   for (const [name, leave] of ways) {
     const leaver = await account(name);
     await joinDating(leaver);
-    await leaver.context.request.post('/api/vovovo/photos', { multipart: { media: { name: 'eu.png', mimeType: 'image/png', buffer } } });
+    await addPhoto(leaver, 'teal');
     await react(leaver, ana, 'flechada');
     expect(await whereSeen(ana, name), `${name}, before`).toEqual({ deck: true, lists: true, counted: 1, notices: true, strip: true });
     const photo = (await readDeck(ana)).cards.find((card) => card.name === name)?.photo ?? '';
