@@ -17,7 +17,7 @@ export const giveDevices = ({ context }: Visitor, devices: { colour: string; her
     };
     const openMicrophone = () => {
       const context = new AudioContext();
-      const microphone = context.createMediaStreamDestination();
+      const microphone = new MediaStreamAudioDestinationNode(context);
       const hum = new OscillatorNode(context, { frequency: hertz });
       hum.connect(new GainNode(context, { gain: 0.3 })).connect(microphone);
       hum.start();

@@ -109,7 +109,7 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
 
   await openProgramme(page, 'Segundo');
   await startRecording(page, 1);
-  await page.waitForFunction("window.recorder?.state === 'recording'");
+  await expect.poll(() => page.evaluate('window.recorder?.state'), { timeout: 20_000 }).toBe('recording');
   await page.evaluate('recorder.stop()');
   await expectFile(page.locator('#avisoDir'));
   await expect(page.locator('#gravar')).toHaveText('Gravar');

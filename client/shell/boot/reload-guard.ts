@@ -24,6 +24,11 @@ export function blockReload(activity: Activity) {
 export function reloadBlocker(): Activity | undefined {
   const activities = new Set(blockers.values());
   if ([...document.querySelectorAll<HTMLInputElement>('[data-typed]')].some(holdsText)) activities.add('writing');
+  // A frame of ours, such as the studio, goes with the page.
+  for (const { contentDocument } of document.querySelectorAll('iframe')) {
+    const activity = contentDocument?.defaultView?.busyWith?.();
+    if (activity) activities.add(activity);
+  }
   return ACTIVITIES.find((activity) => activities.has(activity));
 }
 

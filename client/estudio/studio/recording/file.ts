@@ -1,4 +1,4 @@
-import { blockReload, reloadBlocker } from '../../../shell/boot/reload-guard';
+import { blockReload } from '../../../shell/boot/reload-guard';
 import { saveFile } from '../../../shell/device/save';
 import { must } from '../../../shell/dom/query';
 
@@ -17,12 +17,25 @@ interface Arquivo {
 
 let arquivo: Arquivo | null = null;
 
+/** How many recordings would be lost with the page. */
+let unsaved = 0;
+
+/** The page asks before it closes, until the returned function is called. */
+export function protegerPagina() {
+  const allowReload = blockReload('recording');
+  unsaved++;
+  return () => {
+    allowReload();
+    unsaved--;
+  };
+}
+
 const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
 
 /** Puts a recording behind the download buttons, in place of the one before. */
 export function oferecerArquivo(blob: Blob, codigo: string, em: number) {
   baixarAnterior(); // it was finished only after this recording had begun
-  const unblock = blob.size ? blockReload('recording') : () => {};
+  const unblock = blob.size ? protegerPagina() : () => {};
   arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock };
   desenharDownload();
   return arquivo.mb;
@@ -36,8 +49,8 @@ function baixar() {
   // By the clock of Greenwich, as "2026-07-18-22-05".
   const stamp = new Date().toISOString().slice(0, 16).replace(/[T:]/g, '-');
   saveFile(arquivo.blob, `vorale-estudio-${arquivo.codigo}-${stamp}.webm`);
+  if (!arquivo.isSaved) arquivo.unblock();
   arquivo.isSaved = true;
-  arquivo.unblock();
   desenharDownload();
 }
 
@@ -61,6 +74,6 @@ function desenharDownload() {
 export function wireFile() {
   for (const id of ['#baixar', '#baixarInicio']) must(id).addEventListener('click', baixar);
   addEventListener('beforeunload', (event) => {
-    if (reloadBlocker() === 'recording') event.preventDefault(); // the browser asks before it closes the page
+    if (unsaved) event.preventDefault();
   });
 }

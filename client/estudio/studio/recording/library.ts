@@ -62,6 +62,7 @@ function mostrarDetalhe(em: number) {
         <button type="button" class="btn quiet danger small" data-gravacao="remover">Remover</button>
       </p>`,
   );
+  detalhe().dataset.em = String(em);
   detalhe().hidden = false;
   must('[data-gravacao="repetir"]').addEventListener('click', () => {
     detalhe().hidden = true;
@@ -80,5 +81,6 @@ export function wireLibrary() {
     const row = (target as Element).closest<HTMLElement>('[data-em]');
     if (row) mostrarDetalhe(Number(row.dataset.em));
   });
+  must('#baixarInicio').addEventListener('click', () => detalhe().hidden || mostrarDetalhe(Number(detalhe().dataset.em)));
   renderBiblioteca();
 }

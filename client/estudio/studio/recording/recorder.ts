@@ -1,5 +1,3 @@
-import { blockReload } from '../../../shell/boot/reload-guard';
-import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -8,7 +6,7 @@ import { api } from '../request';
 import { ajustes } from '../settings';
 import { garantirAudio, retomarAudio } from '../sound/mix';
 import { estado } from '../state';
-import { baixarAnterior, oferecerArquivo, wireFile } from './file';
+import { baixarAnterior, oferecerArquivo, protegerPagina, wireFile } from './file';
 import { registrarGravacao, wireLibrary } from './library';
 import { createWebmFile } from './webm';
 
@@ -31,8 +29,7 @@ interface Gravacao {
   comecou: Promise<unknown>;
   /** Settles when the room knows of the recording, or cannot be told. */
   confirmada: Promise<unknown>;
-  /** Stops the clock, and lets the screen go dark. */
-  release(): void;
+  timer: number;
 }
 
 /** The recording that runs or is paused. */
@@ -84,9 +81,7 @@ function capturarPalco(som?: MediaStream) {
 function acompanhar(recorder: MediaRecorder, codigo: string) {
   avisar(baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '');
   const file = createWebmFile();
-  const allowReload = blockReload('recording');
-  const allowSleep = keepAwake();
-  const timer = window.setInterval(tiqueTempo, 1000);
+  const allowClosing = protegerPagina();
   const nova: Gravacao = {
     recorder,
     codigo,
@@ -97,10 +92,7 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
     confirmada: avisarSala(codigo, true).catch((error) => {
       if (gravacao === nova) avisar(`A gravação está rolando, mas a sala não confirmou: ${error.message}`);
     }),
-    release() {
-      window.clearInterval(timer);
-      allowSleep();
-    },
+    timer: window.setInterval(tiqueTempo, 1000),
   };
   gravacao = nova;
   marcarGravando('gravando');
@@ -109,7 +101,7 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
     if (gravacao === nova) pararGravacao(); // it has stopped by itself
     for (const track of recorder.stream.getVideoTracks()) track.stop(); // the sound goes on, for the next recording
     finalizarArquivo(await file.finish(), nova);
-    allowReload();
+    allowClosing();
   };
 }
 
@@ -118,10 +110,10 @@ const avisarSala = (codigo: string, gravando: boolean) => api(`/api/estudio/sala
 /** Ends the recording, if there is one. Its file is ready a moment later, also when the room is left meanwhile. */
 export function pararGravacao() {
   if (!gravacao) return;
-  const { recorder, comecou, codigo, confirmada, release } = gravacao;
+  const { recorder, comecou, codigo, confirmada, timer } = gravacao;
   gravacao = null;
   void comecou.then(() => recorder.state !== 'inactive' && recorder.stop());
-  release();
+  window.clearInterval(timer);
   marcarGravando('pronto');
   // After the news of its start, or the room would believe that one. A room that has ended needs none.
   void confirmada.then(() => avisarSala(codigo, false)).catch(() => {});

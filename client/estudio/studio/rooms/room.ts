@@ -1,3 +1,4 @@
+import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
@@ -34,6 +35,7 @@ export const roomSignal = () => lifetime.signal;
 export function usarSala(papel: 'diretor' | 'fonte', sala: SalaEstudio, eu: string | undefined) {
   lifetime = new AbortController();
   lifetime.signal.addEventListener('abort', keepAwake()); // a phone that sleeps sends no picture
+  lifetime.signal.addEventListener('abort', blockReload('talking')); // an update waits, also one of the page around this
   Object.assign(estado, { papel, codigo: sala.codigo, vivo: true, ultimaSala: sala, meuSub: eu ?? estado.meuSub });
   must('#papelTag').textContent = ROLE_TAGS[papel];
 }
