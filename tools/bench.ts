@@ -7,6 +7,7 @@ import { type Browser, type BrowserContext, type CDPSession, chromium } from '@p
 import { returningVisitorState } from '../tests/support/returning-visitor';
 import { startServer } from '../tests/support/server';
 import { type BarePage, openBarePage } from './bare-page';
+import { benchRadio } from './bench-radio';
 import { benchStudio } from './bench-studio';
 import { ensureBrowser } from './browser';
 import { buildClient } from './build';
@@ -254,6 +255,7 @@ try {
   await longRead(browser, server.url, marina);
   await longEvening(browser, server.url, marina);
   await benchStudio(server.url);
+  await benchRadio(server.url);
 } finally {
   await browser.close();
   await server.stop();

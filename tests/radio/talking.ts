@@ -6,14 +6,14 @@ import { voices, watchMedia } from '../support/sound';
 /** A voice passes through two browsers and a poll, which takes a busy machine seconds. */
 export const expect = quickExpect.configure({ timeout: 20_000 });
 
-/** Opens the radio in each person's browser and joins the city's channel. */
+/** Opens the radio in each person's browser and joins the channel where the scan waits: it would leave a silent one of another place. */
 export async function tuneIn(...people: Person[]) {
   for (const person of people) await watchMedia(person);
   for (const { page } of people) {
     await ready(page, '/radio');
     await page.waitForFunction(() => window.Radio);
-    await page.evaluate(() => window.Radio?.entrar('cidade:recife-pe'));
-    await expect(page.locator('#radio-canal-nome')).toContainText('Recife');
+    await page.evaluate(() => window.Radio?.entrar('br'));
+    await expect(page.locator('#radio-canal-nome')).toHaveText('Rádio Geral');
   }
 }
 
