@@ -9,7 +9,7 @@ import { giveBack } from './floor';
 import { onMediaStop } from './media-session';
 import { aviso } from './notice';
 import { atualizarPresenca } from './presence';
-import { stopReception } from './reception';
+import { fecharPeers } from './reception';
 import { getJSON, post } from './request';
 import { aplicarSala } from './room';
 import { postUntilAnswered } from './signalling';
@@ -137,7 +137,7 @@ export function forgetChannel() {
   limparMovimento();
   endTransmission();
   descartarRecado();
-  stopReception();
+  fecharPeers();
   allowSleep();
   onMediaStop(null);
   Object.assign(estado, { canal: null, sala: null, moderador: false, segurando: false });

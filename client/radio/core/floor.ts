@@ -13,15 +13,15 @@ import { awaitListeners, beginTransmission, endTransmission } from './transmissi
 const PERMISSION_TIMEOUT_MS = 2500;
 /** Longer than any turn: by then the server has freed the channel by itself. */
 const RELEASE_RETRY_MS = 30_000;
-/** How long a press waits for the release before it. */
-const RELEASE_TIMEOUT_MS = 3000;
+/** How long a press waits for what was asked before it. */
+const REQUEST_TIMEOUT_MS = 3000;
 const DEFAULT_LIMIT_S = 20;
 
 /** From the press of the talk button until it is let go, or the member is on the air. Aborted, it closes the microphone. */
 let press: AbortController | undefined;
 
-/** The last release on its way to the server: the next press must not overtake it. */
-let releasing: Promise<unknown> | undefined;
+/** What is on its way to the server: the next press must not overtake it, or a late release would end the new turn. */
+let lastRequest: Promise<unknown> = Promise.resolve();
 
 export const turnLimitS = () => Math.round((estado.sala?.limiteFala ?? 0) / 1000) || DEFAULT_LIMIT_S;
 
@@ -35,12 +35,15 @@ export async function segurar() {
   estado.segurando = true;
   awaitListeners();
   draw('talkButton');
+  const answered = askForFloor(canal, current.signal, lastRequest);
+  lastRequest = answered.catch(() => {});
   try {
-    await askForFloor(canal, current.signal);
+    await answered;
   } catch {
-    if (current.signal.aborted) return;
-    aviso('Sem conexão com a Voralê. Tente de novo.');
-    estado.segurando = false;
+    if (!current.signal.aborted) {
+      aviso('Sem conexão com a Voralê. Tente de novo.');
+      estado.segurando = false;
+    }
     void giveBack(canal); // the request may have arrived
   } finally {
     if (!estado.falando) current.abort(); // nobody hears the member: the microphone closes
@@ -48,10 +51,10 @@ export async function segurar() {
   }
 }
 
-async function askForFloor(canal: string, press: AbortSignal) {
+async function askForFloor(canal: string, press: AbortSignal, before: Promise<unknown>) {
   // While somebody speaks, an open microphone would only silence them here.
-  let microphone = estado.sala?.falanteSub ? undefined : await openMicrophone(press);
-  await Promise.race([releasing, wait(RELEASE_TIMEOUT_MS).then(() => Promise.reject(new Error('The floor is not released.')))]);
+  let microphone = estado.sala?.falanteSub ? undefined : await garantirMicrofone(press);
+  await Promise.race([before, wait(REQUEST_TIMEOUT_MS).then(() => Promise.reject(new Error('The server does not answer.')))]);
   if (press.aborted) return;
   const reply = await post({ acao: 'pedir', canal });
   if (!reply.ok) {
@@ -60,7 +63,7 @@ async function askForFloor(canal: string, press: AbortSignal) {
     estado.segurando = false;
     return;
   }
-  if (reply.vez && microphone === undefined) microphone = await openMicrophone(press);
+  if (reply.vez && microphone === undefined) microphone = await garantirMicrofone(press);
   if (press.aborted) return reply.vez && giveBack(canal);
   if (!reply.vez) {
     aplicarSala(reply);
@@ -85,7 +88,7 @@ async function askForFloor(canal: string, press: AbortSignal) {
 }
 
 /** The member's microphone; null when it is refused, missing, or not there in time. */
-function openMicrophone(signal: AbortSignal): Promise<Capture | null> {
+function garantirMicrofone(signal: AbortSignal): Promise<Capture | null> {
   const constraints = { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } };
   // A call that is answered ends the turn. The member's own next press takes the microphone, too, and must not be ended by that.
   const onTaken = () => void (press?.signal === signal && soltar());
@@ -108,13 +111,20 @@ export async function soltar() {
   await giveBack(canal);
 }
 
+let releasing: Promise<void> | undefined;
+
 /** Frees the channel on the server, again and again while it cannot be reached. */
-export async function giveBack(canal: string) {
+export function giveBack(canal: string) {
+  releasing ??= release(canal).finally(() => (releasing = undefined));
+  lastRequest = releasing;
+  return releasing;
+}
+
+async function release(canal: string) {
   const until = Date.now() + RELEASE_RETRY_MS;
-  const release = postUntilAnswered({ acao: 'soltar', canal }, () => estado.canal === canal && Date.now() < until);
-  releasing = whileReleasing(release);
+  const answered = whileReleasing(postUntilAnswered({ acao: 'soltar', canal }, () => estado.canal === canal && Date.now() < until));
   draw('panel');
-  const reply = await release;
+  const reply = await answered;
   if (reply?.ok) aplicarSala(reply);
 }
 

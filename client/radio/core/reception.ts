@@ -24,25 +24,25 @@ interface Voice {
 let voice: Voice | undefined;
 
 /** Connects to whoever has the floor now, in place of the one before. Nobody is heard while a microphone is open. */
-export function followSpeaker() {
+export function sincronizarVoz() {
   const { falanteSub, desde = 0 } = estado.sala ?? {};
   const wanted = falanteSub && falanteSub !== estado.sub && !isMicrophoneOpen() ? { sub: falanteSub, desde } : undefined;
   if (wanted?.sub === voice?.sub && wanted?.desde === voice?.desde) return;
   const { lifetime } = voice ?? {};
   if (lifetime) window.setTimeout(() => lifetime.abort(), isMicrophoneOpen() ? 0 : LAST_WORD_MS);
-  voice = wanted && listenTo(wanted);
+  voice = wanted && ouvirFalante(wanted);
 }
 
 // A call that begins would hear the radio, and so would a recording. It sounds again afterwards.
-onMicrophone(followSpeaker);
+onMicrophone(sincronizarVoz);
 
 /** Silence, at once: the member has left the channel. */
-export function stopReception() {
+export function fecharPeers() {
   voice?.lifetime.abort();
   voice = undefined;
 }
 
-function listenTo({ sub, desde }: { sub: string; desde: number }): Voice {
+function ouvirFalante({ sub, desde }: { sub: string; desde: number }): Voice {
   const lifetime = new AbortController();
   const audio = audioPara(sub, lifetime.signal);
   audio.dataset.radio = sub;
@@ -66,8 +66,8 @@ function listenTo({ sub, desde }: { sub: string; desde: number }): Voice {
 function retryLater(current: AbortSignal) {
   window.setTimeout(() => {
     if (current.aborted || voice?.lifetime.signal !== current) return;
-    stopReception();
-    followSpeaker();
+    fecharPeers();
+    sincronizarVoz();
   }, RETRY_DELAY_MS);
 }
 

@@ -2,7 +2,7 @@ import type { SalaRadio } from '../records';
 import { draw, estado } from '../state';
 import { anunciarMovimento, avisarMinhaVez } from './announcements';
 import { syncClock } from './clock';
-import { followSpeaker } from './reception';
+import { sincronizarVoz } from './reception';
 import { dropListenersExcept, endTransmission } from './transmission';
 
 /** Goodbyes to the floor that the server has not answered: until then its states may still name the member as the speaker. */
@@ -29,7 +29,7 @@ export function aplicarSala(sala: SalaRadio) {
   estado.sala = sala;
   if (estado.falando && sala.falanteSub !== estado.sub) endTransmission();
   dropListenersExcept(sala.ouvintes);
-  followSpeaker();
+  sincronizarVoz();
   anunciarMovimento(before, sala);
   avisarMinhaVez(before, sala);
   draw('panel');

@@ -37,18 +37,18 @@ let listeners = new Map<string, Listener>();
 
 /** Opens the member's voice to the channel. `onLimit` runs when the turn's time is up. */
 export function beginTransmission(microphone: Capture, onLimit: () => unknown) {
-  const { desde = 0, limiteFala = 0 } = estado.sala ?? {};
-  const leftMs = Math.max(0, desde + limiteFala - serverNow());
-  transmission = {
-    microphone,
-    // Without a limit the server's word ends the turn.
-    cutTimer: desde && limiteFala ? window.setTimeout(onLimit, leftMs + CUT_MARGIN_MS) : 0,
-    unblockReload: blockReload('talking'),
-  };
+  transmission = { microphone, cutTimer: programarCorte(onLimit), unblockReload: blockReload('talking') };
   estado.falando = true;
   gravarVez(microphone.stream);
-  for (const [sub, listener] of listeners) answer(sub, listener);
+  for (const [sub, listener] of listeners) responderOuvinte(sub, listener).catch(console.warn);
   draw('talkButton');
+}
+
+/** Without a limit the server's word ends the turn. */
+function programarCorte(onLimit: () => unknown) {
+  const { desde, limiteFala } = estado.sala ?? {};
+  if (!desde || !limiteFala) return 0;
+  return window.setTimeout(onLimit, Math.max(0, desde + limiteFala - serverNow()) + CUT_MARGIN_MS);
 }
 
 /** Closes the microphone: at once, or, after the person's own release, when the last word is through. */
@@ -87,7 +87,7 @@ export function receiveFromListener(event: EventoConexao) {
     return listener.link?.receive(signal);
   }
   listener.offer = signal;
-  return answer(event.de, listener);
+  return responderOuvinte(event.de, listener);
 }
 
 /** Stops sending to who has left the channel, or has been blocked. A person's second device adds its number to their id. */
@@ -99,7 +99,7 @@ export function dropListenersExcept(present: Ouvinte[]) {
   }
 }
 
-async function answer(sub: string, listener: Listener) {
+async function responderOuvinte(sub: string, listener: Listener) {
   const { offer } = listener;
   if (!transmission || !offer) return;
   const session = /^o=\S+ (\d+)/m.exec((offer.data as RTCSessionDescriptionInit).sdp ?? '')?.[1];
