@@ -32,6 +32,15 @@ testScreens([
       await page.getByRole('button', { name: 'Entrar' }).waitFor();
     },
   }),
+  studio({ name: 'director', root: '#diretor', userText: undefined, open: (page) => openProgramme(page, HOSTILE) }),
+  studio({
+    name: 'panels of the director, all at once',
+    root: '#diretor',
+    async open(page) {
+      await openProgramme(page);
+      for (const panel of await page.locator('.panel').all()) await panel.evaluate((element) => element.removeAttribute('hidden'));
+    },
+  }),
   studio({ name: 'invitation', root: '#modalConvite', open: (page) => openProgramme(page).then(() => tap(page, 'Convidar')) }),
   studio({
     name: 'lobby with its options',
