@@ -36,7 +36,7 @@ export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', me
   const { selfieKey } = await readBody(c, { selfieKey: text(100, 'A selfie'), pose: oneOf(poses, 'A pose') });
   const { key } = ownSelfie(requireUser(c).id, selfieKey);
   if (!(await hasFace(mediaPath(key))))
-    throw new Refusal(422, 'Não vimos seu rosto na selfie. Procure um lugar mais claro e tente de novo.');
+    throw new Refusal(422, 'Não vimos seu rosto na selfie. Olhe de frente, com boa luz, e tente de novo.');
   return write<{ ok: true; verified_at: number }>(c, () => {
     const { id: account_sub } = requireUser(c);
     ownSelfie(account_sub, key);
