@@ -56,11 +56,12 @@ async function timePress(speaker: Page, listeners: Page[]) {
   return Math.max(...heard) - pressed;
 }
 
-/** Resolves with the time at which a connection plays its first sound. */
+/** Resolves with the time at which a connection plays its first sound; infinite when a turn goes by without one. */
 async function firstSoundAt(index: number) {
-  for (;;) {
+  for (const end = Date.now() + 15_000; Date.now() < end; ) {
     const stats = await window.mediaLog.connections[index]?.getStats();
     if ([...(stats?.values() ?? [])].some(({ jitterBufferEmittedCount }) => jitterBufferEmittedCount)) return Date.now();
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
+  return Infinity;
 }

@@ -1,7 +1,7 @@
 import { citiesLoaded } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { $ } from '../../shell/dom/query';
-import { post, refusalText } from '../../shell/request';
+import { failureText, post, RequestFailure, refusalText } from '../../shell/request';
 import { carregarIce } from '../../shell/rtc/ice';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -23,8 +23,7 @@ export async function abrir() {
   const scope = deviceStorage.get('radio.escopo');
   if (scope === 'regiao' || scope === 'aleatorio' || scope === 'fixo') estado.escopo = scope;
   draw('screen');
-  await carregarIce();
-  await carregarCanais();
+  await Promise.all([carregarIce(), carregarCanais()]);
   iniciarPoll();
   iniciarPresenca();
   await acceptInvitation();
@@ -42,11 +41,20 @@ async function acceptInvitation() {
     await carregarCanais();
     void entrar(canal);
     aviso(`Convite aceito — você entrou em ${nome || 'a sala'}.`);
+    forgetInvitation();
   } catch (error) {
-    aviso(refusalText(error, 'Convite inválido ou expirado.'));
+    // Without an answer, the invitation may be good: opening the radio again sends it again.
+    if (!(error instanceof RequestFailure) || error.status >= 500) aviso(failureText(error));
+    else {
+      aviso(refusalText(error, 'Convite inválido ou expirado.'));
+      forgetInvitation();
+    }
   }
-  if (location.pathname === '/radio') history.replaceState(history.state, '', '/radio');
   accepting = false;
+}
+
+function forgetInvitation() {
+  if (location.pathname === '/radio') history.replaceState(history.state, '', '/radio');
 }
 
 addEventListener('online', lineBack);

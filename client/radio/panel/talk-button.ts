@@ -55,7 +55,8 @@ export function wireTalkButton() {
   };
 
   button.addEventListener('pointerdown', (event) => {
-    if (event.button || finger !== undefined) return;
+    // A finger that was down when a moderator disabled the button is never reported as up.
+    if (event.button || (finger !== undefined && (estado.segurando || estado.falando))) return;
     event.preventDefault();
     finger = event.pointerId;
     try {
