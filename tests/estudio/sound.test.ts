@@ -47,7 +47,7 @@ test('microphones, effects and music sound in the programme, and whoever speaks 
   await expect.poll(voice, 'as loud as before, not twice').toBeCloseTo(before, 0);
 
   const row = page.locator('#microfones li');
-  await press('aberto');
+  await row.getByRole('button').click();
   await expect.poll(voice).toBeLessThan(SILENT_DB);
   const width = () => row.locator('[data-nivel]').evaluate((bar: HTMLElement) => bar.style.width);
   await expect.poll(width, 'a muted microphone still moves its meter').toBe('100%');
