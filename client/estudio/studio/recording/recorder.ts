@@ -115,8 +115,8 @@ export function pararGravacao() {
   void comecou.then(() => recorder.state !== 'inactive' && recorder.stop());
   window.clearInterval(timer);
   marcarGravando('pronto');
-  // After the news of its start, or the room would believe that one. A room that has ended needs none.
-  void confirmada.then(() => avisarSala(codigo, false)).catch(() => {});
+  // After the news of its start, or the room would believe that one. A room that was left needs none.
+  void confirmada.then(() => estado.codigo === codigo && avisarSala(codigo, false)).catch(() => {});
 }
 
 function alternarPausa() {

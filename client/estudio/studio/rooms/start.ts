@@ -31,6 +31,7 @@ async function criarMesa() {
   prepararCanvas();
   sincronizarDiretor(sala);
   cicloDesenho();
+  showNewProgramme(false); // back on the start screen, the recording comes first
   abrirTela('diretor');
   avisar('Convide as câmeras, ajuste o palco e grave.');
   abrirConvite();
