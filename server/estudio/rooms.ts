@@ -107,11 +107,12 @@ export function enterRoom(code: string, me: Account) {
   return room;
 }
 
-export function leaveRoom(code: string, me: Account, role: Role) {
+/** A camera's page that was closed names its entry: a later one belongs to the page that followed it. */
+export function leaveRoom(code: string, me: Account, role: Role, enteredAt?: number) {
   const room = findRoom(code);
   if (!room || room.ended_at) return;
   if (role === 'diretor' && isDirector(room, me.id)) endRoom(room);
-  else removeCamera(code, me.id);
+  else if (camerasOf(code).some(({ sub, entrou }) => sub === me.id && (enteredAt ?? entrou) === entrou)) removeCamera(code, me.id);
 }
 
 function removeCamera(code: string, sub: string) {

@@ -85,4 +85,6 @@ export const studioRoutes = new Hono()
     return write(c, () => updateRoom(directedRoomOr403(c.req.param('codigo'), requireUser(c)), { format: formato }));
   })
 
-  .post('/api/estudio/salas/:codigo/sair', member, (c) => write(c, () => leaveRoom(c.req.param('codigo'), requireUser(c), roleOf(c))));
+  .post('/api/estudio/salas/:codigo/sair', member, (c) =>
+    write(c, () => leaveRoom(c.req.param('codigo'), requireUser(c), roleOf(c), Number(c.req.query('entrou')) || undefined)),
+  );

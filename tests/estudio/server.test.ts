@@ -83,6 +83,13 @@ test('nobody says goodbye by closing the page: a silent camera is dropped, and a
   await poll(beto, codigo, sala.seq);
   await expect.poll(async () => camerasOf(await poll(ana, codigo, sala.seq, 'diretor')), { timeout: 15_000 }).toBe(0);
 
+  const entryOf = async () => (await call(beto, `/${codigo}/entrar`)).sala.membros.at(-1).entrou;
+  const [before, now] = [await entryOf(), await entryOf()];
+  await call(beto, `/${codigo}/sair?entrou=${before}`); // the page before a reload, overtaken by the one after
+  expect(camerasOf(await poll(ana, codigo, sala.seq, 'diretor'))).toBe(1);
+  await call(beto, `/${codigo}/sair?entrou=${now}`);
+  expect(camerasOf(await poll(ana, codigo, sala.seq, 'diretor'))).toBe(0);
+
   await call(beto, `/${codigo}/entrar`);
   await expect
     .poll(async () => (await poll(beto, codigo, sala.seq)).eventos?.map(({ tipo }) => tipo), { timeout: 20_000 })

@@ -88,7 +88,7 @@ export function derrubar(sub: string) {
   connection.video?.remove();
   soltarAudio(connection);
   if (estado.papel !== 'diretor') return;
-  tirarDoPalco(sub);
+  if (sub !== estado.meuSub) tirarDoPalco(sub); // it was the director's second device
   esquecerMicrofones();
 }
 

@@ -87,6 +87,14 @@ export function sair() {
   if (url) api(url, {}).catch(() => {}); // the room may be gone, and forgets whoever is silent
 }
 
+/** Whoever closes the page leaves at once. One that is loaded anew enters again, whichever of the two comes first. */
+export function sairAoFechar() {
+  if (!estado.codigo) return;
+  const own = estado.ultimaSala.membros.find(({ sub, papel }) => sub === estado.meuSub && papel === estado.papel);
+  const url = `${salaUrl('sair')}?papel=${estado.papel}&entrou=${own?.entrou ?? ''}`;
+  api(url, {}, { keepalive: true }).catch(() => {}); // nobody is left to tell
+}
+
 /** The room has ended, or goes on without this page. */
 export function encerrar(motivo = 'Sala encerrada.') {
   limpar();

@@ -13,7 +13,7 @@ import { escolherFormato, usarFormato } from '../stage/format';
 import { cicloDesenho, prepararCanvas } from '../stage/loop';
 import { estado } from '../state';
 import { abrirConvite } from './invite';
-import { acompanharSala, roomSignal, sair, usarSala } from './room';
+import { acompanharSala, roomSignal, sair, sairAoFechar, usarSala } from './room';
 import { sincronizarDiretor } from './sync';
 import './rooms.css';
 
@@ -111,6 +111,7 @@ export function wireStart() {
     );
   });
   for (const id of ['#sairDir', '#sairCam']) must(id).addEventListener('click', sair);
+  addEventListener('pagehide', sairAoFechar);
 }
 
 /** An invitation's address names a room. */
