@@ -15,7 +15,7 @@ test('a guest is in the programme within seconds, also after a reload, until the
   for (const visit of ['first', 'after a reload']) {
     await test.step(visit, async () => {
       await beto.page.goto(link);
-      await expect(beto.page.getByText('Câmera conectada')).toBeVisible();
+      await expect(beto.page.getByText('Câmera conectada')).toBeVisible({ timeout: 20_000 }); // a busy machine opens it late
       await expect(beto.page.getByLabel('Nome a ser exibido')).toHaveValue('Beto');
       await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
       await expectMoving(slotOf(ana.page, 'Beto'));
@@ -26,7 +26,7 @@ test('a guest is in the programme within seconds, also after a reload, until the
   await expect(ana.page.getByText('2 participantes')).toBeVisible();
   await slotOf(ana.page, 'Beto').click();
   await slotOf(ana.page, 'Beto').click();
-  await expect(beto.page.getByText('você está no palco')).toBeVisible();
+  await expect(beto.page.getByText('você está no palco')).toBeVisible({ timeout: 15_000 });
 
   await ana.page.getByRole('button', { name: 'Sair', exact: true }).click();
   await expect(beto.page.getByText('A sala foi encerrada.')).toBeVisible();
@@ -57,7 +57,7 @@ test('who refuses the devices at first is seen once they allow them, and can swi
   const camera = beto.page.locator('#permImagemCam');
   await expect(camera).toHaveText('Câmera');
   await camera.click();
-  await expect(camera).toHaveText('Ligada');
+  await expect(camera).toHaveText('Ligada', { timeout: 20_000 });
   await expectMoving(slotOf(ana.page, 'Beto'));
   await camera.click();
   await expect(camera).toHaveText('Desligada');

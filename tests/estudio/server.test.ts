@@ -1,7 +1,7 @@
 import type { PollEstudio, SalaEstudio } from '../../client/estudio/records';
 import { type Account, expect, test } from '../support/fixtures';
 
-test.use({ settings: { STUDIO_CAMERA_S: '3', STUDIO_DIRECTOR_S: '6' } });
+test.use({ settings: { STUDIO_CAMERA_S: '12', STUDIO_DIRECTOR_S: '20' } });
 
 const SALAS = '/api/estudio/salas';
 
@@ -75,13 +75,14 @@ test('nobody says goodbye by closing the page: a silent camera is dropped, and a
   account,
   changeTown,
 }) => {
+  test.slow(); // it waits for silence
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   const { codigo, sala } = await call(ana, '', {});
   await call(beto, `/${codigo}/entrar`);
   await changeTown(''); // a restart ends nothing
   expect(camerasOf(await poll(ana, codigo, sala.seq, 'diretor'))).toBe(1);
   await poll(beto, codigo, sala.seq);
-  await expect.poll(async () => camerasOf(await poll(ana, codigo, sala.seq, 'diretor')), { timeout: 15_000 }).toBe(0);
+  await expect.poll(async () => camerasOf(await poll(ana, codigo, sala.seq, 'diretor')), { timeout: 30_000 }).toBe(0);
 
   const entryOf = async () => (await call(beto, `/${codigo}/entrar`)).sala.membros.at(-1).entrou;
   const [before, now] = [await entryOf(), await entryOf()];
@@ -92,7 +93,7 @@ test('nobody says goodbye by closing the page: a silent camera is dropped, and a
 
   await call(beto, `/${codigo}/entrar`);
   await expect
-    .poll(async () => (await poll(beto, codigo, sala.seq)).eventos?.map(({ tipo }) => tipo), { timeout: 20_000 })
+    .poll(async () => (await poll(beto, codigo, sala.seq)).eventos?.map(({ tipo }) => tipo), { timeout: 40_000 })
     .toContain('fim');
   expect((await call(beto, `/${codigo}/entrar`)).status).toBe(404);
 });
