@@ -32,14 +32,17 @@ let deckShown = '';
 
 /**
  * Opens the section, on a tab if one is given, and loads the deck. One request runs at a time; if the filters were changed
- * meanwhile, another follows, or the deck would show people whom the filters leave out.
+ * meanwhile, another follows, or the deck would show people whom the filters leave out. Whoever comes `back` from elsewhere
+ * finds the card that they left.
  */
-export async function abrirVovovoApp(abaInicial?: string): Promise<void> {
+export async function abrirVovovoApp(abaInicial?: string, back = false): Promise<void> {
   await sessionKnown; // else a member would first see what guests see
   showFilters();
   if (abaInicial) mudarAbaVovovo(abaInicial);
   else markTab(vovovoApp.tab);
   if (vovovoApp.loading) return;
+  if (back && vovovoApp.cards.length) return draw(vovovoApp.tab);
+  view.ariaBusy = 'true';
   vovovoApp.loading = true;
   vovovoApp.failure = null;
   if (!vovovoApp.cards.length) draw('descobrir');
@@ -52,6 +55,7 @@ export async function abrirVovovoApp(abaInicial?: string): Promise<void> {
     Object.assign(vovovoApp, { cards: [], next: null, failure: error });
   }
   Object.assign(vovovoApp, { loading: false, i: 0, photoIdx: 0 });
+  view.ariaBusy = null;
   atualizarBadgesVovovo();
   atualizarNudgePerfil();
   draw('descobrir');

@@ -8,9 +8,9 @@ export const vovovo: Feature = {
       title: 'Vovovo',
       path: /^\/vovovo$/,
       nav: '/vovovo',
-      async open({ query }) {
+      async open({ query, returning }) {
         if (!(await garantirScript('vovovo'))) throw new TypeError('The dating section did not load.');
-        await window.abrirVovovoApp?.(query.get('aba') ?? undefined);
+        await window.abrirVovovoApp?.(query.get('aba') ?? undefined, returning);
       },
     },
   ],

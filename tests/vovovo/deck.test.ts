@@ -78,6 +78,10 @@ test('the card follows the finger, says what will happen, and does that', async 
   await deck(page).focus();
   await page.keyboard.press('ArrowDown');
   await expect(page.getByText('4 de 5')).toBeVisible();
+  await page.getByRole('link', { name: 'Zazur', exact: true }).click();
+  await page.goBack();
+  await expect(page.getByText('4 de 5'), 'going back finds the old place').toBeVisible();
+  await deck(page).focus();
   await page.keyboard.press('ArrowLeft');
   await expect(page.getByText('5 de 5')).toBeVisible();
   await expect(page.locator('.person.leaving')).toHaveCount(0);

@@ -19,25 +19,27 @@ export const newCard = ({ sub }: VovovoCard) =>
       <p class="stamp" data-for="flechada" aria-hidden="true"><b>FLECHADA</b></p>
     </article>`);
 
-/** By address, the pictures of the cards on screen and the ones that may come next. Each is fetched and decoded before it is shown. */
+/** The pictures of the cards on screen and the ones that may come next. Each is fetched and decoded before it is shown. */
 const pictures = new Map<string, HTMLImageElement>();
 
-export function pictureFor({ name }: VovovoCard, address: string) {
-  const known = pictures.get(address);
+/** One of somebody's photos, or the main one. */
+export function pictureFor(person: VovovoCard, address = picturesOf(person)[0]) {
+  const key = `${person.sub} ${address}`; // two people may have the same letter
+  const known = pictures.get(key);
   if (known) return known;
   const image = new Image();
-  Object.assign(image, { alt: `Foto de ${name}`, draggable: false, decoding: 'sync', sizes: '(width < 30rem) 100vw, 440px' });
-  image.dataset.person = name;
+  Object.assign(image, { alt: `Foto de ${person.name}`, draggable: false, decoding: 'sync', sizes: '(width < 30rem) 100vw, 440px' });
+  image.dataset.person = person.name;
   image.src = address;
   ajustarImagem(image);
-  pictures.set(address, image);
+  pictures.set(key, image);
   image.decode().catch(() => {}); // one that fails shows the letter instead
   return image;
 }
 
 /** Lets go of all pictures but these. */
-export function keepPictures(addresses: Set<string>) {
-  for (const address of pictures.keys()) if (!addresses.has(address)) pictures.delete(address);
+export function keepPictures(needed: Set<HTMLImageElement>) {
+  for (const [key, image] of pictures) if (!needed.has(image)) pictures.delete(key);
 }
 
 export function showPhoto(card: HTMLElement, image: HTMLImageElement) {

@@ -1,5 +1,4 @@
 import { must } from '../../shell/dom/query';
-import './deck.css';
 import { html, put } from '../../shell/html';
 import { failureText } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -13,6 +12,7 @@ import type { VovovoCard } from '../records';
 import { draw, onDraw, vovovoApp } from '../state';
 import { el } from '../view';
 import { drawOver, keepPictures, newCard, pictureFor, showPhoto } from './card';
+import './deck.css';
 
 /** How many cards lie on each other. */
 const STACK = 3;
@@ -51,9 +51,9 @@ export function renderVovovoDeck() {
 function drawStack() {
   const { cards, i } = vovovoApp;
   const stack = cards.slice(i, i + STACK);
-  const needed = new Set<string>();
   const drawn = [...deck.querySelectorAll<HTMLElement>('.person:not(.leaving)')];
   for (const card of drawn) if (!stack.some(({ sub }) => sub === card.dataset.sub)) card.remove();
+  const needed = new Set<HTMLImageElement>();
   for (const [depth, person] of stack.entries()) {
     const card = drawn.find(({ dataset }) => dataset.sub === person.sub) ?? newCard(person);
     if (!card.isConnected) deck.append(card);
@@ -61,15 +61,14 @@ function drawStack() {
     const shown = depth ? 0 : clampPhoto(photos.length);
     card.dataset.depth = String(depth);
     card.inert = depth > 0;
-    showPhoto(card, pictureFor(person, photos[shown] ?? photos[0]));
+    showPhoto(card, pictureFor(person, photos[shown]));
     if (depth) must('.over', card).replaceChildren();
     else drawOver(card, person, shown);
     // The photos beside this one, and the second of whoever comes next.
-    for (const address of photos.slice(Math.max(0, shown - 1), shown + 2)) {
-      pictureFor(person, address);
-      needed.add(address);
-    }
+    for (const address of photos.slice(Math.max(0, shown - 1), shown + 2)) needed.add(pictureFor(person, address));
   }
+  const previous = cards[i - 1];
+  if (previous) needed.add(pictureFor(previous));
   keepPictures(needed);
 }
 
@@ -86,6 +85,7 @@ function drawControls(person: VovovoCard | undefined) {
   must('.label', arrow).textContent = person?.flechadaPorMim ? 'Flechada ✓' : 'Flechada';
   el('vovovo-curtidas').textContent = person ? String(person.curtidas) : '';
   el('vovovo-contador').textContent = person ? `${i + 1} de ${cards.length}` : '—';
+  el('vovovo-pessoa').textContent = person ? `${person.name}, ${person.age ?? ''}` : '';
 }
 
 /** What stands in place of the cards. */
@@ -145,7 +145,7 @@ export const enviarFlechada = () => react('flechada');
  */
 async function react(kind: Kind) {
   const [person, card] = [activePerson(), activeCard()];
-  if (!person || cdSaindo) return;
+  if (!person || cdSaindo || card?.dataset.hint) return; // it waits for an answer already
   if (card) card.dataset.hint = kind;
   const reply = await acaoPerfilVovovo(person, kind);
   if (reply) draw('explorar');
@@ -162,13 +162,15 @@ export function putBack(card: HTMLElement) {
 
 /** Lets the active card leave, from where the finger left it, and the next one follow. */
 function cdSairCartao(move: Move) {
-  const card = activeCard();
+  const [person, card] = [activePerson(), activeCard()];
   if (!card) return;
   cdSaindo = true;
   card.dataset.hint = move;
   card.classList.add('leaving');
   card.style.transform = '';
-  window.setTimeout(() => vovovoProxima(1), NEXT_AFTER_MS[move]);
+  window.setTimeout(() => {
+    if (activePerson() === person) vovovoProxima(1); // else the deck was loaded anew, or somebody went back
+  }, NEXT_AFTER_MS[move]);
   window.setTimeout(() => {
     card.remove();
     cdSaindo = false;
