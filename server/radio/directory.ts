@@ -1,4 +1,4 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc, eq, not, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CanaisRadio } from '../../client/radio/records';
 import { member, requireUser } from '../accounts/access';
@@ -8,6 +8,7 @@ import { db } from '../core/db';
 import {
   type Channel,
   cityChannels,
+  findChannel,
   groupChannel,
   helpChannels,
   nationalChannel,
@@ -16,8 +17,11 @@ import {
   stateChannels,
 } from './channels';
 import { listFavorites } from './favorites';
+import { occupiedChannels } from './on-air';
 import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
 import { withStatus } from './state';
+
+const MAX_NEIGHBORHOODS = 100;
 
 /** The private groups of a member, with whether they have a radio. */
 const groupsOf = (sub: string) =>
@@ -39,8 +43,19 @@ const roomsOf = (sub: string) =>
     .orderBy(desc(radioRooms.id))
     .all();
 
+/** Those of the member's own city, those with somebody in them wherever they are, and as many others as there is room for. */
+function neighborhoodsFor(city: string): Channel[] {
+  const isOwn = eq(radioNeighborhoods.city, city);
+  const select = (condition: SQL, limit: number) =>
+    db.select().from(radioNeighborhoods).where(condition).orderBy(radioNeighborhoods.city, radioNeighborhoods.slug).limit(limit).all();
+  const own = select(isOwn, MAX_NEIGHBORHOODS);
+  const listed = [...own, ...select(not(isOwn), MAX_NEIGHBORHOODS - own.length)].map(neighborhoodChannel);
+  const occupied = occupiedChannels().flatMap((key) => (key.startsWith('bairro:') && findChannel(key)) || []);
+  return [...new Map([...listed, ...occupied].map((channel) => [channel.chave, channel])).values()];
+}
+
 export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) => {
-  const { id, badge } = requireUser(c);
+  const { id, badge, city } = requireUser(c);
   const hidden = blockedSubs(id);
   const list = (channels: Channel[]) => channels.map((channel) => withStatus(hidden, channel));
   const ownGroups = groupsOf(id);
@@ -48,7 +63,7 @@ export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) =
     nacional: withStatus(hidden, nationalChannel),
     estados: list(stateChannels),
     cidades: list(cityChannels),
-    bairros: list(db.select().from(radioNeighborhoods).orderBy(radioNeighborhoods.name).all().map(neighborhoodChannel)),
+    bairros: list(neighborhoodsFor(city)),
     socorro: list(helpChannels),
     favoritos: listFavorites(id),
     salas: roomsOf(id).map((room) => ({ ...withStatus(hidden, roomChannel(room)), dono: room.owner === id })),

@@ -49,6 +49,9 @@ const SPEAKER_TIMEOUT_MS = Math.min(6000, settings.radioIdleMs);
 const TURN_GRACE_MS = 1000;
 
 export const findLive = (key: string): LiveChannel | undefined => liveChannels.get(key);
+/** The keys of the channels with somebody in them. */
+export const occupiedChannels = () => [...liveChannels.keys()];
+
 export const findListener = (session: number): Listener | undefined => listenersBySession.get(session);
 
 /** How many people are on the radio. */

@@ -86,8 +86,12 @@ test('a room is made, and entered by its invitation', async ({ resident, guest }
 
 test('every channel is found by its name or place', async ({ resident }) => {
   const { page } = await resident('marina');
+  await page.route('**/api/radio/canais', (route) => route.abort());
   await page.goto('/radio');
   await openDirectory(page, 'Bairros');
+  await expect(page.locator('#radio-lista')).toContainText('Não deu para carregar os canais.');
+  await page.unroute('**/api/radio/canais');
+  await page.locator('#radio-lista').getByRole('button', { name: 'Tentar de novo' }).click();
   await page.getByLabel('Buscar canal').fill(' OLINDA ');
   await expect(page.locator('#radio-lista').getByRole('button')).toHaveText([/Carmo/]);
   await page.getByLabel('Buscar canal').fill('');

@@ -1,7 +1,10 @@
+import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
+import { retryBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
+import { carregarCanais } from '../core/directory';
 import { estado, onDraw } from '../state';
 import { convidar, creators } from './create';
 import { type Aba, renderLista, showAba } from './list';
@@ -13,10 +16,11 @@ export function wireDirectory() {
   const opener = must('#radio-mais-btn');
   const close = () => sheet.close();
   opener.addEventListener('click', () => {
+    if (!estado.sub) return showSignInHint();
     showSheet(sheet);
     opener.ariaExpanded = 'true';
     fillCities();
-    renderLista();
+    if (!estado.canais) void loadAgain();
   });
   sheet.addEventListener('close', () => (opener.ariaExpanded = 'false'));
   must('#radio-sheet-close').addEventListener('click', close);
@@ -30,6 +34,12 @@ export function wireDirectory() {
     if (canal || (await creators[button.id]?.(button))) close(); // the channel's panel lies behind it
   });
   onDraw('screen', renderLista);
+}
+
+/** The directory did not come when the radio was opened. */
+async function loadAgain() {
+  await carregarCanais();
+  if (!estado.canais) must('#radio-lista').replaceChildren(retryBlock('Não deu para carregar os canais.', loadAgain));
 }
 
 function fillCities() {
