@@ -20,13 +20,12 @@ export const isBlockedPair = (one: string | undefined, other: string) => !!one &
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
   viewerId ? sql`not exists (select 1 from ${mutes} as m where m.muter_sub = ${viewerId} and m.muted_sub = ${column})` : sql`1`;
 
+const me = sql.placeholder('me');
+const blockedByMember = db
+  .select({ sub: sql<string>`case when ${blocks.blocker_sub} = ${me} then ${blocks.blocked_sub} else ${blocks.blocker_sub} end` })
+  .from(blocks)
+  .where(or(eq(blocks.blocker_sub, me), eq(blocks.blocked_sub, me)))
+  .prepare();
+
 /** Everybody whom an account may not meet, for lists that are held in memory. */
-export const blockedSubs = (sub: string) =>
-  new Set(
-    db
-      .select({ sub: sql<string>`case when ${blocks.blocker_sub} = ${sub} then ${blocks.blocked_sub} else ${blocks.blocker_sub} end` })
-      .from(blocks)
-      .where(or(eq(blocks.blocker_sub, sub), eq(blocks.blocked_sub, sub)))
-      .all()
-      .map((one) => one.sub),
-  );
+export const blockedSubs = (sub: string) => new Set(blockedByMember.all({ me: sub }).map((one) => one.sub));

@@ -47,8 +47,15 @@ export const sessionsOf = (c: Context): Session[] =>
     .orderBy(sessions.id)
     .all();
 
-/** The session for which the device's requests speak. */
-export const currentSession = (c: Context) => sessionsOf(c).find(({ current }) => current);
+const currentByCookie = db
+  .select({ id: sessions.id })
+  .from(devices)
+  .innerJoin(sessions, and(eq(sessions.device_id, devices.id), eq(sessions.current, true)))
+  .where(eq(devices.secret_digest, sql.placeholder('digest')))
+  .prepare();
+
+/** The id of the session for which the device's requests speak; 0 for a guest. */
+export const currentSessionId = (c: Context): number => currentByCookie.get({ digest: cookieDigest(c) })?.id ?? 0;
 
 /**
  * Signs an account in on the device that asks. Those already signed in there stay connected; the cookie is a new one

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import type { RadioCanal } from '../../client/radio/records';
 import { UF_NOME } from '../../common/states';
 import { hasPermission } from '../accounts/access';
@@ -69,17 +69,30 @@ export const groupChannel = ({ id, name }: { id: number; name: string }): Channe
 /** The kind of a channel that was made by people, and what follows it in the key. */
 function parseKey(key: string) {
   const [kind, place = '', slug = ''] = key.split(':');
-  return {
-    kind,
-    id: /^\d{1,15}$/.test(place) ? Number(place) : 0,
-    isPlace: and(eq(radioNeighborhoods.city, place), eq(radioNeighborhoods.slug, slug)),
-  };
+  return { kind, id: /^\d{1,15}$/.test(place) ? Number(place) : 0, place, slug };
 }
 
+// Every open page of the radio asks each second for its favourites, and so for these.
+const neighborhoodAt = db
+  .select()
+  .from(radioNeighborhoods)
+  .where(and(eq(radioNeighborhoods.city, sql.placeholder('place')), eq(radioNeighborhoods.slug, sql.placeholder('slug'))))
+  .prepare();
+const roomById = db
+  .select()
+  .from(radioRooms)
+  .where(eq(radioRooms.id, sql.placeholder('id')))
+  .prepare();
+const roomMember = db
+  .select()
+  .from(radioRoomMembers)
+  .where(and(eq(radioRoomMembers.room_id, sql.placeholder('id')), eq(radioRoomMembers.account_sub, sql.placeholder('sub'))))
+  .prepare();
+
 export function findChannel(key: string): Channel | undefined {
-  const { kind, id, isPlace } = parseKey(key);
+  const { kind, id, place, slug } = parseKey(key);
   if (kind === 'bairro') {
-    const found = db.select().from(radioNeighborhoods).where(isPlace).get();
+    const found = neighborhoodAt.get({ place, slug });
     return found && neighborhoodChannel(found);
   }
   if (kind === 'sala') {
@@ -98,15 +111,14 @@ export function findChannel(key: string): Channel | undefined {
   return fixedChannels.get(key);
 }
 
-export const findRoom = (id: number) => db.select().from(radioRooms).where(eq(radioRooms.id, id)).get();
+export const findRoom = (id: number) => roomById.get({ id });
 
 /** Whether somebody belongs in a channel: rooms and the radios of groups are for their members. */
 export function isOpenTo(key: string, sub: string) {
   const { kind, id } = parseKey(key);
   if (kind === 'grupo') return !!roleIn(id, sub);
   if (kind !== 'sala') return true;
-  const isMember = and(eq(radioRoomMembers.room_id, id), eq(radioRoomMembers.account_sub, sub));
-  return !!db.select().from(radioRoomMembers).where(isMember).get();
+  return !!roomMember.get({ id, sub });
 }
 
 /** The channel, for somebody who may listen to it. */
@@ -121,10 +133,10 @@ export function enterableChannel(key: string, sub: string): Channel {
 /** The owner of a room, the administrators of a group, whoever made a neighbourhood's channel, and the staff. */
 export function moderates(account: Account, key: string) {
   if (hasPermission(account, 'remover')) return true;
-  const { kind, id, isPlace } = parseKey(key);
+  const { kind, id, place, slug } = parseKey(key);
   if (kind === 'grupo') return mayModerate(roleIn(id, account.id));
   if (kind === 'sala') return findRoom(id)?.owner_sub === account.id;
-  return kind === 'bairro' && db.select().from(radioNeighborhoods).where(isPlace).get()?.creator_sub === account.id;
+  return kind === 'bairro' && neighborhoodAt.get({ place, slug })?.creator_sub === account.id;
 }
 
 export const isRestriction = (key: string, sub: string) => and(eq(radioRestrictions.channel, key), eq(radioRestrictions.account_sub, sub));

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { RadioCanal } from '../../client/radio/records';
 import { member, requireUser } from '../accounts/access';
@@ -10,19 +10,20 @@ import { enterableChannel, findChannel, isOpenTo } from './channels';
 import { radioFavorites } from './schema';
 import { withStatus } from './state';
 
+const favoritesOf = db
+  .select()
+  .from(radioFavorites)
+  .where(eq(radioFavorites.account_sub, sql.placeholder('sub')))
+  .orderBy(radioFavorites.created_at)
+  .prepare();
+
 /** The channels that somebody follows, oldest first, without those that are closed to them by now. */
 export function listFavorites(sub: string): RadioCanal[] {
   const hidden = blockedSubs(sub);
-  return db
-    .select()
-    .from(radioFavorites)
-    .where(eq(radioFavorites.account_sub, sub))
-    .orderBy(radioFavorites.created_at)
-    .all()
-    .flatMap(({ channel: key }) => {
-      const channel = findChannel(key);
-      return channel && isOpenTo(key, sub) ? [withStatus(hidden, channel)] : [];
-    });
+  return favoritesOf.all({ sub }).flatMap(({ channel: key }) => {
+    const channel = findChannel(key);
+    return channel && isOpenTo(key, sub) ? [withStatus(hidden, channel)] : [];
+  });
 }
 
 export const favoriteRoutes = new Hono().post('/api/radio/favorito', member, async (c) => {

@@ -3,7 +3,7 @@ import type { EventoRadio, PollRadio, SalaRadio, VezNoAr } from '../../client/ra
 import { member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import type { Account } from '../accounts/schema';
-import { currentSession } from '../accounts/sessions';
+import { currentSessionId } from '../accounts/sessions';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, opaque, readBody, text } from '../core/validate';
@@ -43,11 +43,9 @@ const signalFields = {
   dados: opaque(MAX_CONNECTION_DATA_LENGTH).optional(),
 };
 
-const sessionId = (c: Context) => currentSession(c)?.id ?? 0;
-
 /** The caller's place in the channel that a request names. */
 function listenerIn(c: Context, key: string): Listener {
-  const listener = findListener(sessionId(c));
+  const listener = findListener(currentSessionId(c));
   if (listener?.channel.key !== key) throw new Refusal(409, 'Você saiu deste canal. Entre de novo.');
   listener.seenAt = Date.now();
   return listener;
@@ -82,10 +80,10 @@ export const signalRoutes = new Hono()
       const me = requireUser(c);
       if (acao === 'entrar') {
         enterableChannel(canal, me.id);
-        return roomState(enterChannel(sessionId(c), me, canal), me);
+        return roomState(enterChannel(currentSessionId(c), me, canal), me);
       }
       if (acao === 'sair') {
-        const listener = findListener(sessionId(c));
+        const listener = findListener(currentSessionId(c));
         if (listener?.channel.key === canal) leaveChannel(listener);
         return;
       }
@@ -113,13 +111,13 @@ export const signalRoutes = new Hono()
 
   /** Every open page asks again and again; the reply waits a moment for the next event. */
   .get('/api/radio/poll', member, async (c) => {
-    const session = sessionId(c);
+    const session = currentSessionId(c);
     const markSeen = () => Object.assign(findListener(session) ?? {}, { seenAt: Date.now() });
     markSeen();
     const since = Number(c.req.query('desde')) || undefined; // a page's first poll asks with 0, for what comes from now on
     const { cursor, events } = await pollEvents(session, since, { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal });
     const me = requireUser(c); // they may have signed out or been suspended meanwhile
-    if (sessionId(c) !== session) throw new Refusal(401, 'Entre na sua conta para continuar.');
+    if (currentSessionId(c) !== session) throw new Refusal(401, 'Entre na sua conta para continuar.');
     if (!c.req.raw.signal.aborted) markSeen();
 
     const listener = findListener(session);
