@@ -12,6 +12,8 @@ const join = async (page: Page, channel = 'cidade:recife-pe') => {
 async function speak({ account }: Town, channel = 'cidade:recife-pe') {
   const { context } = await account('Beto <i>"Neto"</i>');
   for (const acao of ['entrar', 'pedir']) await context.request.post('/api/radio/sinal', { data: { acao, canal: channel } });
+  const askForEvents = async (): Promise<void> => void (await context.request.get('/api/radio/poll').then(askForEvents, () => {})); // until the test ends
+  void askForEvents();
 }
 
 const openNotes = (page: Page) => page.getByRole('tab', { name: 'Recados no Ar' }).click();
@@ -84,5 +86,27 @@ testScreens([
     },
     root: '#recado-sheet',
     userText: false,
+  },
+
+  ...['Bairros', 'Meus canais', 'Salas', 'Privadas'].map((tab) => ({
+    name: `more radios: ${tab.toLowerCase()}`,
+    at: '/radio',
+    async open(page: Page) {
+      await page.getByRole('button', { name: 'Mais rádios' }).click();
+      await page.getByRole('tab', { name: tab }).click();
+      await expect(page.locator('#radio-lista [data-canal]').first()).toBeVisible();
+      for (const creation of await page.locator('#radio-sheet summary:visible').all()) await creation.click();
+    },
+    root: '#radio-sheet',
+  })),
+  {
+    name: 'call for help',
+    at: '/radio',
+    async open(page, town) {
+      await page.getByLabel('Escolha sua cidade').selectOption('recife-pe');
+      await speak(town, 'socorro:recife-pe');
+      await expect(page.locator('#radio-alerta')).toContainText('está pedindo ajuda agora');
+    },
+    root: '#ra-app-amador',
   },
 ]);
