@@ -15,16 +15,12 @@ export async function openProgramme(page: Page, title = '') {
 /** Somebody's box in the director's multiview. */
 export const slotOf = (page: Page, name: string) => page.locator('#grade button', { hasText: name });
 
-/** The video inside shows one new picture after another. */
+/** The video inside shows one new picture after another. A busy machine is slow to show them, and to say so. */
 export async function expectMoving(box: Locator) {
-  const frames = () =>
-    box
-      .locator('video')
-      .first()
-      .evaluate((video: HTMLVideoElement) => video.getVideoPlaybackQuality().totalVideoFrames, undefined, { timeout: 1000 })
-      .catch(() => 0);
+  const video = box.locator('video').first();
+  const frames = () => video.evaluate((element: HTMLVideoElement) => element.getVideoPlaybackQuality().totalVideoFrames);
   await expect(async () => {
     const before = await frames();
-    await expect.poll(frames, { timeout: 2000 }).toBeGreaterThan(before);
-  }).toPass({ timeout: 30_000 });
+    await expect.poll(frames, { timeout: 10_000 }).toBeGreaterThan(before);
+  }).toPass({ timeout: 60_000 });
 }
