@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 import { withWebRtc } from '../support/sound';
 import { giveDevices } from './devices';
+import { openProgramme, slotOf } from './programme';
 import { colourAt, download, loudnessOf, readHead } from './recordings';
 
 test.use(withWebRtc);
@@ -10,18 +11,6 @@ test.slow(); // a busy machine encodes few frames
 const DEVICES = { Ana: { colour: '#0000ff', hertz: 500 }, Beto: { colour: '#ff0000', hertz: 1500 } };
 /** A tone that is there is far above it, and one that is not far below. */
 const AUDIBLE_DB = -45;
-
-/** Opens a programme, and gives the link that invites to it. */
-async function openProgramme(page: Page, title: string) {
-  await page.getByRole('button', { name: 'Criar novo programa' }).click();
-  await page.getByLabel('Nome da gravação').fill(title);
-  await page.getByRole('button', { name: 'Criar sala e continuar →' }).click();
-  const link = page.locator('#linkConvite');
-  await expect(link).toHaveValue(/sala=/);
-  await page.keyboard.press('Escape');
-  await page.locator('#permImagem').click();
-  return link.inputValue();
-}
 
 async function startRecording(page: Page, seconds: number) {
   await page.locator('#gravar').click();
@@ -32,7 +21,7 @@ async function startRecording(page: Page, seconds: number) {
 const expectFile = (notice: ReturnType<Page['locator']>) => expect(notice).toContainText('Gravação pronta', { timeout: 20_000 });
 
 async function takeToAir(page: Page, name: string) {
-  const slot = page.locator('#grade button', { hasText: name });
+  const slot = slotOf(page, name);
   await expect.poll(() => slot.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBeGreaterThan(0);
   await slot.dblclick();
   await expect(page.locator('#statusPalco')).toHaveText(/ no ar$/);
@@ -51,9 +40,9 @@ test('the file is the programme: the camera on air, and the open microphones', {
   const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
   await Promise.all([giveDevices(ana, DEVICES.Ana), giveDevices(beto, DEVICES.Beto)]);
   const { page } = ana;
-  await page.goto('/estudio/');
   await beto.page.goto(await openProgramme(page, 'Piloto'));
   await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
+  await page.locator('#permImagem').click();
   await page.locator('#permAudio').click();
 
   await takeToAir(page, 'Beto');
@@ -95,9 +84,9 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
     expect(dialog.type()).toBe('beforeunload');
     await dialog.dismiss();
   };
-  await page.goto('/estudio/');
 
   await openProgramme(page, 'Piloto');
+  await page.locator('#permImagem').click();
   await startRecording(page, 1);
   await closeTab();
   await page.locator('#sairDir').click();
@@ -108,6 +97,7 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   await expect(page.locator('#baixarInicio')).toBeHidden();
 
   await openProgramme(page, 'Segundo');
+  await page.locator('#permImagem').click();
   await startRecording(page, 1);
   await expect.poll(() => page.evaluate('window.recorder?.state'), { timeout: 20_000 }).toBe('recording');
   await page.evaluate('recorder.stop()');

@@ -32,6 +32,27 @@ testScreens([
       await page.getByRole('button', { name: 'Entrar' }).waitFor();
     },
   }),
+  studio({
+    name: 'library with a recording',
+    root: '#areaGravacoes',
+    userText: undefined,
+    async prepare(page) {
+      await followTheme(page);
+      const recording = JSON.stringify([{ titulo: `Piloto ${HOSTILE}`, em: Date.now(), canais: 'Local', mb: '12.3' }]);
+      await page.addInitScript((stored) => localStorage.setItem('estudio-gravacoes', stored), recording);
+    },
+    open: (page) => tap(page, 'Piloto'),
+  }),
+  ...['Geral', 'Câmera', 'Áudio', 'Gravação'].map((tab) =>
+    studio({
+      name: `settings: ${tab}`,
+      root: '#modalConfig',
+      async open(page) {
+        await tap(page, 'Configurações');
+        await page.getByRole('tab', { name: tab }).click();
+      },
+    }),
+  ),
   studio({ name: 'director', root: '#diretor', userText: undefined, open: (page) => openProgramme(page, HOSTILE) }),
   studio({
     name: 'panels of the director, all at once',

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 import { giveDevices } from './devices';
+import { openProgramme } from './programme';
 
 const VOICE_HERTZ = 500;
 /** The bass of the first chord of "Lo-fi calmo", and the lower note of "Sino". */
@@ -31,10 +32,7 @@ test('microphones, effects and music sound in the programme, and whoever speaks 
     };
   });
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  await page.goto('/estudio/');
-  await press('Criar novo programa Abra uma sala de gravação');
-  await press('Criar sala e continuar →');
-  await page.keyboard.press('Escape');
+  await openProgramme(page);
 
   await page.locator('#permAudio').click();
   const voice = () => loudness(page, VOICE_HERTZ);

@@ -25,3 +25,15 @@ export const ajustes = {
 export const lerAjustes = () => Object.assign(ajustes, deviceStorage.getJson<Partial<typeof ajustes>>(CHAVE_AJUSTES));
 
 export const salvarAjustes = () => deviceStorage.set(CHAVE_AJUSTES, JSON.stringify(ajustes));
+
+const systemIsLight = window.matchMedia?.('(prefers-color-scheme: light)');
+
+/** Marks the page as light or dark, as was chosen or as the device is. True for dark. */
+export function marcarTema() {
+  const isDark = ajustes.tema === 'escuro' || (ajustes.tema !== 'claro' && !systemIsLight?.matches);
+  document.body.classList.toggle('tema-claro', !isDark);
+  return isDark;
+}
+
+/** Calls `listener` when the device turns light or dark. */
+export const onSystemTheme = (listener: () => unknown) => systemIsLight?.addEventListener('change', listener);

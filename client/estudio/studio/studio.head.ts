@@ -1,3 +1,5 @@
+import { lerAjustes, marcarTema } from './settings';
+
 /** Runs inside the page's head, before anything is drawn. */
 const root = document.documentElement;
 if (new URLSearchParams(location.search).get('embed') === '1') root.classList.add('embed');
@@ -25,6 +27,8 @@ window.__estudioLimpeza = 'caches' in window ? dropStaleCopies().catch(() => {})
 
 void window.__estudioLimpeza.then(async () => {
   await Promise.all([addStyles(), isParsed]);
+  lerAjustes();
+  marcarTema(); // the first frame has the right colours
   document.body.hidden = false; // until here it would show without its styles
   await import(`/studio.js?v=${stamp}`).catch((error) => {
     document.body.textContent = 'Sem conexão com a Voralê. Recarregue a página.';
@@ -38,5 +42,3 @@ declare global {
     __estudioLimpeza?: Promise<unknown>;
   }
 }
-
-export {};

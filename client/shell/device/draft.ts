@@ -50,7 +50,11 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
   };
 }
 
+/** What people wrote on a page of its own, which does not know whose it is: it leaves the device with the last account. */
+const UNNAMED_TEXTS = ['estudio-notas', 'estudio-gravacoes'];
+
 /** Erases all that is stored under `accountKey`: for one account, or for all of them. */
 export function eraseAccountData(sub?: string) {
+  if (!sub) for (const key of UNNAMED_TEXTS) deviceStorage.remove(key);
   for (const storage of [deviceStorage, tabStorage]) for (const key of storage.keys(sub ? `${PREFIX}${sub}.` : PREFIX)) storage.remove(key);
 }

@@ -1,13 +1,10 @@
 import { must } from '../../../shell/dom/query';
-import { ajustes, salvarAjustes } from '../settings';
-
-const consultaTema = window.matchMedia?.('(prefers-color-scheme: dark)');
+import { ajustes, marcarTema, onSystemTheme, salvarAjustes } from '../settings';
 
 /** Draws the page light or dark, or as the device is. */
 export function aplicarTema(valor: string) {
   ajustes.tema = valor === 'claro' || valor === 'escuro' ? valor : 'automatico';
-  const isDark = ajustes.tema === 'escuro' || (ajustes.tema === 'automatico' && consultaTema?.matches !== false);
-  document.body.classList.toggle('tema-claro', !isDark);
+  const isDark = marcarTema();
   must<HTMLSelectElement>('#cfgTema').value = ajustes.tema;
   for (const button of lobbyButtons()) button.ariaPressed = String(button.dataset.tema === (isDark ? 'escuro' : 'claro'));
   salvarAjustes();
@@ -19,6 +16,6 @@ const lobbyButtons = () => document.querySelectorAll<HTMLElement>('[data-tema]')
 export function wireAppearance() {
   must<HTMLSelectElement>('#cfgTema').addEventListener('change', ({ target }) => aplicarTema((target as HTMLSelectElement).value));
   for (const button of lobbyButtons()) button.addEventListener('click', () => aplicarTema(button.dataset.tema ?? ''));
-  consultaTema?.addEventListener('change', () => ajustes.tema === 'automatico' && aplicarTema(ajustes.tema));
+  onSystemTheme(() => aplicarTema(ajustes.tema));
   aplicarTema(ajustes.tema);
 }

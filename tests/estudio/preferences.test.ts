@@ -1,0 +1,45 @@
+import { expect, test } from '../support/fixtures';
+import { openProgramme } from './programme';
+
+test('notes, look and resolution stay on the device, until the account leaves it', async ({ someone }) => {
+  const { page } = await someone('Ana', { colorScheme: 'light' });
+  const ground = () => page.evaluate(() => getComputedStyle(document.body).colorScheme);
+  const openSettings = () => page.getByRole('button', { name: 'Configurações' }).first().click();
+  const choice = (name: string) => page.getByRole('combobox', { name, exact: true });
+  await openProgramme(page);
+
+  await page.getByRole('button', { name: 'Notas' }).click();
+  const notes = page.getByRole('textbox', { name: 'Notas' });
+  for (const [text, count] of [
+    [' ', '0 palavras • 1 caractere'],
+    ['oi', '1 palavra • 2 caracteres'],
+    ['  boa   noite  ', '2 palavras • 15 caracteres'],
+  ] as const) {
+    await notes.fill(text);
+    await expect(page.locator('#contadorNotas')).toHaveText(count);
+  }
+  await page.getByRole('switch', { name: 'Mostrar o roteiro sobre o palco' }).check();
+  await expect(page.locator('#roteiroPalco')).toContainText('boa noite');
+
+  expect(await ground()).toBe('dark');
+  await openSettings();
+  await choice('Aparência').selectOption('Automático');
+  expect(await ground()).toBe('light');
+  await page.emulateMedia({ colorScheme: 'dark' });
+  expect(await ground()).toBe('dark');
+  await choice('Resolução do programa').selectOption('1080p');
+  await choice('Orientação').selectOption('Modo retrato');
+  const stage = page.locator('#monitor');
+  await expect(stage).toHaveJSProperty('width', 1080);
+  await expect(stage).toHaveJSProperty('height', 1920);
+
+  await page.reload();
+  await openSettings();
+  await expect(choice('Resolução do programa')).toHaveValue('1080');
+  await expect(choice('Aparência')).toHaveValue('automatico');
+  await expect(page.locator('#notasPrograma')).toHaveValue('  boa   noite  ');
+
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Sair' }).click();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('estudio-notas')).catch(() => '')).toBeNull();
+});
