@@ -1890,7 +1890,7 @@ CREATE TRIGGER "dating_profiles_like_count_delete" AFTER DELETE ON "dating_likes
 --> statement-breakpoint
 CREATE TRIGGER "dating_profiles_like_count_update" AFTER UPDATE OF "to_sub" ON "dating_likes" BEGIN UPDATE "dating_profiles" SET "like_count" = "like_count" - 1 WHERE account_sub = old."to_sub"; UPDATE "dating_profiles" SET "like_count" = "like_count" + 1 WHERE account_sub = new."to_sub"; END;
 --> statement-breakpoint
-CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > date('now', '-18 years') BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; END;
+CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > date('now', '-18 years') BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; DELETE FROM "notices" WHERE recipient_sub = new.id AND kind IN ('dating_like','dating_arrow','dating_match'); END;
 --> statement-breakpoint
 CREATE TRIGGER "dating_profiles_off" AFTER UPDATE OF "enabled" ON "dating_profiles" WHEN NOT new.enabled BEGIN DELETE FROM "notices" WHERE actor_sub = new.account_sub AND kind IN ('dating_like','dating_arrow','dating_match'); END;
 --> statement-breakpoint

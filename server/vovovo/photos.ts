@@ -12,7 +12,7 @@ import { write } from '../core/write';
 import { deleteMedia, guardFolder, keepMedia, mediaAddress, stageUpload } from '../media/media';
 import { processUpload } from '../media/process';
 import { datingPhotos, datingProfiles } from './schema';
-import { isShownTo } from './visible';
+import { isShownTo, refuseMinor } from './visible';
 
 /** Where the files of dating photos lie. */
 export const PHOTO_FOLDER = 'vovovo';
@@ -59,6 +59,7 @@ function ownPhotoOr404(sub: string, id: number) {
 
 export const datingPhotoRoutes = new Hono()
   .post('/api/vovovo/photos', member, acceptsFiles, async (c) => {
+    refuseMinor(requireUser(c));
     const { file } = await readForm(c, 'media');
     if (file.size > MAX_PHOTO_BYTES) throw new Refusal(413, 'Foto muito grande (máx. 8 MB).');
     const photo = await processUpload(new Uint8Array(await file.arrayBuffer()), ['photo']);

@@ -55,10 +55,12 @@ export const shownCity = new SchemaSql(
   ),
 );
 
-/** Whoever turns out to be a child is switched off, and what others were told of somebody goes when they are. */
+const datingNotices = `kind IN (${DATING_NOTICES.map((kind) => `'${kind}'`)})`;
+
+/** Whoever turns out to be a child is switched off, and keeps no word of who liked them. What others were told of somebody goes when they are off. */
 export const leaving = new SchemaSql([
-  `CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > date('now', '-18 years') BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; END;`,
-  `CREATE TRIGGER "dating_profiles_off" AFTER UPDATE OF "enabled" ON "dating_profiles" WHEN NOT new.enabled BEGIN DELETE FROM "notices" WHERE actor_sub = new.account_sub AND kind IN (${DATING_NOTICES.map((kind) => `'${kind}'`)}); END;`,
+  `CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > date('now', '-18 years') BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; DELETE FROM "notices" WHERE recipient_sub = new.id AND ${datingNotices}; END;`,
+  `CREATE TRIGGER "dating_profiles_off" AFTER UPDATE OF "enabled" ON "dating_profiles" WHEN NOT new.enabled BEGIN DELETE FROM "notices" WHERE actor_sub = new.account_sub AND ${datingNotices}; END;`,
 ]);
 
 /** The lasting photos of a profile. */

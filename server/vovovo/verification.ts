@@ -5,11 +5,12 @@ import { member, requireUser } from '../accounts/access';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, readBody, text } from '../core/validate';
-import { write } from '../core/write';
+import { transaction, write } from '../core/write';
 import { deleteMedia, getMedia, mediaPath } from '../media/media';
 import { media } from '../media/schema';
 import { hasFace } from './face';
 import { datingProfiles } from './schema';
+import { refuseMinor } from './visible';
 
 /** Where uploads for the check lie; their address serves only the sender. */
 const SELFIE_FOLDER = 'story/';
@@ -34,9 +35,12 @@ function deleteFormerSelfies(sender: string, key: string) {
 
 export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', member, async (c) => {
   const { selfieKey } = await readBody(c, { selfieKey: text(100, 'A selfie'), pose: oneOf(poses, 'A pose') });
+  refuseMinor(requireUser(c));
   const { key } = ownSelfie(requireUser(c).id, selfieKey);
-  if (!(await hasFace(mediaPath(key))))
+  if (!(await hasFace(mediaPath(key)))) {
+    transaction(() => deleteMedia(key)); // nobody needs it any more
     throw new Refusal(422, 'Não vimos seu rosto na selfie. Olhe de frente, com boa luz, e tente de novo.');
+  }
   return write<{ ok: true; verified_at: number }>(c, () => {
     const { id: account_sub } = requireUser(c);
     ownSelfie(account_sub, key);

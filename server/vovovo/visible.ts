@@ -1,4 +1,4 @@
-import { and, eq, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { Refusal } from '../core/errors';
@@ -17,11 +17,14 @@ export function refuseMinor(viewer: Account) {
 
 /**
  * The condition of everything that shows people of the dating section, on a query with `datingProfiles` and `accounts`: they
- * are switched on, which no child is, and there is no block between them and the viewer.
+ * are switched on, which no child is, there is no block between them and the viewer, and the viewer is no child.
  */
-export const isShownTo = (viewerId: string | SQLWrapper | undefined) =>
+export const isShownTo = (viewerId: string | undefined) =>
   and(
     sql`${datingProfiles.enabled}`, // not as a parameter: the indexes hold only who is switched on
     eq(accounts.blocked, false),
     notBlocked(viewerId, accounts.id),
+    viewerId
+      ? sql`not exists (select 1 from ${accounts} as v where v.id = ${viewerId} and v.birthdate > date('now', '-18 years'))`
+      : undefined,
   );

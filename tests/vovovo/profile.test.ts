@@ -1,4 +1,4 @@
-import type { BrowserContext } from '@playwright/test';
+import type { BrowserContext, Route } from '@playwright/test';
 import sharp from 'sharp';
 import type { VovovoDeck, VovovoFoto } from '../../client/vovovo/records';
 import { type Account, expect, test } from '../support/fixtures';
@@ -10,6 +10,11 @@ const picture = async (colour: string) => ({
     .png()
     .toBuffer(),
 });
+
+const loseAnswer = async (route: Route) => {
+  await route.fetch();
+  await route.abort();
+};
 
 const statusOf = async (viewer: { context: BrowserContext }, url = '') => (await viewer.context.request.get(url)).status();
 
@@ -36,6 +41,7 @@ test('a profile is seen as its owner arranged it, and leaves with all of its pho
   }
   expect(saves).toEqual([]);
 
+  await page.route('**/api/vovovo/photos', loseAnswer, { times: 1 });
   for (const [i, colour] of ['red', 'blue'].entries()) {
     await page.getByLabel('Foto para o Vovovo').setInputFiles(await picture(colour));
     await expect(page.getByRole('img', { name: `Foto ${i + 1}` })).toBeVisible();
@@ -114,8 +120,7 @@ test('the settings never say that somebody is out of the section while others se
     if (route.request().method() === 'GET') return route.continue();
     if (refused) return route.fulfill({ status: 400, json: { error: 'Agora não.' } });
     if (!lost) return route.continue();
-    await route.fetch();
-    await route.abort();
+    await loseAnswer(route);
   });
   await page.goto('/configuracoes');
   const visibility = page.getByRole('combobox', { name: 'Aparecer no Vovovo' });
@@ -145,4 +150,46 @@ test('the settings never say that somebody is out of the section while others se
   await card.getByRole('button', { name: 'Salvar perfil do Vovovo' }).click();
   await expect(card.getByText('Perfil do Vovovo salvo com sucesso.')).toBeVisible();
   expect((await (await context.request.get('/api/vovovo/profile')).json()).profile).toMatchObject({ age: 41, bio: 'Oi', enabled: true });
+});
+
+test('a second tab neither brings back who has left nor shows a photo that is gone', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  const { request } = context;
+  const save = (data: object) => request.post('/api/vovovo/profile', { data });
+  const isShown = async () => (await (await request.get('/api/vovovo/profile')).json()).profile.enabled;
+  await save({ enabled: true, age: 30 });
+  await request.post('/api/vovovo/photos', { multipart: { media: await picture('red') } });
+  await page.goto('/vovovo?aba=perfil');
+  const visible = page.getByRole('switch', { name: 'Aparecer no Vovovo' });
+  const saveButton = page.getByRole('button', { name: 'Salvar perfil do Vovovo' });
+  await visible.uncheck();
+  await visible.check(); // no edit, after all
+
+  await save({ enabled: false });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))); // back from the other tab
+  await expect(visible).not.toBeChecked();
+  await page.getByLabel('Sobre você (bio)').fill('Oi');
+  await saveButton.click();
+  await expect(page.getByText('✓ Perfil salvo!').first()).toBeVisible();
+  expect(await isShown()).toBe(false);
+
+  // A save whose answer was lost, repeated after the other tab said something else, counts again.
+  await save({ enabled: true });
+  await page.reload();
+  await visible.uncheck();
+  await page.route('**/api/vovovo/profile', loseAnswer, { times: 1 });
+  await saveButton.click();
+  await expect(page.getByText('Sem conexão com a Voralê. Tente de novo.').first()).toBeVisible();
+  await save({ enabled: true });
+  await saveButton.click();
+  await expect(page.getByText('✓ Perfil salvo!').first()).toBeVisible();
+  expect(await isShown()).toBe(false);
+
+  const photo = page.getByRole('img', { name: 'Foto 1' });
+  const { photos } = await (await request.get('/api/vovovo/profile')).json();
+  await request.delete(`/api/vovovo/photos/${photos[0].id}`);
+  await page.getByRole('button', { name: 'Remover foto 1' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Remover foto' }).click();
+  await expect(page.getByText('Esta foto não está mais no seu perfil.')).toBeVisible();
+  await expect(photo).toHaveCount(0);
 });

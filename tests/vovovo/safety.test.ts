@@ -64,12 +64,22 @@ test('a third person learns neither who likes whom nor where anybody is', async 
 
 test('a child finds nobody and reaches nobody', async ({ account }) => {
   const [ana, davi] = [await account('Ana'), await account('Davi')];
-  await joinDating(ana);
+  for (const person of [ana, davi]) await joinDating(person);
+  await addPhoto(ana, 'teal');
+  await react(ana, davi, 'flechada');
+  const photo = (await readDeck(davi)).cards[0]?.photo ?? '';
+  const read = (path: string) => davi.context.request.get(path);
+  const hears = async () => [await (await read('/api/stories')).text(), await (await read('/api/notifications')).text()];
+  for (const told of await hears()) expect(told).toContain('Ana');
+  expect((await read(photo)).status()).toBe(200);
+
   const email = `${crypto.randomUUID()}@exemplo.com.br`;
   await davi.context.request.post('/api/me/profile', {
     data: { nome: 'Davi', email, nascimento: `${new Date().getFullYear() - 15}-01-01` },
   });
-  for (const path of ['deck', 'interactions']) expect((await davi.context.request.get(`/api/vovovo/${path}`)).status()).toBe(403);
+  for (const path of ['deck', 'interactions']) expect((await read(`/api/vovovo/${path}`)).status()).toBe(403);
+  for (const told of await hears()) expect(told).not.toContain('Ana');
+  expect((await read(photo)).status()).toBe(404);
   expect(await react(davi, ana, 'curtida')).toMatchObject({ error: expect.stringContaining('maiores de 18') });
 });
 

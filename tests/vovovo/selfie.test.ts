@@ -76,4 +76,5 @@ test('a selfie verifies its sender and opens for nobody else; a cancelled one le
   const cat = { name: 'selfie.jpg', mimeType: 'image/jpeg', buffer: await sharp(photographPath('chelsea.png')).jpeg().toBuffer() };
   const { key } = await (await beto.context.request.post('/api/upload?target=story', { multipart: { image: cat } })).json();
   expect(await (await verify(key)).json()).toEqual({ error: expect.stringContaining('Não vimos seu rosto') });
+  expect((await beto.context.request.get(`/media/${encodeURIComponent(key)}`)).status(), 'a refused selfie is not kept').toBe(404);
 });

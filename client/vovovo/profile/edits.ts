@@ -19,7 +19,13 @@ export function keepEdits(form: HTMLFormElement, name: string) {
   /** Lets styles show that there is something to save. */
   const markEdited = () => form.toggleAttribute('data-edited', Object.keys(read()).length > 0);
 
-  const keep = (field: string, value: string) => write({ ...read(), [field]: value });
+  let shown: Values = {};
+
+  /** What says again what is stored is no edit: it would undo a later change from another screen. */
+  function keep(field: string, value: string) {
+    const { [field]: _, ...others } = read();
+    write(value === shown[field] ? others : { ...others, [field]: value });
+  }
 
   form.addEventListener('input', ({ target }) => {
     const { name: field, type, checked, value } = target as HTMLInputElement;
@@ -31,6 +37,7 @@ export function keepEdits(form: HTMLFormElement, name: string) {
     keep,
     /** Shows the stored values, and over them the edits. Gives both. */
     show(stored: Values): Values {
+      shown = stored;
       const values = { ...stored, ...read() };
       fillForm(form, values);
       markEdited();

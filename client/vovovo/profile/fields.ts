@@ -1,7 +1,8 @@
 import { cidadeLabel } from '../../shell/city';
 import { html, put } from '../../shell/html';
+import { post } from '../../shell/request';
 import { state } from '../../shell/state';
-import type { VovovoPerfil } from '../records';
+import type { VovovoPerfil, VovovoPerfilReply } from '../records';
 
 /** The fields that the settings card and the whole form have in common, as a form shows them. */
 export const basicValues = (profile: VovovoPerfil | null) => ({
@@ -24,6 +25,9 @@ export const readBasics = ({ age, gender, pref, city, work, tagline, max_km }: P
   tagline: tagline || null,
   max_km: Number(max_km) || 100,
 });
+
+/** Each save counts: an equal one may have been sent before another. */
+export const saveProfile = (changes: object) => post<VovovoPerfilReply>('/api/vovovo/profile', changes, { key: crypto.randomUUID() });
 
 /** Lists the cities after an entry for none. The chosen one is there even when the list has not arrived, or saving would lose it. */
 export function drawCities(list: HTMLSelectElement, none: string, chosen: string) {

@@ -1,17 +1,17 @@
 import type { VovovoIntent } from '../../../common/dating';
 import { loadStories } from '../../publish';
 import { showSignInHint } from '../../shell/account/guest';
-import { failureText, isUnauthorized, post } from '../../shell/request';
+import { failureText, isUnauthorized } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { showFilters } from '../filters';
 import { abrirVovovoApp, atualizarNudgePerfil } from '../frame';
-import type { VovovoPerfil, VovovoPerfilReply } from '../records';
+import type { VovovoPerfil } from '../records';
 import { vovovoApp } from '../state';
 import { el } from '../view';
 import { keepEdits } from './edits';
-import { basicValues, drawCities, readBasics } from './fields';
+import { basicValues, drawCities, readBasics, saveProfile } from './fields';
 import { initPickers, renderVovovoIntentPicker, renderVovovoInterestsPicker } from './pickers';
 
 const MIN_AGE = 18;
@@ -88,7 +88,7 @@ export async function salvarPerfilVovovoPagina() {
   Object.assign(saveButton, { disabled: true, textContent: 'Salvando…' });
   showStatus('Salvando perfil…');
   try {
-    const reply = await post<VovovoPerfilReply>('/api/vovovo/profile', profile);
+    const reply = await saveProfile(profile);
     edits.drop(sent);
     Object.assign(vovovoApp, { perfil: reply.profile, photos: reply.photos });
     showStatus('✓ Perfil salvo! Suas fotos e interesses já estão ativos.');

@@ -57,3 +57,7 @@ initPhotos();
 initProfileForm();
 el('vovovo-verif-btn').addEventListener('click', iniciarVerificacaoVovovo);
 onDraw('perfil', renderVovovoPerfilTab);
+// Meanwhile the profile may have been switched off elsewhere; saving what stands here would switch it on again.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden && state.view === 'vovovo' && vovovoApp.tab === 'perfil') void renderVovovoPerfilTab();
+});

@@ -3,7 +3,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { acceptDrops } from '../../shell/dom/drops';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { del, failureText, post, showError, upload } from '../../shell/request';
+import { del, failureText, get, post, RequestFailure, showError, upload } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -13,6 +13,8 @@ import { atualizarNudgePerfil } from '../frame';
 import type { VovovoFoto } from '../records';
 import { vovovoApp } from '../state';
 import { el } from '../view';
+
+type PhotosReply = { photos: VovovoFoto[] };
 
 const MAX_PHOTOS = 6;
 const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
@@ -60,18 +62,26 @@ export async function enviarFotoVovovo(file?: File) {
   status.textContent = 'Enviando foto…';
   renderVovovoFotosGrid();
   try {
-    const { photos } = await upload<{ photos: VovovoFoto[] }>('/api/vovovo/photos', form);
-    vovovoApp.photos = photos;
+    vovovoApp.photos = (await sendPhoto(form)).photos;
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
     avisoRapido('✓ Foto salva no Vovovo!');
   } catch (error) {
     status.textContent = failureText(error);
-    showError(error);
+    void showFailure(error);
   }
   pending.delete(address);
   URL.revokeObjectURL(address);
   showChange();
 }
+
+/** If only the answer was lost, the same form gets it again, and is not a second photo. */
+const sendPhoto = (form: FormData) => {
+  const send = () => upload<PhotosReply>('/api/vovovo/photos', form);
+  return send().catch((error) => {
+    if (error instanceof RequestFailure) throw error;
+    return send();
+  });
+};
 
 /** Draws what shows the photos: here, and above the feed. */
 function showChange() {
@@ -81,12 +91,25 @@ function showChange() {
 }
 
 /** Sends a change of the photos, and shows them as the server then has them. */
-const change = (button: HTMLButtonElement, send: () => Promise<{ photos: VovovoFoto[] }>, done: string) =>
-  withBusyButton(button, async () => {
-    vovovoApp.photos = (await send()).photos;
-    showChange();
-    avisoRapido(done);
-  });
+const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, done: string) =>
+  withBusyButton(
+    button,
+    async () => {
+      vovovoApp.photos = (await send()).photos;
+      showChange();
+      avisoRapido(done);
+    },
+    showFailure,
+  );
+
+/** The photo may be gone since another tab showed it, or only the answer may be lost. */
+async function showFailure(error: unknown) {
+  showError(error);
+  const stored = await get<PhotosReply>('/api/vovovo/profile').catch(() => null);
+  if (!stored) return;
+  vovovoApp.photos = stored.photos;
+  showChange();
+}
 
 async function removePhoto(button: HTMLButtonElement, id: string) {
   const desc = 'Ela deixará de aparecer no seu perfil e na Zazur.';
@@ -117,5 +140,8 @@ export function initPhotos() {
     void enviarFotoVovovo(file);
   });
   acceptDrops(el('cd-fotos'), enviarFotoVovovo);
-  el('cd-panel-perfil').addEventListener('paste', ({ clipboardData }) => enviarFotoVovovo(clipboardData?.files[0]));
+  el('cd-panel-perfil').addEventListener('paste', ({ clipboardData }) => {
+    // Text copied from another program brings a picture of itself.
+    if (!clipboardData?.types.includes('text/plain')) void enviarFotoVovovo(clipboardData?.files[0]);
+  });
 }

@@ -4,7 +4,7 @@ import { deviceStorage } from '../../shell/device/storage';
 import { changePicture } from '../../shell/dom/pictures';
 import { $, must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
-import { failureText, get, isUnauthorized, post, RequestFailure, showError } from '../../shell/request';
+import { failureText, get, isUnauthorized, RequestFailure, showError } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
@@ -15,7 +15,7 @@ import { mudarAbaVovovo } from '../frame';
 import type { VovovoPerfilReply } from '../records';
 import { vovovoApp } from '../state';
 import { keepEdits } from './edits';
-import { basicValues, drawCities, readBasics } from './fields';
+import { basicValues, drawCities, readBasics, saveProfile } from './fields';
 import { iniciarVerificacaoVovovo } from './selfie';
 import markup from './settings-card.html';
 import './settings-card.css';
@@ -28,9 +28,6 @@ const PROFILE = '/api/vovovo/profile';
 const part = <E extends HTMLElement>(id: string) => must<E>(`#cfg-vovovo #${id}`);
 
 let edits: ReturnType<typeof keepEdits> | undefined;
-
-/** Each save counts: an equal one may have been sent before another. */
-const saveProfile = (changes: object) => post<VovovoPerfilReply>(PROFILE, changes, { key: crypto.randomUUID() });
 
 /** Fills the card of the settings page with the own profile, where that page has been opened. */
 export async function carregarFormVovovo() {
