@@ -16,6 +16,7 @@ const OWNED_BY_THE_FIRST = [
   'mutes',
   'notices',
   'rides',
+  'studio_rooms',
 ];
 
 test('whatever names an account has a foreign key, and every foreign key an index', async () => {
