@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { and, asc, desc, eq, inArray, isNull, lt, or } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, lt, or, sql } from 'drizzle-orm';
 import type { EventoEstudio, Formato, MembroEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
 import { MINUTE_MS } from '../../common/time';
 import { isBlockedPair } from '../accounts/blocks';
@@ -27,7 +27,7 @@ const camerasOf = (code: string) =>
     .from(studioCameras)
     .innerJoin(accounts, eq(accounts.id, studioCameras.account_sub))
     .where(eq(studioCameras.room_code, code))
-    .orderBy(asc(studioCameras.entered_at))
+    .orderBy(sql`${studioCameras}.rowid`) // a camera that enters anew keeps its place in the pictures
     .all();
 
 const directorOf = ({ director_sub }: StudioRoom) =>
@@ -143,10 +143,11 @@ export async function pollRoom(code: string, me: Account, cursor: number | undef
   if (!isDirector(room, me.id) && !isCamera(room, me.id)) throw new Refusal(403, 'Você não está mais nesta sala.');
   markPolled(code, me.id, role);
   const { cursor: desde, events } = await channel.poll(queueOf(code, me.id), cursor);
-  return { eu: me.id, desde, sala: roomRecord(room, desde), eventos: sinceLastOffer(events.map(({ event }) => event)) };
+  const eventos = events.map(({ event }) => event);
+  return { eu: me.id, desde, sala: roomRecord(room, desde), eventos: role === 'fonte' ? sinceLastOffer(eventos) : eventos };
 }
 
-/** An offer repeats all that came before it: to answer the older ones, too, would only confuse the two ends. */
+/** For a camera, an offer repeats all that came before it: to answer the older ones, too, would only confuse the two ends. */
 const sinceLastOffer = (events: EventoEstudio[]) =>
   events.slice(
     Math.max(

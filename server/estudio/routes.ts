@@ -67,11 +67,11 @@ export const studioRoutes = new Hono()
   })
 
   .post('/api/estudio/salas/:codigo/corte', member, async (c) => {
-    const { para } = await readBody(c, { para: required(text(60), 'Diga quem está no palco.') });
+    const { para } = await readBody(c, { para: text(60, 'Quem está no palco') }); // empty: nobody
     return write(c, () => {
       const room = directedRoomOr403(c.req.param('codigo'), requireUser(c));
       const isMember = roomRecord(room, 0).membros.some(({ sub }) => sub === para);
-      if (isMember) updateRoom(room, { on_air_sub: para });
+      updateRoom(room, { on_air_sub: isMember ? para : null });
     });
   })
 

@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 import { openCameras, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
 import { expectMoving, openProgramme, slotOf } from './programme';
@@ -62,6 +63,25 @@ test('who refuses the devices at first is seen once they allow them, and can swi
   await camera.click();
   await expect(camera).toHaveText('Desligada');
   await expect(camera).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('a guest who opens the link again takes over from the first tab, and the light follows the stage', async ({ someone }) => {
+  test.slow();
+  const [ana, beto] = await Promise.all([someone('Ana'), someone('Beto')]);
+  const link = await openProgramme(ana.page);
+  await beto.page.goto(link);
+  await expectMoving(slotOf(ana.page, 'Beto'));
+  await slotOf(ana.page, 'Beto').dblclick();
+  const light = (page: Page) => page.locator('#tallyCam');
+  await expect(light(beto.page)).toHaveText('você está no palco', { timeout: 15_000 });
+
+  const second = await beto.context.newPage();
+  await second.goto(link);
+  await expect(beto.page.getByText('Você entrou nesta sala em outra aba ou aparelho.')).toBeVisible({ timeout: 15_000 });
+  await beto.page.close();
+  await expectMoving(slotOf(ana.page, 'Beto'));
+  await expect(ana.page.getByText('aguardando câmera')).toBeVisible(); // whose connection ends has left the stage
+  await expect(light(second)).toHaveText('no estúdio', { timeout: 15_000 });
 });
 
 test('an invitation names its room in the address; whoever is not signed in is told why nothing opens', async ({ guest }) => {

@@ -45,6 +45,8 @@ test('a room has one director and four cameras, and signals reach only whom they
   }
   const { desde, eventos } = await poll(caio, codigo, sala.seq);
   expect([desde > 0, eventos]).toEqual([true, []]);
+  const { membros } = (await poll(ana, codigo, desde, 'diretor')).sala;
+  expect(membros.map(({ nome }) => nome)).toEqual(['Ana', 'Beto', 'Caio', 'Duda', 'Edu']); // Beto entered anew, and kept his place
 
   const refused: [Account, string, object][] = [
     [caio, 'sinal', candidate], // cameras do not talk with each other
@@ -63,6 +65,9 @@ test('a room has one director and four cameras, and signals reach only whom they
   }))
     await call(ana, `/${codigo}/${action}`, body);
   expect((await poll(caio, codigo, desde)).sala).toMatchObject({ corte: caio.user.sub, gravando: true, formato: 'horizontal' });
+
+  await call(ana, `/${codigo}/corte`); // nobody is on the stage now
+  expect((await poll(caio, codigo, desde)).sala.corte).toBeNull();
 
   await call(ana, '', {}); // she opens another one
   expect((await poll(beto, codigo, desde)).eventos.at(-1)).toMatchObject({

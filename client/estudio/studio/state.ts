@@ -59,6 +59,8 @@ export const estado = {
   codigo: null as string | null,
   /** The own member id. */
   meuSub: null as string | null,
+  /** When this page entered the room as a camera; unknown while it enters anew. A later entry is that of another page. */
+  entrou: undefined as number | undefined,
   /** A room is in use: every loop and every late answer asks. */
   vivo: false,
   /** The last room record that was applied. */
@@ -92,5 +94,8 @@ export function videoDe(sub: string | null): HTMLVideoElement | null {
   const own = sub && sub === estado.meuSub ? estado.localFonte.video : null;
   return own?.videoWidth || !camera ? own : camera; // a director without a camera may have joined with a phone
 }
+
+/** When the own account last entered a room as a camera. */
+export const entradaEm = ({ membros }: SalaEstudio) => membros.find(({ sub, papel }) => papel === 'fonte' && sub === estado.meuSub)?.entrou;
 
 export const nomeDe = (sub: string | null) => estado.ultimaSala.membros.find((member) => member.sub === sub)?.nome ?? 'Câmera';

@@ -2,13 +2,14 @@ import { type Capture, canCapture, capture } from '../../../shell/device/capture
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import type { SalaEstudio } from '../../records';
 import { avisar } from '../notice';
 import { api } from '../request';
 import { derrubar, salaUrl } from '../rooms/connections';
 import { sincronizarDiretor } from '../rooms/sync';
 import { ajustes } from '../settings';
 import { prepararAudio, soltarAudio } from '../sound/mix';
-import { estado, silentSource } from '../state';
+import { entradaEm, estado, silentSource } from '../state';
 import { atualizarConsentimentos, botaoConsent, type Dispositivo, trackOf } from './consent';
 import './devices.css';
 
@@ -138,7 +139,11 @@ export async function enumerarDispositivos() {
 function reconectar() {
   if (estado.papel !== 'fonte' || !estado.conexoes.size) return;
   for (const sub of [...estado.conexoes.keys()]) derrubar(sub);
-  api(salaUrl('entrar'), {}).catch(() => {}); // the director notices a little later that the old connection is closed
+  estado.entrou = undefined;
+  api<{ sala: SalaEstudio }>(salaUrl('entrar'), {}, { signal: lifetime.signal }).then(
+    ({ sala }) => (estado.entrou = entradaEm(sala)),
+    () => {}, // the director notices a little later that the old connection is closed
+  );
 }
 
 /** Closes the own devices, when the room is left. */

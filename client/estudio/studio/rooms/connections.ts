@@ -131,7 +131,7 @@ export async function receberSinal({ tipo, de, dados }: Exclude<EventoEstudio, {
   }
 }
 
-/** Tells the room who is on the stage, for the cameras' lights. */
-export function publicarNoAr(para: string) {
-  if (estado.vivo && estado.papel === 'diretor') api(salaUrl('corte'), { para }).catch(() => {}); // they keep the older light
+/** Tells the room who is on the stage, if anybody, for the cameras' lights. */
+export function publicarNoAr(para: string | null) {
+  if (estado.vivo && estado.papel === 'diretor') api(salaUrl('corte'), { para }).catch(() => {}); // the next poll shows the older light
 }

@@ -16,7 +16,7 @@ import { pararMusica } from '../sound/music';
 import { pararDesenho } from '../stage/loop';
 import { liberarMonitor } from '../stage/monitor';
 import { limparPalco } from '../stage/stage';
-import { emptyRoom, estado } from '../state';
+import { emptyRoom, entradaEm, estado } from '../state';
 import { derrubarTodas, receberSinal, salaUrl } from './connections';
 import { sincronizarCamera, sincronizarDiretor } from './sync';
 
@@ -37,6 +37,7 @@ export function usarSala(papel: 'diretor' | 'fonte', sala: SalaEstudio, eu: stri
   lifetime.signal.addEventListener('abort', keepAwake()); // a phone that sleeps sends no picture
   lifetime.signal.addEventListener('abort', blockReload('talking')); // an update waits, also one of the page around this
   Object.assign(estado, { papel, codigo: sala.codigo, vivo: true, ultimaSala: sala, meuSub: eu ?? estado.meuSub });
+  estado.entrou = papel === 'fonte' ? entradaEm(sala) : undefined;
   must('#papelTag').textContent = ROLE_TAGS[papel];
 }
 
@@ -67,6 +68,7 @@ export async function acompanharSala(cursor: number) {
 
   async function aplicar({ sala, eventos }: PollEstudio) {
     if (estado.papel === 'diretor') sincronizarDiretor(sala);
+    else if (estado.entrou && (entradaEm(sala) ?? 0) > estado.entrou) return encerrar('Você entrou nesta sala em outra aba ou aparelho.');
     else sincronizarCamera(sala);
     // One after the other: candidates belong to the description before them.
     for (const evento of eventos) if (!signal.aborted) await tratarEvento(evento);
@@ -90,8 +92,7 @@ export function sair() {
 /** Whoever closes the page leaves at once. One that is loaded anew enters again, whichever of the two comes first. */
 export function sairAoFechar() {
   if (!estado.codigo) return;
-  const own = estado.ultimaSala.membros.find(({ sub, papel }) => sub === estado.meuSub && papel === estado.papel);
-  const url = `${salaUrl('sair')}?papel=${estado.papel}&entrou=${own?.entrou ?? ''}`;
+  const url = `${salaUrl('sair')}?papel=${estado.papel}&entrou=${estado.entrou ?? ''}`;
   api(url, {}, { keepalive: true }).catch(() => {}); // nobody is left to tell
 }
 

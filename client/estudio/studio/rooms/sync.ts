@@ -1,11 +1,11 @@
 import { must } from '../../../shell/dom/query';
 import type { SalaEstudio } from '../../records';
 import { avisar } from '../notice';
-import { usarFormato } from '../stage/format';
+import { escolherFormato } from '../stage/format';
 import { liberarMonitor, temConvidado } from '../stage/monitor';
 import { mostrarSala } from '../stage/stage';
 import { estado } from '../state';
-import { chamarDeNovo, derrubar, ligarCamera } from './connections';
+import { chamarDeNovo, derrubar, ligarCamera, publicarNoAr } from './connections';
 
 /** Brings the director's page in line with the room: a connection to each camera, and a box for everybody. */
 export function sincronizarDiretor(sala: SalaEstudio) {
@@ -19,12 +19,14 @@ export function sincronizarDiretor(sala: SalaEstudio) {
   for (const camera of cameras) ligarCamera(camera);
   if (!temConvidado()) liberarMonitor();
   mostrarSala(sala);
+  // The last cut was lost, or whoever was on the stage has left it: a light must not say otherwise.
+  if (sala.corte !== estado.noAr) publicarNoAr(estado.noAr);
 }
 
 /** Brings a camera's page in line with the room: the monitor's shape, and whether it is on air. */
 export function sincronizarCamera(sala: SalaEstudio) {
   estado.ultimaSala = sala;
-  if (sala.formato !== estado.formato) usarFormato(sala.formato);
+  if (sala.formato !== estado.formato) escolherFormato(sala.formato);
   const isOnAir = !!estado.meuSub && sala.corte === estado.meuSub;
   const tally = must('#tallyCam');
   tally.classList.toggle('no-ar', isOnAir);
