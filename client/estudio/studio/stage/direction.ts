@@ -5,6 +5,8 @@ import { atualizarSlots } from './slots';
 
 const DOUBLE_TAP_MS = 340;
 
+const FIRST_HINT = 'toque numa câmera';
+
 let ultimoToque = { sub: '', em: Number.NEGATIVE_INFINITY };
 /** What the stage's texts were drawn from. */
 let palcoSig = '';
@@ -23,7 +25,7 @@ export function wireDirection(onAir: (sub: string) => unknown) {
   auto.addEventListener('click', () => {
     estado.auto = !estado.auto;
     auto.ariaPressed = String(estado.auto);
-    anunciarDica(estado.auto ? 'direção automática ligada' : 'toque numa câmera');
+    anunciarDica(estado.auto ? 'direção automática ligada' : FIRST_HINT);
   });
 }
 
@@ -122,6 +124,7 @@ export function atualizarPalco() {
 
 /** Somebody left, or their camera did: they are neither on air nor the next. */
 export function tirarDoPalco(sub: string) {
+  if (sub === estado.selecionada || sub === estado.noAr) anunciarDica(FIRST_HINT); // the hint spoke of them
   if (estado.selecionada === sub) estado.selecionada = null;
   if (estado.noAr === sub) estado.noAr = null;
   if (palco.transicao?.de.sub === sub || palco.transicao?.para.sub === sub) palco.transicao = null;
@@ -138,4 +141,5 @@ export function limparDirecao() {
   ultimoToque = { sub: '', em: Number.NEGATIVE_INFINITY };
   palcoSig = '';
   atualizarBotoesCena();
+  anunciarDica(FIRST_HINT);
 }
