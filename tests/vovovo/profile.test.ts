@@ -2,6 +2,7 @@ import type { BrowserContext, Route } from '@playwright/test';
 import sharp from 'sharp';
 import type { VovovoDeck, VovovoFoto } from '../../client/vovovo/records';
 import { type Account, expect, test } from '../support/fixtures';
+import { joinDating } from './people';
 
 const picture = async (colour: string) => ({
   name: `${colour}.png`,
@@ -112,7 +113,7 @@ test('each screen saves its own part of the profile', async ({ account }) => {
   expect((await save({ age: null, enabled: false })).profile).toMatchObject({ enabled: false, age: null });
 });
 
-test('the settings never say that somebody is out of the section while others see them', async ({ someone }) => {
+test('the settings never say that somebody is out of the section while others see them', async ({ someone, account }) => {
   const { page, context } = await someone('Ana');
   await context.request.post('/api/vovovo/profile', { data: { enabled: true, age: 30, bio: 'Oi' } });
   let [refused, lost] = [true, false];
@@ -150,6 +151,17 @@ test('the settings never say that somebody is out of the section while others se
   await card.getByRole('button', { name: 'Salvar perfil do Vovovo' }).click();
   await expect(card.getByText('Perfil do Vovovo salvo com sucesso.')).toBeVisible();
   expect((await (await context.request.get('/api/vovovo/profile')).json()).profile).toMatchObject({ age: 41, bio: 'Oi', enabled: true });
+
+  await visibility.selectOption('Fora do Vovovo');
+  await expect.poll(isShown).toBe(false);
+  await expect(visibility).toBeEnabled();
+  const beto = await account('Beto'); // the next one on this device
+  await joinDating(beto);
+  await context.addCookies(await beto.context.cookies());
+  await page.reload();
+  await page.getByText('Meu cartão no Vovovo').click();
+  await expect(card.getByLabel('Idade', { exact: true })).toHaveValue('30');
+  await expect(visibility).toHaveValue('todos');
 });
 
 test('a second tab neither brings back who has left nor shows a photo that is gone', async ({ someone }) => {

@@ -1,5 +1,6 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { citiesLoaded } from '../../shell/city';
+import { accountKey } from '../../shell/device/draft';
 import { deviceStorage } from '../../shell/device/storage';
 import { changePicture } from '../../shell/dom/pictures';
 import { $, must } from '../../shell/dom/query';
@@ -20,8 +21,8 @@ import { iniciarVerificacaoVovovo } from './selfie';
 import markup from './settings-card.html';
 import './settings-card.css';
 
-/** What was last chosen on this device: "todos" or "oculto". */
-const VISIBILITY_KEY = 'vovovo_visibilidade';
+/** What this account last chose on this device: "todos" or "oculto". The next one on the device must not take it for theirs. */
+const visibilityKey = () => accountKey('vovovo_visibilidade');
 
 const PROFILE = '/api/vovovo/profile';
 
@@ -37,6 +38,7 @@ export async function carregarFormVovovo() {
     initVovovoConfig();
     initVovovoConfigSelect();
   }
+  if (card) showVisibility();
   if (!state.user) return;
   try {
     const [{ profile, photos }] = await Promise.all([get<VovovoPerfilReply>(PROFILE), citiesLoaded()]);
@@ -66,6 +68,7 @@ function showCard({ read, show }: ReturnType<typeof keepEdits>) {
   drawCities(part<HTMLSelectElement>('vovovo-cfg-cidade'), 'Minha cidade atual', read().city ?? stored.city);
   show(stored);
   showKm();
+  showVisibility();
   const { name, picture } = state.user ?? {};
   changePicture(part<HTMLImageElement>('vovovo-cfg-foto-preview'), vovovoApp.photos[0]?.url || picture || gerarAvatar(name));
 }
@@ -116,14 +119,21 @@ function markInvalid(field: HTMLInputElement) {
   field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
 }
 
+/** The last choice; whoever has made none here reads what the server says. */
+const readVisibility = () => deviceStorage.get(visibilityKey()) ?? (vovovoApp.perfil?.enabled === false ? 'oculto' : 'todos');
+
+function showVisibility() {
+  const list = part<HTMLSelectElement>('settings-vovovo-filter');
+  if (!list.disabled) list.value = readVisibility();
+}
+
 function initVovovoConfigSelect() {
   const list = part<HTMLSelectElement>('settings-vovovo-filter');
-  list.value = deviceStorage.get(VISIBILITY_KEY) ?? 'todos';
   list.addEventListener('change', async () => {
-    const before = deviceStorage.get(VISIBILITY_KEY) ?? 'todos';
+    const before = readVisibility();
     list.disabled = true;
     if (state.user) list.value = await saveVisibility(list.value, before);
-    deviceStorage.set(VISIBILITY_KEY, list.value);
+    deviceStorage.set(visibilityKey(), list.value);
     list.disabled = false;
   });
 }
