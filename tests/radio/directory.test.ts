@@ -1,11 +1,18 @@
 import type { Page } from '@playwright/test';
 import { test } from '../support/fixtures';
-import { expect, hold, letGo, tuneIn } from './talking';
+import { expect, hold, letGo } from './talking';
 
 test.use({ demo: true, permissions: ['clipboard-read', 'clipboard-write'] });
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const joined = (page: Page) => page.locator('#radio-canal-nome');
+
+async function joinFromCard(page: Page, name: string) {
+  await page.goto('/radio');
+  await page.getByLabel('Escolha sua cidade').selectOption('Recife');
+  await page.locator('#radio-cards').getByRole('button', { name }).click();
+  await expect(page.locator('#radio-painel')).toBeVisible();
+}
 
 async function openDirectory(page: Page, tab: string) {
   await press(page, 'Mais rádios');
@@ -21,7 +28,7 @@ test('whoever follows a channel learns on any screen that somebody speaks there,
     .or(caio.page.getByRole('link', { name: 'Eventos' }))
     .first()
     .click();
-  await tuneIn(marina);
+  await joinFromCard(marina.page, 'Rádio da Cidade');
   await hold(marina.page);
   await expect(caio.page.getByText('📻 Rádio Recife está movimentado — Marina Albuquerque está falando.')).toBeVisible();
   await expect(caio.page.getByLabel('canal movimentado')).toBeVisible();
@@ -40,13 +47,10 @@ test('whoever follows a channel learns on any screen that somebody speaks there,
 
 test('a call for help stands above everything else', async ({ resident }) => {
   const [marina, caio] = [await resident('marina'), await resident('caio')];
-  for (const { page } of [marina, caio]) {
-    await page.goto('/radio');
-    await expect(page.locator('#radio-cards')).toContainText('Escolha sua cidade acima');
-    await page.getByLabel('Escolha sua cidade').selectOption('Recife');
-  }
-  await marina.page.locator('#radio-cards').getByRole('button', { name: 'Ajuda e Socorro' }).click();
-  await expect(joined(marina.page)).toHaveText('Ajuda e Socorro');
+  await caio.page.goto('/radio');
+  await expect(caio.page.locator('#radio-cards')).toContainText('Escolha sua cidade acima');
+  await caio.page.getByLabel('Escolha sua cidade').selectOption('Recife');
+  await joinFromCard(marina.page, 'Ajuda e Socorro');
   await hold(marina.page);
   await expect(caio.page.locator('#radio-alerta')).toContainText('Marina Albuquerque está pedindo ajuda agora');
   await expect(caio.page.locator('#radio-cards')).toContainText('PEDINDO AJUDA');

@@ -102,9 +102,9 @@ testScreens([
   {
     name: 'call for help',
     at: '/radio',
-    async open(page, town) {
+    prepare: (_, town) => speak(town, 'socorro:recife-pe'),
+    async open(page) {
       await page.getByLabel('Escolha sua cidade').selectOption('recife-pe');
-      await speak(town, 'socorro:recife-pe');
       await expect(page.locator('#radio-alerta')).toContainText('está pedindo ajuda agora');
     },
     root: '#ra-app-amador',

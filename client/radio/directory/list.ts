@@ -34,7 +34,7 @@ export function showAba(chosen: Aba) {
   renderLista();
   must('#radio-lista').scrollTop = 0;
   const [box] = CREATION[aba] ?? [];
-  if (box) must<HTMLDetailsElement>(`#${box}`).open = !estado.canais?.[aba as 'salas'].length; // where there is nothing yet, it is what to do
+  if (box) must<HTMLDetailsElement>(`#${box}`).open = estado.canais?.[aba as 'salas'].length === 0; // where there is nothing yet, it is what to do
 }
 
 /** Draws the open tab of the directory. */
