@@ -15,7 +15,8 @@ const noticeLines = () =>
 /** Writes into the notice line of the page's role, or into `alvo`; nothing clears it. */
 export function avisar(texto = '', alvo?: Element) {
   shownAt = Date.now();
-  for (const line of alvo ? [alvo] : noticeLines().map((selector) => must(selector))) line.textContent = texto;
+  for (const line of alvo ? [alvo] : noticeLines().map((selector) => must(selector)))
+    if (line.textContent !== texto) line.textContent = texto; // a screen reader says it once
 }
 
 export const avisarDir = (texto = '') => avisar(texto, must('#avisoDir'));
