@@ -5,7 +5,7 @@ import { sessionKnown } from '../shell/session';
 import { state } from '../shell/state';
 import { tabs } from '../shell/ui/tabs';
 import { readFilters, resetFilters, showFilters } from './filters';
-import type { VovovoDeck } from './records';
+import type { VovovoCard, VovovoDeck } from './records';
 import { draw, type Tab, vovovoApp } from './state';
 import { el, view } from './view';
 
@@ -41,7 +41,10 @@ export async function abrirVovovoApp(abaInicial?: string, back = false): Promise
   if (abaInicial) mudarAbaVovovo(abaInicial);
   else markTab(vovovoApp.tab);
   if (vovovoApp.loading) return;
-  if (back && vovovoApp.cards.length) return draw(vovovoApp.tab);
+  if (back && vovovoApp.cards.length) {
+    draw(vovovoApp.tab);
+    return refreshDeck();
+  }
   view.ariaBusy = 'true';
   vovovoApp.loading = true;
   vovovoApp.failure = null;
@@ -65,8 +68,35 @@ export async function abrirVovovoApp(abaInicial?: string, back = false): Promise
 
 async function loadDeck() {
   if (!state.user) return;
-  const { meuPerfil, minhasFotos, counts, cards, next } = await get<VovovoDeck>(`/api/vovovo/deck?${deckQuery()}`);
-  Object.assign(vovovoApp, { perfil: meuPerfil, photos: minhasFotos, counts, cards, next });
+  const { meuPerfil, minhasFotos, counts, cards, next } = await readDeck();
+  if (deckShown === deckWanted()) Object.assign(vovovoApp, { perfil: meuPerfil, photos: minhasFotos, counts, cards, next });
+}
+
+const readDeck = (page?: string | null) =>
+  get<VovovoDeck>(`/api/vovovo/deck?${deckQuery()}${page ? `&apos=${encodeURIComponent(page)}` : ''}`);
+
+/** Brings the people whom the page holds up to date, each in their old place, and lets go of those who have left or are blocked by now. */
+async function refreshDeck() {
+  vovovoApp.loading = true;
+  try {
+    const fresh = new Map<string, VovovoCard>();
+    let reply: VovovoDeck | undefined;
+    do {
+      reply = await readDeck(reply?.next);
+      for (const card of reply.cards) fresh.set(card.sub, card);
+    } while (reply.next && fresh.size < vovovoApp.cards.length);
+    if (deckShown === deckWanted()) {
+      const { cards, i } = vovovoApp;
+      const isThere = ({ sub }: VovovoCard) => fresh.has(sub);
+      const held = cards.filter(isThere).map((card) => Object.assign(card, fresh.get(card.sub)));
+      const added = [...fresh.values()].filter(({ sub }) => !cards.some((card) => card.sub === sub));
+      Object.assign(vovovoApp, { i: cards.slice(0, i).filter(isThere).length, cards: [...held, ...added] });
+      Object.assign(vovovoApp, { counts: reply.counts, next: reply.next });
+    }
+  } catch {
+    // Without a connection the people stay who were there.
+  }
+  await settleDeck();
 }
 
 /** Loads the deck anew by what the filters say now. */
@@ -86,7 +116,7 @@ export async function loadMoreCards() {
   if (!next || loading) return;
   Object.assign(vovovoApp, { loading: true, failure: null });
   try {
-    const more = await get<VovovoDeck>(`/api/vovovo/deck?${deckQuery()}&apos=${encodeURIComponent(next)}`);
+    const more = await readDeck(next);
     if (deckShown === deckWanted()) {
       const known = new Set(vovovoApp.cards.map(({ sub }) => sub));
       vovovoApp.cards.push(...more.cards.filter(({ sub }) => !known.has(sub)));
@@ -95,6 +125,10 @@ export async function loadMoreCards() {
   } catch (error) {
     vovovoApp.failure = error;
   }
+  await settleDeck();
+}
+
+async function settleDeck() {
   vovovoApp.loading = false;
   atualizarBadgesVovovo();
   draw('descobrir');

@@ -36,7 +36,7 @@ async function send({ sub, curtidaPorMim, flechadaPorMim }: VovovoCard, kind: Ki
   // Nothing is drawn before the answer: it says whether there is a match.
   await sendToggle<boolean, VovovoLikeResult>({
     path: '/api/vovovo/like',
-    body: { toSub: sub, kind },
+    body: { toSub: sub, kind, on: !before },
     from: before,
     to: !before,
     draw() {},

@@ -7,7 +7,7 @@ import type { Account } from '../accounts/schema';
 import { ensureConversation } from '../conversations/messages/conversations';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { oneOf, readBody, required, text } from '../core/validate';
+import { change, flag, oneOf, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
 import { photosOf } from './photos';
@@ -67,11 +67,16 @@ export function toggleArrow(from: Account, to: Account): ArrowReply {
   )
     return { desfeito: true };
   db.insert(datingArrows).values({ from_sub: from.id, to_sub: to.id }).run();
+  const reply = arrowReply(from, to);
+  tell(to, reply.matched ? 'dating_match' : 'dating_arrow', from);
+  if (reply.matched) ensureConversation(from.id, to.id); // also where one of them lets few people write first
+  return reply;
+}
+
+/** What an arrow that was sent has led to. */
+function arrowReply(from: Account, to: Account) {
   const matched = hasArrowed(to.id, from.id);
-  tell(to, matched ? 'dating_match' : 'dating_arrow', from);
-  if (!matched) return { matched };
-  ensureConversation(from.id, to.id); // also where one of them lets few people write first
-  return { matched, match: { name: to.name, picture: photosOf(to.id)[0]?.url ?? to.picture } };
+  return matched ? { matched, match: { name: to.name, picture: photosOf(to.id)[0]?.url ?? to.picture } } : { matched };
 }
 
 /** Sends the refusals of `work` with status 200: the story viewer and the dating screens show the text of no other. */
@@ -84,17 +89,23 @@ export function refuseWith200<T>(work: () => T): T {
 }
 
 export const datingLikeRoutes = new Hono().post('/api/vovovo/like', member, async (c) => {
-  const { toSub, kind } = await readBody(c, {
+  const { toSub, kind, on } = await readBody(c, {
     toSub: required(text(60), 'Escolha uma pessoa.'),
     kind: oneOf(['curtida', 'flechada'], 'A reação'),
+    /** What the sender's screen asks for: it may not know yet what another screen of theirs has sent. Missing, it is the opposite. */
+    on: change(flag),
   });
   return write<ArrowReply | { jaFlechado: true } | { removida: boolean }>(c, () => {
     const me = requireUser(c);
     const person = refuseWith200(() => requireDatingPerson(me, toSub));
-    if (kind === 'flechada') return toggleArrow(me, person);
-    if (hasArrowed(me.id, person.id)) return { jaFlechado: true };
-    const removida = hasLiked(me.id, person.id);
-    setLike(me, person, !removida);
-    return { removida };
+    const arrowed = hasArrowed(me.id, person.id);
+    if (kind === 'flechada') {
+      if (on !== arrowed) return toggleArrow(me, person);
+      return on ? arrowReply(me, person) : { desfeito: true };
+    }
+    if (arrowed) return { jaFlechado: true };
+    const liked = hasLiked(me.id, person.id);
+    if (on !== liked) setLike(me, person, !liked);
+    return { removida: !(on ?? !liked) };
   });
 });

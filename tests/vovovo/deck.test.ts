@@ -28,7 +28,7 @@ async function drag(page: Page, dx: number, dy: number) {
 }
 
 test('the card follows the finger, says what will happen, and does that', async ({ someone, account }) => {
-  const { ana } = await openDeck({ someone, account }, ['Um', 'Dois', 'Três', 'Quatro', 'Cinco']);
+  const { ana, people } = await openDeck({ someone, account }, ['Um', 'Dois', 'Três', 'Quatro', 'Cinco']);
   const { page } = ana;
   const sent: string[] = [];
   page.on('request', (request) => request.url().endsWith('/like') && sent.push(request.postDataJSON().kind));
@@ -79,16 +79,46 @@ test('the card follows the finger, says what will happen, and does that', async 
   await page.keyboard.press('ArrowDown');
   await expect(page.getByText('4 de 5')).toBeVisible();
   await page.getByRole('link', { name: 'Zazur', exact: true }).click();
+  await Promise.all(people.slice(0, 1).map((one) => joinDating(one, { enabled: false })));
   await page.goBack();
-  await expect(page.getByText('4 de 5'), 'going back finds the old place').toBeVisible();
+  await expect(page.getByText('3 de 4'), 'going back finds the old place, and nobody who has left').toBeVisible();
+  await expect(card(page, 'Quatro').getByRole('heading')).toBeVisible();
   await deck(page).focus();
   await page.keyboard.press('ArrowLeft');
-  await expect(page.getByText('5 de 5')).toBeVisible();
+  await expect(page.getByText('4 de 4')).toBeVisible();
   await expect(page.locator('.person.leaving')).toHaveCount(0);
   await page.keyboard.press('ArrowLeft');
   await expect(page.getByRole('heading', { name: 'Você viu todo mundo desse filtro' })).toBeVisible();
   await page.getByRole('button', { name: 'Ver de novo' }).click();
-  await expect(page.getByText('1 de 5')).toBeVisible();
+  await expect(page.getByText('1 de 4')).toBeVisible();
+});
+
+test('one finger swipes from anywhere on the photo; two fingers zoom, and decide nothing', async ({ someone, account }) => {
+  const beto = await account('Beto');
+  await joinDating(beto);
+  for (const colour of ['red', 'lime']) await addPhoto(beto, colour);
+  const { page, context } = await someone('Ana', { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+  await page.goto('/vovovo');
+  const { x = 0, y = 0 } = (await page.getByRole('button', { name: 'Próxima foto' }).boundingBox()) ?? {};
+  const fingers = await context.newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: at.map((dx, id) => ({ x: x + 60 + dx, y: y + 90 + 150 * id, id })) });
+  const sent: string[] = [];
+  page.on('request', (request) => request.url().endsWith('/like') && sent.push(request.url()));
+
+  await touch('touchStart', 0);
+  for (const dx of [20, 60, 90]) await touch('touchMove', dx);
+  await expect(stamps(page).getByText('CURTIR')).toBeVisible();
+  await touch('touchStart', 90, 0);
+  for (const dx of [95, 100]) await touch('touchMove', dx, 0);
+  await touch('touchEnd');
+  await expect(card(page, 'Beto')).toHaveCSS('transform', 'none');
+  expect(sent).toEqual([]);
+
+  await touch('touchStart', 0);
+  for (const dx of [-20, -60, -90]) await touch('touchMove', dx);
+  await touch('touchEnd');
+  await expect(page.getByRole('heading', { name: 'Você viu todo mundo desse filtro' })).toBeVisible();
 });
 
 test('a tap beside the photo shows the next one, which is there already; a drag from the same place moves the card', async ({
@@ -166,8 +196,14 @@ test('an arrow back is a match on both sides, and leads to their conversation', 
   await page.getByRole('button', { name: 'Notificações' }).click();
   await page.getByText('mandou uma flechada para você no Vovovo').click();
   await expect(page).toHaveURL(/vovovo/);
+  const otherTab = await beto.context.newPage();
+  await otherTab.goto('/vovovo?aba=matches');
+  await expect(otherTab.getByRole('button', { name: '💘 Dar Match' })).toBeVisible();
   await page.getByRole('button', { name: '💘 Dar Match' }).click();
   const match = page.getByRole('dialog', { name: 'Deu match!' });
+  await expect(match).toBeVisible();
+  await otherTab.getByRole('button', { name: '💘 Dar Match' }).click();
+  await expect(otherTab.getByRole('dialog', { name: 'Deu match!' }), 'an old list does not undo the match').toBeVisible();
   await expect(match).toContainText('Você e Ana se flecharam');
   await match.getByRole('button', { name: 'Chamar no Devu Vave' }).click();
   await expect(page).toHaveURL(/devu-vave\/\d+$/);

@@ -29,6 +29,7 @@ const moveFor = ({ dx, dy }: Drag): Move | undefined =>
 const moves: Record<Move, () => unknown> = { curtida: enviarCurtida, passar: vovovoPassar, flechada: enviarFlechada };
 
 deck.addEventListener('pointerdown', ({ target, button, pointerId, isPrimary, clientX: x, clientY: y }) => {
+  if (drag && pointerId !== drag.pointerId) return cancel(drag); // two fingers zoom
   const card = activeCard();
   const pressed = (target as Element).closest('button');
   if (drag || !card || button || !isPrimary || card.dataset.hint || (pressed && !pressed.matches('.zone'))) return;
@@ -43,6 +44,7 @@ function start({ pointerId }: Drag) {
 
 deck.addEventListener('pointermove', ({ pointerId, clientX, clientY }) => {
   if (drag?.pointerId !== pointerId) return;
+  if (drag.card !== activeCard()) return cancel(drag); // a button, a key or another deck has put somebody else on top
   drag.dx = clientX - drag.x;
   drag.dy = clientY - drag.y;
   if (!drag.moving) {
@@ -60,26 +62,31 @@ deck.addEventListener('pointermove', ({ pointerId, clientX, clientY }) => {
 });
 
 deck.addEventListener('pointerup', ({ pointerId }) => {
-  const ended = end(pointerId);
-  const move = ended?.moving && moveFor(ended);
-  if (!move) return ended && putBack(ended.card);
-  delete ended.card.dataset.hint;
+  if (drag?.pointerId !== pointerId) return;
+  const { card, moving } = drag;
+  const move = moving && card === activeCard() && moveFor(drag);
+  if (!move) return cancel(drag);
+  end();
+  delete card.dataset.hint;
   moves[move]();
+  if (!card.dataset.hint) putBack(card); // the card before it was still leaving
 });
 
 // Also when the system takes the finger for a gesture of its own.
 for (const type of ['pointercancel', 'lostpointercapture'] as const)
-  deck.addEventListener(type, ({ pointerId }) => {
-    const ended = end(pointerId);
-    if (ended) putBack(ended.card);
+  deck.addEventListener(type, ({ target, pointerId }) => {
+    // A tap zone loses the finger to the deck when the drag starts.
+    if (drag?.pointerId === pointerId && !(type === 'lostpointercapture' && target !== deck)) cancel(drag);
   });
 
-function end(pointerId: number) {
-  if (drag?.pointerId !== pointerId) return;
-  const ended = drag;
+function end() {
   drag = undefined;
   deck.classList.remove('dragging');
-  return ended;
+}
+
+function cancel({ card }: Drag) {
+  end();
+  if (!card.matches('.leaving')) putBack(card);
 }
 
 const KEYS: Record<string, string> = {

@@ -4,7 +4,9 @@ import { html } from '../../shell/html';
 import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
 import { confirmarAcao, showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
+import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
+import { atualizarBadgesVovovo } from '../frame';
 import { acaoPerfilVovovo, type Kind } from '../like';
 import { cityAndDistance, interestTags, nameAndAge, photoSteps, picturesOf } from '../person';
 import type { VovovoCard } from '../records';
@@ -72,15 +74,15 @@ function about(person: VovovoCard) {
     }`;
 }
 
-const actions: Record<string, (person: VovovoCard) => unknown> = {
+const actions: Record<string, (person: VovovoCard, button: HTMLButtonElement) => unknown> = {
   close: fecharDetalheVovovo,
-  curtida: (person) => react(person, 'curtida'),
-  flechada: (person) => react(person, 'flechada'),
+  curtida: (person, button) => react(person, 'curtida', button),
+  flechada: (person, button) => react(person, 'flechada', button),
   block,
 };
 
-async function react(person: VovovoCard, kind: Kind) {
-  await acaoPerfilVovovo(person, kind);
+async function react(person: VovovoCard, kind: Kind, button: HTMLButtonElement) {
+  await withBusyButton(button, () => acaoPerfilVovovo(person, kind));
   renderDetalheVovovo();
   drawBehind();
 }
@@ -103,16 +105,18 @@ async function block({ sub, name }: VovovoCard) {
   const place = vovovoApp.cards.findIndex((one) => one.sub === sub);
   if (place >= 0) vovovoApp.cards.splice(place, 1);
   if (place >= 0 && place < vovovoApp.i) vovovoApp.i--;
+  else if (place === vovovoApp.i) vovovoApp.photoIdx = 0;
+  atualizarBadgesVovovo();
   fecharDetalheVovovo();
   drawBehind();
   avisoRapido('Pessoa bloqueada.');
 }
 
 modal.addEventListener('click', ({ target }) => {
-  const button = (target as Element).closest<HTMLElement>('[data-do], [data-photo-step]');
+  const button = (target as Element).closest<HTMLButtonElement>('[data-do], [data-photo-step]');
   const person = vovovoApp.detailCard;
   if (!button || !person) return;
-  if (button.dataset.do) return void actions[button.dataset.do]?.(person);
+  if (button.dataset.do) return void actions[button.dataset.do]?.(person, button);
   vovovoApp.detailPhotoIdx += Number(button.dataset.photoStep);
   showPhoto();
 });

@@ -2,6 +2,7 @@ import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
 import { failureText } from '../../shell/request';
 import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
@@ -79,7 +80,7 @@ grid.addEventListener('click', async ({ target }) => {
   const person = vovovoApp.cards.find((one) => one.sub === sub);
   if (!button || !person) return;
   if (!button.dataset.like) return abrirDetalheVovovo(person);
-  await acaoPerfilVovovo(person, button.dataset.like === 'curtida' ? 'curtida' : 'flechada');
+  await withBusyButton(button, () => acaoPerfilVovovo(person, button.dataset.like === 'curtida' ? 'curtida' : 'flechada'));
   renderVovovoExplorar();
 });
 
