@@ -61,3 +61,15 @@ test('automatic listening finds whoever speaks, stays with them, and ends for go
   await expect(power).not.toBeChecked();
   await expect(page.locator('#radio-painel')).toBeHidden();
 });
+
+test('whoever the server has lost sight of is back in their closed channel, and not in a public one', async ({ someone, changeTown }) => {
+  const { page, context, user } = await someone('Ana');
+  await changeTown(`UPDATE accounts SET badge = 'azul' WHERE id = '${user.sub}'`);
+  const { canal } = await (await context.request.post('/api/radio/sala', { data: { nome: 'Mecânicos do Centro' } })).json();
+  await page.goto('/radio');
+  await page.waitForFunction(() => window.Radio);
+  await page.evaluate((key) => window.Radio?.entrar(key), canal);
+  await expect(page.locator('#radio-canal-nome')).toHaveText('Mecânicos do Centro');
+  await context.request.post('/api/radio/sinal', { data: { acao: 'sair', canal } });
+  await expect.poll(async () => (await context.request.get(`/api/radio/estado?canal=${canal}`)).status()).toBe(200);
+});

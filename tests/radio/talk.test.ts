@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Request } from '@playwright/test';
 import { befriend, dial, press } from '../conversations/calling';
 import { test } from '../support/fixtures';
 import { startFlakyProxy } from '../support/flaky-proxy';
@@ -88,6 +88,56 @@ test('the microphone closes and the channel is free, however the button comes to
     await ana.page.close();
     await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
     await expect(beto.page.locator('#radio-num-ouvintes')).toHaveText('1');
+  });
+});
+
+test('an answer that comes late neither opens a microphone nor ends a newer turn', async ({ someone }) => {
+  const ana = await someone('Ana');
+  await tuneIn(ana);
+  const signal = (acao: string) => ana.context.request.post('/api/radio/sinal', { data: { acao, canal: 'br' } });
+  const speaker = ana.page.locator('#radio-falante');
+  const events: Record<string, () => Promise<unknown>> = {
+    'the floor has gone on': async () => {
+      await expect(speaker).toContainText('Ana');
+      await signal('soltar');
+      await expect(speaker).toContainText('Canal livre');
+    },
+    'the member has left': () => ana.page.evaluate(() => window.Radio?.sair()),
+  };
+  for (const [what, happen] of Object.entries(events))
+    await test.step(what, async () => {
+      const isRequest = (request: Request) => request.postDataJSON()?.acao === 'pedir';
+      await ana.page.route('**/api/radio/sinal', async (route) => {
+        const response = await route.fetch();
+        if (isRequest(route.request())) await happen();
+        await route.fulfill({ response });
+      });
+      const answered = ana.page.waitForResponse((response) => isRequest(response.request()));
+      await hold(ana.page);
+      await answered;
+      await expectMicrophones(ana.page, 0);
+      await letGo(ana.page);
+      await ana.page.unroute('**/api/radio/sinal');
+    });
+
+  await test.step('quick presses', async () => {
+    await ana.page.evaluate(() => window.Radio?.entrar('br'));
+    await expect(speaker).toContainText('Canal livre');
+    const requests: string[] = [];
+    await ana.page.route('**/api/radio/sinal', async (route) => {
+      requests.push(route.request().postDataJSON().acao);
+      const response = await route.fetch();
+      await ana.page.waitForTimeout(300);
+      await route.fulfill({ response });
+    });
+    for (const sent of [1, 3]) {
+      await hold(ana.page);
+      await expect.poll(() => requests.length, { intervals: [20] }).toBe(sent);
+      await letGo(ana.page);
+    }
+    await hold(ana.page);
+    await expect(talkButton(ana.page)).toContainText('TRANSMITINDO');
+    expect(requests).toEqual(['pedir', 'soltar', 'pedir', 'soltar', 'pedir']);
   });
 });
 

@@ -5,7 +5,7 @@ import type { SalaRadio } from '../records';
 import { iniciarEscuta, pararEscuta } from '../scan/timer';
 import { draw, estado } from '../state';
 import { limparMovimento } from './announcements';
-import { giveBack } from './floor';
+import { cancelPress, giveBack } from './floor';
 import { onMediaStop } from './media-session';
 import { aviso } from './notice';
 import { atualizarPresenca } from './presence';
@@ -75,7 +75,7 @@ function takePlace(sala: SalaRadio) {
   joinedAt = performance.now();
   aplicarSala(sala);
   // From before a reload: nobody holds the button any more.
-  if (sala.falanteSub === sala.eu && !estado.falando) void giveBack(sala.canal);
+  if (sala.falanteSub === sala.eu && !estado.falando && !estado.segurando) void giveBack(sala.canal);
 }
 
 /** A browser is in one channel at a time. Two tabs that scan would take each other out of theirs. */
@@ -96,6 +96,7 @@ export async function voltarAoCanal() {
   const reply = await post({ acao: 'entrar', canal });
   if (estado.canal !== canal) return;
   if (reply.ok) return takePlace(reply);
+  if (reply.status >= 500) return; // no refusal: the next poll says whether the member is still in the channel
   forgetChannel();
   aviso(reply.error);
   draw('screen');
@@ -136,11 +137,12 @@ async function leaveChannel() {
 export function forgetChannel() {
   limparMovimento();
   endTransmission();
+  cancelPress();
   descartarRecado();
   fecharPeers();
   allowSleep();
   onMediaStop(null);
-  Object.assign(estado, { canal: null, sala: null, moderador: false, segurando: false });
+  Object.assign(estado, { canal: null, sala: null, moderador: false });
 }
 
 export async function recarregarEstado() {

@@ -1,11 +1,12 @@
+import { isMicrophoneOpen } from '../../shell/device/capture';
 import { poll as startPoll } from '../../shell/net/poll';
 import { get, isUnauthorized } from '../../shell/request';
 import type { EventoRadio, PollRadio } from '../records';
 import { draw, estado } from '../state';
 import { bipEncerrar, bipReceber } from './beeps';
-import { forgetChannel, hadJoinedBy, sair, stopListening, voltarAoCanal } from './channel';
+import { entrar, forgetChannel, hadJoinedBy, sair, stopListening, voltarAoCanal } from './channel';
 import { carregarCanais, examineFavorites } from './directory';
-import { turnLimitS } from './floor';
+import { cancelPress, turnLimitS } from './floor';
 import { aviso } from './notice';
 import { receiveFromSpeaker } from './reception';
 import { aplicarSala } from './room';
@@ -57,9 +58,12 @@ async function poll() {
     }
   }
   // Idle, without a restart or a time-out on the server, it counts the member in the channel that the page shows.
-  if (estado.canal && hadJoinedBy(sentAt) && !reply.canais.includes(estado.canal)) {
+  const { canal } = estado;
+  if (canal && hadJoinedBy(sentAt) && !reply.canais.includes(canal)) {
     forgetChannel();
     draw('screen');
+    // From a closed channel the scan would lead into a public one, and the member's next words to strangers.
+    if (/^(sala|grupo):/.test(canal)) void entrar(canal);
   }
   // What follows an event, such as the answer to an offer, comes within moments.
   nextPollMs = reply.eventos.length ? 0 : Math.max(0, sentAt + POLL_MS - performance.now());
@@ -131,7 +135,7 @@ function tratarEvento(event: EventoRadio) {
 
 function closeMicrophone() {
   endTransmission();
-  estado.segurando = false;
+  cancelPress();
   draw('talkButton');
 }
 
@@ -141,7 +145,7 @@ function takeState({ estado: sala }: Extract<EventoRadio, { tipo: 'estado' }>) {
   aplicarSala(sala);
   if (falando && !estado.falando) bipEncerrar();
   const now = estado.sala?.falanteSub;
-  if (!now || now === speaker || now === estado.sub) return;
+  if (!now || now === speaker || now === estado.sub || isMicrophoneOpen()) return; // a call would hear it
   bipReceber();
   navigator.vibrate?.([90, 40, 90]);
 }

@@ -3,7 +3,7 @@ import { wait } from '../../shell/dom/timing';
 import type { SinalRadio } from '../records';
 import { draw, estado } from '../state';
 import { bipEncerrar, bipOcupado, bipTransmitir } from './beeps';
-import { aviso } from './notice';
+import { aviso, retirarAviso } from './notice';
 import { post } from './request';
 import { aplicarSala, whileReleasing } from './room';
 import { postUntilAnswered } from './signalling';
@@ -16,6 +16,7 @@ const RELEASE_RETRY_MS = 30_000;
 /** How long a press waits for what was asked before it. */
 const REQUEST_TIMEOUT_MS = 3000;
 const DEFAULT_LIMIT_S = 20;
+const ON_AIR = 'Transmitindo. Solte o botão para liberar o canal.';
 
 /** From the press of the talk button until it is let go, or the member is on the air. Aborted, it closes the microphone. */
 let press: AbortController | undefined;
@@ -78,13 +79,14 @@ async function askForFloor(canal: string, press: AbortSignal, before: Promise<un
     return giveBack(canal);
   }
   aplicarSala(reply);
+  if (estado.sala?.falanteSub !== estado.sub) throw new Error('The floor went on before the answer came.');
   beginTransmission(microphone, () => {
     aviso(`Limite de ${turnLimitS()} segundos atingido — microfone fechado e canal liberado.`);
     void soltar();
   });
   bipTransmitir();
   navigator.vibrate?.(60);
-  aviso('Transmitindo. Solte o botão para liberar o canal.');
+  aviso(ON_AIR);
 }
 
 /** The member's microphone; null when it is refused, missing, or not there in time. */
@@ -100,15 +102,22 @@ function garantirMicrofone(signal: AbortSignal): Promise<Capture | null> {
 export async function soltar() {
   const { canal, falando } = estado;
   if (!canal || !(estado.segurando || falando)) return;
-  estado.segurando = false;
   if (!falando) {
-    press?.abort();
+    cancelPress();
     return draw('talkButton');
   }
+  estado.segurando = false;
   endTransmission({ atOnce: document.hidden });
+  retirarAviso(ON_AIR);
   bipEncerrar();
   navigator.vibrate?.([40, 30, 40]);
   await giveBack(canal);
+}
+
+/** A press comes to nothing: its microphone closes, and a floor that is still on its way is given back. */
+export function cancelPress() {
+  estado.segurando = false;
+  press?.abort();
 }
 
 let releasing: Promise<void> | undefined;
@@ -116,7 +125,7 @@ let releasing: Promise<void> | undefined;
 /** Frees the channel on the server, again and again while it cannot be reached. */
 export function giveBack(canal: string) {
   releasing ??= release(canal).finally(() => (releasing = undefined));
-  lastRequest = releasing;
+  lastRequest = Promise.all([lastRequest, releasing]); // a newer press may be on its way, too
   return releasing;
 }
 

@@ -12,5 +12,13 @@ export function aviso(text: string) {
   line.hidePopover();
   line.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
   window.clearTimeout(timer);
-  timer = window.setTimeout(() => (line.hidden = true), NOTICE_MS);
+  timer = window.setTimeout(() => retirarAviso(text), NOTICE_MS);
+}
+
+/** Takes a notice back that is no longer true. */
+export function retirarAviso(text: string) {
+  const line = $('#radio-msg');
+  if (line?.textContent !== text) return;
+  line.hidePopover(); // an open one would keep the app from showing anything by itself
+  line.hidden = true;
 }

@@ -1,3 +1,4 @@
+import { isMicrophoneOpen } from '../../shell/device/capture';
 import { bipSintonizar } from '../core/beeps';
 import { desligar, entrar, isJoining } from '../core/channel';
 import { carregarCanais } from '../core/directory';
@@ -33,8 +34,8 @@ export async function sintonizarEscuta(maxAgeMs = ESCUTA_LISTA_MS) {
 function staysHere() {
   const { canal, sala, sub, escopo, segurando } = estado;
   if (!canal || !sala) return false;
-  // Rooms and private radios are left only by hand, and a place in the queue is not given up.
-  if (escopo === 'fixo' || /^(sala|grupo):/.test(canal) || isPublishing()) return true;
+  // Rooms and private radios are left only by hand, and a place in the queue is not given up. In a call nobody hears the radio.
+  if (escopo === 'fixo' || /^(sala|grupo):/.test(canal) || isPublishing() || isMicrophoneOpen()) return true;
   const isWaiting = segurando || [sala.convocado, ...sala.fila].some((one) => one?.sub === sub);
   if (sala.falanteSub || isWaiting || canal !== caladoEm) caladoDesde = 0;
   caladoEm = canal;
