@@ -2,6 +2,7 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { RadioCanal } from '../../client/radio/records';
 import { UF_NOME } from '../../common/states';
 import { hasPermission } from '../accounts/access';
+import { notBlocked } from '../accounts/blocks';
 import { cities, cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { mayModerate, roleIn } from '../conversations/rooms/groups';
@@ -78,6 +79,11 @@ const neighborhoodAt = db
   .from(radioNeighborhoods)
   .where(and(eq(radioNeighborhoods.city, sql.placeholder('place')), eq(radioNeighborhoods.slug, sql.placeholder('slug'))))
   .prepare();
+const restrictionAt = db
+  .select()
+  .from(radioRestrictions)
+  .where(and(eq(radioRestrictions.channel, sql.placeholder('key')), eq(radioRestrictions.account_sub, sql.placeholder('sub'))))
+  .prepare();
 const roomById = db
   .select()
   .from(radioRooms)
@@ -86,10 +92,23 @@ const roomById = db
 const roomMember = db
   .select()
   .from(radioRoomMembers)
-  .where(and(eq(radioRoomMembers.room_id, sql.placeholder('id')), eq(radioRoomMembers.account_sub, sql.placeholder('sub'))))
+  .innerJoin(radioRooms, eq(radioRooms.id, radioRoomMembers.room_id))
+  .where(
+    and(
+      eq(radioRoomMembers.room_id, sql.placeholder('id')),
+      eq(radioRoomMembers.account_sub, sql.placeholder('sub')),
+      notBlocked(radioRoomMembers.account_sub, radioRooms.owner_sub),
+    ),
+  )
   .prepare();
 
+/** A channel has one key: with "sala:01" beside "sala:1", whoever was blocked from a room would have another way in. */
 export function findChannel(key: string): Channel | undefined {
+  const channel = lookUp(key);
+  return channel?.chave === key ? channel : undefined;
+}
+
+function lookUp(key: string): Channel | undefined {
   const { kind, id, place, slug } = parseKey(key);
   if (kind === 'bairro') {
     const found = neighborhoodAt.get({ place, slug });
@@ -113,9 +132,14 @@ export function findChannel(key: string): Channel | undefined {
 
 export const findRoom = (id: number) => roomById.get({ id });
 
-/** Whether somebody belongs in a channel: rooms and the radios of groups are for their members. */
+/**
+ * Whether somebody belongs in a channel, and may know what happens there: rooms and the radios of groups are for their
+ * members, and no channel is for whom a moderator blocked from it. A room's guest leaves it with a block between them and its
+ * owner.
+ */
 export function isOpenTo(key: string, sub: string) {
   const { kind, id } = parseKey(key);
+  if (restrictionOf(key, sub)?.banned) return false;
   if (kind === 'grupo') return !!roleIn(id, sub);
   if (kind !== 'sala') return true;
   return !!roomMember.get({ id, sub });
@@ -124,9 +148,9 @@ export function isOpenTo(key: string, sub: string) {
 /** The channel, for somebody who may listen to it. */
 export function enterableChannel(key: string, sub: string): Channel {
   const channel = findChannel(key);
+  if (channel && restrictionOf(key, sub)?.banned) throw new Refusal(403, 'Você foi bloqueado deste canal por um moderador.');
   // A closed channel is not even confirmed to strangers.
   if (!channel || !isOpenTo(key, sub)) throw new Refusal(404, 'Este canal não existe mais, ou é só para convidados.');
-  if (restrictionOf(key, sub)?.banned) throw new Refusal(403, 'Você foi bloqueado deste canal por um moderador.');
   return channel;
 }
 
@@ -141,4 +165,4 @@ export function moderates(account: Account, key: string) {
 
 export const isRestriction = (key: string, sub: string) => and(eq(radioRestrictions.channel, key), eq(radioRestrictions.account_sub, sub));
 
-export const restrictionOf = (key: string, sub: string) => db.select().from(radioRestrictions).where(isRestriction(key, sub)).get();
+export const restrictionOf = (key: string, sub: string) => restrictionAt.get({ key, sub });

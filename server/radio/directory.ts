@@ -11,6 +11,7 @@ import {
   findChannel,
   groupChannel,
   helpChannels,
+  isOpenTo,
   nationalChannel,
   neighborhoodChannel,
   roomChannel,
@@ -57,7 +58,7 @@ function neighborhoodsFor(city: string): Channel[] {
 export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) => {
   const { id, badge, city } = requireUser(c);
   const hidden = blockedSubs(id);
-  const list = (channels: Channel[]) => channels.map((channel) => withStatus(hidden, channel));
+  const list = (channels: Channel[]) => channels.filter(({ chave }) => isOpenTo(chave, id)).map((one) => withStatus(hidden, one));
   const ownGroups = groupsOf(id);
   return c.json<CanaisRadio>({
     nacional: withStatus(hidden, nationalChannel),
@@ -66,7 +67,7 @@ export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) =
     bairros: list(neighborhoodsFor(city)),
     socorro: list(helpChannels),
     favoritos: listFavorites(id),
-    salas: roomsOf(id).map((room) => ({ ...withStatus(hidden, roomChannel(room)), dono: room.owner === id })),
+    salas: roomsOf(id).flatMap((room) => list([roomChannel(room)]).map((channel) => ({ ...channel, dono: room.owner === id }))),
     privadas: list(ownGroups.filter(({ radio }) => radio).map(groupChannel)),
     grupos: ownGroups.filter(({ radio }) => !radio).map((group) => ({ id: group.id, nome: group.name })),
     selo: { ativo: badge === 'azul' },

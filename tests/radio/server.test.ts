@@ -1,4 +1,4 @@
-import type { EventoRadio, PollRadio, SalaRadio, SinalRadio, VezNoAr } from '../../client/radio/records';
+import type { CanaisRadio, EventoRadio, PollRadio, SalaRadio, SinalRadio, VezNoAr } from '../../client/radio/records';
 import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
 import type { Server } from '../support/server';
@@ -34,7 +34,7 @@ async function tuneIn(server: Server, canal = CITY) {
   };
   const { eu } = await signal({ acao: 'entrar' });
   await poll();
-  return { eu, send, post, signal, press: () => signal<VezNoAr>({ acao: 'pedir' }), poll, hear, hearState };
+  return { eu, cookie, send, post, signal, press: () => signal<VezNoAr>({ acao: 'pedir' }), poll, hear, hearState };
 }
 
 type Page = Awaited<ReturnType<typeof tuneIn>>;
@@ -141,4 +141,20 @@ test('a room is for those whom its owner invites, until the owner sends them awa
   await beto.hear(({ tipo }) => tipo === 'expulso');
   await beto.post('/api/radio/convite/aceitar', { token });
   expect(await beto.signal(enter)).toMatchObject({ status: 403, error: 'Você foi bloqueado deste canal por um moderador.' });
+  expect((await beto.signal({ ...enter, canal: canal.replace(':', ':0') })).status).toBe(404); // the room has no second name
+
+  // Whoever is out does not learn either who speaks there.
+  const roomsOf = async ({ cookie }: Page) => {
+    const reply = await fetch(`${town.url}/api/radio/canais`, { headers: { cookie } });
+    return ((await reply.json()) as CanaisRadio).salas.map(({ chave }) => chave);
+  };
+  expect(await roomsOf(beto)).toEqual([]);
+  await moderate(ana, 'liberar', beto.eu);
+  expect(await roomsOf(beto)).toEqual([canal]);
+  expect((await beto.post('/api/radio/favorito', { canal, ativo: true })).status).toBe(200);
+  await beto.signal(enter);
+  expect(await beto.poll()).toMatchObject({ canais: [canal], favoritos: [{ chave: canal }] });
+  await ana.post(`/api/users/${beto.eu}/block`, {});
+  await expect.poll(beto.poll).toMatchObject({ canais: [], favoritos: [] });
+  expect(await roomsOf(beto)).toEqual([]);
 });

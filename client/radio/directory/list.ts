@@ -1,6 +1,6 @@
 import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
-import { html, type Markup, put } from '../../shell/html';
+import { html, type Markup } from '../../shell/html';
 import { countListeners } from '../cards/status';
 import type { CanaisRadio, RadioCanal } from '../records';
 import { estado } from '../state';
@@ -70,7 +70,7 @@ function linhaCanal({ chave, nome, detalhe, aoVivo, falante, ouvintes, dono }: R
 function fillGroups({ grupos = [], privadas }: CanaisRadio) {
   const select = must<HTMLSelectElement>('#radio-grupo-select');
   const chosen = select.value;
-  put(
+  redraw(
     select,
     grupos.length
       ? html`${grupos.map(({ id, nome }) => html`<option value="${id}">${nome}</option>`)}`
