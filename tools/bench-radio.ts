@@ -16,7 +16,8 @@ export async function benchRadio(baseURL: string) {
   const args = ['--disable-background-networking', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
   const browser = await chromium.launch({ executablePath: ensureBrowser(), args: [...args, NO_MDNS] });
   const tuneIn = async (name: string) => {
-    const context = await browser.newContext({ baseURL, storageState: returningVisitorState(baseURL) });
+    // Without a graphics card, what moves on six pages would keep the processor from connecting them.
+    const context = await browser.newContext({ baseURL, storageState: returningVisitorState(baseURL), reducedMotion: 'reduce' });
     await signUp(context, name);
     const page = await context.newPage();
     await watchMedia({ context, page });
