@@ -1,14 +1,19 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import { expect, type FrameLocator, type Locator, type Page } from '@playwright/test';
 
 /** Opens a programme, and gives the link that invites to it. */
 export async function openProgramme(page: Page, title = '') {
   await page.goto('/estudio/');
-  await page.getByRole('button', { name: 'Criar novo programa' }).click();
-  await page.getByLabel('Nome da gravação').fill(title);
-  await page.getByRole('button', { name: 'Criar sala e continuar →' }).click();
-  const link = page.getByLabel('Link do estúdio');
+  return createProgramme(page, title);
+}
+
+/** The same in a studio that is open already, perhaps in a frame. */
+export async function createProgramme(studio: Page | FrameLocator, title: string) {
+  await studio.getByRole('button', { name: 'Criar novo programa' }).click();
+  await studio.getByLabel('Nome da gravação').fill(title);
+  await studio.getByRole('button', { name: 'Criar sala e continuar →' }).click();
+  const link = studio.getByLabel('Link do estúdio');
   await expect(link).toHaveValue(/\?sala=[A-Z0-9]{6}$/);
-  await page.keyboard.press('Escape');
+  await link.press('Escape');
   return link.inputValue();
 }
 

@@ -1,8 +1,8 @@
-import type { Page } from '@playwright/test';
+import type { FrameLocator, Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 import { withWebRtc } from '../support/sound';
 import { giveDevices } from './devices';
-import { openProgramme, slotOf } from './programme';
+import { createProgramme, openProgramme, slotOf } from './programme';
 import { colourAt, download, loudnessOf, readHead } from './recordings';
 
 test.use(withWebRtc);
@@ -12,7 +12,7 @@ const DEVICES = { Ana: { colour: '#0000ff', hertz: 500 }, Beto: { colour: '#ff00
 /** A tone that is there is far above it, and one that is not far below. */
 const AUDIBLE_DB = -45;
 
-async function startRecording(page: Page, seconds: number) {
+async function startRecording(page: Page | FrameLocator, seconds: number) {
   await page.locator('#gravar').click();
   const shown = async () => Number((await page.locator('#tempo').textContent())?.slice(-2));
   await expect.poll(shown, { timeout: 30_000 }).toBeGreaterThanOrEqual(seconds);
@@ -112,4 +112,32 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   await expectFile(notice);
   await expect(notice).toContainText('A sala foi encerrada ou expirou.');
   expect(readHead((await download(page, '#baixarInicio')).path).seconds).toBeGreaterThan(0);
+});
+
+test('a recording in the main page outlives a sign-out, here and in another tab', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { page, context } = ana;
+  await giveDevices(ana, DEVICES.Ana);
+  const signOut = (tab: Page) => tab.getByRole('button', { name: 'Sair', exact: true }).click();
+  const studio = page.frameLocator('#estudioFrame');
+  await page.goto('/estudio');
+  await createProgramme(studio, 'Piloto');
+  await studio.locator('#permImagem').click();
+  await startRecording(studio, 1);
+
+  await signOut(page);
+  await expect(page.getByRole('dialog')).toContainText('A gravação se perde.');
+  await page.getByRole('button', { name: 'Terminar antes' }).click();
+  expect((await (await context.request.get('/api/session')).json()).user).toMatchObject({ name: 'Ana' });
+
+  const question = page.waitForEvent('dialog');
+  const other = await context.newPage();
+  await other.goto('/');
+  await signOut(other);
+  await (await question).dismiss();
+  await studio.locator('#gravar').click();
+  await expectFile(studio.locator('#avisoDir'));
+  const [file] = await Promise.all([page.waitForEvent('download'), studio.locator('#baixar').click()]);
+  expect(readHead(await file.path()).seconds).toBeGreaterThan(0);
+  await expect(page.getByRole('link', { name: 'Entrar' }).first(), "then the page is a guest's").toBeVisible({ timeout: 20_000 });
 });

@@ -21,11 +21,14 @@ export function avisar(texto = '', alvo?: Element) {
 
 export const avisarDir = (texto = '') => avisar(texto, must('#avisoDir'));
 
-export const avisarSemResposta = () => avisar(POLL_FAILURE);
+/** Whether the notice on screen may go: it has been read, or there is none but that of a failed poll. */
+function isRead() {
+  const [line = '#aviso'] = noticeLines();
+  return Date.now() - shownAt > MIN_NOTICE_MS || ['', POLL_FAILURE].includes(must(line).textContent);
+}
+
+/** What a failed poll does. */
+export const avisarSemResposta = () => isRead() && avisar(POLL_FAILURE);
 
 /** What a successful poll does. */
-export function limparAviso() {
-  const [line] = noticeLines();
-  const isRead = Date.now() - shownAt > MIN_NOTICE_MS;
-  if (line && (isRead || must(line).textContent === POLL_FAILURE)) avisar();
-}
+export const limparAviso = () => isRead() && avisar();

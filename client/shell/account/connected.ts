@@ -1,5 +1,6 @@
 import type { ContaConectada } from '../records';
 import './connected.css';
+import { confirmAccountChange } from '../boot/reload';
 import { eraseAccountData } from '../device/draft';
 import { leaveLayers } from '../dom/layers';
 import { must } from '../dom/query';
@@ -82,6 +83,7 @@ async function loadPage(url = location.href) {
 }
 
 async function trocarParaConta(sub: string) {
+  if (!(await confirmAccountChange())) return;
   if (await changeAccount('trocar', sub, 'Não foi possível trocar de conta.')) await loadPage();
 }
 

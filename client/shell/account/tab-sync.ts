@@ -1,4 +1,6 @@
+import { reloadBlocker } from '../boot/reload-guard';
 import { deviceStorage } from '../device/storage';
+import { wait } from '../dom/timing';
 
 /** The account that was last in use on this device; missing for a guest. The page's head reads it, too. */
 const ACCOUNT_KEY = 'vorale.membro';
@@ -23,10 +25,18 @@ export function syncAccount(sub: string) {
   channel.postMessage(sub);
 }
 
-function reloadIfOtherThan(sub: string) {
+/** How long a reload may take before it counts as refused. The browser's question does not count. */
+const RELOAD_MS = 3000;
+
+async function reloadIfOtherThan(sub: string) {
   if (account === undefined || sub === account) return;
   document.body.hidden = true; // nothing of the former account shows while the page loads
   location.reload();
+  if (reloadBlocker() !== 'recording') return;
+  await wait(RELOAD_MS);
+  document.body.hidden = false; // somebody has chosen to stay, and needs the page to save the recording
+  while (reloadBlocker() === 'recording') await wait(1000);
+  void reloadIfOtherThan(sub);
 }
 
 channel.onmessage = ({ data }) => reloadIfOtherThan(data);

@@ -1,5 +1,5 @@
 /** What a reload would interrupt; the worst to lose comes first. */
-const ACTIVITIES = ['talking', 'recording', 'sending', 'writing'] as const;
+const ACTIVITIES = ['recording', 'talking', 'sending', 'writing'] as const;
 export type Activity = (typeof ACTIVITIES)[number];
 
 const blockers = new Map<symbol, Activity>();

@@ -5,8 +5,8 @@ const PROBE_TIMEOUT_MS = 8000;
 
 /** What a reload in the middle of each activity costs. */
 const LOSS: Record<Activity, string> = {
-  talking: 'A chamada cai.',
   recording: 'A gravação se perde.',
+  talking: 'A chamada cai.',
   sending: 'O que está sendo enviado para no meio.',
   writing: 'O que você escreveu ou escolheu e ainda não enviou se perde.',
 };
@@ -14,8 +14,15 @@ const LOSS: Record<Activity, string> = {
 /** True where a reload loses nothing, or the person accepts the loss. */
 export async function confirmReload() {
   const activity = reloadBlocker();
-  return !activity || confirmarAcao('Atualizar agora?', 'Atualizar agora', { desc: LOSS[activity], cancelar: 'Terminar antes' });
+  return !activity || confirmLoss(activity, 'Atualizar agora?', 'Atualizar agora');
 }
+
+/** Asks before the account leaves a page that records. The browser asks only when the page is loaded anew, after the sign-out. */
+export const confirmAccountChange = async () =>
+  reloadBlocker() !== 'recording' || confirmLoss('recording', 'Sair da conta agora?', 'Sair agora');
+
+const confirmLoss = (activity: Activity, title: string, label: string) =>
+  confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });
 
 /** Rejects while the server cannot be reached. The service worker does not answer a HEAD request. */
 export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
