@@ -14,6 +14,11 @@ const AUDIBLE_DB = -45;
 
 async function startRecording(page: Page | FrameLocator, seconds: number) {
   await page.locator('#gravar').click();
+  await expectRecording(page, seconds);
+}
+
+/** It has been recording for so long. */
+async function expectRecording(page: Page | FrameLocator, seconds: number) {
   const shown = async () => Number((await page.locator('#tempo').textContent())?.slice(-2));
   await expect.poll(shown, { timeout: 30_000 }).toBeGreaterThanOrEqual(seconds);
 }
@@ -98,7 +103,8 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
 
   await openProgramme(page, 'Segundo');
   await page.locator('#permImagem').click();
-  await startRecording(page, 1);
+  await page.locator('#gravar').dblclick();
+  await expectRecording(page, 1);
   await expect.poll(() => page.evaluate('window.recorder?.state'), { timeout: 20_000 }).toBe('recording');
   await page.evaluate('recorder.stop()');
   await expectFile(page.locator('#avisoDir'));

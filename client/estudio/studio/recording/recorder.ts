@@ -169,7 +169,11 @@ export function wireRecording() {
   wireFile();
   wireLibrary();
   const button = must<HTMLButtonElement>('#gravar');
-  button.addEventListener('click', () => (gravacao ? pararGravacao() : withBusyButton(button, iniciarGravacao)));
+  button.addEventListener('click', ({ detail }) => {
+    if (detail > 1) return; // the second half of a double click would undo the first
+    if (gravacao) pararGravacao();
+    else void withBusyButton(button, iniciarGravacao);
+  });
   must('#pausar').addEventListener('click', alternarPausa);
   addEventListener('pagehide', pararGravacao);
 }
