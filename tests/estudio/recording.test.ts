@@ -92,7 +92,9 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
 
   await openProgramme(page, 'Piloto');
   await page.locator('#permImagem').click();
-  await startRecording(page, 1);
+  await page.locator('#gravar').click();
+  await expect(page.locator('#avisoDir')).toContainText('Gravando só o fundo');
+  await expectRecording(page, 1);
   await closeTab();
   await page.locator('#sairDir').click();
   await expectFile(notice);

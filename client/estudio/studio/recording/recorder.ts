@@ -79,7 +79,9 @@ function capturarPalco(som?: MediaStream) {
 
 /** Follows a recorder that has just started, to its file. */
 function acompanhar(recorder: MediaRecorder, codigo: string) {
-  avisar(baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '');
+  const saved = baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '';
+  const isStageEmpty = estado.cena === 'destaque' && !estado.noAr;
+  avisar(`${saved} ${isStageEmpty ? 'Gravando só o fundo: toque duas vezes numa câmera para ela entrar no palco.' : ''}`.trim());
   const file = createWebmFile();
   const allowClosing = protegerPagina();
   const nova: Gravacao = {
