@@ -150,6 +150,12 @@ test('a tap beside the photo shows the next one, which is there already; a drag 
   const { x = 0, y = 0 } = (await page.getByRole('button', { name: 'Próxima foto' }).boundingBox()) ?? {};
   await page.mouse.move(x + 60, y + 90);
   await page.mouse.down();
+  await page.mouse.move(x + 60, 10);
+  await page.mouse.up();
+  await page.mouse.move(x + 20, y + 90);
+  await expect(card(page, 'Beto'), 'a mouse that was let go outside holds nothing').toHaveCSS('transform', 'none');
+  await page.mouse.move(x + 60, y + 90);
+  await page.mouse.down();
   await page.mouse.move(x - 20, y + 90);
   await page.mouse.move(x - 40, y + 90);
   await page.mouse.up();

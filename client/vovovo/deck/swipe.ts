@@ -42,9 +42,10 @@ function start({ pointerId }: Drag) {
   deck.setPointerCapture(pointerId);
 }
 
-deck.addEventListener('pointermove', ({ pointerId, clientX, clientY }) => {
+deck.addEventListener('pointermove', ({ pointerId, buttons, clientX, clientY }) => {
   if (drag?.pointerId !== pointerId) return;
-  if (drag.card !== activeCard()) return cancel(drag); // a button, a key or another deck has put somebody else on top
+  // A mouse was let go outside, or a button, a key or another deck has put somebody else on top.
+  if (!buttons || drag.card !== activeCard()) return cancel(drag);
   drag.dx = clientX - drag.x;
   drag.dy = clientY - drag.y;
   if (!drag.moving) {
