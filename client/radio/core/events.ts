@@ -63,7 +63,8 @@ async function poll() {
     forgetChannel();
     draw('screen');
     // From a closed channel the scan would lead into a public one, and the member's next words to strangers.
-    if (/^(sala|grupo):/.test(canal)) void entrar(canal);
+    // Counted in another channel, they have chosen that one in another tab.
+    if (/^(sala|grupo):/.test(canal) && !reply.canais.length) void entrar(canal);
   }
   // What follows an event, such as the answer to an offer, comes within moments.
   nextPollMs = reply.eventos.length ? 0 : Math.max(0, sentAt + POLL_MS - performance.now());
