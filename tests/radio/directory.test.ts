@@ -56,6 +56,18 @@ test('a call for help stands above everything else', async ({ resident }) => {
   await expect(caio.page.locator('#radio-cards')).toContainText('PEDINDO AJUDA');
 });
 
+test('after a cut in which the server has forgotten the listener, they are back in the same channel', async ({ resident }) => {
+  const { page } = await resident('marina');
+  await joinFromCard(page, 'Ajuda e Socorro');
+  await page.route('**/api/radio/poll*', (route) => route.abort());
+  await expect(page.getByText('Sem conexão. Tentando reconectar…')).toBeVisible();
+  await page.request.post('/api/radio/sinal', { data: { acao: 'sair', canal: 'socorro:recife-pe' } });
+  await page.unroute('**/api/radio/poll*');
+  await expect(page.getByText('Conexão restabelecida.')).toBeVisible();
+  expect(await page.evaluate(() => document.querySelector('#radio-canal-nome')?.checkVisibility())).toBe(true);
+  await expect(joined(page)).toHaveText('Ajuda e Socorro');
+});
+
 test('a room is made, and entered by its invitation', async ({ resident, guest }) => {
   const marina = await resident('marina');
   await marina.page.goto('/radio');

@@ -58,8 +58,9 @@ async function poll() {
     }
   }
   // Idle, without a restart or a time-out on the server, it counts the member in the channel that the page shows.
+  // After a cut the page is already on its way back there.
   const { canal } = estado;
-  if (canal && hadJoinedBy(sentAt) && !reply.canais.includes(canal)) {
+  if (canal && !resyncing && hadJoinedBy(sentAt) && !reply.canais.includes(canal)) {
     forgetChannel();
     draw('screen');
     // From a closed channel the scan would lead into a public one, and the member's next words to strangers.
