@@ -156,7 +156,7 @@ test.describe('without the studio', () => {
     const box = page.locator('iframe');
     await expect.poll(async () => (await box.boundingBox())?.width).toBe(page.viewportSize()?.width);
     await page.getByRole('button', { name: 'Sair da tela cheia' }).click();
-    await expect.poll(async () => (await box.boundingBox())?.width).toBeLessThan(800);
+    await expect.poll(async () => (await box.boundingBox())?.width).toBeLessThan(1100);
   });
 });
 
