@@ -21,12 +21,12 @@ test('notes, look and resolution stay on the device, until the account leaves it
   await page.getByRole('switch', { name: 'Mostrar o roteiro sobre o palco' }).check();
   await expect(page.locator('#roteiroPalco')).toContainText('boa noite');
 
-  expect(await ground()).toBe('dark');
+  await expect.poll(ground).toBe('dark');
   await openSettings();
   await choice('Aparência').selectOption('Automático');
-  expect(await ground()).toBe('light');
+  await expect.poll(ground).toBe('light');
   await page.emulateMedia({ colorScheme: 'dark' });
-  expect(await ground()).toBe('dark');
+  await expect.poll(ground).toBe('dark');
   await choice('Resolução do programa').selectOption('1080p');
   await choice('Orientação').selectOption('Modo retrato');
   const stage = page.locator('#monitor');
