@@ -38,8 +38,9 @@ test('the photos of a listing become a short video that sells it', async ({ some
     const context = new OffscreenCanvas(720, 1280).getContext('2d') as OffscreenCanvasRenderingContext2D;
     const colours: string[] = [];
     for (const moment of [1, 3, 5, 7]) {
+      const painted = new Promise((resolve) => video.requestVideoFrameCallback(resolve)); // "seeked" comes before the frame is there
       video.currentTime = moment;
-      await new Promise((resolve) => video.addEventListener('seeked', resolve, { once: true }));
+      await painted;
       context.drawImage(video, 0, 0);
       const [red = 0, , blue = 0] = context.getImageData(360, 200, 1, 1).data;
       colours.push(red > blue ? 'red' : 'blue');

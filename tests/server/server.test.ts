@@ -9,6 +9,7 @@ const KILLS = 10;
 test('a server that is killed keeps everything it had accepted, and a repeated write counts once', { tag: '@long' }, async ({
   ownServer,
 }) => {
+  test.slow(); // eleven starts of a server
   const random = seededRandom();
   const photo = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } })
     .png()
