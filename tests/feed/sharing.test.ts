@@ -63,7 +63,7 @@ test('a post is sent into a conversation and a room, once also where the answer 
 
   await made(`/api/conversations/${convId}/messages`, { body: 'https://outro.example/?post=1' });
   await page.goto(`/devu-vave/${convId}`);
-  await expect(page.getByText('https://outro.example/?post=1')).toBeVisible();
+  await expect(page.getByRole('log').getByText('https://outro.example/?post=1')).toBeVisible();
   await expect(page.locator('#dm-messages .text a')).toHaveText([link.href]); // anybody can send an address of another site
   await page.getByRole('link', { name: link.href }).click();
   await expect(page.getByRole('article').filter({ hasText: 'Sarau na sexta' })).toBeVisible();

@@ -53,7 +53,7 @@ test('a selfie verifies its sender and opens for nobody else; a cancelled one le
   await modal.getByRole('button', { name: 'Capturar selfie' }).click();
   await expect(page.getByText('✓ Identidade verificada no Vovovo!')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Refazer selfie' })).toBeVisible();
-  expect(await openCameras(page)).toBe(0);
+  await expect.poll(() => openCameras(page)).toBe(0);
   const { selfieKey } = (await sent).postDataJSON();
   const selfie = `/media/${encodeURIComponent(selfieKey)}`;
   const file = await (await ana.context.request.get(selfie)).body();
