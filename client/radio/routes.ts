@@ -19,5 +19,4 @@ export const radio: Feature = {
     // The ideas for a voice note.
     '[data-recado]': async () => (await import('./notes/ideas')).chooseIdea,
   },
-  deferred: [async () => (await import('./mini')).initRadioMini()],
 };

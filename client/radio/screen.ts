@@ -5,7 +5,7 @@ import { tabs } from '../shell/ui/tabs';
 import { wireCards } from './cards';
 import { atualizarPresenca } from './core/presence';
 import { wireDirectory } from './directory';
-import { sincronizarMini } from './mini/draw';
+import { sincronizarMini } from './mini';
 import { wireOffer } from './notes/offer';
 import { wireRecorder } from './notes/recorder';
 import { wirePanel } from './panel/controls';

@@ -5,6 +5,7 @@ import { type Account, accounts, sessions } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { createChannel } from '../realtime/events';
+import { countRadioBy } from '../realtime/presence';
 import { isOpenTo } from './channels';
 
 /** A channel's state is read when it is delivered: the event only says that there is a new one. */
@@ -54,8 +55,7 @@ export const occupiedChannels = () => [...liveChannels.keys()];
 
 export const findListener = (session: number): Listener | undefined => listenersBySession.get(session);
 
-/** How many people are on the radio. */
-export const countListeners = () => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size;
+countRadioBy(() => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size);
 
 export const pollEvents = (session: number, since: number | undefined, options: { waitMs: number; signal: AbortSignal }) =>
   poll(String(session), since, options);

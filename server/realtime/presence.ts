@@ -8,13 +8,17 @@ import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { readBody, text } from '../core/validate';
-import { countListeners } from '../radio/on-air';
 
 /** The last heartbeat of everybody who has the app open, with the city they look at and their own. Lost with the process. */
 const heartbeats = new Map<string, { at: number; cities: string[] }>();
 
 /** The list names so many; `total` counts all. */
 const MAX_LISTED = 50;
+
+let countListeners = () => 0;
+
+/** The radio says how many people listen to it. */
+export const countRadioBy = (count: () => number) => (countListeners = count);
 
 /** Whether somebody has the app open now and does not hide it. */
 export const isOnline = (sub: string) => (heartbeats.get(sub)?.at ?? 0) > Date.now() - settings.presenceTtlMs;

@@ -111,6 +111,7 @@ test('a refresh leaves alone what somebody writes, has opened, picked or moved',
   await page.mouse.down();
   await page.mouse.move(120, 330, { steps: 5 });
   await page.mouse.up();
+  await (await car.elementHandle())?.waitForElementState('stable'); // the map glides on for a moment
   const moved = await car.boundingBox();
   await tab(page, 'Dinheiro').click();
   await page.getByText('Semanas anteriores').click();

@@ -1,13 +1,15 @@
+import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { navigateTo } from '../../shell/router';
 import { showBar } from '../../shell/toast';
 import { icon } from '../../shell/ui/icon';
+import { estado } from '../state';
 import './mini.css';
 
 let bar: HTMLElement | undefined;
 
 /** The player that keeps the channel in reach on every other view. Made once; hidden until a channel is joined. */
-export function initRadioMini(): HTMLElement {
+function initRadioMini(): HTMLElement {
   if (bar) return bar;
   bar = element(html`
     <section id="radio-mini" aria-label="Rádio em reprodução" hidden>
@@ -23,4 +25,20 @@ export function initRadioMini(): HTMLElement {
   bar.addEventListener('click', ({ target }) => actions[(target as Element).closest('button')?.id ?? '']?.());
   showBar(bar);
   return bar;
+}
+
+/** Draws the mini player; its style hides it in the radio's own view. */
+export function sincronizarMini() {
+  const { canal, sala, mudo } = estado;
+  const bar = initRadioMini();
+  bar.hidden = !canal || !sala;
+  if (!sala) return;
+  const { nome, falanteSub, falante, ouvintes } = sala;
+  must('#ra-mini-nome', bar).textContent = nome || 'Rádio';
+  must('#ra-mini-sub', bar).textContent = falanteSub
+    ? `${falante || 'Alguém'} falando · ${ouvintes.length} ouvindo`
+    : `${ouvintes.length} ouvindo · canal livre`;
+  bar.classList.toggle('on-air', !!falanteSub);
+  const label = mudo ? 'Voltar o som' : 'Silenciar';
+  Object.assign(must('#ra-mini-mudo', bar), { ariaPressed: String(mudo), title: label });
 }

@@ -4,7 +4,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { desligar } from '../core/channel';
 import { carregarCanais } from '../core/directory';
 import { aviso } from '../core/notice';
-import { sincronizarMini } from '../mini/draw';
+import { sincronizarMini } from '../mini';
 import { estado } from '../state';
 import { trocarCanal } from './memories';
 import { isFavourite, startSpeakingClock, wireModeration } from './panel';

@@ -25,15 +25,12 @@ function aoNavegar(caminho: string, logado: boolean) {
   window.clearTimeout(pendente);
   const app = tourOf(caminho);
   if (!sessaoPronta || !app) return;
-  const fits = () => tourOf(normPath(location.pathname)) === app && !visto(app) && !isOccupied() && !isComingSoon();
+  const fits = () => tourOf(normPath(location.pathname)) === app && !visto(app) && !isOccupied();
   pendente = window.setTimeout(async () => {
     await whenToastHidden(); // such as the welcome after signing up
     if (fits()) abrir(app, logado);
   }, OPEN_DELAY_MS);
 }
-
-/** Where a view says that its app is still to come, there is nothing to show yet. */
-const isComingSoon = () => !!document.querySelector('main > :not([hidden]) > .soon');
 
 export const VoraleTour = { pronto, aoNavegar, abrir, fechar, tours: TOURS };
 window.VoraleTour = VoraleTour;

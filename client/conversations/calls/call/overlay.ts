@@ -2,6 +2,7 @@ import { onDialogToggle } from '../../../shell/dom/dialogs';
 import { openLayer } from '../../../shell/dom/layers';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
+import { fmtRelogio } from '../../../shell/format';
 import { element, html, put } from '../../../shell/html';
 import { face } from '../../../shell/ui/avatar';
 import { icon } from '../../../shell/ui/icon';
@@ -78,8 +79,7 @@ export function atualizarTimer() {
   const startedAt = Date.now();
   window.clearInterval(timer);
   timer = window.setInterval(() => {
-    const seconds = Math.round((Date.now() - startedAt) / 1000);
-    part('sub').textContent = [seconds / 60, seconds % 60].map((unit) => String(Math.floor(unit)).padStart(2, '0')).join(':');
+    part('sub').textContent = fmtRelogio(Math.round((Date.now() - startedAt) / 1000));
   }, 1000);
 }
 

@@ -1,5 +1,6 @@
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
+import { fmtRelogio } from '../../../shell/format';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { avisar } from '../notice';
 import { api } from '../request';
@@ -151,8 +152,7 @@ const duracao = ({ recorder, inicio, acumulado }: Gravacao) =>
 
 function tiqueTempo() {
   if (!gravacao) return;
-  const seconds = Math.floor(duracao(gravacao) / 1000);
-  must('#tempo').textContent = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  must('#tempo').textContent = fmtRelogio(duracao(gravacao) / 1000);
 }
 
 function finalizarArquivo(blob: Blob, { codigo, titulo }: Gravacao) {
