@@ -9,7 +9,7 @@ export const conversations: Feature = {
       title: 'Grupos',
       path: /^\/grupos$/,
       nav: '/grupos',
-      mode: 'papo',
+      mode: 'papo wide',
       open: async (route) => (await import('./rooms')).showGruposView(route),
     },
     {
@@ -17,7 +17,7 @@ export const conversations: Feature = {
       title: 'Grupo',
       path: /^\/grupos\/(?<id>\d+)/,
       nav: '/grupos',
-      mode: 'papo',
+      mode: 'papo wide',
       open: async (route) => (await import('./rooms')).showGrupoView(route),
     },
     {
@@ -25,7 +25,7 @@ export const conversations: Feature = {
       title: 'Devu Vave',
       path: /^\/devu-vave$/,
       nav: '/devu-vave',
-      mode: 'papo',
+      mode: 'papo wide',
       open: async () => (await import('./messages')).showMensagensView(),
     },
     {
@@ -33,7 +33,7 @@ export const conversations: Feature = {
       title: 'Conversa',
       path: /^\/devu-vave\/(?<id>\d+)/,
       nav: '/devu-vave',
-      mode: 'papo',
+      mode: 'papo wide',
       open: async (route) => (await import('./messages')).showConversaView(route),
     },
   ],

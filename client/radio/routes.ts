@@ -8,7 +8,7 @@ export const radio: Feature = {
       title: 'Dirar Ovovuz',
       path: /^\/radio$/,
       nav: '/radio',
-      mode: 'radio-page',
+      mode: 'wide',
       async open({ signal }) {
         if (!(await garantirScript('radio'))) throw new TypeError('The radio did not load.');
         await window.Radio?.abrir(signal);

@@ -29,7 +29,7 @@ export interface View {
   section?: string;
   /** The item of the menus that is marked. */
   nav: string;
-  /** A mark on the page's body while it is open. */
+  /** Classes of the page's body while it is open. With `wide` it has the room of the right column, with `full` all that the menus leave. */
   mode?: string;
   /** When it throws, as after a failed `import()` or request, the router shows the failure and offers another try. */
   open(route: Route): unknown;
@@ -154,7 +154,7 @@ function show(view: View) {
     runIsolated(() => shown?.leave?.());
     _limparModoBody();
     esconderTudo();
-    if (view.mode) document.body.classList.add(view.mode);
+    if (view.mode) document.body.classList.add(...view.mode.split(' '));
     must(`#${sectionId(view)}`).hidden = false;
     document.title = `${view.title} · Voralê`;
     // Keyboards and screen readers go on at the new view's start.
@@ -166,7 +166,7 @@ function show(view: View) {
 }
 
 function _limparModoBody() {
-  if (shown?.mode) document.body.classList.remove(shown.mode);
+  if (shown?.mode) document.body.classList.remove(...shown.mode.split(' '));
 }
 
 function esconderTudo() {
