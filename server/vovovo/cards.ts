@@ -1,5 +1,5 @@
 import { eq, inArray, sql } from 'drizzle-orm';
-import type { VovovoCard } from '../../client/vovovo/records';
+import type { VovovoCard, VovovoPerfil } from '../../client/vovovo/records';
 import { cityOf } from '../accounts/cities';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -13,22 +13,13 @@ const exists = (table: typeof datingLikes, from: unknown, to: unknown) =>
   sql<boolean>`exists (select 1 from ${table} as r where r.from_sub = ${from} and r.to_sub = ${to})`.mapWith(Boolean);
 
 /** Where the viewer stands: people are as far away as their city is from that one, for nobody's own position is known. */
-export const homeOf = (viewer: Account) =>
-  db.select({ city: datingProfiles.shown_city }).from(datingProfiles).where(eq(datingProfiles.account_sub, viewer.id)).get()?.city ||
-  viewer.city;
+export const homeOf = (viewer: Account, ownProfile: VovovoPerfil | null) => ownProfile?.city || viewer.city;
 
 /** These people as one viewer sees them, in the order given. Whether they may be shown at all is for the caller's query to say. */
-export function cardsFor(viewer: Account, subs: string[]): VovovoCard[] {
+export function cardsFor(viewer: Account, ownProfile: VovovoPerfil | null, subs: string[]): VovovoCard[] {
   if (!subs.length) return [];
-  const home = homeOf(viewer);
-  const ownInterests = new Set(
-    db
-      .select({ interests: datingProfiles.interests })
-      .from(datingProfiles)
-      .where(eq(datingProfiles.account_sub, viewer.id))
-      .get()
-      ?.interests.map((tag) => tag.toLowerCase()),
-  );
+  const home = homeOf(viewer, ownProfile);
+  const ownInterests = new Set(ownProfile?.interests.map((tag) => tag.toLowerCase()));
   const photos = db
     .select()
     .from(datingPhotos)

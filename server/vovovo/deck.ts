@@ -1,6 +1,6 @@
 import { and, desc, eq, lt, ne, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import type { VovovoDeck } from '../../client/vovovo/records';
+import type { VovovoDeck, VovovoPerfil } from '../../client/vovovo/records';
 import { MAX_KM, vovovoIntentMeta } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { notMuted } from '../accounts/blocks';
@@ -65,15 +65,15 @@ function readPage(viewer: Account, reach: string[], filters: (SQL | undefined)[]
   return { subs: page.map(({ sub }) => sub), next: last && found.length > PAGE_SIZE ? `${last.city}:${last.row}` : null };
 }
 
-function dealDeck(viewer: Account, query: (name: string) => string | undefined) {
+function dealDeck(viewer: Account, ownProfile: VovovoPerfil | null, query: (name: string) => string | undefined) {
   const gender = GENDERS[query('pref') ?? ''];
   const intent = vovovoIntentMeta(query('intent') ?? '')?.id;
   const filters = [gender && eq(datingProfiles.gender, gender), intent && eq(datingProfiles.intent, intent)].filter(
     (one) => !!one,
   ) as SQL[];
-  const reach = citiesInReach(homeOf(viewer), query('city'), Number(query('km')) || 100);
+  const reach = citiesInReach(homeOf(viewer, ownProfile), query('city'), Number(query('km')) || 100);
   const { subs, next } = readPage(viewer, reach, filters, query('apos'));
-  const cards = cardsFor(viewer, subs);
+  const cards = cardsFor(viewer, ownProfile, subs);
   // Whom the viewer has answered already comes after the others.
   const isAnswered = ({ curtidaPorMim, flechadaPorMim }: (typeof cards)[number]) => Number(curtidaPorMim || flechadaPorMim);
   return { cards: cards.sort((one, other) => isAnswered(one) - isAnswered(other)), next };
@@ -82,10 +82,11 @@ function dealDeck(viewer: Account, query: (name: string) => string | undefined) 
 export const datingDeckRoutes = new Hono().get('/api/vovovo/deck', member, (c: Context) => {
   const viewer = requireUser(c);
   refuseMinor(viewer);
+  const meuPerfil = profileOf(viewer.id);
   return c.json<VovovoDeck>({
-    meuPerfil: profileOf(viewer.id),
+    meuPerfil,
     minhasFotos: photosOf(viewer.id),
     counts: countsOf(viewer),
-    ...dealDeck(viewer, (name) => c.req.query(name)),
+    ...dealDeck(viewer, meuPerfil, (name) => c.req.query(name)),
   });
 });

@@ -6,6 +6,7 @@ import { type Account, accounts } from '../accounts/schema';
 import { findConversationId } from '../conversations/messages/conversations';
 import { db } from '../core/db';
 import { cardsFor } from './cards';
+import { profileOf } from './profiles';
 import { datingArrows, datingLikes, datingProfiles } from './schema';
 import { isShownTo, refuseMinor } from './visible';
 
@@ -49,15 +50,16 @@ export const countsOf = (viewer: Account): VovovoCounts => ({
 export const datingInteractionRoutes = new Hono().get('/api/vovovo/interactions', member, (c) => {
   const viewer = requireUser(c);
   refuseMinor(viewer);
+  const ownProfile = profileOf(viewer.id);
   const [matches, arrows, likes] = [
     readList(viewer, 'matches', MAX_LISTED),
     readList(viewer, 'flechadas', MAX_LISTED),
     readList(viewer, 'curtidas', MAX_LISTED),
   ];
   return c.json<VovovoInteracoes>({
-    matches: cardsFor(viewer, matches.subs).map((card) => ({ ...card, convId: findConversationId(viewer.id, card.sub) })),
-    flechadasRecebidas: cardsFor(viewer, arrows.subs),
-    curtidasRecebidas: cardsFor(viewer, likes.subs),
+    matches: cardsFor(viewer, ownProfile, matches.subs).map((card) => ({ ...card, convId: findConversationId(viewer.id, card.sub) })),
+    flechadasRecebidas: cardsFor(viewer, ownProfile, arrows.subs),
+    curtidasRecebidas: cardsFor(viewer, ownProfile, likes.subs),
     counts: { curtidas: likes.total, flechadas: arrows.total, matches: matches.total },
   });
 });
