@@ -1775,7 +1775,6 @@ CREATE TABLE `dating_profiles` (
 	`interests` text DEFAULT '[]' NOT NULL,
 	`max_km` integer DEFAULT 100 NOT NULL,
 	`show_in_plaza` integer DEFAULT true NOT NULL,
-	`verified` integer DEFAULT false NOT NULL,
 	`verified_at` integer,
 	`shown_city` text DEFAULT '' NOT NULL,
 	`like_count` integer DEFAULT 0 NOT NULL,

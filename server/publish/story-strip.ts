@@ -58,7 +58,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
       name: accounts.name,
       picture: accounts.picture,
       age: datingProfiles.age,
-      verified: datingProfiles.verified,
+      verified_at: datingProfiles.verified_at,
     })
     .from(accounts)
     .leftJoin(datingProfiles, and(eq(datingProfiles.account_sub, accounts.id), eq(datingProfiles.enabled, true)))
@@ -75,7 +75,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
   const photos = photosFor(viewer, withoutStory);
 
   return people
-    .map(({ sub, name, picture, age, verified }): StoryGroup => {
+    .map(({ sub, name, picture, age, verified_at }): StoryGroup => {
       const isVovovo = age !== null;
       const own = live.flatMap(({ story: { id, author_sub, media_key, media_type, caption, city, created_at }, seenBy }) =>
         author_sub === sub
@@ -90,7 +90,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
         isMe: sub === viewer?.id,
         isVovovo,
         vovovoAge: age,
-        vovovoVerified: !!verified,
+        vovovoVerified: verified_at !== null,
         synthetic: !own.length,
         items: mainPhoto ? [mainPhoto] : own,
       };

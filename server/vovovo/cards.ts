@@ -40,11 +40,12 @@ export function cardsFor(viewer: Account, ownProfile: VovovoPerfil | null, subs:
     .where(inArray(datingProfiles.account_sub, subs))
     .all();
   const cards = rows.map(({ profile, name, picture, liked, arrowed, arrowsBack }): VovovoCard => {
-    const { account_sub: sub, age, shown_city: city, intent, interests, verified, like_count, tagline, bio, work } = profile;
+    const { account_sub: sub, age, shown_city: city, intent, interests, verified_at, like_count, tagline, bio, work } = profile;
     const own = photos.flatMap(({ owner_sub, media_key }) => (owner_sub === sub ? mediaAddress(media_key) : []));
     const km = kmBetweenCities(home, city);
     return {
-      ...{ sub, name, age, city, intent, interests, verified, tagline, bio, work },
+      ...{ sub, name, age, city, intent, interests, tagline, bio, work },
+      verified: verified_at !== null,
       photo: own[0] ?? picture,
       photos: own,
       cityName: cityOf(city)?.name ?? '',

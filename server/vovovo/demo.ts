@@ -105,11 +105,11 @@ const likes: Partial<Record<Handle, Handle[]>> = { marina: ['leandro', 'tita', '
 
 export async function fillDemo() {
   const all = Object.entries(singles) as [Handle, Single][];
-  for (const [place, [handle, { photos, ...profile }]] of all.entries()) {
+  for (const [place, [handle, { photos, verified, ...profile }]] of all.entries()) {
     const { id, birthdate, gender: sex, city } = person(handle);
     const gender = sex === 'feminino' ? 'mulher' : sex === 'masculino' ? 'homem' : 'outro';
     const age = new Date().getFullYear() - new Date(birthdate).getFullYear() - 1;
-    const verified_at = profile.verified && Date.now() - (200 + place) * HOUR_MS;
+    const verified_at = verified && Date.now() - (200 + place) * HOUR_MS;
     db.insert(datingProfiles)
       .values({ account_sub: id, enabled: true, age, gender, city, ...profile, verified_at })
       .run();

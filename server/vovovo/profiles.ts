@@ -18,5 +18,5 @@ export function profileOf(sub: string): VovovoPerfil | null {
   const row = db.select().from(datingProfiles).where(eq(datingProfiles.account_sub, sub)).get();
   if (!row) return null;
   const { account_sub, shown_city, like_count, ...profile } = row;
-  return profile;
+  return { ...profile, verified: profile.verified_at !== null };
 }

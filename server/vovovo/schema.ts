@@ -27,7 +27,7 @@ export const datingProfiles = sqliteTable(
     interests: text({ mode: 'json' }).$type<string[]>().notNull().default([]),
     max_km: integer().notNull().default(100),
     show_in_plaza: bool(true),
-    verified: bool(),
+    /** When a selfie proved who it is; null until then. */
     verified_at: integer(),
     /** Where the deck shows the profile: the city that it names, else that of the account. */
     shown_city: text().notNull().default(''),

@@ -45,11 +45,11 @@ export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', me
     const { id: account_sub } = requireUser(c);
     ownSelfie(account_sub, key);
     deleteFormerSelfies(account_sub, key);
-    const verification = { verified: true, verified_at: Date.now() };
+    const verified_at = Date.now();
     db.insert(datingProfiles)
-      .values({ account_sub, ...verification })
-      .onConflictDoUpdate({ target: datingProfiles.account_sub, set: verification })
+      .values({ account_sub, verified_at })
+      .onConflictDoUpdate({ target: datingProfiles.account_sub, set: { verified_at } })
       .run();
-    return { ok: true, verified_at: verification.verified_at };
+    return { ok: true, verified_at };
   });
 });

@@ -17,7 +17,7 @@ const FAILURE_MS = 5000;
 
 /** Says whether the profile is verified, and offers the selfie. */
 export function atualizarCardVerificacaoVovovo() {
-  const isVerified = !!(vovovoApp.perfil?.verified || vovovoApp.perfil?.verified_at);
+  const isVerified = !!vovovoApp.perfil?.verified;
   el('vovovo-verif-card').hidden = !state.user;
   el('vovovo-verif-tag').textContent = isVerified ? 'Verificado ✓' : 'Não verificado';
   el('vovovo-verif-tag').toggleAttribute('data-pending', !isVerified);
