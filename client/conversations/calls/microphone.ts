@@ -1,4 +1,4 @@
-import { type Capture, capture } from '../../shell/device/capture';
+import { type Capture, capture, VOICE } from '../../shell/device/capture';
 
 /** The other side is waiting while the permission prompt is open. */
 const PERMISSION_TIMEOUT_MS = 5000;
@@ -9,6 +9,6 @@ export async function midiaComPrazo(lifetime: AbortSignal, onSuspend: (suspended
   const timer = window.setTimeout(() => timeout.abort(), PERMISSION_TIMEOUT_MS);
   const signal = AbortSignal.any([lifetime, timeout.signal]);
   const aborted = new Promise<null>((resolve) => signal.addEventListener('abort', () => resolve(null)));
-  const opened = capture({ audio: { echoCancellation: true, noiseSuppression: true } }, { signal, onSuspend }).catch(() => null);
+  const opened = capture(VOICE, { signal, onSuspend }).catch(() => null);
   return Promise.race([opened, aborted]).finally(() => window.clearTimeout(timer));
 }

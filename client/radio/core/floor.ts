@@ -1,4 +1,4 @@
-import { type Capture, capture } from '../../shell/device/capture';
+import { type Capture, capture, VOICE } from '../../shell/device/capture';
 import { wait } from '../../shell/dom/timing';
 import type { SinalRadio } from '../records';
 import { draw, estado } from '../state';
@@ -91,10 +91,9 @@ async function askForFloor(canal: string, press: AbortSignal, before: Promise<un
 
 /** The member's microphone; null when it is refused, missing, or not there in time. */
 function garantirMicrofone(signal: AbortSignal): Promise<Capture | null> {
-  const constraints = { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } };
   // A call that is answered ends the turn. The member's own next press takes the microphone, too, and must not be ended by that.
   const onTaken = () => void (press?.signal === signal && soltar());
-  const opened = capture(constraints, { signal, onTaken }).catch(() => null);
+  const opened = capture(VOICE, { signal, onTaken }).catch(() => null);
   return Promise.race([opened, wait(PERMISSION_TIMEOUT_MS).then(() => null)]);
 }
 

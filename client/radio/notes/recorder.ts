@@ -1,6 +1,6 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { blockReload } from '../../shell/boot/reload-guard';
-import { type Capture, canCapture, capture } from '../../shell/device/capture';
+import { type Capture, canCapture, capture, VOICE } from '../../shell/device/capture';
 import { canRecord, type Recorded, type Recording, record } from '../../shell/device/record';
 import { must } from '../../shell/dom/query';
 import { wait } from '../../shell/dom/timing';
@@ -80,8 +80,7 @@ async function recordFrom({ stream }: Capture) {
 function rnaAbrirMic(): Promise<Capture | null> {
   if (!canCapture() || !canRecord()) return Promise.resolve(null);
   const patience = new AbortController();
-  const constraints = { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } };
-  const opened = capture(constraints, { signal: patience.signal }).catch(() => null);
+  const opened = capture(VOICE, { signal: patience.signal }).catch(() => null);
   const tooLate = wait(MICROPHONE_TIMEOUT_MS).then(() => null);
   return Promise.race([opened, tooLate]).then((microphone) => {
     if (!microphone) patience.abort();

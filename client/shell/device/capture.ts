@@ -41,6 +41,9 @@ const microphoneListeners: (() => unknown)[] = [];
 /** Called whenever `isMicrophoneOpen` may have changed: for what must be silent while somebody talks elsewhere in the page. */
 export const onMicrophone = (listener: () => unknown) => void microphoneListeners.push(listener);
 
+/** The microphone for a voice. */
+export const VOICE: MediaStreamConstraints = { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } };
+
 export const canCapture = () => !!navigator.mediaDevices?.getUserMedia;
 
 /**
