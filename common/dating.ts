@@ -35,6 +35,12 @@ export const VOVOVO_INTERESTS_CATALOG = [
 
 export const MAX_INTERESTS = 8;
 
+/** Whom the section admits. */
+export const MIN_AGE = 18;
+export const MAX_AGE = 99;
+
+export const isDatingAge = (age: number | null | undefined) => Number.isInteger(age) && Number(age) >= MIN_AGE && Number(age) <= MAX_AGE;
+
 /** What somebody does in the selfie that verifies them. */
 export const VOVOVO_POSES = [
   { id: 'joinha', label: '👍 Fazendo um joinha com a mão' },

@@ -1,3 +1,4 @@
+import { isDatingAge } from '../../common/dating';
 import { abrirModalCadastro } from '../shell/account/guest';
 import { must } from '../shell/dom/query';
 import { get } from '../shell/request';
@@ -153,7 +154,7 @@ export function atualizarBadgesVovovo() {
 export function atualizarNudgePerfil() {
   const { perfil, photos, failure } = vovovoApp;
   const isUnknown = !state.user || (!!failure && !perfil);
-  const isComplete = !!perfil?.enabled && (perfil.age ?? 0) >= 18;
+  const isComplete = !!perfil?.enabled && isDatingAge(perfil.age);
   el('cd-nudge').hidden = isUnknown || (isComplete && photos.length > 0);
   el('cd-nudge-text').textContent = isComplete
     ? 'Adicione pelo menos 1 foto no seu perfil do Vovovo para receber mais curtidas e aparecer na Zazur.'

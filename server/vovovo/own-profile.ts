@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { VovovoPerfilReply } from '../../client/vovovo/records';
-import { MAX_INTERESTS } from '../../common/dating';
+import { isDatingAge, MAX_INTERESTS } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
@@ -15,9 +15,6 @@ import { photosOf } from './photos';
 import { profileOf } from './profiles';
 import { datingProfiles } from './schema';
 import { refuseMinor } from './visible';
-
-const MIN_AGE = 18;
-const MAX_AGE = 99;
 
 /** A field that may be left out, and then stays as it was; null clears it. */
 const ifSent = <T extends z.ZodType>(field: T) => z.undefined().or(field).optional();
@@ -50,7 +47,7 @@ const profileFields = {
 /** An enabled profile needs an age, and a child's age is kept in none. */
 function requireAdult(me: Account, { enabled, age }: { enabled?: boolean | null; age?: number | null }) {
   const isMissing = typeof age !== 'number';
-  if (isMissing ? enabled : age < MIN_AGE || age > MAX_AGE) {
+  if (isMissing ? enabled : !isDatingAge(age)) {
     throw new Refusal(400, 'O Vovovo é só para maiores de 18. Informe sua idade, de 18 a 99 anos.', { campo: 'age' });
   }
   if (enabled) refuseMinor(me);

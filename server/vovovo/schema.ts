@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { MIN_AGE } from '../../common/dating';
 import { DATING_NOTICES } from '../../common/notices';
 import { accountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
@@ -55,11 +56,14 @@ export const shownCity = new SchemaSql(
   ),
 );
 
+/** In SQL: whoever was born later is a child. */
+export const lastAdultBirthdate = `date('now', '-${MIN_AGE} years')`;
+
 const datingNotices = `kind IN (${DATING_NOTICES.map((kind) => `'${kind}'`)})`;
 
 /** Whoever turns out to be a child is switched off, and keeps no word of who liked them. What others were told of somebody goes when they are off. */
 export const leaving = new SchemaSql([
-  `CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > date('now', '-18 years') BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; DELETE FROM "notices" WHERE recipient_sub = new.id AND ${datingNotices}; END;`,
+  `CREATE TRIGGER "dating_profiles_minor" AFTER UPDATE OF "birthdate" ON "accounts" WHEN new.birthdate > ${lastAdultBirthdate} BEGIN UPDATE "dating_profiles" SET enabled = 0 WHERE account_sub = new.id; DELETE FROM "notices" WHERE recipient_sub = new.id AND ${datingNotices}; END;`,
   `CREATE TRIGGER "dating_profiles_off" AFTER UPDATE OF "enabled" ON "dating_profiles" WHEN NOT new.enabled BEGIN DELETE FROM "notices" WHERE actor_sub = new.account_sub AND ${datingNotices}; END;`,
 ]);
 

@@ -1,18 +1,16 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, type SQLWrapper, sql } from 'drizzle-orm';
 import { notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
+import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { datingProfiles } from './schema';
+import { datingProfiles, lastAdultBirthdate } from './schema';
 
 /** Whether somebody's own account says that they are under 18. */
-function isMinor({ birthdate }: Account) {
-  const adult = new Date(birthdate);
-  adult.setFullYear(adult.getFullYear() + 18);
-  return adult.getTime() > Date.now();
-}
+const isMinor = (birthdate: SQLWrapper | string) => sql`${birthdate} > ${sql.raw(lastAdultBirthdate)}`;
 
-export function refuseMinor(viewer: Account) {
-  if (isMinor(viewer)) throw new Refusal(403, 'O Vovovo é só para maiores de 18, e a data de nascimento da sua conta diz outra idade.');
+export function refuseMinor({ birthdate }: Account) {
+  if (db.get(sql`select 1 where ${isMinor(birthdate)}`))
+    throw new Refusal(403, 'O Vovovo é só para maiores de 18, e a data de nascimento da sua conta diz outra idade.');
 }
 
 /**
@@ -24,7 +22,5 @@ export const isShownTo = (viewerId: string | undefined) =>
     sql`${datingProfiles.enabled}`, // not as a parameter: the indexes hold only who is switched on
     eq(accounts.blocked, false),
     notBlocked(viewerId, accounts.id),
-    viewerId
-      ? sql`not exists (select 1 from ${accounts} as v where v.id = ${viewerId} and v.birthdate > date('now', '-18 years'))`
-      : undefined,
+    viewerId ? sql`not exists (select 1 from ${accounts} as v where v.id = ${viewerId} and ${isMinor(sql`v.birthdate`)})` : undefined,
   );

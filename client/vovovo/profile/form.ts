@@ -1,4 +1,4 @@
-import type { VovovoIntent } from '../../../common/dating';
+import { isDatingAge, MAX_AGE, MIN_AGE, type VovovoIntent } from '../../../common/dating';
 import { loadStories } from '../../publish';
 import { showSignInHint } from '../../shell/account/guest';
 import { failureText, isUnauthorized } from '../../shell/request';
@@ -13,9 +13,6 @@ import { el } from '../view';
 import { keepEdits } from './edits';
 import { basicValues, drawCities, readBasics, saveProfile } from './fields';
 import { initPickers, renderVovovoIntentPicker, renderVovovoInterestsPicker } from './pickers';
-
-const MIN_AGE = 18;
-const MAX_AGE = 99;
 
 const form = el<HTMLFormElement>('cd-perfil-form');
 const age = el<HTMLInputElement>('cd-in-idade');
@@ -77,7 +74,7 @@ function readProfile() {
 export async function salvarPerfilVovovoPagina() {
   if (!state.user) return showSignInHint();
   const profile = readProfile();
-  const isAgeValid = Number.isInteger(profile.age) && Number(profile.age) >= MIN_AGE && Number(profile.age) <= MAX_AGE;
+  const isAgeValid = isDatingAge(profile.age);
   age.ariaInvalid = String(profile.enabled && !isAgeValid);
   if (profile.enabled && !isAgeValid) {
     showStatus(`Informe sua idade (${MIN_AGE} a ${MAX_AGE} anos) para ativar o perfil.`, true);

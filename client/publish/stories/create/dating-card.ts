@@ -1,3 +1,4 @@
+import { isDatingAge } from '../../../../common/dating';
 import { cidadeLabel, loadCities } from '../../../shell/city';
 import { carregarSelo } from '../../../shell/device/video';
 import { html, put } from '../../../shell/html';
@@ -6,9 +7,6 @@ import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import type { VovovoPerfil } from '../../../vovovo/records';
 import { el } from './panel';
-
-const MIN_AGE = 18;
-const MAX_AGE = 99;
 
 /** The card's fields, by the key of the profile that each one edits. */
 const scCamposVovovo = () => ({
@@ -83,7 +81,7 @@ export async function salvarVovovoDoStory(): Promise<boolean> {
   try {
     await loadProfile();
     const age = Number(/^\d+$/.exec(readValue('age'))?.[0]);
-    const isAgeValid = age >= MIN_AGE && age <= MAX_AGE;
+    const isAgeValid = isDatingAge(age);
     fields.age.ariaInvalid = String(!isAgeValid);
     if (!isAgeValid) {
       avisoRapido('O Vovovo é só para maiores de 18. Informe sua idade no cartão.');
