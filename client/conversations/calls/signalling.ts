@@ -2,7 +2,8 @@ import { wait } from '../../shell/dom/timing';
 import { poll as startPoll } from '../../shell/net/poll';
 import { get, isUnauthorized, post as postJson, RequestFailure } from '../../shell/request';
 import type { PeerSignal } from '../../shell/rtc/peer-link';
-import type { DadosConexao, EventoVoz, PassoConexao, SinalVoz } from './records';
+import { STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
+import type { EventoVoz, SinalVoz } from './records';
 import { estado } from './state';
 
 /** The server's reply, or why there is none. */
@@ -43,11 +44,6 @@ export async function postWithRetry<Fields = object>(body: SinalVoz, forMs = STE
   return reply;
 }
 
-/* ---- The peer link's signals, in the server's words ---- */
-
-const STEP_OF_SIGNAL = { offer: 'oferta', answer: 'resposta', candidate: 'ice' } as const;
-const SIGNAL_OF_STEP = { oferta: 'offer', resposta: 'answer', ice: 'candidate' } as const;
-
 /** The `send` of a peer link in a call, or to one member of a room. */
 export const relayTo =
   (target: { tipo: 'ligacao'; id: string } | { tipo: 'sala'; grupo: number; alvo: string }) =>
@@ -55,11 +51,6 @@ export const relayTo =
     const reply = await post({ ...target, acao: STEP_OF_SIGNAL[type], dados: data });
     return reply.ok || !reply.unreachable;
   };
-
-export const peerSignalOf = ({ tipo, dados }: { tipo: PassoConexao; dados: DadosConexao }): PeerSignal => ({
-  type: SIGNAL_OF_STEP[tipo],
-  data: dados,
-});
 
 /* ---- The poll ---- */
 

@@ -2,11 +2,12 @@ import { isMicrophoneOpen, onMicrophone } from '../../shell/device/capture';
 import { pausePlayer } from '../../shell/device/playback';
 import { createPeerLink, type PeerLink } from '../../shell/rtc/peer-link';
 import { audioPara } from '../../shell/rtc/remote-audio';
+import { peerSignalOf } from '../../shell/rtc/signal-words';
 import { aplicarVolume } from '../panel/volume';
 import { estado } from '../state';
 import { atualizarMediaSession } from './media-session';
 import { aviso } from './notice';
-import { type EventoConexao, peerSignalOf, relayTo, whenReachable } from './signalling';
+import { type EventoConexao, relayTo, whenReachable } from './signalling';
 
 /** The end of somebody's turn is announced before their last word has been played. */
 const LAST_WORD_MS = 700;

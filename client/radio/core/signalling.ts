@@ -1,5 +1,6 @@
 import { wait } from '../../shell/dom/timing';
 import type { PeerSignal } from '../../shell/rtc/peer-link';
+import { STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
 import type { EventoRadio, SinalRadio } from '../records';
 import { estado } from '../state';
 import { post } from './request';
@@ -31,11 +32,6 @@ export function setOffline(now: boolean) {
 /** Resolves at once while the server answers, otherwise when it does again. */
 export const whenReachable = () => (offline ? new Promise<void>((resolve) => void waiting.push(resolve)) : Promise.resolve());
 
-/* ---- The peer link's signals, in the server's words ---- */
-
-const STEP_OF_SIGNAL = { offer: 'oferta', answer: 'resposta', candidate: 'ice' } as const;
-const SIGNAL_OF_STEP = { oferta: 'offer', resposta: 'answer', ice: 'candidate' } as const;
-
 export type EventoConexao = Extract<EventoRadio, { dados: unknown }>;
 
 /** The `send` of a peer link to somebody in the joined channel. */
@@ -46,5 +42,3 @@ export function relayTo(alvo: string) {
     return !!reply && (reply.ok || reply.status < 500);
   };
 }
-
-export const peerSignalOf = ({ tipo, dados }: EventoConexao): PeerSignal => ({ type: SIGNAL_OF_STEP[tipo], data: dados });

@@ -1,11 +1,12 @@
 import { blockReload } from '../../shell/boot/reload-guard';
 import type { Capture } from '../../shell/device/capture';
 import { createPeerLink, type PeerLink, type PeerSignal } from '../../shell/rtc/peer-link';
+import { peerSignalOf } from '../../shell/rtc/signal-words';
 import { gravarVez, pararRecado } from '../notes/turn';
 import type { Ouvinte } from '../records';
 import { draw, estado } from '../state';
 import { serverNow } from './clock';
-import { type EventoConexao, peerSignalOf, relayTo, whenReachable } from './signalling';
+import { type EventoConexao, relayTo, whenReachable } from './signalling';
 
 /** A word that was said before the button came up is still in the microphone's buffer. */
 const LAST_WORD_MS = 200;

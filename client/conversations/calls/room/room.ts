@@ -2,10 +2,11 @@ import { blockReload } from '../../../shell/boot/reload-guard';
 import { carregarIce } from '../../../shell/rtc/ice';
 import { createPeerLink } from '../../../shell/rtc/peer-link';
 import { audioPara, playRemoteAudio } from '../../../shell/rtc/remote-audio';
+import { peerSignalOf } from '../../../shell/rtc/signal-words';
 import { midiaComPrazo } from '../microphone';
 import { aviso } from '../notice';
 import type { EstadoSala, EventoSala, ParticipanteVoz, SinalSala } from '../records';
-import { PERSISTENT_RETRY_MS, peerSignalOf, postWithRetry, relayTo, whenReachable } from '../signalling';
+import { PERSISTENT_RETRY_MS, postWithRetry, relayTo, whenReachable } from '../signalling';
 import { estado, type Sala } from '../state';
 
 export const salaAtual = () => estado.sala;
