@@ -34,15 +34,24 @@ test('microphones, effects and music sound in the programme, and whoever speaks 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   await openProgramme(page);
 
-  await page.locator('#permAudio').click();
+  const microphone = page.locator('#permAudio');
+  await microphone.click();
   const voice = () => loudness(page, VOICE_HERTZ);
   await expect.poll(voice).toBeGreaterThan(-30);
   const before = await voice();
-  await press('Configurações');
-  await page.getByRole('tab', { name: 'Áudio' }).click();
-  await page.getByLabel('Reduzir ruído de fundo').uncheck(); // opens the microphone anew
-  await page.keyboard.press('Escape');
+  const openAnew = async (setting: string) => {
+    await press('Configurações');
+    await page.getByRole('tab', { name: 'Áudio' }).click();
+    await page.getByLabel(setting).uncheck();
+    await page.keyboard.press('Escape');
+  };
+  await openAnew('Reduzir ruído de fundo');
   await expect.poll(voice, 'as loud as before, not twice').toBeCloseTo(before, 0);
+  await microphone.click();
+  await openAnew('Cancelar eco');
+  await expect(microphone, 'what was off stays off').toHaveText('Desligado');
+  await expect.poll(voice).toBeLessThan(SILENT_DB);
+  await microphone.click();
 
   const row = page.locator('#microfones li');
   await row.getByRole('button').click();

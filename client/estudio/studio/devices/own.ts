@@ -16,6 +16,9 @@ import './devices.css';
 /** What holds each of the own devices; both were asked for together, or one after the other. */
 let captures: Partial<Record<Dispositivo, Capture>> = {};
 
+/** What somebody has switched off stays off when a setting opens it anew. */
+const desligados = new Set<Dispositivo>();
+
 /** Ends with the room: a permission prompt that is open then opens nothing. */
 let lifetime = new AbortController();
 
@@ -65,6 +68,7 @@ function anexar(opened: Capture) {
     retirar(qual);
     stream.addTrack(track);
     captures[qual] = opened;
+    if (desligados.has(qual)) opened.setMuted(true, qual);
     track.onended = atualizarConsentimentos;
   }
   for (const view of ownViews()) {
@@ -89,6 +93,8 @@ function retirar(qual: Dispositivo) {
 export async function liberarDispositivo(qual: Dispositivo) {
   if (!canCapture()) return avisar('Este navegador não dá acesso à câmera e ao microfone.');
   const track = trackOf(qual);
+  if (track?.enabled) desligados.add(qual);
+  else desligados.delete(qual);
   if (track) {
     captures[qual]?.setMuted(track.enabled, qual);
     return atualizarConsentimentos();
@@ -151,6 +157,7 @@ export function soltarDispositivos() {
   lifetime.abort();
   lifetime = new AbortController();
   captures = {};
+  desligados.clear();
   estado.streamLocal = null;
   soltarAudio(estado.localFonte);
   Object.assign(estado.localFonte, silentSource(), { video: null });
