@@ -1,3 +1,4 @@
+import { fmtRelogio } from '../../../shell/format';
 import type { TraziRide } from '../../records';
 import { part, show, write } from './view';
 
@@ -20,7 +21,7 @@ export function traziTrackPrazo({ statusInterno, offerExpiresAt = 0, offerSemMot
     write({ 'track-search-prazo': textFor(left) });
   };
   const textFor = (left: number) => {
-    if (offerExpiresAt && left) return `Chamando o próximo motorista em ${clock(left)}`;
+    if (offerExpiresAt && left) return `Chamando o próximo motorista em ${fmtRelogio(left)}`;
     if (offerExpiresAt) return 'Chamando o próximo motorista…';
     return offerSemMotorista
       ? 'Nenhum motorista livre agora. Seguimos chamando — você pode cancelar sem custo.'
@@ -29,5 +30,3 @@ export function traziTrackPrazo({ statusInterno, offerExpiresAt = 0, offerSemMot
   draw();
   if (offerExpiresAt) timer = window.setInterval(draw, 1000);
 }
-
-const clock = (seconds: number) => [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
