@@ -244,7 +244,7 @@ async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [s
   await build({ ...common, entryPoints: { worker: join(client, 'shell/worker/index.ts') }, outdir: out, banner: { js: banner } });
 }
 
-/** A document with a `redefinir.head.ts` loads its style and its script by itself, by the stamp that its root carries. */
+/** A document that has an `x.head.ts` beside its `x.page.ts` loads its style and its script by itself, by the stamp that its root carries. */
 async function writeDocuments(metafile: Metafile, buildInline: (script: string) => Promise<string>) {
   for (const { in: script, out: name } of findDocuments()) {
     const [styles, code] = [join(out, `${name}.css`), join(out, `${name}.js`)];

@@ -24,7 +24,7 @@ export const ajustes = {
 /** Takes over what was stored; unreadable settings change nothing. */
 export const lerAjustes = () => Object.assign(ajustes, deviceStorage.getJson<Partial<typeof ajustes>>(CHAVE_AJUSTES));
 
-export const salvarAjustes = () => deviceStorage.set(CHAVE_AJUSTES, JSON.stringify(ajustes));
+export const salvarAjustes = () => deviceStorage.setJson(CHAVE_AJUSTES, ajustes);
 
 const systemIsLight = window.matchMedia?.('(prefers-color-scheme: light)');
 

@@ -3,7 +3,7 @@ import type { Formato } from '../../records';
 import { avisarDir } from '../notice';
 import { isGravando } from '../recording/recorder';
 import { api } from '../request';
-import { chamarDeNovo } from '../rooms/connections';
+import { chamarDeNovo, salaUrl } from '../rooms/connections';
 import { ajustes, salvarAjustes } from '../settings';
 import { escolherFormato, usarFormato } from '../stage/format';
 import { prepararCanvas } from '../stage/loop';
@@ -22,7 +22,7 @@ export function mostrarPrograma() {
 async function mudarOrientacao(valor: Formato) {
   try {
     if (isGravando()) throw new Error('Pare a gravação para mudar a orientação.');
-    if (estado.codigo) await api(`/api/estudio/salas/${estado.codigo}/formato`, { formato: valor });
+    if (estado.codigo) await api(salaUrl('formato'), { formato: valor });
   } catch (error) {
     avisarDir((error as Error).message);
     return mostrarPrograma();

@@ -4,7 +4,7 @@ import { estado } from '../state';
 import { renderFundos, wireBackgrounds } from './background';
 import { atualizarPalco, limparDirecao, tirarDoPalco, tocarSlot, wireDirection } from './direction';
 import { esquecerMicrofones, pintarMicrofones, wireMicrophones } from './microphones';
-import { atualizarSlots, esquecerSlots, preencherSlots } from './slots';
+import { atualizarSlots, esquecerSlots, MAX_CAMERAS, preencherSlots } from './slots';
 import './director.css';
 
 /** What the stage asks of the layers above it. */
@@ -37,8 +37,8 @@ export function mostrarSala(sala: SalaEstudio) {
   const participants = estado.slots.filter(({ convite }) => !convite).length;
   must('#contagem').textContent = `${participants} ${participants === 1 ? 'participante' : 'participantes'}`;
   must('#nomePrograma').textContent = sala.titulo || 'Gravação sem título';
-  must('#pilulaParticipantes').textContent = `${cameras}/4`;
-  must('#conviteContagem').textContent = `${cameras} de 4 câmeras`;
+  must('#pilulaParticipantes').textContent = `${cameras}/${MAX_CAMERAS}`;
+  must('#conviteContagem').textContent = `${cameras} de ${MAX_CAMERAS} câmeras`;
   pintarMicrofones();
   atualizarPalco();
 }
