@@ -84,6 +84,29 @@ test('a guest who opens the link again takes over from the first tab, and the li
   await expect(light(second)).toHaveText('no estúdio', { timeout: 15_000 });
 });
 
+test('who taps two programmes at once is in one of them, and nothing of the other stays behind', async ({ account, someone }) => {
+  const { page, context } = await someone('Beto');
+  for (const director of [await account('Ana'), await account('Caio')]) {
+    const { codigo } = await (await director.context.request.post('/api/estudio/salas', { data: {} })).json();
+    await context.request.post(`/api/estudio/salas/${codigo}/entrar`);
+  }
+  await page.goto('/estudio/');
+  await page.getByRole('button', { name: 'Programas em andamento' }).click();
+  const entries = page.getByRole('button', { name: 'Entrar', exact: true });
+  await expect(entries).toHaveCount(2);
+  const entered: string[] = [];
+  page.on('response', (response) => response.url().endsWith('/entrar') && entered.push(response.url()));
+  await entries.evaluateAll((buttons: HTMLElement[]) => {
+    for (const button of buttons) button.click();
+  });
+  await expect.poll(() => entered.length).toBe(2);
+  await expect(page.getByText('Câmera conectada')).toBeVisible({ timeout: 20_000 });
+  await page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
+  await page.getByRole('button', { name: 'Sair do estúdio' }).click();
+  await expect(page.getByRole('heading', { name: 'Criar' })).toBeVisible();
+  expect(await page.evaluate(() => window.busyWith?.()), 'the page may reload').toBeUndefined();
+});
+
 test('an invitation names its room in the address; whoever is not signed in is told why nothing opens', async ({ guest }) => {
   const { page } = await guest();
   const entered: string[] = [];

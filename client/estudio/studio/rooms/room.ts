@@ -33,6 +33,7 @@ export const roomSignal = () => lifetime.signal;
 
 /** From now on this page is in a room. */
 export function usarSala(papel: 'diretor' | 'fonte', sala: SalaEstudio, eu: string | undefined) {
+  lifetime.abort(); // two rooms were asked for before the first one answered
   lifetime = new AbortController();
   lifetime.signal.addEventListener('abort', keepAwake()); // a phone that sleeps sends no picture
   lifetime.signal.addEventListener('abort', blockReload('talking')); // an update waits, also one of the page around this
