@@ -39,17 +39,12 @@ let deckShown = '';
 export async function abrirVovovoApp(abaInicial?: string, back = false): Promise<void> {
   await sessionKnown; // else a member would first see what guests see
   showFilters();
-  if (abaInicial) mudarAbaVovovo(abaInicial);
-  else markTab(vovovoApp.tab);
-  if (vovovoApp.loading) return;
-  if (back && vovovoApp.cards.length) {
-    draw(vovovoApp.tab);
-    return refreshDeck();
-  }
+  const isLoading = vovovoApp.loading;
+  Object.assign(vovovoApp, { loading: true, failure: null }); // first, or drawing the deck would ask for its next page
+  mudarAbaVovovo(abaInicial ?? vovovoApp.tab);
+  if (isLoading) return;
+  if (back && vovovoApp.cards.length) return refreshDeck();
   view.ariaBusy = 'true';
-  vovovoApp.loading = true;
-  vovovoApp.failure = null;
-  if (!vovovoApp.cards.length) draw('descobrir');
   try {
     do {
       deckShown = deckWanted();
@@ -58,13 +53,9 @@ export async function abrirVovovoApp(abaInicial?: string, back = false): Promise
   } catch (error) {
     Object.assign(vovovoApp, { cards: [], next: null, failure: error });
   }
-  Object.assign(vovovoApp, { loading: false, i: 0, photoIdx: 0 });
+  Object.assign(vovovoApp, { i: 0, photoIdx: 0 });
   view.ariaBusy = null;
-  atualizarBadgesVovovo();
-  atualizarNudgePerfil();
-  draw('descobrir');
-  draw('explorar');
-  if (vovovoApp.tab === 'matches' || vovovoApp.tab === 'perfil') draw(vovovoApp.tab);
+  await settleDeck();
 }
 
 async function loadDeck() {
@@ -78,7 +69,6 @@ const readDeck = (page?: string | null) =>
 
 /** Brings the people whom the page holds up to date, each in their old place, and lets go of those who have left or are blocked by now. */
 async function refreshDeck() {
-  vovovoApp.loading = true;
   try {
     const fresh = new Map<string, VovovoCard>();
     let reply: VovovoDeck | undefined;
@@ -92,7 +82,7 @@ async function refreshDeck() {
       const held = cards.filter(isThere).map((card) => Object.assign(card, fresh.get(card.sub)));
       const added = [...fresh.values()].filter(({ sub }) => !cards.some((card) => card.sub === sub));
       Object.assign(vovovoApp, { i: cards.slice(0, i).filter(isThere).length, cards: [...held, ...added] });
-      Object.assign(vovovoApp, { counts: reply.counts, next: reply.next });
+      Object.assign(vovovoApp, { perfil: reply.meuPerfil, photos: reply.minhasFotos, counts: reply.counts, next: reply.next });
     }
   } catch {
     // Without a connection the people stay who were there.
@@ -132,8 +122,8 @@ export async function loadMoreCards() {
 async function settleDeck() {
   vovovoApp.loading = false;
   atualizarBadgesVovovo();
-  draw('descobrir');
-  draw('explorar');
+  atualizarNudgePerfil();
+  draw('descobrir', 'explorar');
   if (deckShown !== deckWanted()) await abrirVovovoApp(); // the filters were changed meanwhile
 }
 

@@ -45,11 +45,12 @@ const ofMember = structuredClone({ ...vovovoApp });
 export const forgetMember = () =>
   Object.assign(vovovoApp, structuredClone({ ...ofMember, tab: vovovoApp.tab, loading: vovovoApp.loading }));
 
-const drawers: [Tab, () => unknown][] = [];
+const drawers: Partial<Record<Tab, () => unknown>> = {};
 
 /** A tab says how it is drawn, so that what changes the state need not import it. */
-export const onDraw = (tab: Tab, draw: () => unknown) => void drawers.push([tab, draw]);
+export const onDraw = (tab: Tab, draw: () => unknown) => void Object.assign(drawers, { [tab]: draw });
 
-export function draw(tab: Tab) {
-  for (const [drawn, drawTab] of drawers) if (drawn === tab) drawTab();
+/** Draws the open tab, if it is one of these: each of the others is drawn when it is opened. */
+export function draw(...tabs: Tab[]) {
+  if (tabs.includes(vovovoApp.tab)) drawers[vovovoApp.tab]?.();
 }

@@ -80,9 +80,11 @@ test('the card follows the finger, says what will happen, and does that', async 
   await expect(page.getByText('4 de 5')).toBeVisible();
   await page.getByRole('link', { name: 'Zazur', exact: true }).click();
   await Promise.all(people.slice(0, 1).map((one) => joinDating(one, { enabled: false })));
+  await addPhoto(ana, 'teal');
   await page.goBack();
   await expect(page.getByText('3 de 4'), 'going back finds the old place, and nobody who has left').toBeVisible();
   await expect(card(page, 'Quatro').getByRole('heading')).toBeVisible();
+  await expect(page.getByText('Adicione pelo menos 1 foto')).toBeHidden();
   await deck(page).focus();
   await page.keyboard.press('ArrowLeft');
   await expect(page.getByText('4 de 4')).toBeVisible();
@@ -203,8 +205,12 @@ test('an arrow back is a match on both sides, and leads to their conversation', 
   await page.getByText('mandou uma flechada para você no Vovovo').click();
   await expect(page).toHaveURL(/vovovo/);
   const otherTab = await beto.context.newPage();
+  const loads: string[] = [];
+  otherTab.on('request', (request) => request.url().endsWith('/interactions') && loads.push(request.url()));
   await otherTab.goto('/vovovo?aba=matches');
   await expect(otherTab.getByRole('button', { name: '💘 Dar Match' })).toBeVisible();
+  await otherTab.waitForLoadState('networkidle');
+  expect(loads, 'the lists are asked for once').toHaveLength(1);
   await page.getByRole('button', { name: '💘 Dar Match' }).click();
   const match = page.getByRole('dialog', { name: 'Deu match!' });
   await expect(match).toBeVisible();

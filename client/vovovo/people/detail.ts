@@ -88,11 +88,7 @@ async function react(person: VovovoCard, kind: Kind, button: HTMLButtonElement) 
 }
 
 /** Draws what lies under the sheet, where the same people stand. */
-function drawBehind() {
-  draw('descobrir');
-  draw('explorar');
-  if (vovovoApp.tab === 'matches') draw('matches');
-}
+const drawBehind = () => draw('descobrir', 'explorar', 'matches');
 
 async function block({ sub, name }: VovovoCard) {
   const desc = 'Vocês não aparecerão mais um para o outro no Vovovo nem na Zazur.';

@@ -94,11 +94,9 @@ const NOBODY_YET = html`
   <button class="btn" data-vovovo-tab="descobrir">Descobrir pessoas</button>
   <button class="btn quiet" data-vovovo-tab="perfil">Minhas fotos</button>`;
 
-/** The person of a row: in their match, if they stand in several lists. */
+/** The person of a row, as the deck has them: it may have arrived after the lists. */
 const personOf = (sub: string | undefined) =>
-  Object.values(vovovoApp.interactions)
-    .flat()
-    .find((one) => one.sub === sub);
+  [...vovovoApp.cards, ...Object.values(vovovoApp.interactions).flat()].find((one) => one.sub === sub);
 
 wrap.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest('button');
