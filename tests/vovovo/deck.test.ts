@@ -224,6 +224,13 @@ test('an arrow back is a match on both sides, and leads to their conversation', 
   await expect(ana.page.getByRole('heading', { name: '💘 Seus Matches' })).toBeVisible();
   await ana.page.getByRole('link', { name: '💬 Conversar' }).click();
   await expect(ana.page).toHaveURL(page.url());
+
+  await ana.page.goto('/vovovo?aba=descobrir');
+  await expect(card(ana.page, 'Beto').getByText('💘 Match')).toBeVisible();
+  await drag(ana.page, 0, -120);
+  await ana.page.mouse.up();
+  await expect(card(ana.page, 'Beto'), 'a second arrow does not undo the match').toHaveCSS('transform', 'none');
+  expect(names((await readInteractions(beto)).matches)).toEqual(['Ana']);
 });
 
 test('the filters decide who is there, and every change is followed', async ({ someone, account }) => {

@@ -131,13 +131,13 @@ export function vovovoRever() {
   renderVovovoDeck();
 }
 
-export function vovovoPassar() {
+function vovovoPassar() {
   if (!activePerson() || cdSaindo) return;
   cdSairCartao('passar');
 }
 
-export const enviarCurtida = () => react('curtida');
-export const enviarFlechada = () => react('flechada');
+const enviarCurtida = () => react('curtida');
+const enviarFlechada = () => react('flechada');
 
 /**
  * The card leans to its side until the server has answered; then it leaves, or comes back after a refusal and after a like that

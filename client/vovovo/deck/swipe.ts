@@ -1,5 +1,5 @@
 import { el } from '../view';
-import { activeCard, enviarCurtida, enviarFlechada, type Move, putBack, vovovoPassar } from './deck';
+import { activeCard, type Move, putBack } from './deck';
 
 /** How far a finger moves on a tap zone before it drags the card instead. */
 const TAP_SLOP_PX = 10;
@@ -26,7 +26,10 @@ const hintFor = ({ dx, dy }: Drag): Move | undefined =>
 const moveFor = ({ dx, dy }: Drag): Move | undefined =>
   dy < -85 && Math.abs(dx) < 85 ? 'flechada' : dx > 80 ? 'curtida' : dx < -80 ? 'passar' : undefined;
 
-const moves: Record<Move, () => unknown> = { curtida: enviarCurtida, passar: vovovoPassar, flechada: enviarFlechada };
+const BUTTONS: Record<Move, string> = { curtida: 'vovovo-btn-curtir', passar: 'vovovo-btn-passar', flechada: 'vovovo-btn-flechada' };
+
+/** Swipes and keys do what the buttons do, and nothing where those are disabled: a second arrow would take back the first. */
+const press = (button: string) => el<HTMLButtonElement>(button).click();
 
 deck.addEventListener('pointerdown', ({ target, button, pointerId, isPrimary, clientX: x, clientY: y }) => {
   if (drag && pointerId !== drag.pointerId) return cancel(drag); // two fingers zoom
@@ -69,8 +72,8 @@ deck.addEventListener('pointerup', ({ pointerId }) => {
   if (!move) return cancel(drag);
   end();
   delete card.dataset.hint;
-  moves[move]();
-  if (!card.dataset.hint) putBack(card); // the card before it was still leaving
+  press(BUTTONS[move]);
+  if (!card.dataset.hint) putBack(card); // the card before it was still leaving, or the arrow is sent already
 });
 
 // Also when the system takes the finger for a gesture of its own.
@@ -91,16 +94,16 @@ function cancel({ card }: Drag) {
 }
 
 const KEYS: Record<string, string> = {
-  ArrowLeft: 'vovovo-btn-passar',
-  ArrowRight: 'vovovo-btn-curtir',
-  ArrowUp: 'vovovo-btn-flechada',
+  ArrowLeft: BUTTONS.passar,
+  ArrowRight: BUTTONS.curtida,
+  ArrowUp: BUTTONS.flechada,
   ArrowDown: 'vovovo-btn-voltar',
 };
 
-// The arrow keys do what the buttons do, once the deck has the focus: elsewhere they scroll.
+// The arrow keys work once the deck has the focus: elsewhere they scroll.
 el('cd-panel-descobrir').addEventListener('keydown', (event) => {
   const button = KEYS[event.key];
   if (!button || event.altKey || event.ctrlKey || event.metaKey || event.repeat) return;
   event.preventDefault();
-  el<HTMLButtonElement>(button).click();
+  press(button);
 });
