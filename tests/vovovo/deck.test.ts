@@ -303,6 +303,9 @@ test('however many people there are, all of them come, each once', async ({ some
   await ana.page.getByRole('tab', { name: 'Perto' }).click();
   const tiles = ana.page.getByRole('button', { name: /^Ver perfil de/ });
   await expect(tiles).toHaveCount(40);
+  await ana.context.route('**/api/vovovo/deck?**', (route) => route.abort(), { times: 1 });
+  await ana.page.getByRole('button', { name: 'Ver mais pessoas' }).click();
+  await expect(ana.page.getByText('Sem conexão com a Voralê. Tente de novo.')).toBeVisible();
   await ana.page.getByRole('button', { name: 'Ver mais pessoas' }).click();
   await expect(tiles).toHaveCount(64);
 });

@@ -1,6 +1,6 @@
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
-import { failureText } from '../../shell/request';
+import { failureText, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
@@ -75,7 +75,10 @@ chips.addEventListener('click', ({ target }) => {
 
 grid.addEventListener('click', async ({ target }) => {
   const button = (target as Element).closest('button');
-  if (button?.matches('[data-more]')) return loadMoreCards();
+  if (button?.matches('[data-more]')) {
+    await loadMoreCards();
+    return vovovoApp.failure && showError(vovovoApp.failure);
+  }
   const sub = button?.closest<HTMLElement>('[data-sub]')?.dataset.sub;
   const person = vovovoApp.cards.find((one) => one.sub === sub);
   if (!button || !person) return;
