@@ -1,4 +1,5 @@
 import { MAX_KM } from '../../common/dating';
+import { onCity } from '../shell/city';
 import { html, put } from '../shell/html';
 import { state } from '../shell/state';
 import { vovovoApp } from './state';
@@ -52,3 +53,4 @@ export function resetFilters() {
 }
 
 slider.addEventListener('input', () => atualizarRotuloKm(slider.value));
+onCity(showFilters); // the list of cities may arrive after the deck

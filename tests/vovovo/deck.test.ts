@@ -279,6 +279,18 @@ test('the filters decide who is there, and every change is followed', async ({ s
   await context.unrouteAll();
   await page.getByRole('button', { name: 'Tentar de novo' }).first().click();
   await expect(card(page, 'Beto')).toBeVisible();
+
+  let late: (() => void) | undefined;
+  await context.route('**/api/cities', async (route) => {
+    await new Promise<void>((resolve) => (late = resolve));
+    await route.continue();
+  });
+  await page.reload();
+  await expect(card(page, 'Beto')).toBeVisible();
+  late?.();
+  await page.getByRole('button', { name: 'Filtrar perfis' }).click();
+  await page.getByRole('combobox', { name: 'Cidade', exact: true }).first().selectOption('Olinda');
+  await expect(card(page, 'Clara')).toBeVisible();
 });
 
 test('however many people there are, all of them come, each once', async ({ someone, changeTown }) => {
