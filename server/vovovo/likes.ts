@@ -19,19 +19,15 @@ export type ArrowReply = { desfeito: true } | { matched: boolean; match?: Pick<A
 
 const between = (table: typeof datingLikes, from: string, to: string) => and(eq(table.from_sub, from), eq(table.to_sub, to));
 
-export const hasArrowed = (from: string, to: string) =>
+const isIn = (table: typeof datingLikes) => (from: string, to: string) =>
   !!db
     .select()
-    .from(datingArrows)
-    .where(between(datingArrows, from, to))
+    .from(table)
+    .where(between(table, from, to))
     .get();
 
-const hasLiked = (from: string, to: string) =>
-  !!db
-    .select()
-    .from(datingLikes)
-    .where(between(datingLikes, from, to))
-    .get();
+const hasLiked = isIn(datingLikes);
+export const hasArrowed = isIn(datingArrows);
 
 /** Somebody to whom the viewer may send a like or an arrow. */
 export function requireDatingPerson(viewer: Account, sub: string): Account {
