@@ -41,6 +41,10 @@ export const MAX_AGE = 99;
 
 export const isDatingAge = (age: number | null | undefined) => Number.isInteger(age) && Number(age) >= MIN_AGE && Number(age) <= MAX_AGE;
 
+/** The lasting photos of a profile. */
+export const MAX_PHOTOS = 6;
+export const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
+
 /** What somebody does in the selfie that verifies them. */
 export const VOVOVO_POSES = [
   { id: 'joinha', label: '👍 Fazendo um joinha com a mão' },

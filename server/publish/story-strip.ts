@@ -1,6 +1,7 @@
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Story, StoryGroup } from '../../client/publish/records';
+import { MAX_PHOTOS } from '../../common/dating';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked, notMuted } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
@@ -38,7 +39,7 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
       .innerJoin(accounts, eq(accounts.id, datingPhotos.owner_sub))
       .where(and(showsPhotoTo(viewer), notMuted(viewer?.id, datingPhotos.owner_sub)))
       .orderBy(desc(datingPhotos.id))
-      .limit(MAX_PEOPLE_IN_STRIP)
+      .limit(MAX_PEOPLE_IN_STRIP * MAX_PHOTOS)
       .all();
 
   const subs = new Set(viewer ? [viewer.id] : []);

@@ -1,6 +1,7 @@
 import { and, count, eq, min, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { VovovoFoto } from '../../client/vovovo/records';
+import { MAX_PHOTO_BYTES, MAX_PHOTOS } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -16,9 +17,6 @@ import { isShownTo, refuseMinor } from './visible';
 
 /** Where the files of dating photos lie. */
 export const PHOTO_FOLDER = 'vovovo';
-
-const MAX_PHOTOS = 6;
-const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
 
 export const mainFirst = [datingPhotos.position, datingPhotos.id];
 

@@ -1,3 +1,4 @@
+import { MAX_PHOTO_BYTES, MAX_PHOTOS } from '../../../common/dating';
 import { loadStories } from '../../publish';
 import { showSignInHint } from '../../shell/account/guest';
 import { acceptDrops } from '../../shell/dom/drops';
@@ -15,9 +16,6 @@ import { vovovoApp } from '../state';
 import { el } from '../view';
 
 type PhotosReply = { photos: VovovoFoto[] };
-
-const MAX_PHOTOS = 6;
-const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
 
 const grid = el('vovovo-slots-fotos');
 const tag = el('cmf-status-tag');
