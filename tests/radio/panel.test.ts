@@ -11,6 +11,15 @@ test('a finger, a key and a screen reader can hold the talk button', async ({ so
   const button = talkButton(page);
   const expectTalking = (talking: boolean) => expect(button).toContainText(talking ? 'TRANSMITINDO' : 'SEGURE PARA FALAR');
   await expect(button, 'in the reach of a thumb').toBeInViewport({ ratio: 1 });
+  const meters = await page.evaluateHandle(() => {
+    const contexts = new Set<AudioContext>();
+    const { createMediaStreamSource } = AudioContext.prototype;
+    AudioContext.prototype.createMediaStreamSource = function (stream) {
+      contexts.add(this);
+      return createMediaStreamSource.call(this, stream);
+    };
+    return contexts;
+  });
 
   await test.step('finger', async () => {
     const opened = page.evaluate(
@@ -44,6 +53,8 @@ test('a finger, a key and a screen reader can hold the talk button', async ({ so
     await expectTalking(false);
   });
   await expect.poll(() => openMicrophones(page)).toBe(0);
+  const meterStates = () => meters.evaluate((contexts) => [...new Set([...contexts].map(({ state }) => state))]);
+  await expect.poll(meterStates, 'nothing goes on measuring').toEqual(['closed']);
 });
 
 test('a moderator silences a listener, frees their voice and ends a transmission', async ({ someone, changeTown }) => {

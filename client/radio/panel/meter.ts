@@ -27,7 +27,7 @@ export function drawMeter() {
   }
   window.clearInterval(timer);
   timer = 0;
-  gauge?.source.disconnect();
+  void gauge?.context.close(); // it would run on, and the next turn would add another one
   gauge = undefined;
   showLevel(0);
 }
