@@ -24,6 +24,11 @@ test('what somebody said on the air can become a voice note in the feed, and nob
   await tuneIn(ana);
   await speak();
   await offer.click();
+  const preview = page.locator('#recado-audio');
+  await preview.evaluate((audio: HTMLAudioElement) => Object.assign(audio, { loop: true }).play());
+  await page.locator('#recado-sheet').getByRole('button', { name: 'Fechar' }).click();
+  await expect(preview, 'a closed sheet is silent').toHaveJSProperty('paused', true);
+  await offer.click();
   await page.getByRole('button', { name: 'Aviso' }).click();
   await page.getByLabel('Complemento').fill('A feira vai até as seis');
   const publishing = page.getByRole('button', { name: 'Publicar na Zazur' });

@@ -57,6 +57,7 @@ export function wireOffer() {
   must('#radio-recado-descartar').addEventListener('click', limparRecado);
   must('#recado-fechar').addEventListener('click', () => must<HTMLDialogElement>('#recado-sheet').close());
   must('#recado-cancelar').addEventListener('click', limparRecado);
+  must('#recado-sheet').addEventListener('close', () => must<HTMLAudioElement>('#recado-audio').pause()); // its controls are hidden now
   wireChips(must('#recado-temas'));
   const send = must<HTMLButtonElement>('#recado-enviar');
   send.addEventListener('click', () => withBusyButton(send, publicarRecado, (error) => aviso((error as Error).message)));
