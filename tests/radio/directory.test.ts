@@ -106,7 +106,9 @@ test('every channel is found by its name or place', async ({ resident }) => {
   await page.goto('/radio');
   await openDirectory(page, 'Bairros');
   await expect(page.locator('#radio-lista')).toContainText('Não deu para carregar os canais.');
-  await page.unroute('**/api/radio/canais');
+  // The screen also tries again by itself, and would take the button away: that request gets no answer.
+  await new Promise<void>((resolve) => void page.route('**/api/radio/canais', () => resolve(), { times: 1 }));
+  await page.route('**/api/radio/canais', (route) => route.continue());
   await page.locator('#radio-lista').getByRole('button', { name: 'Tentar de novo' }).click();
   await page.getByLabel('Buscar canal').fill(' OLINDA ');
   await expect(page.locator('#radio-lista').getByRole('button')).toHaveText([/Carmo/]);
