@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
+import { withoutAccents } from '../../common/text';
 import { member, requireUser } from '../accounts/access';
 import { isBlockedPair } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
@@ -22,10 +23,7 @@ function requireBadge(c: Context) {
 
 /** "Boa Vista", "boa vista" and "BOA  VISTA!" are one neighbourhood. */
 export const slugOf = (name: string) =>
-  name
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
+  withoutAccents(name)
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-|-$/g, '');
 

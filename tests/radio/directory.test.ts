@@ -112,7 +112,11 @@ test('every channel is found by its name or place', async ({ resident }) => {
   await page.locator('#radio-lista').getByRole('button', { name: 'Tentar de novo' }).click();
   await page.getByLabel('Buscar canal').fill(' OLINDA ');
   await expect(page.locator('#radio-lista').getByRole('button')).toHaveText([/Carmo/]);
+  await page.getByRole('tab', { name: 'Estados' }).click();
+  await page.getByLabel('Buscar canal').fill('ceara');
+  await expect(page.locator('#radio-lista').getByRole('button')).toHaveText([/Ceará/]);
   await page.getByLabel('Buscar canal').fill('');
+  await page.getByRole('tab', { name: 'Bairros' }).click();
   await page.getByText('Criar canal de bairro').click();
   await page.getByLabel('Cidade do bairro').selectOption('Recife');
   await page.getByLabel('Nome do bairro').fill('  Várzea ');

@@ -1,3 +1,4 @@
+import { withoutAccents } from '../../../common/text';
 import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
@@ -49,8 +50,8 @@ export function renderLista() {
   }
   fillGroups(canais);
 
-  const wanted = must<HTMLInputElement>('#radio-busca').value.trim().toLowerCase();
-  const channels = [canais[aba] ?? []].flat().filter(({ nome, detalhe }) => `${nome}\n${detalhe}`.toLowerCase().includes(wanted));
+  const wanted = withoutAccents(must<HTMLInputElement>('#radio-busca').value.trim());
+  const channels = [canais[aba] ?? []].flat().filter(({ nome, detalhe }) => withoutAccents(`${nome}\n${detalhe}`).includes(wanted));
   const nothing = wanted ? 'Nenhum canal com esse nome.' : emptyText(aba, hasBadge);
   redraw(must('#radio-lista'), channels.length ? html`${channels.map(linhaCanal)}` : html`<p class="meta">${nothing}</p>`);
 }
