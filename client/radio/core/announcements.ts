@@ -1,3 +1,4 @@
+import { countListeners } from '../cards/status';
 import type { Ouvinte, SalaRadio } from '../records';
 import { estado } from '../state';
 import { bipTransmitir } from './beeps';
@@ -42,7 +43,7 @@ function flushMovimento() {
   const describe = (names: Map<string, string>, one: string, many: string) =>
     names.size > 1 ? `${names.size} pessoas ${many} na rádio` : names.size ? `${[...names.values()][0]} ${one} na rádio` : '';
   const parts = [describe(entraram, 'entrou', 'entraram'), describe(sairam, 'saiu', 'saíram').replace(/ na rádio$/, ' da rádio')];
-  aviso([...parts.filter(Boolean), `${total} ${total === 1 ? 'ouvinte' : 'ouvintes'} agora`].join(' · '));
+  aviso([...parts.filter(Boolean), `${countListeners(total)} agora`].join(' · '));
 }
 
 /** Tells the member, once, that the queue has come to them. */

@@ -103,10 +103,10 @@ export async function voltarAoCanal() {
 }
 
 /** Leaves the joined channel. The scan goes on, and may join another one: `definirEscuta(false)` ends both. */
-export async function sair(silencioso = false) {
+export async function sair() {
   wanted = null;
   const left = leaveChannel();
-  draw(silencioso ? 'panel' : 'screen');
+  draw('screen');
   await left;
 }
 

@@ -120,9 +120,8 @@ function tratarEvento(event: EventoRadio) {
       return receiveFromSpeaker(event) || receiveFromListener(event);
     case 'expulso':
       stopListening();
-      void sair(true);
+      void sair();
       aviso('Você foi bloqueado deste canal por um moderador.');
-      draw('screen');
       return void carregarCanais();
     case 'tempo':
       if (event.para !== estado.sub) return;

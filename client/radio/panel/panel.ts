@@ -4,6 +4,7 @@ import { html } from '../../shell/html';
 import { abrirSheetAcoes } from '../../shell/sheet';
 import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
+import { countListeners } from '../cards/status';
 import { moderar } from '../core/floor';
 import type { Ouvinte, SalaRadio } from '../records';
 import { estado } from '../state';
@@ -22,8 +23,6 @@ export function renderPainel() {
   atualizarPtt();
   drawMeter();
 }
-
-const countListeners = (count: number) => `${count} ${count === 1 ? 'ouvinte' : 'ouvintes'}`;
 
 function drawChannel(sala: SalaRadio) {
   const { nome, detalhe, tipo, ouvintes, falanteSub, totalFalando, limiteFala } = sala;
