@@ -41,6 +41,13 @@ test('a finger moves through the clips, likes, pauses, and opens the actions and
   await slide.locator('.tap').click({ position: { x: 200, y: 300 } });
   await expect.poll(() => players(page)).toMatchObject({ playing: [] });
 
+  // The timers of a busy page come late: what the hold has opened must not take its end for a tap beside it.
+  await page.evaluate(() => {
+    const work = (until: number) => {
+      while (performance.now() < until);
+    };
+    addEventListener('pointerdown', ({ timeStamp }) => setTimeout(() => work(timeStamp + 650), 300), { once: true });
+  });
   await swipe(page, 0, 0, { holdMs: 700 });
   const sheet = page.getByRole('dialog', { name: 'blue' });
   await sheet.getByRole('button', { name: 'Seguir' }).click();

@@ -71,7 +71,7 @@ test('the microphone closes and the channel is free, however the button comes to
     await expect.poll(() => requests).toContain('soltar');
     await expect(talkButton(beto.page)).toContainText('SEGURE PARA FALAR');
     await expectMicrophones(ana.page, 0);
-    await ana.page.unroute('**/api/radio/sinal');
+    await ana.page.unrouteAll({ behavior: 'wait' }); // a release may still be on its way
   });
 
   await test.step('the browser still asks for permission', async () => {
@@ -117,7 +117,7 @@ test('an answer that comes late neither opens a microphone nor ends a newer turn
       await answered;
       await expectMicrophones(ana.page, 0);
       await letGo(ana.page);
-      await ana.page.unroute('**/api/radio/sinal');
+      await ana.page.unrouteAll({ behavior: 'wait' }); // a release may still be on its way
     });
 
   await test.step('quick presses', async () => {

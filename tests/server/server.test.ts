@@ -30,7 +30,7 @@ test('a server that is killed keeps everything it had accepted, and a repeated w
         const reply = await send('/api/posts', body, key).catch(() => null);
         if (!reply?.ok) return unanswered.push([body, key]);
         accepted.push(text);
-        if (accepted.length > enough) void server.stop('SIGKILL');
+        if (accepted.length > enough && files.length >= kill) void server.stop('SIGKILL');
       }
     };
     const upload = async () => {
@@ -38,7 +38,8 @@ test('a server that is killed keeps everything it had accepted, and a repeated w
         const form = new FormData();
         form.append('image', new Blob([photo]), 'a.png');
         const reply = await send('/api/upload', form).catch(() => null);
-        if (!reply?.ok) return;
+        if (!reply) return;
+        expect(reply.status).toBe(200);
         const { key } = await reply.json().catch(() => ({}));
         if (key) files.push(key);
       }
@@ -61,7 +62,6 @@ test('a server that is killed keeps everything it had accepted, and a repeated w
     cursor = page.nextCursor;
   }
   expect(there.sort()).toEqual(accepted.sort());
-  expect(files.length).toBeGreaterThan(0);
   for (const key of files) expect((await fetch(`${server.url}/media/${encodeURIComponent(key)}`)).status).toBe(200);
 });
 

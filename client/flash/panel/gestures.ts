@@ -42,7 +42,7 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
   function openActions(slide: HTMLElement) {
     cancelHold();
     void openReelActions(slide);
-    if (press) keepSheetOnRelease();
+    keepSheetOnRelease();
     press = undefined;
     ignoresClick = true;
   }
@@ -123,10 +123,9 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
   );
 }
 
-/** A tap beside a sheet closes it, and so would the release of the finger that has opened it by its hold. */
+/** A tap beside a sheet closes it, and the release of the finger that has opened one by its hold would be such a tap. */
 function keepSheetOnRelease() {
   const sheet = document.querySelector('dialog.sheet[open]');
   sheet?.setAttribute('closedby', 'closerequest');
-  for (const type of ['pointerup', 'pointercancel'])
-    addEventListener(type, () => window.setTimeout(() => sheet?.setAttribute('closedby', 'any')), { capture: true, once: true });
+  addEventListener('pointerdown', () => sheet?.setAttribute('closedby', 'any'), { capture: true, once: true });
 }
