@@ -10,6 +10,8 @@ async function speak({ context }: Account, canal: string) {
     expect((await context.request.post('/api/radio/sinal', { data: { acao, canal } })).ok(), `${acao} ${canal}`).toBe(true);
   await signal('entrar');
   await signal('pedir');
+  const askForEvents = async (): Promise<void> => void (await context.request.get('/api/radio/poll').then(askForEvents, () => {})); // until the test ends
+  void askForEvents(); // who is not heard of loses the floor
   return () => signal('soltar');
 }
 
