@@ -1,4 +1,3 @@
-import { admin } from './admin/routes';
 import { conversations } from './conversations/routes';
 import { estudio } from './estudio/routes';
 import { feed } from './feed/routes';
@@ -13,4 +12,4 @@ import { shell } from './shell/routes';
 import { trazi } from './trazi/routes';
 import { vovovo } from './vovovo/routes';
 
-void boot([shell, feed, publish, conversations, profile, market, flash, trazi, local, radio, vovovo, estudio, admin]);
+void boot([shell, feed, publish, conversations, profile, market, flash, trazi, local, radio, vovovo, estudio]);

@@ -39,6 +39,9 @@ const BRAZIL_BEHIND_UTC_MS = 3 * HOUR_MS;
 /** Midnight in Brazil, wherever the clock of this machine stands. */
 export const startOfBrazilianDay = (time: number) => time - ((time - BRAZIL_BEHIND_UTC_MS) % DAY_MS);
 
+/** The day that it is in Brazil, counted from 1970. */
+export const brazilianDay = (time: number) => Math.floor((time - BRAZIL_BEHIND_UTC_MS) / DAY_MS);
+
 const FIRST_MONDAY_MS = 4 * DAY_MS + BRAZIL_BEHIND_UTC_MS; // 1970 began on a Thursday
 /** The same of a week's Monday. */
 export const startOfBrazilianWeek = (time: number) => time - ((time - FIRST_MONDAY_MS) % WEEK_MS);
@@ -54,3 +57,6 @@ export function fmtTime(time: number) {
   if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
   return formatDay(time);
 }
+
+/** A moment as a field for date and time holds it, by the device's clock: "2026-07-18T19:00". */
+export const dateTimeValue = (time: number) => new Date(time - new Date(time).getTimezoneOffset() * MINUTE_MS).toISOString().slice(0, 16);

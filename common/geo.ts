@@ -6,6 +6,10 @@ export interface Point {
 
 const EARTH_RADIUS_KM = 6371;
 
+/** Whether it is known where something is: 0, 0 stands for nowhere. */
+export const isPlace = <P extends { lat?: number | null; lng?: number | null }>(place: P | null | undefined): place is P & Point =>
+  Number.isFinite(place?.lat) && Number.isFinite(place?.lng) && !(place?.lat === 0 && place.lng === 0);
+
 /** The great-circle distance. */
 export function distanceKm(from: Point, to: Point) {
   const rad = Math.PI / 180;

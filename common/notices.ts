@@ -41,6 +41,7 @@ interface Subject {
     | 'post'
     | 'group'
     | 'conversation'
+    | 'listing'
     | 'order'
     | 'hire'
     | 'ride'
@@ -76,6 +77,7 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     post: `/?post=${entity_id}`,
     group: `/grupos/${entity_id}`,
     conversation: `/devu-vave/${entity_id}`,
+    listing: `/anuncio/${entity_id}`,
     order: '/minha-loja?aba=pedidos',
     hire: '/vezoruvaveru?aba=perfil',
     ride: '/corrida',

@@ -22,3 +22,9 @@ export function advertLink(address: string | null | undefined) {
   const route = ownRoute(typed);
   return route === '/' && typed !== '/' ? '' : route;
 }
+
+/** Where a conversation is; the list of all of them where there is none. */
+export const conversationPath = (id: number | null | undefined) => (id ? `/devu-vave/${id}` : '/devu-vave');
+
+/** Whoever knows the code of a ticket, a door, a ride or an order can use it, so addresses are counted without it. */
+export const withoutCodes = (address: string) => address.replace(/^(\/(?:ingresso|checkin|viagem|(?:trazi\/)?pedido))\/[^?#]*/, '$1');

@@ -1,2 +1,18 @@
 /** Small letters without accents, to compare what people type. */
 export const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+/** The first characters of a text, without cutting a surrogate pair in half. */
+export const truncate = (text: string, length: number) => [...text].slice(0, length).join('');
+
+/** The same on one line, for a quote. */
+export const excerpt = (text: string, length: number) => truncate(text.replace(/\s+/g, ' ').trim(), length);
+
+/** The first letters of the first two words of a name; they stand in for a picture. */
+export const initials = (name: string) =>
+  name
+    .trim()
+    .split(/\s+/)
+    .slice(0, 2)
+    .map((word) => truncate(word.toWellFormed(), 1))
+    .join('')
+    .toUpperCase();

@@ -1,5 +1,6 @@
 import { serve } from '@hono/node-server';
 import { HOUR_MS } from '../common/time';
+import { createFirstAdministrator } from './admin/staff/first';
 import { app } from './app';
 import type { Job } from './core/feature';
 import { deleteExpiredReplies } from './core/idempotency';
@@ -9,7 +10,7 @@ import { features } from './features';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const filled = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
-const ready = filled.then(startJobs, (error) => {
+const ready = filled.then(createFirstAdministrator).then(startJobs, (error) => {
   console.error('A cidade de demonstração não ficou pronta. Confira se há espaço no disco e tente de novo.', error);
   process.exit(1);
 });

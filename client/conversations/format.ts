@@ -9,6 +9,3 @@ export function fmtMsgTime(time: number | null | undefined) {
 
 /** The number on a badge, which has room for two digits. */
 export const formatBadgeCount = (count: number) => (count > 99 ? '99+' : String(count));
-
-/** The first characters of a text, without cutting a surrogate pair in half. */
-export const truncate = (text: string, length: number) => [...text].slice(0, length).join('');

@@ -1,3 +1,4 @@
+import { conversationPath } from '../../common/routes';
 import { showSignInHint } from '../shell/account/guest';
 import { isUnauthorized, post, refusalText } from '../shell/request';
 import { navigateTo } from '../shell/router';
@@ -14,7 +15,7 @@ export async function abrirPapoCom(sub: string | undefined) {
   }
   try {
     const { convId } = await post<ConvAbertura>('/api/conversations', { sub });
-    await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+    await navigateTo(conversationPath(convId));
     return true;
   } catch (error) {
     if (isUnauthorized(error)) void showSignInHint();

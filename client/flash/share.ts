@@ -1,16 +1,15 @@
+import { excerpt } from '../../common/text';
 import { openShareSheet } from '../feed';
 import { html } from '../shell/html';
 import { avatar } from '../shell/ui/avatar';
 import { authorName, captionOf } from './card';
 import type { FlashClip } from './records';
 
-const firstLetters = (text: string, length: number) => [...text.replace(/\s+/g, ' ').trim()].slice(0, length).join('');
-
 /** Opens the share sheet for a clip. */
 export async function abrirCompartilharFlash(clip: FlashClip) {
   if (!clip.id) return;
   const caption = captionOf(clip);
-  const quote = firstLetters(caption, 120);
+  const quote = excerpt(caption, 120);
   await openShareSheet({
     title: 'Compartilhar Rivir',
     postId: clip.id,
@@ -19,6 +18,6 @@ export async function abrirCompartilharFlash(clip: FlashClip) {
     networkText: quote ? `${quote} — ${clip.author_name || 'Voralê'}` : 'Veja este Rivir na Voralê',
     preview: html`
       <p class="row">${avatar(clip.author_name, clip.author_picture, { size: 'small' })}<b class="grow name cut"><bdi>${authorName(clip)}</bdi></b></p>
-      ${caption && html`<p class="post-text">${firstLetters(caption, 140)}</p>`}`,
+      ${caption && html`<p class="post-text">${excerpt(caption, 140)}</p>`}`,
   });
 }

@@ -1,7 +1,7 @@
 import type { LayerGroup, Map as LeafletMap } from 'leaflet';
 import type { Point } from '../../common/geo';
 import { element, html } from '../shell/html';
-import { garantirBibliotecaMapa, traziAtribuicaoMapa, traziTilesUrl } from '../shell/map';
+import { addTiles, garantirBibliotecaMapa } from '../shell/map';
 import { retryBlock } from '../shell/ui/retry';
 import './map.css';
 
@@ -39,7 +39,7 @@ export async function drawPlaces(
   box.replaceChildren();
   const map = L.map(box).setView(CENTRE, COUNTRY_ZOOM);
   maps.set(box, map);
-  L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);
+  addTiles(map);
   const places = things.filter((thing): thing is Place => Number.isFinite(thing.lat) && Number.isFinite(thing.lng));
   if (!places.length) return;
   const bounds = L.latLngBounds(places.map(({ lat, lng }) => [lat, lng]));

@@ -12,6 +12,7 @@ import './card.css';
 export function unavailableLabel({ status, no_ar, esgotado }: Pick<MarketItem, 'status' | 'no_ar' | 'esgotado'>) {
   if (status === 'vendido') return 'Vendido';
   if (status === 'pendente') return 'Aguardando pagamento';
+  if (status === 'recusado') return 'Recusado';
   if (!no_ar) return 'Fora do ar';
   return esgotado ? 'Esgotado' : '';
 }

@@ -15,8 +15,8 @@ export interface MarketItem {
   promo_cents: number;
   /** Pieces left; null where the seller keeps no count. */
   stock: number | null;
-  /** "pendente" waits for the staff to confirm its payment. */
-  status: 'ativo' | 'pausado' | 'vendido' | 'pendente';
+  /** "pendente" waits for the staff to confirm its payment; "recusado" was never published. */
+  status: 'ativo' | 'pausado' | 'vendido' | 'pendente' | 'recusado';
   /** It is active and its time has not run out. */
   no_ar: boolean;
   /** None of the counted pieces is left. */

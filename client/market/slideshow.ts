@@ -1,5 +1,6 @@
 import { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output, QUALITY_HIGH } from 'mediabunny';
 import { fmtPrice } from '../../common/money';
+import { truncate } from '../../common/text';
 import { flashBridge } from '../flash';
 import { get } from '../shell/request';
 import { navigateTo } from '../shell/router';
@@ -119,7 +120,7 @@ function drawFrame(context: CanvasRenderingContext2D, photos: HTMLImageElement[]
     context.fillText(text, LEFT, y, WIDTH - 2 * LEFT); // one long word is made narrower
   };
   context.font = font(800, 58);
-  const lines = breakLines(context, [...title].slice(0, MAX_TITLE_LETTERS).join('')).slice(0, MAX_TITLE_LINES);
+  const lines = breakLines(context, truncate(title, MAX_TITLE_LETTERS)).slice(0, MAX_TITLE_LINES);
   const top = lines.length < MAX_TITLE_LINES ? 1060 : 1060 - LINE_HEIGHT; // or the city would lie below the picture
   const below = top + LINE_HEIGHT * lines.length;
   write('VIVIZ OD EVOZ', top - 80, font(700, 26), 'rgba(200, 255, 88, 0.95)');

@@ -51,11 +51,14 @@ export function chooseCity(slug: string) {
 /** The chosen city, or nothing while it is the whole country: what most requests want. */
 export const cityQuery = (join = '?') => (state.city === 'todas' ? '' : `${join}city=${encodeURIComponent(state.city)}`);
 
+/** The code of a city's state, in small letters. */
+export const stateOf = ({ uf, slug }: City) => (uf ?? /-([a-z]{2})$/.exec(slug)?.[1] ?? '').toLowerCase();
+
 /** The cities under their states, both in the order of the list. */
 export function citiesByState() {
   const states = new Map<string, City[]>();
   for (const city of state.cities) {
-    const uf = city.slug.slice(city.slug.lastIndexOf('-') + 1).toUpperCase();
+    const uf = stateOf(city).toUpperCase();
     states.set(uf, [...(states.get(uf) ?? []), city]);
   }
   return [...states];

@@ -1,4 +1,5 @@
-import { esc, html, Markup } from './html';
+import { esc } from '../../common/escape';
+import { html, Markup } from './html';
 import { profileUrl } from './ui/avatar';
 
 /** Where a stored file is read. */

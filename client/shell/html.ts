@@ -1,3 +1,4 @@
+import { esc } from '../../common/escape';
 import { adaptarImagens } from './dom/pictures';
 
 /** Markup made by `html`: the only thing that enters the page whole. */
@@ -9,11 +10,6 @@ export class Markup {
 }
 
 export type Value = Markup | string | number | boolean | null | undefined | readonly Value[];
-
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-/** Text as it stands in markup, also inside quoted attributes. */
-export const esc = (value: unknown) => String(value ?? '').replace(/[&<>"']/g, (mark) => ESCAPES[mark] as string);
 
 /**
  * An address for a link or a picture: the web, a phone number, a mail, or a path of our own. Whatever else somebody

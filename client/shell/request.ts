@@ -192,11 +192,17 @@ function setReachable(now: boolean) {
   for (const listener of reachabilityListeners) listener(now);
 }
 
+/** The status with which the server refused a call; 0 where it gave no answer. */
+export const statusOf = (error: unknown) => (error instanceof RequestFailure ? error.status : 0);
+
 /** Whether a call failed because nobody is signed in. */
-export const isUnauthorized = (error: unknown) => error instanceof RequestFailure && error.status === 401;
+export const isUnauthorized = (error: unknown) => statusOf(error) === 401;
+
+/** Whether there is no such thing, or not any more. */
+export const isMissing = (error: unknown): error is RequestFailure => statusOf(error) === 404;
 
 /** Whether the server refused because the thing has changed since the page showed it: the page then shows it anew. */
-export const isOutdated = (error: unknown) => error instanceof RequestFailure && error.status === 409;
+export const isOutdated = (error: unknown) => statusOf(error) === 409;
 
 /** Whether a call failed because its own signal was aborted: nobody waits for it any more. */
 export const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';

@@ -82,13 +82,14 @@ let visit: AbortController | undefined;
 export async function navigateTo(address: string, push = true): Promise<void> {
   const read = URL.canParse(address, location.origin) ? new URL(address, location.origin) : null;
   const url = read?.origin === location.origin ? read : new URL(location.origin);
-  url.pathname = currentAddress(normPath(url.pathname));
+  const { href, pathname } = url;
+  url.pathname = currentAddress(normPath(pathname));
 
   const navigation = ++navigationCount;
   if (push) {
     await leaveLayers();
     if (navigation !== navigationCount) return;
-    if (documents.test(url.pathname)) return location.assign(url);
+    if (documents.test(pathname)) return location.assign(href);
   }
   const arrivedAt: number = history.state?.entry ?? entry;
   const arrives = push || arrivedAt !== entry; // else the place on screen is drawn again

@@ -1,7 +1,8 @@
 import type { Context, MiddlewareHandler } from 'hono';
 import { Refusal } from '../core/errors';
 import type { Account } from './schema';
-import { accountInUse } from './sessions';
+import { accountInUse, isStaffSession } from './sessions';
+import { roleOf, type StaffPermission } from './staff';
 
 /** Who may call a route. */
 export type Access = 'anybody' | 'member' | `staff:${string}`;
@@ -19,7 +20,16 @@ export function requireUser(c: Context): Account {
   return account;
 }
 
-export const hasPermission = (account: Account | undefined, permission: string) => !!account?.permissions?.includes(permission);
+export const hasPermission = (account: Account | undefined, permission: StaffPermission) =>
+  !!account && !!roleOf(account.id)?.permissoes.includes(permission);
+
+/** The member of staff who asks from the panel. Without a permission, any of them. */
+export function requireStaff(c: Context, permission?: StaffPermission): Account {
+  const account = requireUser(c);
+  if (permission ? !hasPermission(account, permission) : !roleOf(account.id)) throw new Refusal(403, 'Isto é só para a equipe da Voralê.');
+  if (!isStaffSession(c)) throw new Refusal(401, 'Entre no painel para continuar.');
+  return account;
+}
 
 const declared = new WeakMap<object, Access>();
 
@@ -41,7 +51,5 @@ export const anybody = declareAccess('anybody', () => {});
 
 export const member = declareAccess('member', requireUser);
 
-export const staff = (permission: string) =>
-  declareAccess(`staff:${permission}`, (c) => {
-    if (!hasPermission(requireUser(c), permission)) throw new Refusal(403, 'Isto é só para a equipe da Voralê.');
-  });
+/** Somebody who has signed in to the panel, and may do this there. */
+export const staff = (permission?: StaffPermission) => declareAccess(`staff:${permission ?? ''}`, (c) => requireStaff(c, permission));

@@ -3,6 +3,7 @@ import { eq, sql } from 'drizzle-orm';
 import type { User } from '../../client/shell/records';
 import { db } from '../core/db';
 import { type Account, accounts } from './schema';
+import { roleOf } from './staff';
 
 export type { Account };
 
@@ -59,6 +60,11 @@ export function findAccount(typed: string): Account | undefined {
 /** Whether somebody's badge lets clips be longer and stories last for two days. */
 export const hasSeal = ({ badge }: Pick<Account, 'badge'>) => badge === 'azul' || badge === 'douro';
 
+function permissionsOf({ id }: Account) {
+  const role = roleOf(id);
+  return role ? { permissoes: role.permissoes } : null;
+}
+
 /** The account as its own browser knows it. */
 export const userOf = (account: Account): User => ({
   sub: account.id,
@@ -74,7 +80,7 @@ export const userOf = (account: Account): User => ({
   address: account.address,
   state: account.state,
   address_extra: account.address_extra,
-  painel: account.permissions && { permissoes: account.permissions },
+  painel: permissionsOf(account),
   allowMediaDownload: account.allowMediaDownload,
   profileDone: !!(account.password || account.phone),
 });

@@ -18,8 +18,10 @@ let guesses: { who: string; address: string; at: number }[] = [];
 export function countGuess(c: Context, who: string) {
   const address = clientAddress(c);
   guesses = guesses.filter(({ at }) => at > Date.now() - settings.wrongPasswordWindowMs);
-  if (guesses.filter((guess) => guess.who === who && guess.address === address).length >= settings.maxWrongPasswords) {
-    throw new Refusal(429, 'Foram muitas senhas erradas. Espere um pouco e tente de novo, ou toque em "Esqueci minha senha".');
+  const own = guesses.filter((guess) => guess.who === who && guess.address === address);
+  if (own.length >= settings.maxWrongPasswords) {
+    const esperar = Math.ceil(((own[0]?.at ?? 0) + settings.wrongPasswordWindowMs - Date.now()) / 1000);
+    throw new Refusal(429, 'Foram muitas senhas erradas. Espere um pouco e tente de novo, ou toque em "Esqueci minha senha".', { esperar });
   }
   limitPasswordChecks(c);
   guesses.push({ who, address, at: Date.now() });

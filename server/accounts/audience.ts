@@ -1,6 +1,8 @@
 import { lt } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import * as z from 'zod';
+import { brazilianDay } from '../../common/dates';
+import { withoutCodes } from '../../common/routes';
 import { DAY_MS, MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -8,7 +10,8 @@ import { clientAddress, rateLimiter } from '../core/limits';
 import { cleanText, readBody, record } from '../core/validate';
 import { write } from '../core/write';
 import { anybody, currentUser, member, requireUser } from './access';
-import { acquisitions, visits } from './schema';
+import { sourceOf } from './arrivals';
+import { acquisitions, visitCounts, visitSessions, visits } from './schema';
 
 /** The longest time that the staff look back. */
 const VISIT_LIFE_MS = 90 * DAY_MS;
@@ -61,10 +64,21 @@ function describeDevice(c: Context): Pick<typeof visits.$inferInsert, 'device' |
 }
 
 export function deleteOldVisits() {
-  db.delete(visits)
-    .where(lt(visits.created_at, Date.now() - VISIT_LIFE_MS))
+  const oldest = Date.now() - VISIT_LIFE_MS;
+  db.delete(visits).where(lt(visits.created_at, oldest)).run();
+  db.delete(visitSessions).where(lt(visitSessions.last_at, oldest)).run();
+  db.delete(visitCounts)
+    .where(lt(visitCounts.day, brazilianDay(oldest)))
     .run();
 }
+
+/** What is stored of an arrival: no code that opens something, and where it came from. */
+const describeArrival = (c: Context, { path, referrer, utm }: { path: string; referrer: string; utm: { utm_source: string } | null }) => ({
+  ...utm,
+  ...describeDevice(c),
+  path: withoutCodes(path),
+  source: sourceOf(utm?.utm_source ?? '', referrer, c.req.header('host')),
+});
 
 export const audienceRoutes = new Hono()
   .post('/api/hit', anybody, async (c) => {
@@ -73,7 +87,7 @@ export const audienceRoutes = new Hono()
     return write(c, () => {
       if (view.path.startsWith('/'))
         db.insert(visits)
-          .values({ ...view, ...utm, ...describeDevice(c), account_sub: currentUser(c)?.id })
+          .values({ ...view, ...describeArrival(c, { ...view, utm }), account_sub: currentUser(c)?.id })
           .run();
     });
   })
@@ -83,7 +97,7 @@ export const audienceRoutes = new Hono()
     return write(c, () => {
       // Each of a person's devices reports its own first touch, and the first report counts.
       db.insert(acquisitions)
-        .values({ ...touch, ...utm, ...describeDevice(c), invited_by: invitedBy, account_sub: requireUser(c).id })
+        .values({ ...touch, ...describeArrival(c, { ...touch, utm }), invited_by: invitedBy, account_sub: requireUser(c).id })
         .onConflictDoNothing()
         .run();
       return { ok: true };

@@ -1,20 +1,25 @@
 import { eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { db } from '../core/db';
-import { blocks, mutes } from './schema';
+import { accounts, blocks, mutes } from './schema';
+
+/** Nobody else sees an account that the staff have suspended or archived. The condition is that of the index `accounts_hidden`. */
+const notHidden = (column: SQLWrapper | string) =>
+  sql`coalesce(${column}, '') not in (select a.id from ${accounts} as a where a.blocked or a.archived_at is not null)`;
 
 /**
  * The condition of every list that shows people or what they made: neither the viewer nor the account in `column` has
- * blocked the other. It holds for a guest, and where the column is null.
+ * blocked the other, and the staff have not hidden it. It holds where the column is null.
  */
 export function notBlocked(viewerId: string | SQLWrapper | undefined, column: SQLWrapper | string): SQL {
-  if (!viewerId) return sql`1`;
+  if (!viewerId) return notHidden(column);
   const noBlock = (blocker: unknown, blocked: unknown) =>
     sql`not exists (select 1 from ${blocks} as b where b.blocker_sub = ${blocker} and b.blocked_sub = ${blocked})`;
-  return sql`(${noBlock(viewerId, column)} and ${noBlock(column, viewerId)})`;
+  return sql`(${noBlock(viewerId, column)} and ${noBlock(column, viewerId)} and (${column} = ${viewerId} or ${notHidden(column)}))`;
 }
 
-/** The same rule for two accounts at hand: whether one of them blocked the other. */
-export const isBlockedPair = (one: string | undefined, other: string) => !!one && !db.get(sql`select 1 where ${notBlocked(one, other)}`);
+/** The same rule for two accounts at hand; nobody is blocked from somebody whose account is gone. */
+export const isBlockedPair = (one: string | undefined, other: string | null) =>
+  other !== null && !db.get(sql`select 1 where ${notBlocked(one, other)}`);
 
 /** Beside `notBlocked`, the condition of what comes to the viewer unasked (feed, short videos, stories): they have not muted the account in `column`. */
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
@@ -29,3 +34,12 @@ const blockedByMember = db
 
 /** Everybody whom an account may not meet, for lists that are held in memory. */
 export const blockedSubs = (sub: string) => new Set(blockedByMember.all({ me: sub }).map((one) => one.sub));
+
+const hiddenByStaff = db
+  .select({ sub: accounts.id })
+  .from(accounts)
+  .where(sql`(blocked or archived_at is not null) and ${accounts.id} <> ${me}`)
+  .prepare();
+
+/** Everybody whom an account does not see, for the same lists: `notBlocked` for what is held in memory. */
+export const hiddenSubs = (viewer: string) => new Set([...blockedSubs(viewer), ...hiddenByStaff.all({ me: viewer }).map((one) => one.sub)]);

@@ -5,6 +5,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
 import { member, requireUser } from './access';
+import { hasPaidBadge } from './badges';
 import { type Account, dailyUses } from './schema';
 
 type Action = (typeof dailyUses.$inferSelect)['action'];
@@ -15,8 +16,6 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 };
 
 const BADGE_FACTOR = 5;
-
-const hasPaidBadge = ({ badge }: Account) => badge === 'azul';
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });
 

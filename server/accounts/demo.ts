@@ -13,6 +13,7 @@ export async function fillDemo() {
     badge: 'azul',
     bio: 'A rede da sua cidade. Escreva pra gente quando precisar.',
     official: true,
+    demo: true,
     city,
     state,
     birthdate,

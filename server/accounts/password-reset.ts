@@ -20,24 +20,44 @@ import { closeSessionsOf, digest } from './sessions';
 /** Anybody can ask for them, and a hundred would bury what else is in the mailbox. */
 const MAX_OPEN_LINKS = 5;
 
+/** Makes a link that works once, and gives its address. */
+function createResetLink(sub: string) {
+  const token = randomBytes(32).toString('base64url');
+  db.insert(resetLinks)
+    .values({ token_digest: digest(token), account_sub: sub, expires_at: Date.now() + settings.resetLinkTtlMs })
+    .run();
+  return `${settings.address}/redefinir?token=${token}`;
+}
+
+/** The one link that the staff hand to somebody: those made before stop working. */
+export function replaceResetLinks(sub: string) {
+  db.delete(resetLinks).where(eq(resetLinks.account_sub, sub)).run();
+  return createResetLink(sub);
+}
+
 function sendResetLink(account: Account) {
   db.delete(resetLinks).where(lt(resetLinks.expires_at, Date.now())).run();
   if (db.select().from(resetLinks).where(eq(resetLinks.account_sub, account.id)).all().length >= MAX_OPEN_LINKS) return;
-  const token = randomBytes(32).toString('base64url');
-  db.insert(resetLinks)
-    .values({ token_digest: digest(token), account_sub: account.id, expires_at: Date.now() + settings.resetLinkTtlMs })
-    .run();
+  const link = createResetLink(account.id);
   sendMail(
     account,
     'Crie uma senha nova na Voralê',
     `Oi, ${account.name}.
 
 Para criar uma senha nova, abra este endereço:
-${settings.address}/redefinir?token=${token}
+${link}
 
 Ele funciona uma vez, nos próximos ${settings.resetLinkTtlMs / MINUTE_MS} minutos.
 Se não foi você que pediu, é só ignorar esta mensagem: sua senha continua a mesma.`,
   );
+}
+
+/** From now on only the new password opens the account, and nobody is signed in with the old one but perhaps who sets it. */
+export function setPassword(sub: string, hash: string, keptSession?: number) {
+  updateAccount(sub, { password: hash });
+  closeSessionsOf(sub, keptSession);
+  deleteSignInReplies(sub);
+  afterCommit(() => clearGuesses(sub));
 }
 
 function findResetLink(token: string) {
@@ -68,10 +88,7 @@ export const passwordResetRoutes = new Hono()
       const { account_sub } = findResetLink(token);
       // The account's other links go, too: one may lie in a mailbox that somebody else reads.
       db.delete(resetLinks).where(eq(resetLinks.account_sub, account_sub)).run();
-      updateAccount(account_sub, { password });
-      closeSessionsOf(account_sub);
-      deleteSignInReplies(account_sub);
-      afterCommit(() => clearGuesses(account_sub));
+      setPassword(account_sub, password);
       return { ok: true };
     });
   });

@@ -66,7 +66,7 @@ const findPerson = (sub: string) =>
 /** The account that an address names, unless it is suspended or the viewer may not meet it. */
 export function personOr404(viewer: Account | undefined, sub: string) {
   const account = findPerson(sub);
-  if (!account || account.blocked || isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
+  if (!account || isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
   return account;
 }
 
@@ -81,7 +81,7 @@ function listFollows(c: Context, side: 'followers' | 'following'): { people: Per
       .select({ id: rowId, person: personColumns(viewer?.id) })
       .from(follows)
       .innerJoin(accounts, eq(accounts.id, other))
-      .where(and(eq(own, id), older, eq(accounts.blocked, false), notBlocked(viewer?.id, accounts.id)))
+      .where(and(eq(own, id), older, notBlocked(viewer?.id, accounts.id)))
       .orderBy(desc(rowId))
       .limit(limit)
       .all();

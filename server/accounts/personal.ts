@@ -1,6 +1,6 @@
 import { Refusal } from '../core/errors';
 import { type Fields, flag, oneOf, secret, text } from '../core/validate';
-import { type Account, findAccount, phoneDigits } from './accounts';
+import { findAccount, phoneDigits } from './accounts';
 
 /** What people state about themselves. Every form that asks for it sends it under these names. */
 export const personalFields = {
@@ -19,19 +19,14 @@ export const personalFields = {
 
 /** The same data as an account keeps it; `sub` is the account, once there is one. `campo` names the field that a refusal is about. */
 export function personalData(data: Fields<typeof personalFields>, sub?: string) {
-  const isTaken = (owner: Account | undefined) => !!owner && owner.id !== sub;
   const { email, celular, nascimento, endereco, condominio, condominio_nome: nome, quadra, bloco, apto, complemento } = data;
   const phone = phoneDigits(celular);
   if (!email && !celular) throw new Refusal(400, 'Informe seu celular com DDD ou um e-mail válido.', { campo: 'celular' });
   if (celular && !phone) throw new Refusal(400, 'Informe seu celular completo com DDD, só com números.', { campo: 'celular' });
-  if (email && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) {
-    throw new Refusal(400, 'Confira o e-mail: ele tem a forma nome@exemplo.com.', { campo: 'email' });
-  }
   if (nascimento && !isPastDay(nascimento)) throw new Refusal(400, 'Confira a data de nascimento.', { campo: 'nascimento' });
-  if (email && isTaken(findAccount(email))) {
-    throw new Refusal(409, 'Já existe uma conta com este e-mail. Entre com ela ou informe outro.', { campo: 'email' });
-  }
-  if (phone && isTaken(findAccount(phone))) {
+  requireFreeMail(email, sub);
+  const phoneOwner = phone && findAccount(phone);
+  if (phoneOwner && phoneOwner.id !== sub) {
     throw new Refusal(409, 'Já existe uma conta com este celular. Entre com ela ou informe outro.', { campo: 'celular' });
   }
   return {
@@ -42,6 +37,18 @@ export function personalData(data: Fields<typeof personalFields>, sub?: string) 
     address: endereco,
     address_extra: condominio ? JSON.stringify({ nome, quadra, bloco, apto, complemento }) : null,
   };
+}
+
+/** Refuses what is no e-mail address, and one of another account than `sub`. None at all is fine. */
+export function requireFreeMail(email: string, sub?: string) {
+  if (!email) return;
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) {
+    throw new Refusal(400, 'Confira o e-mail: ele tem a forma nome@exemplo.com.', { campo: 'email' });
+  }
+  const owner = findAccount(email);
+  if (owner && owner.id !== sub) {
+    throw new Refusal(409, 'Já existe uma conta com este e-mail. Entre com ela ou informe outro.', { campo: 'email' });
+  }
 }
 
 /** Whether a day ("yyyy-mm-dd") is in the calendar and somebody alive can have been born on it. */

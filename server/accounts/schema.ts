@@ -3,6 +3,7 @@ import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } fro
 import type { Badge } from '../../client/shell/records';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
+import { SchemaSql } from '../core/triggers';
 
 export const accounts = sqliteTable(
   'accounts',
@@ -35,18 +36,28 @@ export const accounts = sqliteTable(
     /** Made by `hashPassword`; empty when the account has none. */
     password: text().notNull().default(''),
     created_at: createdAt(),
-    /** Suspended by the staff. */
+    /** Suspended by the staff, and why: only the staff read it. */
     blocked: bool(),
-    /** What a member of staff may do; null for everybody else. */
-    permissions: text({ mode: 'json' }).$type<string[]>(),
+    blocked_reason: text().notNull().default(''),
+    blocked_at: integer(),
+    /** When the staff took the account out of every list. Its owner can still use it. */
+    archived_at: integer(),
+    /** When they last opened a page. */
+    last_seen_at: integer(),
+    /** Lives in the demo town: the staff's figures tell such people apart. */
+    demo: bool(),
     allowMediaDownload: bool(true),
     /** The network's own account: anybody can write to it. */
     official: bool(),
   },
   (t) => [
     index('accounts_city').on(t.city, t.created_at),
+    index('accounts_created').on(t.created_at),
+    index('accounts_seen').on(t.last_seen_at),
     index('accounts_official').on(t.official),
+    index('accounts_hidden').on(t.id).where(sql`blocked or archived_at is not null`),
     index('accounts_badge_until').on(t.badge_until).where(sql`badge_until is not null`),
+    index('accounts_subscribers').on(t.badge_until).where(sql`badge = 'azul'`),
   ],
 );
 
@@ -87,9 +98,27 @@ export const sessions = sqliteTable(
     account_sub: accountRef(),
     /** The one that the device's requests speak for. */
     current: bool(),
+    /** Until when the account may also use the staff's panel here: it asks for a sign-in of its own. */
+    staff_until: integer(),
   },
   (t) => [uniqueIndex('sessions_device').on(t.device_id, t.account_sub), index('sessions_account').on(t.account_sub)],
 );
+
+/** Who works for the network. Their roles are in staff.ts. */
+export const staffMembers = sqliteTable(
+  'staff_members',
+  {
+    account_sub: accountRef().primaryKey(),
+    role: text({ enum: ['suporte', 'moderador', 'gerente', 'administrador'] }).notNull(),
+    active: bool(true),
+    created_at: createdAt(),
+    created_by: optionalAccountRef(),
+  },
+  (t) => [index('staff_members_creator').on(t.created_by)],
+);
+
+/** The codes of an authenticator app that have been used, by the half minute that each belongs to: a code opens the panel once. */
+export const usedStaffCodes = sqliteTable('used_staff_codes', { period: integer().primaryKey() });
 
 /** A link that sets a new password once. */
 export const resetLinks = sqliteTable(
@@ -136,7 +165,10 @@ const arrivalColumns = () => ({
   path: text().notNull(),
   /** Random id of the browser. */
   vid: text().notNull(),
+  /** The other page that led here. */
   referrer: text().notNull(),
+  /** Where that was, in a word: "instagram", "google"; empty for a typed address. */
+  source: text().notNull().default(''),
   utm_source: text(),
   utm_medium: text(),
   utm_campaign: text(),
@@ -155,8 +187,48 @@ export const visits = sqliteTable(
     sid: text().notNull(),
     ...arrivalColumns(),
   },
-  (t) => [index('visits_created').on(t.created_at), index('visits_account').on(t.account_sub)],
+  (t) => [index('visits_created').on(t.created_at), index('visits_account').on(t.account_sub, t.created_at)],
 );
+
+/** Views of one day in Brazil by what they have in common, such as the device. */
+export const visitCounts = sqliteTable(
+  'visit_counts',
+  {
+    kind: text({ enum: ['device', 'browser', 'system', 'path', 'visitors'] }).notNull(),
+    /** Days since 1970. */
+    day: integer().notNull(),
+    name: text().notNull(),
+    n: integer().notNull(),
+  },
+  (t) => [primaryKey({ columns: [t.kind, t.day, t.name] })],
+);
+
+/** Every browser that was ever here, with its first way in. Who was here since a day has a later `last_at`: nobody needs to read the visits. */
+export const browsers = sqliteTable(
+  'browsers',
+  { vid: text().primaryKey(), source: text().notNull(), last_at: integer().notNull() },
+  (t) => [index('browsers_last').on(t.last_at, t.source)],
+);
+
+/** The same for tabs. */
+export const visitSessions = sqliteTable('visit_sessions', { sid: text().primaryKey(), last_at: integer().notNull() }, (t) => [
+  index('visit_sessions_last').on(t.last_at),
+]);
+
+const BRAZIL_BEHIND_UTC_MS = 10_800_000;
+const day = (time: string) => `(${time} - ${BRAZIL_BEHIND_UTC_MS}) / 86400000`;
+const countDay = `INSERT INTO "visit_counts" (kind, day, name, n)`;
+const ADD_ONE = 'ON CONFLICT DO UPDATE SET n = n + 1';
+
+/** Adds each visit to the staff's figures: they are about the whole town, and would take too long to read from the visits. */
+export const visitCounters = new SchemaSql([
+  `CREATE TRIGGER "visits_count" AFTER INSERT ON "visits" BEGIN
+  ${countDay} VALUES ('device', ${day('new.created_at')}, new.device, 1), ('browser', ${day('new.created_at')}, new.browser, 1), ('system', ${day('new.created_at')}, new.system, 1), ('path', ${day('new.created_at')}, new.path, 1) ${ADD_ONE};
+  ${countDay} SELECT 'visitors', ${day('new.created_at')}, '', 1 WHERE new.vid <> '' AND NOT EXISTS (SELECT 1 FROM "browsers" WHERE vid = new.vid AND ${day('last_at')} >= ${day('new.created_at')}) ${ADD_ONE};
+  INSERT INTO "browsers" (vid, source, last_at) SELECT new.vid, new.source, new.created_at WHERE new.vid <> '' ON CONFLICT DO UPDATE SET last_at = max(last_at, excluded.last_at);
+  INSERT INTO "visit_sessions" (sid, last_at) SELECT new.sid, new.created_at WHERE new.sid <> '' ON CONFLICT DO UPDATE SET last_at = max(last_at, excluded.last_at);
+END;`,
+]);
 
 /** How an account came to be: the first touch of the browser that it was first seen on. */
 export const acquisitions = sqliteTable('acquisitions', {

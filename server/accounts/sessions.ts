@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { and, eq, getTableColumns, lt, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, lt, ne, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import { DAY_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
@@ -57,6 +57,12 @@ const currentByCookie = db
 /** The id of the session for which the device's requests speak; 0 for a guest. */
 export const currentSessionId = (c: Context): number => currentByCookie.get({ digest: cookieDigest(c) })?.id ?? 0;
 
+/** How long a sign-in to the staff's panel lasts. */
+const STAFF_SESSION_MS = 8 * HOUR_MS;
+
+/** Whether the account in use may use the staff's panel on this device. */
+export const isStaffSession = (c: Context) => (sessionsOf(c).find(({ current }) => current)?.staff_until ?? 0) > Date.now();
+
 /**
  * Signs an account in on the device that asks. Those already signed in there stay connected; the cookie is a new one
  * each time, so that a secret from before the sign-in is worth nothing after it.
@@ -75,9 +81,20 @@ export function openSession(c: Context, sub: string) {
     .onConflictDoUpdate({ target: devices.id, set: cookie })
     .returning()
     .get();
-  switchSession(own ?? db.insert(sessions).values({ device_id: device.id, account_sub: sub }).returning().get());
+  const session = own ?? db.insert(sessions).values({ device_id: device.id, account_sub: sub }).returning().get();
+  switchSession(session);
   writeCookie(c, secret, COOKIE_LIFE_MS);
   c.set('signedIn', sub);
+  return session;
+}
+
+/** Signs a member of staff in, to the network and to its panel. */
+export function openStaffSession(c: Context, sub: string) {
+  const { id } = openSession(c, sub);
+  db.update(sessions)
+    .set({ staff_until: Date.now() + STAFF_SESSION_MS })
+    .where(eq(sessions.id, id))
+    .run();
 }
 
 /** Makes a session the one in use on its device. */
@@ -96,9 +113,19 @@ export function closeSession({ id, device_id, current }: Session) {
   else if (current) switchSession(next);
 }
 
-/** Ends an account's sessions on every device, as after a new password. */
-export function closeSessionsOf(sub: string) {
-  for (const session of db.select().from(sessions).where(eq(sessions.account_sub, sub)).all()) closeSession(session);
+/** Ends an account's sessions on every device, or on every other one than `keptId` belongs to. */
+export function closeSessionsOf(sub: string, keptId = 0) {
+  const all = db
+    .select()
+    .from(sessions)
+    .where(and(eq(sessions.account_sub, sub), ne(sessions.id, keptId)))
+    .all();
+  for (const session of all) closeSession(session);
+}
+
+/** The account stays signed in everywhere, and the panel asks it to sign in again. */
+export function closeStaffSessionsOf(sub: string) {
+  db.update(sessions).set({ staff_until: null }).where(eq(sessions.account_sub, sub)).run();
 }
 
 /** Ends every session of the device that asks. */

@@ -224,8 +224,11 @@ export const groupReports = sqliteTable(
     ...authorColumns(),
     reason: text().notNull(),
     created_at: createdAt(),
+    /** When the staff decided. */
+    resolved_at: integer(),
   },
   (t) => [
+    index('group_reports_open').on(t.created_at).where(sql`resolved_at is null`),
     index('group_reports_group').on(t.group_id),
     index('group_reports_message').on(t.message_id),
     uniqueIndex('group_reports_author').on(t.author_sub, t.message_id),

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import { type Context, Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
+import { esc } from '../../common/escape';
 import { anybody } from '../accounts/access';
 
 const folder = 'dist/public';
@@ -41,15 +42,13 @@ pages.get('/vendor/pico/facefinder', anybody, (c) => {
   return existsSync(file) ? send(c, file) : c.notFound();
 });
 
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
 /**
  * A document at an address that a feature gives it, with values for its placeholders, such as `__NAME__`. Those addresses
  * hold keys to what people follow, so no cache may keep them.
  */
 export async function sendDocument(c: Context, name: string, values: Record<string, string> = {}) {
   const template = await readFile(join(folder, `${name}.html`), 'utf8');
-  const page = template.replace(/__([A-Z_]+)__/g, (_, key) => (values[key] ?? '').replace(/[&<>"']/g, (mark) => ESCAPES[mark] ?? ''));
+  const page = template.replace(/__([A-Z_]+)__/g, (_, key) => esc(values[key]));
   return c.body(page, 200, { ...headersFor(TYPES['.html'] ?? ''), 'cache-control': 'no-store' });
 }
 

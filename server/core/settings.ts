@@ -34,6 +34,16 @@ export const settings = {
   ffmpegPath: process.env.FFMPEG_PATH || '',
   /** Sign-ins, sign-ups and new passwords that one address may try in a minute. A whole building may share it. */
   passwordChecksPerMinute: number('PASSWORD_CHECKS_PER_MINUTE', 120),
+  /** The first administrator's user name and password, for a town that has none yet. Both are unused from then on. */
+  adminLogin: process.env.ADMIN_LOGIN || '',
+  adminPassword: process.env.ADMIN_PASSWORD || '',
+  /** E-mails of further accounts whose direct messages the staff answer in the panel, with commas between them. */
+  adminEmails: (process.env.ADMIN_EMAILS || '')
+    .split(',')
+    .map((email) => email.trim().toLowerCase())
+    .filter(Boolean),
+  /** What an authenticator app shares with this server, in Base32: the panel then asks for its code as well. Empty: it does not. */
+  staffTotpSecret: process.env.STAFF_TOTP_SECRET || '',
   /** "1" behind a reverse proxy that sets X-Forwarded-For; otherwise the limits for one address would hold for everybody together. */
   trustProxy: process.env.TRUST_PROXY === '1',
   /** Where people write to, shown under the sign-in screen. */
@@ -78,6 +88,18 @@ export const settings = {
   courierWaveMs: number('COURIER_WAVE_S', 60) * 1000,
   /** The WhatsApp number of the ride service's desk, digits with the country code. Empty: no such link is offered. */
   deskWhatsapp: (process.env.DESK_WHATSAPP || '').replace(/\D/g, ''),
+  /** How long a ride searches before the desk sees it, to call a driver by phone. */
+  dispatchAfterMs: number('DISPATCH_AFTER_S', 60) * 1000,
+  /** When the desk is alerted: a ride in hand without a sign, an order without a courier. An alert that lasts is sent again. */
+  rideStallMs: number('RIDE_STALL_S', 120) * 1000,
+  orderWithoutCourierMs: number('ORDER_WITHOUT_COURIER_S', 300) * 1000,
+  alertRepeatMs: number('ALERT_REPEAT_S', 1800) * 1000,
+  /** So many failed pushes within a quarter of an hour, if they are half of all, alert the desk. */
+  pushFailuresForAlert: number('PUSH_FAILURES', 5),
+  /** Where alerts go outside the panel: a Telegram chat, reached by a bot, or an address that takes them as JSON. */
+  alertTelegramToken: process.env.VORALE_TELEGRAM_TOKEN || '',
+  alertTelegramChat: process.env.VORALE_TELEGRAM_CHAT || '',
+  alertWebhook: process.env.VORALE_ALERTA_WEBHOOK || '',
   /** How long a customer has to confirm a delivery before it counts as confirmed. */
   deliveryConfirmMs: number('DELIVERY_CONFIRM_S', 1800) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */

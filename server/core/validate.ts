@@ -75,6 +75,9 @@ const numeric = (base: z.ZodNumber, min: number, max: number, error: string) =>
 /** A number within its limits; null when missing. */
 export const number = (min: number, max: number, label = 'Um valor') => numeric(z.number(wrongValue(label)), min, max, wrongValue(label));
 
+/** The fields of a place on the map. */
+export const position = (label = 'A posição') => ({ lat: number(-90, 90, label), lng: number(-180, 180, label) });
+
 /** The same without fractions: cents, counts, moments. */
 export const whole = (min: number, max: number, label = 'Um valor') => numeric(z.int(wrongValue(label)), min, max, wrongValue(label));
 

@@ -18,6 +18,8 @@ declare module 'hono' {
 
 /** What waits for the commit of the open transaction. */
 let pendingEffects: (() => unknown)[] = [];
+/** What waits for its end, whichever that is. */
+let finalEffects: (() => unknown)[] = [];
 let depth = 0;
 
 /**
@@ -79,6 +81,18 @@ export function afterCommit(effect: () => unknown) {
   else void runEffect(effect);
 }
 
+/** The same, also after a rollback: for the record of what was refused. The effect opens a transaction of its own. */
+export function afterTransaction(effect: () => unknown) {
+  if (depth) finalEffects.push(effect);
+  else void runEffect(effect);
+}
+
+function runFinalEffects() {
+  const effects = finalEffects;
+  finalEffects = [];
+  for (const effect of effects) void runEffect(effect);
+}
+
 function begin() {
   const outermost = depth === 0;
   const effectsBefore = pendingEffects.length;
@@ -90,6 +104,7 @@ function begin() {
     pendingEffects.length = effectsBefore;
     // On a full disk SQLite has rolled back already.
     if (connection.inTransaction) connection.exec(outermost ? 'ROLLBACK' : 'ROLLBACK TO nested; RELEASE nested');
+    if (outermost) runFinalEffects();
   }
 
   function commit() {
@@ -104,6 +119,7 @@ function begin() {
     const effects = pendingEffects;
     pendingEffects = [];
     for (const effect of effects) void runEffect(effect);
+    runFinalEffects();
   }
 
   return { commit, rollback };

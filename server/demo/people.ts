@@ -4,7 +4,8 @@ import { DAY_MS } from '../../common/time';
 import { type Account, createAccount, findAccount } from '../accounts/accounts';
 import { cityOf } from '../accounts/cities';
 import { hashPassword } from '../accounts/passwords';
-import { accounts } from '../accounts/schema';
+import { accounts, staffMembers } from '../accounts/schema';
+import type { StaffRole } from '../accounts/staff';
 import { db } from '../core/db';
 import { mediaAddress, storeMedia } from '../media/media';
 import { type Face, photo } from './faces';
@@ -19,8 +20,8 @@ export interface Person {
   born?: string;
   gender?: 'feminino' | 'masculino' | 'outro' | 'nao_informar';
   badge?: Badge;
-  /** What a member of staff may do. */
-  permissions?: string[];
+  /** Works for the network. */
+  staff?: StaffRole;
   /** Days since the account was made. */
   joined?: number;
   face: Face;
@@ -38,7 +39,7 @@ export async function addPeople(newcomers: Record<string, Person>) {
   const before = db.select({ total: count() }).from(accounts).get()?.total ?? 0;
   return all.map(([username, person], index) => {
     const uf = cityOf(person.city)?.uf ?? '';
-    return createAccount({
+    const account = createAccount({
       name: person.name,
       username,
       picture: mediaAddress(photos[index]?.key ?? ''),
@@ -53,8 +54,10 @@ export async function addPeople(newcomers: Record<string, Person>) {
       address: person.neighborhood,
       password,
       created_at: Date.now() - (person.joined ?? 90) * DAY_MS,
-      permissions: person.permissions,
+      demo: true,
     });
+    if (person.staff) db.insert(staffMembers).values({ account_sub: account.id, role: person.staff }).run();
+    return account;
   });
 }
 
@@ -91,7 +94,7 @@ export const town = {
   luana: { name: 'Luana Cavalcanti', city: 'recife-pe', neighborhood: 'Derby', born: '1993-12-11', gender: 'feminino', joined: 377,
     bio: 'Enfermeira do plantão noturno. Bom dia pra mim é boa noite pra você.',
     face: { skin: 4, jaw: 'round', hair: ['straight', '#1f1512', '#8a5a3c'], wears: ['vneck', '#5aa3b5', '#3d7f90'], backdrop: ['horizon', '#34506f', '#f5eccd', '#263d57'], eyes: 'lashes', mouth: 'smile' } },
-  silvia: { name: 'Sílvia Amorim', city: 'recife-pe', neighborhood: 'Aflitos', born: '1971-02-25', gender: 'feminino', badge: 'azul', permissions: ['remover'], joined: 729,
+  silvia: { name: 'Sílvia Amorim', city: 'recife-pe', neighborhood: 'Aflitos', born: '1971-02-25', gender: 'feminino', badge: 'azul', staff: 'moderador', joined: 729,
     bio: 'Equipe da Voralê. Cuido da conversa por aqui: conte comigo quando algo sair do tom.',
     face: { skin: 2, hair: ['pixie', '#c9c3bb', '#ffffff'], wears: ['blazer', '#0f766e', '#f7f1e3'], backdrop: ['halo', '#dcebe4', '#c4ddd2'], brows: '#6d625a', with: { catGlasses: '#a5343f', wrinkles: '#c28a60' } } },
   gabi: { name: 'Gabi Fonseca', city: 'recife-pe', neighborhood: 'Pina', born: '2001-07-19', gender: 'outro', joined: 302,

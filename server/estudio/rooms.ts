@@ -1,9 +1,9 @@
-import { randomInt } from 'node:crypto';
 import { and, desc, eq, inArray, isNull, lt, or, sql } from 'drizzle-orm';
 import type { EventoEstudio, Formato, MembroEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
 import { MINUTE_MS } from '../../common/time';
 import { isBlockedPair } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
+import { newCode } from '../core/codes';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { createChannel } from '../realtime/events';
@@ -60,19 +60,13 @@ export function directedRoomOr403(code: string, me: Account) {
   return room;
 }
 
-const LETTERS_AND_DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
-
-function unusedCode(): string {
-  const code = Array.from({ length: 6 }, () => LETTERS_AND_DIGITS[randomInt(LETTERS_AND_DIGITS.length)]).join('');
-  return findRoom(code) ? unusedCode() : code;
-}
-
 /** Somebody directs one room at a time. */
 export function openRoom(me: Account, title: string, format: Formato) {
   const earlier = and(eq(studioRooms.director_sub, me.id), isNull(studioRooms.ended_at));
   for (const room of db.select().from(studioRooms).where(earlier).all())
     endRoom(room, 'Quem dirige abriu outra sala, e esta foi encerrada.');
-  const room = db.insert(studioRooms).values({ code: unusedCode(), director_sub: me.id, title, format }).returning().get();
+  const code = newCode((taken) => !!findRoom(taken));
+  const room = db.insert(studioRooms).values({ code, director_sub: me.id, title, format }).returning().get();
   markPolled(room.code, me.id, 'diretor');
   return room;
 }

@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, inArray, lte } from 'drizzle-orm';
+import { and, eq, gt, inArray, lte } from 'drizzle-orm';
 import type { FeedPage } from '../../client/feed/records';
 import { DAY_MS } from '../../common/time';
 import { db } from '../core/db';
@@ -8,14 +8,15 @@ import { ads, type brands, promotions, type tips } from './schema';
 export const isOnAir = (table: typeof ads | typeof brands | typeof tips) =>
   and(eq(table.active, true), lte(table.starts_at, Date.now()), gt(table.ends_at, Date.now()));
 
-/** The newest paid announcement on air in a city. */
-export const adFor = (city: string): FeedPage['sponsored'] =>
-  db
+/** One of the paid announcements on air in a city, by chance: each of them has been paid for. */
+export function adFor(city: string): FeedPage['sponsored'] {
+  const found = db
     .select({ title: ads.title, body: ads.body, link: ads.link })
     .from(ads)
     .where(and(inArray(ads.city, [city, 'todas']), isOnAir(ads)))
-    .orderBy(desc(ads.id))
-    .get() ?? null;
+    .all();
+  return found[Math.floor(Math.random() * found.length)] ?? null;
+}
 
 /** Another one each day. */
 export function promotionOfToday(): FeedPage['casa'] {

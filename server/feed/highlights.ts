@@ -62,7 +62,7 @@ export const highlightRoutes = new Hono().get('/api/destaques', anybody, (c) => 
     .select({ ...personColumns(viewer?.id), posts: weeklyActivity.posts, comments: weeklyActivity.comments })
     .from(weeklyActivity)
     .innerJoin(accounts, eq(accounts.id, weeklyActivity.account_sub))
-    .where(and(city ? eq(weeklyActivity.city, city) : undefined, eq(accounts.blocked, false), notBlocked(viewer?.id, accounts.id)))
+    .where(and(city ? eq(weeklyActivity.city, city) : undefined, notBlocked(viewer?.id, accounts.id)))
     .orderBy(desc(weeklyActivity.total))
     .limit(HIGHLIGHTED_PEOPLE)
     .all();

@@ -56,6 +56,7 @@ export const posts = sqliteTable(
     index('posts_city').on(t.city),
     index('posts_author').on(t.author_sub),
     index('posts_shares').on(t.author_sub).where(sql`repost_of is not null`),
+    index('posts_created').on(t.created_at, t.city),
     index('posts_kind').on(t.kind),
     index('posts_kind_city').on(t.kind, t.city),
     index('posts_media').on(t.media_type).where(sql`media_type is not null`),
@@ -142,6 +143,7 @@ export const postReports = sqliteTable(
   },
   (t) => [
     uniqueIndex('post_reports_open').on(t.reporter_sub, t.post_id).where(sql`resolved_at is null`),
+    index('post_reports_pending').on(t.created_at).where(sql`resolved_at is null`),
     index('post_reports_post').on(t.post_id),
     index('post_reports_reporter').on(t.reporter_sub),
   ],

@@ -1,6 +1,7 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Found, Person } from '../../client/feed/records';
+import { withoutAccents } from '../../common/text';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
 import { personColumns } from '../accounts/people';
@@ -15,8 +16,6 @@ import { postSearch, posts } from './schema';
 const RESULTS_BESIDE_OTHERS = 5;
 const RESULTS_ALONE = 30;
 
-const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
-
 /** Those whose name begins with what was typed come first. */
 function searchPeople(viewer: Account | undefined, query: string, limit: number) {
   const begins = ({ name }: Person) => Number(withoutAccents(name).startsWith(withoutAccents(query)));
@@ -24,7 +23,7 @@ function searchPeople(viewer: Account | undefined, query: string, limit: number)
     .select(personColumns(viewer?.id))
     .from(accountSearch.table)
     .innerJoin(accounts, accountSearch.on)
-    .where(and(accountSearch.matches(query), eq(accounts.blocked, false), notBlocked(viewer?.id, accounts.id)))
+    .where(and(accountSearch.matches(query), notBlocked(viewer?.id, accounts.id)))
     .limit(RESULTS_ALONE)
     .all()
     .sort((one, other) => begins(other) - begins(one))

@@ -9,6 +9,7 @@ import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
 import { readBody, recordId, required, text } from '../core/validate';
 import { write } from '../core/write';
+import { requireCleanText } from '../feed/filter';
 import { createPost } from '../feed/posts/create';
 import { postFiles, posts } from '../feed/schema';
 import { listings } from '../market/schema';
@@ -35,6 +36,7 @@ interface NewClip {
 /** Publishes a short video: a post of the feed that the short videos show as well. Call it inside `write`; gives the post. */
 export function publishClip(author: Account, { videoKey, title = '', caption = '', city = '', productId, sensitive, kind }: NewClip) {
   const { key } = ownFile(author, videoKey, 'video');
+  requireCleanText(title, { kind: 'post', author_sub: author.id });
   const post = createPost({
     author_sub: author.id,
     body: caption,
@@ -63,6 +65,7 @@ function correctEarlierTry({ id: author_sub }: Account, { videoKey, caption = ''
     .where(and(eq(postFiles.media_key, videoKey), eq(posts.author_sub, author_sub), eq(posts.kind, 'post'), gt(posts.created_at, since)))
     .get();
   if (!earlier) return null;
+  requireCleanText(caption, { kind: 'post', author_sub, post_id: earlier.id });
   db.update(posts)
     .set({ body: caption, city: requireCity(city), sensitive })
     .where(eq(posts.id, earlier.id))

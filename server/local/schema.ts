@@ -1,7 +1,7 @@
 import { getTableName } from 'drizzle-orm';
 import { index, integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Evento, Profissional } from '../../client/local/records';
-import { accountRef } from '../accounts/schema';
+import { accountRef, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, randomToken, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
 import { countRows, SchemaSql } from '../core/triggers';
@@ -35,6 +35,7 @@ export const professionals = sqliteTable(
     /** Of the reviews that others wrote about the person; 0 without any. */
     rating_average: real().notNull().default(0),
     review_count: integer().notNull().default(0),
+    created_at: integer().$defaultFn(Date.now),
   },
   // Each order of the directory has an index for the country and one for a city.
   (t) => [
@@ -74,7 +75,8 @@ export const events = sqliteTable(
   'events',
   {
     id: serialId(),
-    author_sub: accountRef(),
+    /** Null once the account is gone: only what people have tickets for outlives its organiser. */
+    author_sub: optionalAccountRef(),
     title: text().notNull(),
     kind: text().$type<Evento['kind']>().notNull(),
     /** 0 for one that has no date yet. */
@@ -116,7 +118,7 @@ export const events = sqliteTable(
 
 export type EventRow = typeof events.$inferSelect;
 
-const eventRef = () =>
+export const eventRef = () =>
   integer()
     .notNull()
     .references(() => events.id, { onDelete: 'cascade' });

@@ -1,10 +1,11 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { distanceKm, type Point } from '../../common/geo';
+import { withoutAccents } from '../../common/text';
 import { db } from '../core/db';
 import { neighbourhoods } from './names';
 import { allNames } from './plan';
 import { confirmedAddresses } from './schema';
-import { begins, findAddresses, fold, streetBeside, type TownAddress, wordsOf } from './streets';
+import { begins, findAddresses, streetBeside, type TownAddress, wordsOf } from './streets';
 
 export { nearestAddress, type TownAddress } from './streets';
 
@@ -18,7 +19,7 @@ const SAME_DOOR_KM = 0.03;
 
 /** In a hurry nobody types a comma: "rua do sol 120 boa vista". */
 function splitNeighbourhood(part: string, i: number) {
-  const end = i === 0 && [...neighbourhoods, 'Centro'].find((name) => fold(part).endsWith(` ${fold(name)}`));
+  const end = i === 0 && [...neighbourhoods, 'Centro'].find((name) => withoutAccents(part).endsWith(` ${withoutAccents(name)}`));
   if (!end || allNames.some((name) => begins(name, wordsOf(part)))) return [part]; // "Rua da Glória" is a whole name
   return [part.normalize().slice(0, -end.length).trim(), end];
 }

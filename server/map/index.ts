@@ -1,4 +1,5 @@
 import type { Feature } from '../core/feature';
 import { mapRoutes } from './tiles';
+import { saveMapCalls } from './usage';
 
-export const mapFeature: Feature = { routes: [mapRoutes] };
+export const mapFeature: Feature = { routes: [mapRoutes], jobs: [{ everyMs: 10_000, run: saveMapCalls }] };

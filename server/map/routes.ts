@@ -1,4 +1,5 @@
 import { distanceKm, type Point as Place } from '../../common/geo';
+import { countMapCall } from './calls';
 import { between, memoize, type Point, toDegrees, toFlat } from './land';
 import { crossing, onPaper, QUARTER_BLOCKS, quarterAt, wholeAvenues } from './plan';
 
@@ -29,6 +30,7 @@ export function routeBetween(from: Place, to: Place): TownRoute {
 }
 
 function findRoute(from: Place, to: Place): TownRoute {
+  countMapCall('route');
   const [start, end] = [from, to].map(({ lat, lng }) => toFlat(lng, lat)) as [Point, Point];
   const way = distance(start, end) < MAX_ROUTE_M ? findWay(start, end) : undefined;
   const places = way ? way.map(toDegrees) : [from, to];

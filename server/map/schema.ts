@@ -1,5 +1,6 @@
 import { index, integer, primaryKey, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { accountRef } from '../accounts/schema';
+import type { MapOperation } from './calls';
 
 /** Somebody put the pin on the door of an address. Whoever looks for it later is shown that door first. */
 export const confirmedAddresses = sqliteTable(
@@ -20,4 +21,17 @@ export const confirmedAddresses = sqliteTable(
     index('confirmed_addresses_door').on(t.city, t.street, t.number, t.confirmed_at),
     index('confirmed_addresses_recent').on(t.account_sub, t.confirmed_at),
   ],
+);
+
+/** How often the town was asked for something, by day and kind. What was asked for is not kept. */
+export const mapCalls = sqliteTable(
+  'map_calls',
+  {
+    /** Midnight in Brazil. */
+    day: integer().notNull(),
+    operation: text().$type<MapOperation>().notNull(),
+    calls: integer().notNull(),
+    last_at: integer().notNull(),
+  },
+  (t) => [primaryKey({ columns: [t.day, t.operation] })],
 );

@@ -1,4 +1,6 @@
 import type { Point as Place } from '../../common/geo';
+import { withoutAccents } from '../../common/text';
+import { countMapCall } from './calls';
 import { between, cityPlaces, isDry, noise, type Point, toDegrees, toFlat } from './land';
 import { type Axis, allNames, blocksAlong, namesAt, onPaper, QUARTER_BLOCKS, quarterAt, type Street, startOf } from './plan';
 
@@ -38,11 +40,8 @@ export interface AddressQuery {
 const SHORT: Record<string, string> = { r: 'rua', av: 'avenida', pca: 'praca', est: 'estrada', pq: 'parque' };
 const LINKS = new Set(['da', 'das', 'de', 'do', 'dos']);
 
-/** Small letters without accents. */
-export const fold = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
-
 export const wordsOf = (text: string) =>
-  fold(text)
+  withoutAccents(text)
     .split(/[^a-z0-9]+/)
     .filter(Boolean)
     .map((word, i) => (i === 0 && SHORT[word]) || word);
@@ -167,6 +166,7 @@ function startIn(city: string, near?: Place) {
 
 /** The streets, squares and parks that somebody may mean, nearest first. Names return all over a city. */
 export function findAddresses({ street, number = '', neighbourhood = '' }: AddressQuery, { city, near, whole, limit }: SearchOptions) {
+  countMapCall('geocoding');
   const typed = wordsOf(street);
   const wanted = new Set(allNames.filter((name) => (whole ? isWhole : begins)(name, typed)));
   const start = startIn(city, near);
@@ -182,7 +182,7 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
   for (const at of quartersFrom(start.from, start.rings)) {
     if (found.size >= limit) break;
     const { neighbourhood: here, names } = namesAt(...at);
-    if ((neighbourhood && fold(here) !== fold(neighbourhood)) || !names.some(isWanted)) continue;
+    if ((neighbourhood && withoutAccents(here) !== withoutAccents(neighbourhood)) || !names.some(isWanted)) continue;
     const { park, streets } = quarterAt(...at);
     if (park && wanted.has(park.name)) {
       add(`${park.name} ${here}`, middleOf(park.outline), { street: park.name, number: '', neighbourhood: here, precision: 'local' });
@@ -201,7 +201,8 @@ export function findAddresses({ street, number = '', neighbourhood = '' }: Addre
         neighbourhood: namesAt(...(door ? quarter : at)).neighbourhood,
         precision: !door ? 'rua' : number === String(house) && house % known === 0 ? 'numero' : 'interpolado',
       } as const;
-      const isElsewhere = isAvenue && house && (!door || (neighbourhood && fold(address.neighbourhood) !== fold(neighbourhood)));
+      const isElsewhere =
+        isAvenue && house && (!door || (neighbourhood && withoutAccents(address.neighbourhood) !== withoutAccents(neighbourhood)));
       add(isAvenue ? one.name : `${one.name} ${here}`, door ?? halfWay(one.path), address, isElsewhere ? elsewhere : found);
     }
   }
@@ -231,6 +232,7 @@ function stretchBeside(place: Point, isMeant = (_name: string) => true) {
 
 /** The house or street beside which a place lies; nothing far from any street. */
 export function nearestAddress({ lat, lng }: Place): TownAddress | undefined {
+  countMapCall('reverse');
   const place = toFlat(lng, lat);
   const nearest = stretchBeside(place);
   if (!nearest) return;
@@ -259,11 +261,11 @@ export function streetBeside({ lat, lng }: Place, typed: string) {
 
 /** The box around a neighbourhood whose name is or begins like the typed one. */
 export function neighbourhoodBox(typed: string, { city, near }: Pick<SearchOptions, 'city' | 'near'>): [Place, Place] | undefined {
-  const name = fold(typed.trim());
+  const name = withoutAccents(typed.trim());
   const start = startIn(city, near);
   if (!start || name.length < 3) return;
   for (const [i, j] of quartersFrom(start.from, start.rings)) {
-    if (!fold(namesAt(i, j).neighbourhood).startsWith(name)) continue;
+    if (!withoutAccents(namesAt(i, j).neighbourhood).startsWith(name)) continue;
     const [west, south] = [i & ~1, j & ~1];
     const corners = [0, 1, 2, 3].flatMap((n) => quarterAt(west + (n & 1), south + (n >> 1)).outline);
     const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];

@@ -14,7 +14,6 @@ import { posts } from '../feed/schema';
 import { admitShowing } from '../feed/showings';
 import { events } from '../local/schema';
 import { createCharge, onPaid, prepareCharge, taxId } from '../payments/charges';
-import type { Payment } from '../payments/schema';
 import { isOnAir } from './listings/items';
 import { boosts, listings } from './schema';
 
@@ -59,7 +58,7 @@ const OWNERS: Record<Kind, (ref: string) => string | undefined> = {
       .select()
       .from(events)
       .where(and(eq(events.id, Number(ref)), gt(events.starts_at, Date.now() - DAY_MS)))
-      .get()?.author_sub,
+      .get()?.author_sub ?? undefined,
   professional: (ref) => getAccount(ref)?.id,
 };
 
@@ -78,7 +77,7 @@ const runningBoostOf = ({ kind, ref_id }: Thing) =>
     .where(and(eq(boosts.kind, kind), eq(boosts.ref_id, ref_id), isRunning()))
     .get();
 
-onPaid('boost', ({ payer_sub, details }: Payment) => {
+onPaid('boost', ({ payer_sub, details }) => {
   const thing = { kind: details.kind as Kind, ref_id: String(details.ref_id) };
   if (ownerOf(thing) !== payer_sub) return; // deleted while the payment was under way
   const ends_at = Date.now() + BOOST_DAYS * DAY_MS;

@@ -24,10 +24,10 @@ export async function fillDemo() {
       .values({ kind: 'market', ref_id: String(id), title, owner_sub: seller_sub, views: 860, ...running })
       .run();
   }
-  if (event) {
-    const { id, title, author_sub } = event;
+  if (event?.author_sub) {
+    const { id, title, author_sub: owner_sub } = event;
     db.insert(boosts)
-      .values({ kind: 'event', ref_id: String(id), title, owner_sub: author_sub, views: 1240, ...running })
+      .values({ kind: 'event', ref_id: String(id), title, owner_sub, views: 1240, ...running })
       .run();
   }
 }

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Boost, MarketCard } from '../../client/feed/records';
 import type { MarketItem } from '../../client/market/records';
-import { accountRef } from '../accounts/schema';
+import { accountRef, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
 import { media } from '../media/schema';
@@ -96,15 +96,16 @@ export const stores = sqliteTable('stores', {
   aberta: bool(true),
 });
 
-/** Somebody bought a listing. The order keeps its price and its number when the listing goes. */
+/** Somebody bought a listing. The order keeps what it says when the listing goes, or the account of one side. */
 export const orders = sqliteTable(
   'orders',
   {
     id: serialId(),
     /** No foreign key: the number outlives the listing. */
     market_id: integer().notNull(),
-    seller_sub: accountRef(),
-    buyer_sub: accountRef(),
+    title: text().notNull(),
+    seller_sub: optionalAccountRef(),
+    buyer_sub: optionalAccountRef(),
     price_cents: integer().notNull(),
     /** Whether it took a piece of a counted stock, which a cancellation gives back. */
     took_stock: bool(),

@@ -51,6 +51,9 @@ export async function storeMedia(content: Uint8Array, folder: string, owner: str
   return transaction(() => keepMedia(staged, owner));
 }
 
+/** Makes a file the network's own: it stays when the account that sent it is deleted. */
+export const handToNetwork = (key: string) => db.update(media).set({ owner_sub: null }).where(eq(media.key, key)).run();
+
 /** Deletes the row, and after the commit the file with the pictures made from it. */
 export function deleteMedia(key: string) {
   const { changes } = db.delete(media).where(eq(media.key, key)).run();

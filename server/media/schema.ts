@@ -8,7 +8,7 @@ export const media = sqliteTable(
   {
     /** "<folder>/<random name>.<ending>" */
     key: text().primaryKey(),
-    /** Who sent it; null for what the server itself brought. No cascade: only `deleteMedia` also removes the file. */
+    /** Who sent it; null for what the server itself brought and for what the network keeps. No cascade: only `deleteMedia` also removes the file. */
     owner_sub: optionalAccountRef(),
     mime: text().notNull(),
     size: integer().notNull(),

@@ -21,7 +21,11 @@ CREATE TABLE `accounts` (
 	`password` text DEFAULT '' NOT NULL,
 	`created_at` integer NOT NULL,
 	`blocked` integer DEFAULT false NOT NULL,
-	`permissions` text,
+	`blocked_reason` text DEFAULT '' NOT NULL,
+	`blocked_at` integer,
+	`archived_at` integer,
+	`last_seen_at` integer,
+	`demo` integer DEFAULT false NOT NULL,
 	`allowMediaDownload` integer DEFAULT true NOT NULL,
 	`official` integer DEFAULT false NOT NULL
 );
@@ -30,8 +34,12 @@ CREATE UNIQUE INDEX `accounts_username_unique` ON `accounts` (`username`);--> st
 CREATE UNIQUE INDEX `accounts_email_key_unique` ON `accounts` (`email_key`);--> statement-breakpoint
 CREATE UNIQUE INDEX `accounts_phone_key_unique` ON `accounts` (`phone_key`);--> statement-breakpoint
 CREATE INDEX `accounts_city` ON `accounts` (`city`,`created_at`);--> statement-breakpoint
+CREATE INDEX `accounts_created` ON `accounts` (`created_at`);--> statement-breakpoint
+CREATE INDEX `accounts_seen` ON `accounts` (`last_seen_at`);--> statement-breakpoint
 CREATE INDEX `accounts_official` ON `accounts` (`official`);--> statement-breakpoint
+CREATE INDEX `accounts_hidden` ON `accounts` (`id`) WHERE blocked or archived_at is not null;--> statement-breakpoint
 CREATE INDEX `accounts_badge_until` ON `accounts` (`badge_until`) WHERE badge_until is not null;--> statement-breakpoint
+CREATE INDEX `accounts_subscribers` ON `accounts` (`badge_until`) WHERE badge = 'azul';--> statement-breakpoint
 CREATE TABLE `acquisitions` (
 	`account_sub` text PRIMARY KEY NOT NULL,
 	`invited_by` text NOT NULL,
@@ -39,6 +47,7 @@ CREATE TABLE `acquisitions` (
 	`path` text NOT NULL,
 	`vid` text NOT NULL,
 	`referrer` text NOT NULL,
+	`source` text DEFAULT '' NOT NULL,
 	`utm_source` text,
 	`utm_medium` text,
 	`utm_campaign` text,
@@ -58,6 +67,13 @@ CREATE TABLE `blocks` (
 );
 --> statement-breakpoint
 CREATE INDEX `blocks_blocked` ON `blocks` (`blocked_sub`,`blocker_sub`);--> statement-breakpoint
+CREATE TABLE `browsers` (
+	`vid` text PRIMARY KEY NOT NULL,
+	`source` text NOT NULL,
+	`last_at` integer NOT NULL
+);
+--> statement-breakpoint
+CREATE INDEX `browsers_last` ON `browsers` (`last_at`,`source`);--> statement-breakpoint
 CREATE TABLE `daily_uses` (
 	`account_sub` text NOT NULL,
 	`action` text NOT NULL,
@@ -110,12 +126,42 @@ CREATE TABLE `sessions` (
 	`device_id` integer NOT NULL,
 	`account_sub` text NOT NULL,
 	`current` integer DEFAULT false NOT NULL,
+	`staff_until` integer,
 	FOREIGN KEY (`device_id`) REFERENCES `devices`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `sessions_device` ON `sessions` (`device_id`,`account_sub`);--> statement-breakpoint
 CREATE INDEX `sessions_account` ON `sessions` (`account_sub`);--> statement-breakpoint
+CREATE TABLE `staff_members` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`role` text NOT NULL,
+	`active` integer DEFAULT true NOT NULL,
+	`created_at` integer NOT NULL,
+	`created_by` text,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`created_by`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
+);
+--> statement-breakpoint
+CREATE INDEX `staff_members_creator` ON `staff_members` (`created_by`);--> statement-breakpoint
+CREATE TABLE `used_staff_codes` (
+	`period` integer PRIMARY KEY NOT NULL
+);
+--> statement-breakpoint
+CREATE TABLE `visit_counts` (
+	`kind` text NOT NULL,
+	`day` integer NOT NULL,
+	`name` text NOT NULL,
+	`n` integer NOT NULL,
+	PRIMARY KEY(`kind`, `day`, `name`)
+);
+--> statement-breakpoint
+CREATE TABLE `visit_sessions` (
+	`sid` text PRIMARY KEY NOT NULL,
+	`last_at` integer NOT NULL
+);
+--> statement-breakpoint
+CREATE INDEX `visit_sessions_last` ON `visit_sessions` (`last_at`);--> statement-breakpoint
 CREATE TABLE `visits` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`account_sub` text,
@@ -124,6 +170,7 @@ CREATE TABLE `visits` (
 	`path` text NOT NULL,
 	`vid` text NOT NULL,
 	`referrer` text NOT NULL,
+	`source` text DEFAULT '' NOT NULL,
 	`utm_source` text,
 	`utm_medium` text,
 	`utm_campaign` text,
@@ -134,7 +181,7 @@ CREATE TABLE `visits` (
 );
 --> statement-breakpoint
 CREATE INDEX `visits_created` ON `visits` (`created_at`);--> statement-breakpoint
-CREATE INDEX `visits_account` ON `visits` (`account_sub`);--> statement-breakpoint
+CREATE INDEX `visits_account` ON `visits` (`account_sub`,`created_at`);--> statement-breakpoint
 CREATE TABLE `calls` (
 	`id` text PRIMARY KEY NOT NULL,
 	`conversation_id` integer NOT NULL,
@@ -225,6 +272,7 @@ CREATE TABLE `group_reports` (
 	`visitor_id` text,
 	`reason` text NOT NULL,
 	`created_at` integer NOT NULL,
+	`resolved_at` integer,
 	FOREIGN KEY (`group_id`) REFERENCES `groups`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`message_id`) REFERENCES `group_messages`(`id`) ON UPDATE no action ON DELETE cascade,
 	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
@@ -232,6 +280,7 @@ CREATE TABLE `group_reports` (
 	CONSTRAINT "group_reports_one_author" CHECK((author_sub is null) <> (visitor_id is null))
 );
 --> statement-breakpoint
+CREATE INDEX `group_reports_open` ON `group_reports` (`created_at`) WHERE resolved_at is null;--> statement-breakpoint
 CREATE INDEX `group_reports_group` ON `group_reports` (`group_id`);--> statement-breakpoint
 CREATE INDEX `group_reports_message` ON `group_reports` (`message_id`);--> statement-breakpoint
 CREATE UNIQUE INDEX `group_reports_author` ON `group_reports` (`author_sub`,`message_id`);--> statement-breakpoint
@@ -388,6 +437,19 @@ CREATE TABLE `studio_rooms` (
 --> statement-breakpoint
 CREATE INDEX `studio_rooms_director` ON `studio_rooms` (`director_sub`);--> statement-breakpoint
 CREATE INDEX `studio_rooms_on_air` ON `studio_rooms` (`on_air_sub`);--> statement-breakpoint
+CREATE TABLE `blocked_texts` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`author_sub` text NOT NULL,
+	`kind` text NOT NULL,
+	`post_id` integer,
+	`term` text NOT NULL,
+	`body` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `blocked_texts_created` ON `blocked_texts` (`created_at`,`kind`,`term`,`author_sub`);--> statement-breakpoint
+CREATE INDEX `blocked_texts_author` ON `blocked_texts` (`author_sub`);--> statement-breakpoint
 CREATE TABLE `accepted_invites` (
 	`newcomer_sub` text PRIMARY KEY NOT NULL,
 	`invite_id` integer NOT NULL,
@@ -545,6 +607,7 @@ CREATE TABLE `post_reports` (
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `post_reports_open` ON `post_reports` (`reporter_sub`,`post_id`) WHERE resolved_at is null;--> statement-breakpoint
+CREATE INDEX `post_reports_pending` ON `post_reports` (`created_at`) WHERE resolved_at is null;--> statement-breakpoint
 CREATE INDEX `post_reports_post` ON `post_reports` (`post_id`);--> statement-breakpoint
 CREATE INDEX `post_reports_reporter` ON `post_reports` (`reporter_sub`);--> statement-breakpoint
 CREATE TABLE `post_views` (
@@ -595,6 +658,7 @@ CREATE TABLE `posts` (
 CREATE INDEX `posts_city` ON `posts` (`city`);--> statement-breakpoint
 CREATE INDEX `posts_author` ON `posts` (`author_sub`);--> statement-breakpoint
 CREATE INDEX `posts_shares` ON `posts` (`author_sub`) WHERE repost_of is not null;--> statement-breakpoint
+CREATE INDEX `posts_created` ON `posts` (`created_at`,`city`);--> statement-breakpoint
 CREATE INDEX `posts_kind` ON `posts` (`kind`);--> statement-breakpoint
 CREATE INDEX `posts_kind_city` ON `posts` (`kind`,`city`);--> statement-breakpoint
 CREATE INDEX `posts_media` ON `posts` (`media_type`) WHERE media_type is not null;--> statement-breakpoint
@@ -812,7 +876,7 @@ CREATE TABLE `event_interests` (
 CREATE INDEX `event_interests_account` ON `event_interests` (`account_sub`);--> statement-breakpoint
 CREATE TABLE `events` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
-	`author_sub` text NOT NULL,
+	`author_sub` text,
 	`title` text NOT NULL,
 	`kind` text NOT NULL,
 	`starts_at` integer NOT NULL,
@@ -837,7 +901,7 @@ CREATE TABLE `events` (
 	`valid_until` integer DEFAULT 0 NOT NULL,
 	`ticket_rotating` integer DEFAULT false NOT NULL,
 	`ticket_photo` integer DEFAULT false NOT NULL,
-	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+	FOREIGN KEY (`author_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
 );
 --> statement-breakpoint
 CREATE UNIQUE INDEX `events_checkin_token_unique` ON `events` (`checkin_token`);--> statement-breakpoint
@@ -866,6 +930,7 @@ CREATE TABLE `professionals` (
 	`views` integer DEFAULT 0 NOT NULL,
 	`rating_average` real DEFAULT 0 NOT NULL,
 	`review_count` integer DEFAULT 0 NOT NULL,
+	`created_at` integer,
 	FOREIGN KEY (`sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
 );
 --> statement-breakpoint
@@ -956,6 +1021,14 @@ CREATE TABLE `confirmed_addresses` (
 --> statement-breakpoint
 CREATE INDEX `confirmed_addresses_door` ON `confirmed_addresses` (`city`,`street`,`number`,`confirmed_at`);--> statement-breakpoint
 CREATE INDEX `confirmed_addresses_recent` ON `confirmed_addresses` (`account_sub`,`confirmed_at`);--> statement-breakpoint
+CREATE TABLE `map_calls` (
+	`day` integer NOT NULL,
+	`operation` text NOT NULL,
+	`calls` integer NOT NULL,
+	`last_at` integer NOT NULL,
+	PRIMARY KEY(`day`, `operation`)
+);
+--> statement-breakpoint
 CREATE TABLE `applications` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`opportunity_id` integer NOT NULL,
@@ -1109,16 +1182,17 @@ CREATE INDEX `listings_image` ON `listings` (`image_r2_key`);--> statement-break
 CREATE TABLE `orders` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
 	`market_id` integer NOT NULL,
-	`seller_sub` text NOT NULL,
-	`buyer_sub` text NOT NULL,
+	`title` text NOT NULL,
+	`seller_sub` text,
+	`buyer_sub` text,
 	`price_cents` integer NOT NULL,
 	`took_stock` integer DEFAULT false NOT NULL,
 	`status` text DEFAULT 'pendente' NOT NULL,
 	`rating` integer,
 	`created_at` integer NOT NULL,
 	`updated_at` integer NOT NULL,
-	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
-	FOREIGN KEY (`buyer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+	FOREIGN KEY (`seller_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
+	FOREIGN KEY (`buyer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null
 );
 --> statement-breakpoint
 CREATE INDEX `orders_seller` ON `orders` (`seller_sub`,`updated_at`);--> statement-breakpoint
@@ -1199,6 +1273,16 @@ CREATE TABLE `push_keys` (
 	`privateKey` text NOT NULL
 );
 --> statement-breakpoint
+CREATE TABLE `push_minutes` (
+	`minute` integer PRIMARY KEY NOT NULL,
+	`delivered` integer NOT NULL,
+	`failed` integer NOT NULL,
+	`without_device` integer NOT NULL,
+	`offers_missed` integer NOT NULL,
+	`last_error` text NOT NULL,
+	`last_error_at` integer NOT NULL
+);
+--> statement-breakpoint
 CREATE TABLE `push_subscriptions` (
 	`endpoint` text PRIMARY KEY NOT NULL,
 	`p256dh` text NOT NULL,
@@ -1208,9 +1292,31 @@ CREATE TABLE `push_subscriptions` (
 );
 --> statement-breakpoint
 CREATE INDEX `push_subscriptions_session` ON `push_subscriptions` (`session_id`);--> statement-breakpoint
+CREATE TABLE `ended_subscriptions` (
+	`account_sub` text PRIMARY KEY NOT NULL,
+	`paid_until` integer,
+	`suspended` integer DEFAULT false NOT NULL,
+	`ended_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `ended_subscriptions_ended` ON `ended_subscriptions` (`ended_at`);--> statement-breakpoint
+CREATE TABLE `plans` (
+	`code` text PRIMARY KEY NOT NULL,
+	`name` text NOT NULL,
+	`audience` text NOT NULL,
+	`price_cents` integer NOT NULL,
+	`days` integer NOT NULL,
+	`annual_cents` integer NOT NULL,
+	`annual_days` integer NOT NULL,
+	`sort` integer NOT NULL,
+	`active` integer DEFAULT true NOT NULL,
+	`entitlements` text NOT NULL
+);
+--> statement-breakpoint
 CREATE TABLE `payments` (
 	`id` text PRIMARY KEY NOT NULL,
-	`payer_sub` text NOT NULL,
+	`payer_sub` text,
 	`kind` text NOT NULL,
 	`amount_cents` integer NOT NULL,
 	`note` text NOT NULL,
@@ -1218,7 +1324,7 @@ CREATE TABLE `payments` (
 	`pix_code` text,
 	`created_at` integer NOT NULL,
 	`paid_at` integer,
-	FOREIGN KEY (`payer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`payer_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
 	CONSTRAINT "payments_amount" CHECK(amount_cents >= 0)
 );
 --> statement-breakpoint
@@ -1477,6 +1583,21 @@ CREATE TABLE `radio_rooms` (
 --> statement-breakpoint
 CREATE UNIQUE INDEX `radio_rooms_invite_token_unique` ON `radio_rooms` (`invite_token`);--> statement-breakpoint
 CREATE INDEX `radio_rooms_owner` ON `radio_rooms` (`owner_sub`);--> statement-breakpoint
+CREATE TABLE `desk_alerts` (
+	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
+	`subject` text NOT NULL,
+	`level` text NOT NULL,
+	`title` text NOT NULL,
+	`detail` text NOT NULL,
+	`since` integer NOT NULL,
+	`notified_at` integer,
+	`times_notified` integer DEFAULT 0 NOT NULL,
+	`ended_at` integer
+);
+--> statement-breakpoint
+CREATE UNIQUE INDEX `desk_alerts_active` ON `desk_alerts` (`subject`) WHERE ended_at is null;--> statement-breakpoint
+CREATE INDEX `desk_alerts_notified` ON `desk_alerts` (`notified_at`);--> statement-breakpoint
+CREATE INDEX `desk_alerts_ended` ON `desk_alerts` (`ended_at`);--> statement-breakpoint
 CREATE TABLE `drivers` (
 	`account_sub` text PRIMARY KEY NOT NULL,
 	`city` text NOT NULL,
@@ -1497,6 +1618,7 @@ CREATE TABLE `drivers` (
 );
 --> statement-breakpoint
 CREATE INDEX `drivers_online` ON `drivers` (`city`) WHERE online;--> statement-breakpoint
+CREATE INDEX `drivers_verified` ON `drivers` (`city`) WHERE verified;--> statement-breakpoint
 CREATE INDEX `drivers_inviter` ON `drivers` (`invited_by`);--> statement-breakpoint
 CREATE TABLE `founder_payments` (
 	`account_sub` text NOT NULL,
@@ -1706,7 +1828,7 @@ CREATE INDEX `partner_products_store` ON `partner_products` (`store_id`);--> sta
 CREATE INDEX `partner_products_photo` ON `partner_products` (`photo`);--> statement-breakpoint
 CREATE TABLE `partner_stores` (
 	`id` integer PRIMARY KEY AUTOINCREMENT NOT NULL,
-	`owner_sub` text NOT NULL,
+	`owner_sub` text,
 	`slug` text NOT NULL,
 	`nome` text NOT NULL,
 	`categoria` text NOT NULL,
@@ -1721,7 +1843,7 @@ CREATE TABLE `partner_stores` (
 	`pix_name` text DEFAULT '' NOT NULL,
 	`photo` text,
 	`created_at` integer NOT NULL,
-	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade,
+	FOREIGN KEY (`owner_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE set null,
 	FOREIGN KEY (`photo`) REFERENCES `media`(`key`) ON UPDATE no action ON DELETE set null
 );
 --> statement-breakpoint
@@ -1794,6 +1916,13 @@ CREATE TRIGGER "account_search_insert" AFTER INSERT ON "accounts" BEGIN INSERT I
 CREATE TRIGGER "account_search_delete" AFTER DELETE ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); END;
 --> statement-breakpoint
 CREATE TRIGGER "account_search_update" AFTER UPDATE OF "name", "username" ON "accounts" BEGIN INSERT INTO "account_search" ("account_search", rowid, "name", "username") VALUES ('delete', old.rowid, old."name", old."username"); INSERT INTO "account_search" (rowid, "name", "username") VALUES (new.rowid, new."name", new."username"); END;
+--> statement-breakpoint
+CREATE TRIGGER "visits_count" AFTER INSERT ON "visits" BEGIN
+  INSERT INTO "visit_counts" (kind, day, name, n) VALUES ('device', (new.created_at - 10800000) / 86400000, new.device, 1), ('browser', (new.created_at - 10800000) / 86400000, new.browser, 1), ('system', (new.created_at - 10800000) / 86400000, new.system, 1), ('path', (new.created_at - 10800000) / 86400000, new.path, 1) ON CONFLICT DO UPDATE SET n = n + 1;
+  INSERT INTO "visit_counts" (kind, day, name, n) SELECT 'visitors', (new.created_at - 10800000) / 86400000, '', 1 WHERE new.vid <> '' AND NOT EXISTS (SELECT 1 FROM "browsers" WHERE vid = new.vid AND (last_at - 10800000) / 86400000 >= (new.created_at - 10800000) / 86400000) ON CONFLICT DO UPDATE SET n = n + 1;
+  INSERT INTO "browsers" (vid, source, last_at) SELECT new.vid, new.source, new.created_at WHERE new.vid <> '' ON CONFLICT DO UPDATE SET last_at = max(last_at, excluded.last_at);
+  INSERT INTO "visit_sessions" (sid, last_at) SELECT new.sid, new.created_at WHERE new.sid <> '' ON CONFLICT DO UPDATE SET last_at = max(last_at, excluded.last_at);
+END;
 --> statement-breakpoint
 CREATE VIRTUAL TABLE "group_search" USING fts5("name", "about", content='groups', tokenize='unicode61 remove_diacritics 2', prefix='1 2 3 4 5 6 7 8 9 10 11 12');
 --> statement-breakpoint
@@ -1898,6 +2027,12 @@ CREATE TRIGGER "dating_profiles_city_insert" AFTER INSERT ON "dating_profiles" B
 CREATE TRIGGER "dating_profiles_city_update" AFTER UPDATE OF "city" ON "dating_profiles" BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.account_sub; END;
 --> statement-breakpoint
 CREATE TRIGGER "dating_profiles_city_move" AFTER UPDATE OF "city" ON "accounts" BEGIN UPDATE "dating_profiles" SET shown_city = coalesce(nullif(city, ''), (SELECT city FROM "accounts" WHERE id = account_sub)) WHERE account_sub = new.id; END;
+--> statement-breakpoint
+CREATE TRIGGER "accounts_blocked_at" AFTER UPDATE OF "blocked" ON "accounts" WHEN new.blocked <> old.blocked BEGIN UPDATE "accounts" SET blocked_at = CASE WHEN new.blocked THEN CAST(unixepoch('subsec') * 1000 AS INTEGER) END WHERE id = new.id; END;
+--> statement-breakpoint
+CREATE TRIGGER "visits_seen" AFTER INSERT ON "visits" WHEN new.account_sub IS NOT NULL BEGIN UPDATE "accounts" SET last_seen_at = max(coalesce(last_seen_at, 0), new.created_at) WHERE id = new.account_sub; END;
+--> statement-breakpoint
+CREATE INDEX "visits_radio" ON "visits" (account_sub, created_at) WHERE path >= '/radio' and path < '/radip';
 --> statement-breakpoint
 CREATE TRIGGER "debates_participant_count_insert" AFTER INSERT ON "debate_participants" BEGIN UPDATE "debates" SET "participant_count" = "participant_count" + 1 WHERE id = new."debate_id"; END;
 --> statement-breakpoint

@@ -14,6 +14,7 @@ import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
 import { readBody, record, text } from '../core/validate';
 import { afterCommit, transaction, write } from '../core/write';
+import { countPush, type PushOutcome } from './push-counts';
 import { pushKeys, pushSubscriptions } from './schema';
 
 type Subscription = typeof pushSubscriptions.$inferSelect;
@@ -41,11 +42,12 @@ export const countDevices = (sub: string) => subscriptionsOf(sub).length;
 /** Gives how many devices there are, and how many were reached. */
 async function sendPush(to: string, push: DadosPush) {
   const subscriptions = subscriptionsOf(to);
-  const reached = await Promise.all(subscriptions.map((one) => deliver(one, push)));
-  return { devices: subscriptions.length, reached: reached.filter(Boolean).length };
+  const outcomes = await Promise.all(subscriptions.map((one) => deliver(one, push)));
+  countPush(outcomes, { isOffer: !!push.tag?.startsWith('ride_offer-') });
+  return { devices: subscriptions.length, reached: outcomes.filter((outcome) => outcome === 'delivered').length };
 }
 
-async function deliver({ endpoint, p256dh, auth }: Subscription, push: DadosPush) {
+async function deliver({ endpoint, p256dh, auth }: Subscription, push: DadosPush): Promise<PushOutcome> {
   try {
     const { headers, body } = webPush.generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(push), {
       vapidDetails: { subject: `mailto:${settings.contactMail}`, ...vapidKeys },
@@ -54,12 +56,14 @@ async function deliver({ endpoint, p256dh, auth }: Subscription, push: DadosPush
       urgency: push.call || push.close || push.dm ? 'high' : 'normal',
     });
     const status = await post(new URL(endpoint), headers, body);
-    if (status === 404 || status === 410)
-      transaction(() => db.delete(pushSubscriptions).where(eq(pushSubscriptions.endpoint, endpoint)).run()); // the browser has unsubscribed
-    return status < 300;
+    if (status === 404 || status === 410) {
+      transaction(() => db.delete(pushSubscriptions).where(eq(pushSubscriptions.endpoint, endpoint)).run());
+      return 'unsubscribed';
+    }
+    return status < 300 ? 'delivered' : { error: `O serviço de avisos respondeu ${status}.` };
   } catch (error) {
     console.warn(`Um aviso não saiu para ${new URL(endpoint).host}:`, (error as Error).message);
-    return false;
+    return { error: (error as Error).message };
   }
 }
 

@@ -51,5 +51,19 @@ export const pushSubscriptions = sqliteTable(
   (t) => [index('push_subscriptions_session').on(t.session_id)],
 );
 
+/** How the pushes of one minute went. */
+export const pushMinutes = sqliteTable('push_minutes', {
+  /** Minutes since 1970. */
+  minute: integer().primaryKey(),
+  delivered: integer().notNull(),
+  failed: integer().notNull(),
+  /** For people who have no device that takes pushes. */
+  without_device: integer().notNull(),
+  /** Ride offers that reached no device. */
+  offers_missed: integer().notNull(),
+  last_error: text().notNull(),
+  last_error_at: integer().notNull(),
+});
+
 /** The one VAPID pair that signs our pushes. */
 export const pushKeys = sqliteTable('push_keys', { publicKey: text().primaryKey(), privateKey: text().notNull() });

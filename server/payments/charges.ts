@@ -4,6 +4,7 @@ import qrcode from 'qrcode-generator';
 import sharp from 'sharp';
 import type { PixCharge } from '../../client/shell/records';
 import { taxIdDigits } from '../../common/pix';
+import { onAccountDeletion } from '../accounts/deletion';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -17,10 +18,13 @@ type PreparedCharge = Order & { id: string; pix_code: string; qr: string };
 /** The payer's CPF or CNPJ, as a field of a body. */
 export const taxId = text(20, 'O CPF ou CNPJ').refine(taxIdDigits, 'Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
 
-const effects = new Map<Payment['kind'], (payment: Payment) => void>();
+/** A payment that a member was charged for. */
+export type Charge = Payment & { payer_sub: string };
+
+const effects = new Map<Payment['kind'], (charge: Charge) => void>();
 
 /** What the payment of such a charge changes. Runs once for each charge, in the transaction that marks it as paid. */
-export const onPaid = (kind: Payment['kind'], apply: (payment: Payment) => void) => effects.set(kind, apply);
+export const onPaid = (kind: Payment['kind'], apply: (charge: Charge) => void) => effects.set(kind, apply);
 
 /** Asks the payment service for a code, before the transaction that `createCharge` belongs to. */
 export async function prepareCharge(order: Order, taxId: string): Promise<PreparedCharge> {
@@ -41,6 +45,22 @@ export function createCharge(payer: Account, { qr, ...charge }: PreparedCharge):
   return { paymentId: charge.id, pixCode: charge.pix_code, pixQr: qr, qrCodeBase64: qr, valor: charge.amount_cents / 100, isMock };
 }
 
+/** Books what the staff received outside the app. Without an account behind it, `payer_sub` is null. */
+export const recordPayment = (payer_sub: string | null, order: Order, paid_at = Date.now()) =>
+  db
+    .insert(payments)
+    .values({ id: randomBytes(12).toString('hex'), payer_sub, ...order, created_at: paid_at, paid_at })
+    .run();
+
+/** What was paid stays in the books, without a word about who paid it. What was not is owed by nobody. */
+onAccountDeletion(({ id }) => {
+  const own = eq(payments.payer_sub, id);
+  db.delete(payments)
+    .where(and(own, isNull(payments.paid_at)))
+    .run();
+  db.update(payments).set({ note: 'Conta excluída', details: {}, pix_code: null }).where(own).run();
+});
+
 export function ownPayment(payer: Account, id: string): Payment {
   const payment = db.select().from(payments).where(eq(payments.id, id)).get();
   if (payment?.payer_sub !== payer.id) throw new Refusal(404, 'Esta cobrança não vale mais: você gerou outra depois dela.');
@@ -55,7 +75,7 @@ export function settlePayment(id: string) {
     .where(and(eq(payments.id, id), isNull(payments.paid_at)))
     .returning()
     .get();
-  if (paid) effects.get(paid.kind)?.(paid);
+  if (paid?.payer_sub) effects.get(paid.kind)?.({ ...paid, payer_sub: paid.payer_sub });
 }
 
 /** A job: what the payment service has received meanwhile. */

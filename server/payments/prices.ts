@@ -1,4 +1,5 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
+import * as z from 'zod';
 import { db } from '../core/db';
 import { prices } from './schema';
 
@@ -18,6 +19,9 @@ const DEFAULTS = {
   ads_dias: 7,
 };
 
+/** More is a slip of the finger. */
+export const MAX_CENTS = 5_000_000;
+
 export type PriceName = keyof typeof DEFAULTS;
 export type Prices = Record<PriceName, number>;
 
@@ -33,3 +37,42 @@ export const getPrices = (): Prices => ({
 });
 
 export const priceOf = (name: PriceName) => db.select().from(prices).where(eq(prices.name, name)).get()?.value ?? DEFAULTS[name];
+
+/** How people call a price, and between what it can lie. */
+const RULES: Record<PriceName, [label: string, min: number, max: number]> = {
+  selo_mensal_cents: ['O selo mensal', 0, MAX_CENTS],
+  selo_mensal_dias: ['O período do selo mensal', 1, 365],
+  selo_anual_cents: ['O selo anual', 0, MAX_CENTS],
+  selo_anual_dias: ['O período do selo anual', 1, 730],
+  feira_gratis_dias: ['O tempo do anúncio grátis', 0, 365],
+  feira_espera_dias: ['A espera do anúncio grátis', 0, 365],
+  feira_destaque_cents: ['O destaque da Feira', 0, MAX_CENTS],
+  feira_destaque_dias: ['O período do destaque', 1, 90],
+  selo_anuncios: ['O número de anúncios por selo', 0, 100],
+  selo_anuncio_dias: ['O tempo do anúncio com selo', 1, 365],
+  ads_dia_cents: ['O dia de publicidade', 0, MAX_CENTS],
+  ads_dias: ['O período da publicidade', 1, 365],
+};
+
+/** A whole number of a form, which is told its name when the number is wrong or missing. */
+export const formNumber = (campo: string, label: string, min: number, max: number) =>
+  z
+    .unknown()
+    .refine((value) => Number.isInteger(value) && Number(value) >= min && Number(value) <= max, {
+      message: max === MAX_CENTS ? `${label} vai de R$ 0 a R$ 50.000. Confira os zeros.` : `${label} vai de ${min} a ${max}.`,
+      params: { campo },
+    })
+    .transform(Number);
+
+/** The fields of a body that sets every price. */
+export const priceFields = Object.fromEntries(
+  Object.entries(RULES).map(([name, [label, min, max]]) => [name, formNumber(name, label, min, max)]),
+) as Record<PriceName, ReturnType<typeof formNumber>>;
+
+/** They hold from now on; what has been charged already keeps its amount. */
+export const setPrices = (changed: Partial<Prices>) =>
+  db
+    .insert(prices)
+    .values(Object.entries(changed).map(([name, value]) => ({ name: name as PriceName, value })))
+    .onConflictDoUpdate({ target: prices.name, set: { value: sql`excluded.value` } })
+    .run();

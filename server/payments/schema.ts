@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
-import { accountRef } from '../accounts/schema';
+import { optionalAccountRef } from '../accounts/schema';
 import { createdAt } from '../core/columns';
 import type { PriceName } from './prices';
 
@@ -12,7 +12,8 @@ export const payments = sqliteTable(
   'payments',
   {
     id: text().primaryKey(),
-    payer_sub: accountRef(),
+    /** Null for a customer without an account, such as an advertiser, and once the account is deleted: the amount stays in the books. */
+    payer_sub: optionalAccountRef(),
     kind: text({ enum: ['badge', 'boost', 'market', 'ads'] }).notNull(),
     amount_cents: integer().notNull(),
     /** What it is for, in words. */

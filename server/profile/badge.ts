@@ -3,14 +3,17 @@ import { Hono } from 'hono';
 import type { PagamentoSelo, Plano, SeloCharge, SeloPrecos, SeloStatus } from '../../client/profile/badge/records';
 import { DAY_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
-import { getAccount, updateAccount } from '../accounts/accounts';
+import { getAccount } from '../accounts/accounts';
+import { giveBadge, hasPaidBadge, nextPeriod } from '../accounts/badges';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
-import { createCharge, onPaid, ownPayment, prepareCharge, settlePayment, taxId } from '../payments/charges';
+import { type Charge, createCharge, onPaid, ownPayment, prepareCharge, settlePayment, taxId } from '../payments/charges';
 import { isMock } from '../payments/gateway';
+import { getEntryPlan } from '../payments/plans/plans';
+import { addSuspendedTime, keepEndedSubscriptions } from '../payments/plans/subscriptions';
 import { getPrices } from '../payments/prices';
 import type { Payment } from '../payments/schema';
 import { founderBadgePrices } from '../trazi/drivers/founder-discount';
@@ -26,14 +29,12 @@ function founderPrices({ id }: Account): SeloStatus['pilotoFundador'] {
   return driver?.founder_place == null ? undefined : founderBadgePrices();
 }
 
-const hasBadge = ({ badge }: Account) => badge === 'azul';
-
 function badgeStatus(account: Account | undefined): SeloStatus {
   const precos = badgePrices();
   if (!account) return { seloAtivo: false, precos };
-  const until = hasBadge(account) ? account.badge_until : null;
+  const until = hasPaidBadge(account) ? account.badge_until : null;
   return {
-    seloAtivo: hasBadge(account),
+    seloAtivo: hasPaidBadge(account),
     // The last day counts as one, because no days left reads as a badge without an end.
     ...(until && { badgeUntil: until, diasRestantes: Math.max(1, Math.ceil((until - Date.now()) / DAY_MS)) }),
     precos,
@@ -43,7 +44,9 @@ function badgeStatus(account: Account | undefined): SeloStatus {
 
 /** What a plan costs this member now. */
 function badgeOrder(account: Account, plano: Plano) {
-  if (hasBadge(account) && !account.badge_until) throw new Refusal(409, 'Seu Rove Divi não tem data para acabar: não há o que renovar.');
+  if (hasPaidBadge(account) && !account.badge_until)
+    throw new Refusal(409, 'Seu Rove Divi não tem data para acabar: não há o que renovar.');
+  if (!hasPaidBadge(account) && !getEntryPlan().active) throw new Refusal(409, 'O Rove Divi não está aberto para novas assinaturas agora.');
   const prices = badgePrices();
   const founder = founderPrices(account);
   const yearly = plano === 'anual';
@@ -55,20 +58,22 @@ function badgeOrder(account: Account, plano: Plano) {
 }
 
 /** A renewal begins where the running period ends. */
-function extendBadge({ payer_sub, details }: Payment) {
+function extendBadge({ payer_sub, details }: Charge) {
   const account = getAccount(payer_sub);
   if (!account) return;
-  const badge_until = Math.max(Date.now(), account.badge_until ?? 0) + Number(details.days) * DAY_MS;
-  updateAccount(payer_sub, { badge: 'azul', badge_until, ...(!hasBadge(account) && { earned_badge: account.badge }) });
+  giveBadge(account, nextPeriod(account) + Number(details.days) * DAY_MS);
+  addSuspendedTime(payer_sub);
 }
 
 onPaid('badge', extendBadge);
 
 /** A job: takes away the paid badges whose period is over. */
 export function endBadges() {
+  const now = Date.now();
+  keepEndedSubscriptions(now);
   db.update(accounts)
     .set({ badge: accounts.earned_badge, badge_until: null, earned_badge: null })
-    .where(lte(accounts.badge_until, Date.now()))
+    .where(lte(accounts.badge_until, now))
     .run();
 }
 

@@ -34,7 +34,7 @@ export const visitRoutes = new Hono()
       .select({ sub: accounts.id, name: accounts.name, picture: accounts.picture, viewed_at: profileVisits.viewed_at })
       .from(profileVisits)
       .innerJoin(accounts, eq(accounts.id, profileVisits.visitor_sub))
-      .where(and(eq(profileVisits.owner_sub, me.id), eq(accounts.blocked, false), notBlocked(me.id, accounts.id)))
+      .where(and(eq(profileVisits.owner_sub, me.id), notBlocked(me.id, accounts.id)))
       .orderBy(desc(profileVisits.viewed_at))
       .limit(pageSize(c, 50))
       .all();

@@ -1,8 +1,8 @@
 import * as z from 'zod';
+import { MARCAS_SENSIVEIS } from '../../common/sensitive';
 import { list, oneOf } from '../core/validate';
 
-/** Why a post's media is covered at first. */
-const SENSITIVE_MARKS = ['nudez', 'violencia', 'sangue', 'drogas'];
+const SENSITIVE_MARKS = Object.keys(MARCAS_SENSIVEIS);
 
 /** The marks come as a list, or as a text with commas. */
 const splitMarks = (sent: unknown) => (typeof sent === 'string' ? (sent.toLowerCase().match(/[^,\s]+/g) ?? []) : sent);

@@ -2,7 +2,8 @@ import { and, desc, eq, not, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CanaisRadio } from '../../client/radio/records';
 import { member, requireUser } from '../accounts/access';
-import { blockedSubs } from '../accounts/blocks';
+import { hasPaidBadge } from '../accounts/badges';
+import { hiddenSubs } from '../accounts/blocks';
 import { groupMembers, groups } from '../conversations/schema';
 import { db } from '../core/db';
 import {
@@ -57,7 +58,7 @@ function neighborhoodsFor(city: string): Channel[] {
 
 export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) => {
   const { id, badge, city } = requireUser(c);
-  const hidden = blockedSubs(id);
+  const hidden = hiddenSubs(id);
   const list = (channels: Channel[]) => channels.filter(({ chave }) => isOpenTo(chave, id)).map((one) => withStatus(hidden, one));
   const ownGroups = groupsOf(id);
   return c.json<CanaisRadio>({
@@ -70,6 +71,6 @@ export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) =
     salas: roomsOf(id).flatMap((room) => list([roomChannel(room)]).map((channel) => ({ ...channel, dono: room.owner === id }))),
     privadas: list(ownGroups.filter(({ radio }) => radio).map(groupChannel)),
     grupos: ownGroups.filter(({ radio }) => !radio).map((group) => ({ id: group.id, nome: group.name })),
-    selo: { ativo: badge === 'azul' },
+    selo: { ativo: hasPaidBadge({ badge }) },
   });
 });

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { EventoRadio } from '../../client/radio/records';
-import { blockedSubs } from '../accounts/blocks';
+import { blockedSubs, hiddenSubs } from '../accounts/blocks';
 import { type Account, accounts, sessions } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
@@ -166,7 +166,9 @@ type RelayedEvent = Extract<EventoRadio, { de: string }>;
 export function relay(from: Listener, target: string, tipo: RelayedEvent['tipo'], dados: RelayedEvent['dados']) {
   const { speaker, listeners, key } = from.channel;
   const to = speaker === from ? [...listeners].find(({ peer }) => peer === target) : speaker?.sub === target ? speaker : undefined;
-  if (!to || to.sub === from.sub || blockedSubs(from.sub).has(to.sub)) return;
+  if (!to || !speaker || to.sub === from.sub) return;
+  const listener = speaker === from ? to : from;
+  if (hiddenSubs(listener.sub).has(speaker.sub)) return;
   emit(to, { tipo, canal: key, de: speaker === from ? from.sub : from.peer, dados });
 }
 

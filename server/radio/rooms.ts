@@ -2,6 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { withoutAccents } from '../../common/text';
 import { member, requireUser } from '../accounts/access';
+import { hasPaidBadge } from '../accounts/badges';
 import { isBlockedPair } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
 import { findGroup, roleIn } from '../conversations/rooms/groups';
@@ -17,7 +18,7 @@ const MAX_NAME_LENGTH = 40;
 
 function requireBadge(c: Context) {
   const me = requireUser(c);
-  if (me.badge !== 'azul') throw new Refusal(403, 'Criar canais é para quem tem o Rove Divi ativo.');
+  if (!hasPaidBadge(me)) throw new Refusal(403, 'Criar canais é para quem tem o Rove Divi ativo.');
   return me;
 }
 

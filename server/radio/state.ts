@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import type { Ouvinte, RadioCanal, SalaRadio } from '../../client/radio/records';
-import { blockedSubs } from '../accounts/blocks';
+import { hiddenSubs } from '../accounts/blocks';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
@@ -26,7 +26,7 @@ export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
 
 /** A channel as one of its listeners sees it. Whoever must not meet the speaker finds the channel silent. */
 export function roomState({ session, sub, channel }: Listener, account: Account): SalaRadio {
-  const hidden = blockedSubs(sub);
+  const hidden = hiddenSubs(sub);
   const show = (listener: Listener | undefined): Ouvinte[] =>
     listener && !hidden.has(listener.sub) ? [{ sub: listener.sub, nome: listener.name, picture: listener.picture }] : [];
   const { key, speaker, speaksSince } = channel;

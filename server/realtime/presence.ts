@@ -55,7 +55,7 @@ export const presenceRoutes = new Hono()
       .select(personColumns(viewer.id))
       .from(sql`json_each(${JSON.stringify(listed)}) as online`)
       .innerJoin(accounts, eq(accounts.id, sql`online.value`))
-      .where(and(eq(accounts.blocked, false), notBlocked(viewer.id, accounts.id)))
+      .where(and(notBlocked(viewer.id, accounts.id)))
       .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
       .all();
     const total = online.length + subs.length - listed.length;

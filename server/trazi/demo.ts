@@ -1,5 +1,6 @@
 import type { Point } from '../../common/geo';
 import { HOUR_MS } from '../../common/time';
+import { newCode } from '../core/codes';
 import { db } from '../core/db';
 import { addPeople, type Person, person } from '../demo/people';
 import { nearestAddress } from '../map/addresses';
@@ -8,7 +9,6 @@ import { drivers } from './drivers/schema';
 import { fillOrders } from './orders/demo';
 import { registrations } from './registrations/schema';
 import { priceRide } from './rides/quote';
-import { newCode } from './rides/rides';
 import { rides } from './rides/schema';
 import { fillStores } from './stores/demo';
 

@@ -1,6 +1,8 @@
 import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { addressRoutes } from './addresses';
+import { deskRoutes } from './desk';
+import { watchOperation } from './desk/alerts';
 import { endGuarantees, founderRoutes } from './drivers/founders';
 import { panelRoutes } from './drivers/panel';
 import { walletRoutes } from './drivers/wallet';
@@ -26,6 +28,7 @@ export const traziFeature: Feature = {
     panelRoutes,
     walletRoutes,
     founderRoutes,
+    deskRoutes,
     ...orderRoutes,
     publicPages,
     ...partnerRoutes,
@@ -33,6 +36,7 @@ export const traziFeature: Feature = {
   jobs: [
     { everyMs: 1000, run: advanceSearches },
     { everyMs: 1000, run: settleDeadlines },
+    { everyMs: 5000, run: watchOperation },
     { everyMs: MINUTE_MS, run: endForgottenTrips },
     { everyMs: MINUTE_MS, run: endGuarantees },
     { everyMs: MINUTE_MS, run: endShifts },

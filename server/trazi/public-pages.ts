@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { anybody } from '../accounts/access';
+import { isBlockedPair } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
 import { sendDocument } from '../core/pages';
 import { settings } from '../core/settings';
@@ -11,7 +12,7 @@ export const publicPages = new Hono()
   /** A partner store. Any other address below /loja/ is a storefront of the market, in the app. */
   .get('/loja/:slug', anybody, (c, next) => {
     const store = findStoreBySlug(c.req.param('slug'));
-    if (!store) return next();
+    if (!store || isBlockedPair(undefined, store.owner_sub)) return next();
     const { nome, photo, slug } = store;
     const city = cityOf(store.city)?.name ?? '';
     return sendDocument(c, 'store-page', {

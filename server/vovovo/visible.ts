@@ -1,4 +1,4 @@
-import { and, eq, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, type SQLWrapper, sql } from 'drizzle-orm';
 import { notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -20,7 +20,6 @@ export function refuseMinor({ birthdate }: Account) {
 export const isShownTo = (viewerId: string | undefined) =>
   and(
     sql`${datingProfiles.enabled}`, // not as a parameter: the indexes hold only who is switched on
-    eq(accounts.blocked, false),
     notBlocked(viewerId, accounts.id),
     viewerId ? sql`not exists (select 1 from ${accounts} as v where v.id = ${viewerId} and ${isMinor(sql`v.birthdate`)})` : undefined,
   );

@@ -30,6 +30,28 @@ test('a page tells what is alive in a city, and leads to the next one', async ({
   await expect(page.locator('#cidade-resumo')).toContainText('Agora em Recife');
 });
 
+test('another city shows at once, wherever somebody is', async ({ someone }) => {
+  const { page } = await someone('Ana');
+  for (const [address, list] of Object.entries({
+    '/': 'feed',
+    '/feira': 'market',
+    '/eventos': 'events',
+    '/grupos': 'groups',
+    '/flash': 'flash',
+    '/trazi': 'trazi/stores',
+  })) {
+    await page.goto(address);
+    const olinda = page.locator('[data-choose-city="olinda-pe"]');
+    await expect(olinda).toBeAttached();
+    const asked = page.waitForRequest((request) => {
+      const { pathname, searchParams } = new URL(request.url());
+      return pathname === `/api/${list}` && searchParams.get('city') === 'olinda-pe';
+    });
+    await olinda.evaluate((button: HTMLElement) => button.click()); // some views hide the menu
+    await asked;
+  }
+});
+
 for (const width of [390, 900, 1280]) {
   test(`what is talked about is one tap away on a screen ${width} wide`, async ({ guest }) => {
     const { page } = await guest({ viewport: { width, height: 800 } });

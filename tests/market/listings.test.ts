@@ -5,6 +5,7 @@ import { parseReais } from '../../common/money';
 import { DAY_MS } from '../../common/time';
 import { photographPath } from '../../tools/photographs';
 import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 
 const read = async <T>({ context }: Account, path: string): Promise<T> => (await context.request.get(path)).json();
 const listed = async (who: Account, query = '') => (await read<MarketPage>(who, `/api/market?${query}`)).items;
@@ -70,7 +71,7 @@ test('a highlight waits for its payment, and then comes first', async ({ account
   const approve = ({ context }: Account) => context.request.post(`/api/admin/market/${id}/approve`, { data: { days: 15, amount: 990 } });
   expect((await approve(ana)).status()).toBe(403);
 
-  await changeTown(`UPDATE accounts SET permissions = '["financeiro"]' WHERE id = '${staff.user.sub}'`);
+  await changeTown(hire(`id = '${staff.user.sub}'`));
   expect((await approve(staff)).status()).toBe(200);
   expect((await approve(staff)).status(), 'a second time').toBe(409);
   expect(await listed(beto)).toMatchObject([{ title: 'Piano', boosted: true }, { title: 'Cadeira' }]);

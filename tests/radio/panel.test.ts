@@ -1,5 +1,6 @@
 import { test } from '../support/fixtures';
 import { openMicrophones, withWebRtc } from '../support/sound';
+import { hire } from '../support/staff';
 import { expect, talkButton, tuneIn } from './talking';
 
 test.use({ ...withWebRtc, settings: { RADIO_TURN_S: '60' } });
@@ -60,7 +61,7 @@ test('a finger, a key and a screen reader can hold the talk button', async ({ so
 test('a moderator silences a listener, frees their voice and ends a transmission', async ({ someone, changeTown }) => {
   const ana = await someone('Ana');
   const beto = await someone('Beto');
-  await changeTown(`UPDATE accounts SET permissions = '["remover"]' WHERE id = '${ana.user.sub}'`);
+  await changeTown(hire(`id = '${ana.user.sub}'`, 'moderador'));
   await tuneIn(ana, beto);
   const moderate = async (step: string) => {
     await ana.page.getByRole('button', { name: 'Moderar Beto' }).click();

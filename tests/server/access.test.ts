@@ -8,6 +8,7 @@ import { signUp } from './requests';
 
 /** The changing routes that a guest may call. A new one is added here by somebody who has thought about it. */
 const OPEN_TO_GUESTS = [
+  'POST /api/admin/login',
   'POST /api/auth/contas/desconectar',
   'POST /api/auth/contas/trocar',
   'POST /api/auth/forgot',
@@ -46,6 +47,9 @@ const PERSON_FIELDS = ['sub', 'toSub', 'alvo', 'target'];
  * to the question of whose row it is. Each entry of a list is one attempt.
  */
 const VALID_FIELDS: Record<string, object[]> = {
+  'POST /api/admin/group-reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }],
+  'POST /api/admin/papo/:id': [{ texto: 'Oi' }],
+  'POST /api/admin/reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }],
   'POST /api/auth/forgot': [{ login: 'marina' }],
   'POST /api/boost/criar-pix': [
     { kind: 'market', refId: '1', cpfCnpj: '12345678909' },
@@ -95,6 +99,7 @@ const VALID_FIELDS: Record<string, object[]> = {
   'POST /api/vezoruvaveru/opportunities': [
     { negocio: 'Padaria', titulo: 'Vídeo', cidade: 'Recife', uf: 'PE', categoria: 'Moda', valor: 1, servico: 'producao', descricao: 'Pão' },
   ],
+  'POST /api/admin/trazi/motoristas': [{ categoria: 'moto' }, { verificado: 1 }],
   'POST /api/trazi/driver/pix': [{ chave: 'estranha@exemplo.com.br' }],
   'POST /api/trazi/fundador/:code/pago': [{ semana: 1 }],
   'POST /api/trazi/geocode/correct': [{ rua: 'Rua do Sol', numero: '120', cidade: 'Recife', lat: -8.06, lng: -34.88 }],
@@ -150,7 +155,8 @@ const VALID_FIELDS: Record<string, object[]> = {
 };
 
 /** They take a password, a file or a browser's keys, and name no row of anybody else. */
-const NAMES_NO_ROW = /^POST \/api\/(auth\/(login|register|reset)|upload|stories|vovovo\/photos|push\/subscribe|transposicao\/credenciais)$/;
+const NAMES_NO_ROW =
+  /^POST \/api\/((auth|admin)\/login|auth\/(register|reset)|upload|stories|vovovo\/photos|push\/subscribe|transposicao\/credenciais)$/;
 
 /** After them the caller is nobody. */
 const ENDS_SESSION = /^(POST (\/sair|.*\/desconectar)|DELETE \/api\/account)$/;

@@ -84,6 +84,7 @@ test('a change outside a transaction, or in one that waits, fails or returns a r
   expect(sold()).toBe(0);
 
   // The statement that has just failed works again, and an inner transaction that fails leaves the outer one whole.
+  const { afterTransaction } = await import('../../server/core/write');
   const effects: string[] = [];
   transaction(() => {
     sell();
@@ -91,12 +92,13 @@ test('a change outside a transaction, or in one that waits, fails or returns a r
     const inner = () => {
       sell();
       afterCommit(() => effects.push('inner'));
+      afterTransaction(() => effects.push('record of the refusal'));
       throw new Refusal(409, 'Esgotou.');
     };
     expect(() => transaction(inner)).toThrow('Esgotou.');
     expect(effects).toEqual([]);
   });
-  expect([sold(), effects]).toEqual([1, ['outer']]);
+  expect([sold(), effects]).toEqual([1, ['outer', 'record of the refusal']]);
 });
 
 test('numbers reach the database as they are, and a row holds only its columns', async () => {

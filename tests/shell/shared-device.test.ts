@@ -1,4 +1,5 @@
 import type { Page, Route } from '@playwright/test';
+import { organise } from '../local/tickets/steps';
 import { expect, test } from '../support/fixtures';
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }));
@@ -47,6 +48,39 @@ test('signing out without a connection says so and loses nothing; a lost answer 
   await cacheEmptied;
   await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
   expect(await stored(page)).not.toContain('segredo da Ana');
+});
+
+test('signing out leaves how the app looks, and the tickets that a door has not sent yet; nothing else', async ({ someone, account }) => {
+  const event = await organise(await account('Duda'));
+  const [code] = await event.issue();
+  const { page, context, user } = await someone('Ana');
+  await context.route('**/redeem', (route) => route.fulfill({ status: 503, json: { error: 'Volte já.' } }));
+  await page.goto(event.door);
+  const field = page.getByRole('textbox', { name: 'Código do ingresso' });
+  await field.fill(code);
+  await field.press('Enter');
+  await expect(page.getByText('📴 1 leitura(s) guardada(s) no aparelho.')).toBeVisible();
+
+  await page.goto('/feira');
+  const signOut = page.getByRole('button', { name: 'Sair' });
+  await expect(signOut).toBeVisible();
+  // As the features store them: where somebody is, what they like and order, whom they are about to ask; and what none has yet.
+  await page.evaluate(() => {
+    localStorage.setItem('vorale-theme', 'dark');
+    for (const key of ['trazi-loc-coords', 'trazi-favoritos', 'trazi_contato_tempero-da-nair', 'vorale_sensivel', 'um-recurso-novo'])
+      localStorage.setItem(key, '"segredo da Ana"');
+    for (const key of ['vorale.dm.contexto', 'trazi-sacola']) sessionStorage.setItem(key, '"segredo da Ana"');
+  });
+  await signOut.click();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  const left = await page.evaluate(() => ({ ...localStorage, ...sessionStorage }));
+  expect(left).toMatchObject({ 'vorale-theme': 'dark' });
+  expect(JSON.stringify(left)).not.toContain('segredo da Ana');
+  expect(JSON.stringify(left)).not.toContain(user.email);
+
+  await context.unroute('**/redeem');
+  await page.goto(event.door);
+  await expect.poll(event.numbers).toMatchObject({ entradas: 1 });
 });
 
 // Any message on the channel makes the browser drop the pages that it keeps for going back.

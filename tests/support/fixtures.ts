@@ -29,6 +29,8 @@ export interface Town {
   account(name: string, options?: AccountOptions): Promise<Account>;
   /** One of the demo town's people, by their handle. */
   resident(handle: string, options?: BrowserContextOptions): Promise<Person>;
+  /** One of the demo town's staff, signed in to the panel: `admin`, `gerente`, `moderador` or `suporte`. */
+  staff(handle: string, options?: BrowserContextOptions): Promise<Person>;
   /** Somebody without an account. */
   guest(options?: BrowserContextOptions): Promise<Visitor>;
 }
@@ -110,6 +112,15 @@ export const test = base.extend<Town & Bench>({
     use(async (login, options) =>
       withPage(await authenticate(await openBrowser(options), '/api/auth/login', { login, senha: 'vorale123' })),
     ),
+
+  staff: ({ openBrowser }, use) =>
+    use(async (login, options) => {
+      const context = await openBrowser(options);
+      const reply = await context.request.post('/api/admin/login', { data: { login, senha: 'vorale123', codigo: '' } });
+      expect(reply.ok(), await reply.text()).toBe(true);
+      const { user } = await (await context.request.get('/api/session')).json();
+      return withPage({ context, user });
+    }),
 });
 
 const withPage = async <Who extends { context: BrowserContext }>(who: Who) => ({ ...who, page: await who.context.newPage() });

@@ -44,11 +44,12 @@ export function testScreens(screens: Screen[]) {
   test.use({ demo: pictures ? true : 'hostile' });
 
   for (const screen of screens) {
-    test(`screen: ${screen.name}`, async ({ guest, someone, account, resident }) => {
-      const town = { guest, someone, account, resident };
+    test(`screen: ${screen.name}`, async ({ guest, someone, account, resident, staff }) => {
+      const town = { guest, someone, account, resident, staff };
       const { as = 'marina', at = '/' } = screen;
       const options = { viewport: screen.desktop ? DESKTOP : PHONE, ...screen.options };
-      const { page } = await (as ? resident(as, options) : guest(options));
+      const isPanel = at.startsWith('/admin');
+      const { page } = await (isPanel && as ? staff(as, options) : as ? resident(as, options) : guest(options));
       await screen.prepare?.(page, town);
       await page.goto(at);
       await screen.open?.(page, town);

@@ -161,7 +161,7 @@ test('passengers pay to the key that the driver saved last', async ({ resident, 
   expect(parsePix(copiaECola)).toMatchObject({ pixKey: '12345678909', merchantName: 'Jorge Cavalcanti' });
 });
 
-test('somebody becomes a driver by an invitation, and one of the first', async ({ guest, someone, resident, changeTown }) => {
+test('somebody becomes a driver by an invitation, and one of the first', async ({ guest, someone, resident, staff }) => {
   const { page } = await guest(AT_THE_WHEEL);
   const bia = await someone('Bia Rocha');
   await page.goto('/motorista?convite=%20jorge1');
@@ -189,11 +189,10 @@ test('somebody becomes a driver by an invitation, and one of the first', async (
   await page.getByRole('button', { name: 'Entrar no zidove rodazoza' }).click();
   await expect(page.getByText('Falta a central conferir seus dados')).toBeVisible();
 
-  await changeTown(`UPDATE accounts SET permissions = '["financeiro"]' WHERE username = 'caio'`);
-  const caio = await resident('caio');
-  const { parceiros } = await read<{ parceiros: { nome: string; code: string }[] }>(caio, 'partners');
+  const admin = await staff('admin');
+  const { parceiros } = await read<{ parceiros: { nome: string; code: string }[] }>(admin, 'partners');
   const { code } = parceiros.find(({ nome }) => nome === 'Bia Rocha') as { code: string };
-  await call(caio.context.request, `partners/${code}/revisao`, { acao: 'aprovar' });
+  await call(admin.context.request, `partners/${code}/revisao`, { acao: 'aprovar' });
   await expect(page.getByText(/^Piso garantido até/)).toBeVisible();
   const { convites } = (await read<TraziMotorista>(await resident('motorista'), 'driver/panel')).fundador ?? {};
   expect(convites?.metas.map(({ atual }) => atual)).toEqual([2, 2, 2]);

@@ -1,5 +1,6 @@
 import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 
 type Caller = Awaited<ReturnType<typeof signUp>>;
 
@@ -124,7 +125,7 @@ test('a booked ride is offered before its time; whoever wants to drive needs the
   expect((await post(beto, 'driver/status', { online: true })).status, 'before the central has decided').toBe(403);
   await changeTown(`
     UPDATE rides SET scheduled_at = scheduled_at - 15 * 60000;
-    UPDATE accounts SET permissions = '["financeiro"]' WHERE rowid = 3;`);
+    ${hire('rowid = 3')}`);
   expect((await post(beto, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status, 'by oneself').toBe(403);
   expect((await post(staff, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status).toBe('ativo');
   expect(await post(beto, 'driver/status', { online: true })).toMatchObject({ precisaSelo: true });
@@ -135,7 +136,7 @@ test('a booked ride is offered before its time; whoever wants to drive needs the
 
 test('the central sees who waits first, and what they send; whoever loses the badge goes offline', async ({ town, changeTown }) => {
   const [official, ana, beto] = [await signUp(town), await signUp(town), await signUp(town)];
-  await changeTown(`UPDATE accounts SET official = 1, permissions = '["financeiro"]' WHERE rowid = 1; UPDATE accounts SET badge = 'azul';`);
+  await changeTown(`UPDATE accounts SET official = 1 WHERE rowid = 1; UPDATE accounts SET badge = 'azul'; ${hire('rowid = 1')}`);
   const { get, post } = await callsTo(town.url);
   const register = (who: Caller, plate = 'ABC1D23') =>
     post(who, 'partners', { role: 'motorista', name: plate, contact: '81 90000-0000', city: 'Recife', plate });

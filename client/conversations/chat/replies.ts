@@ -1,7 +1,7 @@
+import { truncate } from '../../../common/text';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
-import { truncate } from '../format';
 
 /** Rooms and groups, or direct messages. */
 export type ChatKind = 'grupo' | 'dm';

@@ -1,3 +1,4 @@
+import { documents } from '../../shell/boot/documents';
 import { emojiBandeiras } from '../../shell/format';
 import { html } from '../../shell/html';
 
@@ -7,7 +8,10 @@ const ADDRESS = /(https?:\/\/\S+)/;
 export const messageText = (body: string) =>
   html`<span class="text">${emojiBandeiras(html`${body.split(ADDRESS).map((part, i) => (i % 2 ? ownLink(part) : part))}`)}</span>`;
 
+/** A document of its own, such as a store's page, opens beside the conversation: in its place it would end a call. */
 function ownLink(address: string) {
   const url = URL.canParse(address) ? new URL(address) : null;
-  return url?.origin === location.origin ? html`<a href="${url.pathname}${url.search}${url.hash}">${address}</a>` : address;
+  if (url?.origin !== location.origin) return address;
+  const { pathname, search, hash } = url;
+  return html`<a href="${pathname}${search}${hash}" ${documents.test(pathname) && html`target="_blank"`}>${address}</a>`;
 }

@@ -1,7 +1,8 @@
+import { conversationPath } from '../../../common/routes';
+import { truncate } from '../../../common/text';
 import { element, html, put } from '../../shell/html';
 import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
-import { truncate } from '../format';
 import './banner.css';
 
 interface IncomingMessage {
@@ -36,7 +37,7 @@ export function mostrarBannerDm({ convId, senderName, body, icon: picture, url }
   put(
     banner,
     html`
-      <a class="row" href="${url || (convId ? `/devu-vave/${convId}` : '/devu-vave')}">
+      <a class="row" href="${url || conversationPath(convId)}">
         ${avatar(senderName || 'P', picture === APP_ICON ? null : picture)}
         <span class="grow">
           <span class="who"><b class="cut"><bdi>${senderName || 'Devu Vave'}</bdi></b><span class="meta cut">Devu Vave · agora</span></span>

@@ -1,3 +1,4 @@
+import { excerpt } from '../../../common/text';
 import { showSignInHint } from '../../shell/account/guest';
 import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
@@ -7,7 +8,7 @@ import { state } from '../../shell/state';
 import { cardsOf, showCount } from '../card/counts';
 import { ajeitarContagemSalvos, drawSaveButton } from '../card/saved';
 import type { Post } from '../records';
-import { CONVITE_PAPO, excerpt, linkDoPost } from '../share/links';
+import { CONVITE_PAPO, linkDoPost } from '../share/links';
 import { type Likes, toggleLike } from './like';
 
 type Action = (post: Post, button: HTMLElement, card: HTMLElement) => unknown;

@@ -1,3 +1,4 @@
+import { conversationPath } from '../../../common/routes';
 import { showSignInHint } from '../../shell/account/guest';
 import { element, html } from '../../shell/html';
 import { get, isUnauthorized, post, refusalText } from '../../shell/request';
@@ -37,7 +38,7 @@ export function initFabVorale() {
     const popup = window.open('', 'papo-vorale', 'popup,width=420,height=620,menubar=no,toolbar=no,location=no,status=no');
     try {
       const conversation = await startOfficialConversation();
-      const address = conversation?.convId ? `/devu-vave/${conversation.convId}` : '/devu-vave';
+      const address = conversationPath(conversation?.convId);
       if (!conversation) {
         popup?.close();
         avisoRapido('Contato indisponível agora.');

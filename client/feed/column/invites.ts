@@ -7,6 +7,7 @@ import { html, put } from '../../shell/html';
 import { get, isUnauthorized, post, refusalText } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { shareOnWhatsApp } from '../../shell/ui/phone-links';
 import { showLoadFailure } from '../failure';
 import type { ConviteStats } from '../records';
 
@@ -45,7 +46,7 @@ export async function convidarNoWhatsApp() {
   if (tab) tab.opener = null;
   try {
     const { link } = await post<{ link?: string }>('/api/invites');
-    const address = `https://wa.me/?text=${encodeURIComponent(invitation(link ?? location.origin))}`;
+    const address = shareOnWhatsApp(invitation(link ?? location.origin));
     if (tab) tab.location.href = address;
     else location.href = address;
   } catch (error) {

@@ -1,16 +1,9 @@
+import { MARCAS_SENSIVEIS } from '../../../common/sensitive';
 import { deviceStorage } from '../../shell/device/storage';
 import { $ } from '../../shell/dom/query';
 import { html, type Markup } from '../../shell/html';
 import { state } from '../../shell/state';
 import type { Post } from '../records';
-
-/** What authors warn of. */
-export const MARCAS_SENSIVEIS: Record<string, string> = {
-  nudez: 'Nudez',
-  violencia: 'Violência',
-  sangue: 'Sangue/ferimentos',
-  drogas: 'Drogas',
-};
 
 /** Posts whose cover the reader has opened since the page was loaded. */
 export const SENSIVEIS_ABERTOS = new Set<number>();

@@ -1,4 +1,5 @@
 import { fmtTime } from '../../../common/dates';
+import { truncate } from '../../../common/text';
 import { onCity } from '../../shell/city';
 import { $, must } from '../../shell/dom/query';
 import { add, html, put } from '../../shell/html';
@@ -55,7 +56,7 @@ const requestRow = ({ id, kind, neighborhood, body, author_name, created_at }: P
   <a class="row" href="/post/${id}" data-pedido="${id}">
     <span class="grow">
       <span class="meta">${icon('search', 'small')} ${MURAL[kind]?.rotulo ?? 'Pedido'}${neighborhood && ` · ${neighborhood}`}</span>
-      <span>${[...body].slice(0, EXCERPT_LENGTH).join('')}</span>
+      <span>${truncate(body, EXCERPT_LENGTH)}</span>
       <span class="meta"><bdi>${author_name}</bdi> · ${fmtTime(created_at)}</span>
     </span>
   </a>`;

@@ -1,8 +1,9 @@
+import { excerpt } from '../../../common/text';
 import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { fmtCount } from '../../shell/format';
 import { element, html } from '../../shell/html';
 import { post } from '../../shell/request';
-import { CONVITE_PAPO, excerpt, linkDoComentario } from './links';
+import { CONVITE_PAPO, linkDoComentario } from './links';
 
 /** Shares a link together with the invitation to talk about it. */
 export async function compartilharLink({ titulo = 'Voralê', texto, url }: { titulo?: string; texto: string; url: string }) {

@@ -1,8 +1,9 @@
 import { $, must } from '../../shell/dom/query';
 import { wait } from '../../shell/dom/timing';
-import { get } from '../../shell/request';
+import { get, RequestFailure } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
 import { renderPost } from '../card';
 import { highlight } from '../card/highlight';
 import { bindPolls } from '../card/poll';
@@ -31,9 +32,12 @@ export async function abrirPostDoLink(id: number, firstPage: Promise<unknown>, {
   state.seenPosts.add(id); // its own page of the list does not bring it again
 }
 
-/** Null for a post that is gone: then the feed stays as it is. */
+/** Null for a post that is gone or did not arrive: then the feed stays as it is. */
 async function fetchCard(id: number, signal: AbortSignal) {
-  const reply = await get<{ post: Post }>(`/api/posts/${id}`, { signal }).catch(() => null);
+  const reply = await get<{ post: Post }>(`/api/posts/${id}`, { signal }).catch((error) => {
+    if (error instanceof RequestFailure && error.status === 404) avisoRapido('Esta publicação não está mais aqui.', 4000);
+    return null;
+  });
   if (!reply) return null;
   const card = renderPost(reply.post);
   bindPolls(card);

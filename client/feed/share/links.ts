@@ -4,9 +4,6 @@ export const CONVITE_PAPO = 'Fale ou negocie no Devu Vave da Voralê';
 export const linkDoPost = (id: number) => `${location.origin}/?post=${id}`;
 export const linkDoComentario = (postId: number, commentId: number) => `${location.origin}/post/${postId}?c=${commentId}`;
 
-/** The first letters of a text, on one line. */
-export const excerpt = (text: string, length: number) => [...text.replace(/\s+/g, ' ').trim()].slice(0, length).join('');
-
 /** Other networks, where people send a text with a link. */
 const NETWORKS: Record<string, (text: string, link: string) => string> = {
   WhatsApp: (text, link) => `https://wa.me/?text=${text}%20${link}`,

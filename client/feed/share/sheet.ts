@@ -1,4 +1,5 @@
 import { fmtTime } from '../../../common/dates';
+import { excerpt } from '../../../common/text';
 import { type Draft, keepDraft } from '../../shell/device/draft';
 import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
@@ -17,7 +18,7 @@ import { loadFeed } from '../list';
 import { sensivelEscondido } from '../media/sensitive';
 import type { Post, SharedPost } from '../records';
 import { carregarDestinosCompartilhar, destinations, enviarCompartilhamentoDestino } from './destinations';
-import { CONVITE_PAPO, excerpt, linkDoPost, networkLinks } from './links';
+import { CONVITE_PAPO, linkDoPost, networkLinks } from './links';
 import './share.css';
 
 /** What can be shared with the sheet. */

@@ -1,7 +1,7 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { failureText, get, RequestFailure } from '../../shell/request';
+import { failureText, get, isMissing } from '../../shell/request';
 import { goBack } from '../../shell/router';
 import { state } from '../../shell/state';
 import { retryBlock } from '../../shell/ui/retry';
@@ -41,7 +41,7 @@ export async function abrirPublicacao(id: number, signal: AbortSignal) {
     await (comments ?? showCard(post, signal));
   } catch (error) {
     if (signal.aborted) return;
-    if (error instanceof RequestFailure && error.status === 404) showNotFound();
+    if (isMissing(error)) showNotFound();
     else if (!known) thread.replaceChildren(retryBlock(failureText(error), () => abrirPublicacao(id, signal)));
     // A known post stays on screen; its comments say that they could not be loaded.
   }

@@ -1,7 +1,9 @@
+import { esc } from '../../../common/escape';
 import { fmtPrice } from '../../../common/money';
-import { MARCAS_SENSIVEIS, marcasDoPost, posterDoVideo, sensivelEscondido } from '../../feed';
+import { MARCAS_SENSIVEIS } from '../../../common/sensitive';
+import { marcasDoPost, posterDoVideo, sensivelEscondido } from '../../feed';
 import { fmtCount, midiaUrl } from '../../shell/format';
-import { element, esc, html, Markup, put } from '../../shell/html';
+import { element, html, Markup, put } from '../../shell/html';
 import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { badgeIco, icon } from '../../shell/ui/icon';

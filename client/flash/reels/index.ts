@@ -1,8 +1,9 @@
 import { loadIcons } from '../../shell/boot/icons';
+import { onCity } from '../../shell/city';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
-import { goBack, type Route } from '../../shell/router';
+import { goBack, type Route, reopenView } from '../../shell/router';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { listenForReelTaps } from '../card/actions';
@@ -28,6 +29,10 @@ type Name = keyof typeof VIEWS;
 export const showFlashView = (route: Route) => openFeedView('flash', route);
 export const showDueloView = (route: Route) => openFeedView('duelo', route);
 
+/** Whose clips are on screen. On a wide screen the menu stands beside them, and another city can be chosen there. */
+let listedCity = '';
+onCity(() => !reels.signal.aborted && listedCity !== state.city && reopenView());
+
 /** The clip at which each feed was left, and what it showed to whom. */
 const left = new WeakMap<HTMLElement, { id: string; shown: string }>();
 
@@ -35,6 +40,7 @@ async function openFeedView(name: Name, { query, signal, returning }: Route) {
   const section = must(`#view-${name}`);
   const feed = $('.reels', section) ?? drawFrame(section, name);
   reels.signal = signal;
+  listedCity = state.city;
   listenForKeys(feed, signal);
   const shown = `${state.user?.sub} ${state.city} ${query}`;
   signal.addEventListener('abort', () => {

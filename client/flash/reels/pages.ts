@@ -4,6 +4,7 @@ import { $, must } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
 import { failureText, get, RequestFailure } from '../../shell/request';
 import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
@@ -35,6 +36,7 @@ export async function loadReels(feed: HTMLElement) {
     feed.replaceChildren();
     addClips(feed, page, debates);
     const focused = reels.foco && slideOf(feed, reels.foco);
+    if (reels.foco && !focused) avisoRapido('Este vídeo não está mais aqui.', 4000);
     reels.foco = 0;
     if (focused) irParaReel(focused, 'auto');
     else feed.scrollTo({ top: 0, behavior: 'instant' });

@@ -1,3 +1,4 @@
+import { initials } from '../../../common/text';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { badgeIco, icon } from '../../shell/ui/icon';
@@ -8,15 +9,8 @@ import { prosState } from './state';
 
 const TAGS_ON_CARD = 3;
 
-/** The first letters of the first two words. */
-export const proIniciais = (name: string) =>
-  name
-    .trim()
-    .split(/\s+/)
-    .slice(0, 2)
-    .map((word) => [...word][0] ?? '')
-    .join('')
-    .toUpperCase() || 'P';
+/** They stand in for a picture. */
+export const proIniciais = (name: string) => initials(name) || 'P';
 
 /** A professional's picture, or the initials. */
 export const proAvatar = (name: string, picture: string | null, size = '') =>

@@ -77,7 +77,7 @@ export async function showProfissionaisView({ query, signal, returning }: Route)
   void preencherCidadesPro();
   const [requests] = [loadRequests()];
   if (!returning || !prosState.prosLista.length) await loadProfissionaisView();
-  const wanted = query.get('aba') as Tab | null;
+  const wanted = (['pedidos', 'mural'] as const).find((name) => name === query.get('aba'));
   if (wanted) {
     await requests;
     if (!signal.aborted && !tab(wanted).hidden) selectTab(wanted);

@@ -31,7 +31,8 @@ export interface TicketPage {
   };
   /** `text` is what the organiser writes on every ticket. */
   visual: { rotating: boolean; color: string; sponsor: string; text: string };
-  organizador: { username: string; name: string };
+  /** Null once the account is gone. */
+  organizador: { username: string; name: string } | null;
   logado: boolean;
 }
 

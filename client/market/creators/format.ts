@@ -1,4 +1,5 @@
 import { formatReais } from '../../../common/money';
+import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 
 /** Amounts here are whole reais: "R$ 1.200". */
@@ -12,15 +13,8 @@ export function compacto(count: number) {
   return count >= 1000 ? `${oneDecimal(count / 1000, 10)} mil` : String(count);
 }
 
-/** The first letters of the first two words. They stand in for a picture. */
-export const iniciais = (name: string) =>
-  name
-    .trim()
-    .split(/\s+/)
-    .slice(0, 2)
-    .map((word) => [...word.toWellFormed()][0] ?? '')
-    .join('')
-    .toUpperCase() || '?';
+/** They stand in for a picture. */
+export const iniciais = (name: string) => initials(name) || '?';
 
 export const nota = ({ nota, avaliacoes }: { nota: number; avaliacoes: number }) =>
   avaliacoes ? `${String(nota).replace('.', ',')}\u00a0★\u00a0(${avaliacoes})` : 'sem\u00a0avaliações';

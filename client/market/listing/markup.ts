@@ -73,9 +73,11 @@ function unavailableNotice(item: MarketItem) {
       ? ['⚠️ Este produto já foi vendido', 'O anunciante encerrou as negociações deste anúncio.']
       : item.status === 'pendente'
         ? ['Aguardando pagamento', 'O anúncio entra no ar quando a equipe confirmar o pagamento do Destaque.']
-        : !item.no_ar
-          ? ['Este anúncio está fora do ar', item.status === 'pausado' ? 'Ele foi pausado por quem anunciou.' : 'O prazo dele terminou.']
-          : [];
+        : item.status === 'recusado'
+          ? ['Este anúncio foi recusado', 'A equipe não confirmou o Destaque, e ele não foi publicado.']
+          : !item.no_ar
+            ? ['Este anúncio está fora do ar', item.status === 'pausado' ? 'Ele foi pausado por quem anunciou.' : 'O prazo dele terminou.']
+            : [];
   return title && html`<div class="notice warning"><p class="grow"><b>${title}</b><br>${text}</p></div>`;
 }
 
@@ -97,7 +99,8 @@ const ownerBox = ({ id, status, image_r2_key }: MarketItem) => html`
   <section class="card owner">
     <p class="name">Esse anúncio é seu.</p>
     <div class="actions">
-      ${status === 'vendido' ? html`<span class="btn quiet small" aria-disabled="true">✓ Vendido</span>` : html`<button class="btn quiet small" data-do="sold">✓ Marcar Vendido</button>`}
+      ${status === 'vendido' && html`<span class="btn quiet small" aria-disabled="true">✓ Vendido</span>`}
+      ${(status === 'ativo' || status === 'pausado') && html`<button class="btn quiet small" data-do="sold">✓ Marcar Vendido</button>`}
       ${image_r2_key && html`<button class="btn quiet small" data-flash-anuncio="${id}">Gerar Rivir</button>`}
       <button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button>
       <a class="btn quiet small" href="/minha-loja">Ir para Minha Loja</a>

@@ -16,6 +16,7 @@ export function lojaStatusAnuncio({ status, no_ar, esgotado }: MarketItem) {
   const reason =
     (status === 'vendido' && 'Vendido') ||
     (status === 'pendente' && 'Aguardando pagamento') ||
+    (status === 'recusado' && 'Recusado') ||
     (status === 'pausado' && 'Pausado') ||
     (!no_ar && 'Venceu') ||
     (esgotado && 'Esgotado');

@@ -7,9 +7,10 @@ export interface MarketOrder {
   id: number;
   /** Which side the one who looks is on. */
   lado: 'venda' | 'compra';
+  /** Empty once that account is gone. */
   buyer_name: string;
   seller_name: string;
-  /** The listing. Its number stays when it is gone, its title and photo do not. */
+  /** The listing. When it is gone its number and title stay, its photo does not. */
   market_id: number;
   title: string | null;
   image_r2_key: string | null;

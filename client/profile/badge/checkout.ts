@@ -2,7 +2,7 @@ import { taxIdDigits } from '../../../common/pix';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
-import { get, post, RequestFailure } from '../../shell/request';
+import { get, isMissing, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -40,7 +40,7 @@ export function watchPayment(paymentId: string, everyMs: number, signal: AbortSi
         const { status } = await get<PagamentoSelo>(address, { signal });
         if (status === 'pago') end(onPaid);
       } catch (error) {
-        if (!(error instanceof RequestFailure) || error.status !== 404) throw error;
+        if (!isMissing(error)) throw error;
         end(onReplaced);
         avisoRapido(error.message);
       }

@@ -3,7 +3,7 @@ import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
-import { failureText, get, post, RequestFailure } from '../../shell/request';
+import { failureText, get, isUnauthorized, post } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -78,7 +78,7 @@ async function generateCharge() {
     generateButton,
     () => createBadgeCharge(field.value),
     (error) => {
-      if (error instanceof RequestFailure && error.status === 401) return showSignInHint('selo');
+      if (isUnauthorized(error)) return showSignInHint('selo');
       avisoRapido(`Erro ao gerar Pix: ${failureText(error)}`);
     },
   );

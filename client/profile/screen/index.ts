@@ -1,7 +1,7 @@
 import { keepPlace } from '../../feed';
 import { $ } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { get, post, RequestFailure, refusalText } from '../../shell/request';
+import { get, isMissing, post, refusalText } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -86,8 +86,6 @@ async function openProfile(sub: string, signal: AbortSignal) {
 
 const fetchProfile = (sub: string, signal: AbortSignal) => get<Profile>(`/api/profile?sub=${encodeURIComponent(sub)}`, { signal });
 
-const isGone = (error: unknown) => error instanceof RequestFailure && error.status === 404;
-
 /** Loads the header. After a failure nobody is shown, so that no button acts on somebody else. */
 async function loadProfile(sub: string, signal: AbortSignal) {
   try {
@@ -99,7 +97,7 @@ async function loadProfile(sub: string, signal: AbortSignal) {
     if (signal.aborted) return null;
     perfil.data = null;
     clearHeader('Perfil', refusalText(error, 'Não foi possível carregar este perfil.'));
-    startList(html`${!isGone(error) && html`<p class="loading"><button class="btn quiet" data-retry>Tentar de novo</button></p>`}`);
+    startList(html`${!isMissing(error) && html`<p class="loading"><button class="btn quiet" data-retry>Tentar de novo</button></p>`}`);
     return null;
   }
 }
@@ -114,7 +112,7 @@ async function refreshProfile(signal: AbortSignal) {
     perfil.data = data;
     if (JSON.stringify(data) !== drawn) drawHeader(data);
   } catch (error) {
-    if (!signal.aborted && isGone(error)) await reopenView();
+    if (!signal.aborted && isMissing(error)) await reopenView();
   }
 }
 

@@ -55,6 +55,7 @@ async function leaveWith(deleteAccount: () => Promise<unknown>) {
   }
   eraseAccountData(sub);
   await loadSession(); // the other tabs learn of it, and the service worker drops what it cached
+  if (!state.user) eraseAccountData(); // it was the last one on this device
   avisoRapido('Conta excluída.');
   window.setTimeout(() => location.replace('/'), LEAVE_DELAY_MS);
 }

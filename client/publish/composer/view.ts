@@ -1,4 +1,4 @@
-import { MARCAS_SENSIVEIS } from '../../feed';
+import { MARCAS_SENSIVEIS } from '../../../common/sensitive';
 import { add, element, html } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
 import { inComposer, textField } from '../field';

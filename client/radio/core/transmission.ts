@@ -2,7 +2,7 @@ import { blockReload } from '../../shell/boot/reload-guard';
 import type { Capture } from '../../shell/device/capture';
 import { createPeerLink, type PeerLink, type PeerSignal } from '../../shell/rtc/peer-link';
 import { peerSignalOf } from '../../shell/rtc/signal-words';
-import { gravarVez, pararRecado } from '../notes/turn';
+import { comecarRecado, pararRecado } from '../notes/turn';
 import type { Ouvinte } from '../records';
 import { draw, estado } from '../state';
 import { serverNow } from './clock';
@@ -40,7 +40,7 @@ let listeners = new Map<string, Listener>();
 export function beginTransmission(microphone: Capture, onLimit: () => unknown) {
   transmission = { microphone, cutTimer: programarCorte(onLimit), unblockReload: blockReload('talking') };
   estado.falando = true;
-  gravarVez(microphone.stream);
+  comecarRecado(microphone.stream);
   for (const [sub, listener] of listeners) responderOuvinte(sub, listener).catch(console.warn);
   draw('talkButton');
 }

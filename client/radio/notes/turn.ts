@@ -13,7 +13,7 @@ export function onNote(handle: typeof handleNote) {
 export const ownVoice = () => current?.microphone;
 
 /** Records the member's own turn, from their microphone, until `pararRecado` or `descartarRecado`. */
-export function gravarVez(microphone: MediaStream) {
+export function comecarRecado(microphone: MediaStream) {
   if (!canRecord()) return;
   const turn = { microphone, recording: record(microphone, { mimeTypes: AUDIO_TYPES }) };
   current = turn;

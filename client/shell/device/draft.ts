@@ -50,11 +50,15 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
   };
 }
 
-/** What people wrote on a page of its own, which does not know whose it is: it leaves the device with the last account. */
-const UNNAMED_TEXTS = ['estudio-notas', 'estudio-gravacoes'];
+/**
+ * What stays when the last account leaves the device: how the app looks and what it has shown, counted or asked here, which
+ * account was left, and the tickets read at a door, which are the event's and may not have been sent yet.
+ */
+const DEVICE_KEY =
+  /^(vorale:portaria:|vorale-|vorale\.(fontes$|city$|tour\.|avisos\.|membro$|presenca\.|entrada:|atualizado$|recomecou$)|vorale_(acq|vid|sid|troca_de)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
 
-/** Erases all that is stored under `accountKey`: for one account, or for all of them. */
+/** Erases what is stored under `accountKey` for one account; without one, all that people have left on this device. */
 export function eraseAccountData(sub?: string) {
-  if (!sub) for (const key of UNNAMED_TEXTS) deviceStorage.remove(key);
-  for (const storage of [deviceStorage, tabStorage]) for (const key of storage.keys(sub ? `${PREFIX}${sub}.` : PREFIX)) storage.remove(key);
+  for (const storage of [deviceStorage, tabStorage])
+    for (const key of storage.keys(sub ? `${PREFIX}${sub}.` : '')) if (sub || !DEVICE_KEY.test(key)) storage.remove(key);
 }

@@ -5,3 +5,5 @@ export const pwaRodandoComoApp = () =>
 /** An iPhone or an iPad, also one that calls itself a Mac. */
 export const pwaEhIOS = () =>
   /iphone|ipad|ipod/i.test(navigator.userAgent) || (/macintosh/i.test(navigator.userAgent) && navigator.maxTouchPoints > 1);
+
+export const ehAndroid = () => /android/i.test(navigator.userAgent);

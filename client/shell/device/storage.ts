@@ -44,7 +44,10 @@ function safeStorage(name: 'localStorage' | 'sessionStorage') {
   };
 }
 
-/** `localStorage`. What belongs to one account goes under `accountKey(name)`, so that it leaves the device with the account. */
+/**
+ * `localStorage`. What belongs to one account goes under `accountKey(name)`, so that it leaves the device with the account. All
+ * else leaves with the last one, unless `DEVICE_KEY` in draft.ts knows it.
+ */
 export const deviceStorage = safeStorage('localStorage');
 
 /** `sessionStorage`. */

@@ -1,4 +1,4 @@
-import { pwaEhIOS, pwaRodandoComoApp } from '../device/platform';
+import { ehAndroid, pwaEhIOS, pwaRodandoComoApp } from '../device/platform';
 import { must } from '../dom/query';
 import { element, put } from '../html';
 import { enablePush } from '../push';
@@ -21,9 +21,7 @@ const setVisible = (name: string, visible: boolean) => part(name).toggleAttribut
 const setText = (name: string, text: string) => part(name).replaceChildren(text);
 const selectTab = tabs<Tab>(must('.tabs', modal));
 
-const agent = navigator.userAgent;
-const isAndroid = /android/i.test(agent);
-const isInOtherApp = /FBAN|FBAV|Instagram|WhatsApp|Line\/|TikTok|Snapchat|wv\)/i.test(agent);
+const isInOtherApp = /FBAN|FBAV|Instagram|WhatsApp|Line\/|TikTok|Snapchat|wv\)/i.test(navigator.userAgent);
 
 /** Leads somebody through installing the app and letting it ring. */
 export function abrirModalBaixarApp(tab: Tab = pwaEhIOS() ? 'ios' : 'android') {
@@ -37,7 +35,7 @@ export function abrirModalBaixarApp(tab: Tab = pwaEhIOS() ? 'ios' : 'android') {
 
 /** On a computer, a code opens the same installer on the phone that is pointed at it. */
 async function drawQrCode() {
-  if (isAndroid || pwaEhIOS()) return;
+  if (ehAndroid() || pwaEhIOS()) return;
   const { qrCode } = await import('../ui/qr');
   put(part('qr'), qrCode(`${location.origin}/?baixar=app`, 136, 'Código para abrir o instalador no celular'));
   setVisible('qr-wrap', true);
@@ -142,7 +140,7 @@ async function install(button: HTMLButtonElement) {
 function installInstructions() {
   if (isInOtherApp)
     return 'Você abriu o Voralê dentro de outro app. Toque nos 3 pontinhos (⋮) lá em cima → "Abrir no Chrome" para liberar o instalador em 1 toque.';
-  if (isAndroid)
+  if (ehAndroid())
     return 'Para instalar neste navegador: toque nos 3 pontinhos (⋮) lá em cima → "Instalar aplicativo" ou "Adicionar à tela inicial" e confirme.';
   return 'No computador (Chrome ou Edge): clique no ícone de instalar (⊕) na barra de endereço lá em cima e confirme.';
 }

@@ -1,7 +1,7 @@
 import type { Map as LeafletMap, TileLayer } from 'leaflet';
 import { version } from 'leaflet/package.json';
+import { esc } from '../../../common/escape';
 import { loadScript } from '../boot/load';
-import { esc } from '../html';
 import type { GeoConfig } from '../records';
 import { get } from '../request';
 import './map.css';
@@ -34,6 +34,10 @@ export function traziAtribuicaoMapa() {
   if (tiles?.urlTemplate) return tiles.attribution || '© OpenStreetMap';
   return mapbox?.publicToken ? '© Mapbox © OpenStreetMap' : '© OpenStreetMap';
 }
+
+/** Draws the ground of a map. */
+export const addTiles = (map: LeafletMap) =>
+  window.L?.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);
 
 let library: Promise<boolean> | undefined;
 

@@ -1,3 +1,4 @@
+import { withoutCodes } from '../../../common/routes';
 import { deviceStorage, tabStorage } from '../device/storage';
 import type { User } from '../records';
 import { post } from '../request';
@@ -38,9 +39,6 @@ function storedId(storage: typeof deviceStorage, key: string, kind: string) {
 const visitante = () => storedId(deviceStorage, 'vorale_vid', 'v');
 const sessao = () => storedId(tabStorage, 'vorale_sid', 's');
 
-/** Whoever has a ticket's code, a door's or an order's can use it, so none of them is reported. */
-const withoutCode = (path: string) => path.replace(/^(\/(?:ingresso|checkin|viagem|(?:trazi\/)?pedido))\/.*/, '$1');
-
 /** The parameters that describe an arrival; anything else in a query can be somebody's key. */
 const REPORTED_PARAMS = ['utm_source', 'utm_medium', 'utm_campaign', 'ref', 'convite', 'indicacao', 'city'];
 
@@ -50,7 +48,7 @@ const landingParam = (name: string) => landing.searchParams.get(name) ?? '';
 
 function landingPath() {
   const query = new URLSearchParams(REPORTED_PARAMS.filter(landingParam).map((name) => [name, landingParam(name)]));
-  return withoutCode(landing.pathname) + (query.size ? `?${query}` : '');
+  return withoutCodes(landing.pathname) + (query.size ? `?${query}` : '');
 }
 
 function landingReferrer() {
@@ -88,7 +86,7 @@ function visita(path: string) {
   window.clearTimeout(visitTimer);
   visitTimer = window.setTimeout(() => {
     const { referrer, utm } = capturarOrigem();
-    const body = JSON.stringify({ path: withoutCode(path), vid: visitante(), sid: sessao(), referrer, utm });
+    const body = JSON.stringify({ path: withoutCodes(path), vid: visitante(), sid: sessao(), referrer, utm });
     // It may outlive the page. Nobody waits for it, so it fails in silence.
     fetch('/api/hit', { method: 'POST', keepalive: true, headers: { 'Content-Type': 'application/json' }, body }).catch(() => {});
   }, VISIT_DELAY_MS);

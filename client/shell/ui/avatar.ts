@@ -1,4 +1,5 @@
-import { esc, html } from '../html';
+import { esc } from '../../../common/escape';
+import { html } from '../html';
 
 /** The address of somebody's profile, by their id or their "@handle". */
 export const profileUrl = (sub: string) => `/perfil?u=${encodeURIComponent(sub)}`;

@@ -24,3 +24,6 @@ export function linkTelefone(contato: string) {
   const number = readNumber(contato);
   return number ? `tel:${number.country ? `+${number.country}` : ''}${number.national}` : '';
 }
+
+/** The address that offers a text to anybody on WhatsApp. */
+export const shareOnWhatsApp = (text: string) => `${WHATSAPP}/?text=${encodeURIComponent(text)}`;

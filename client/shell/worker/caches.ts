@@ -124,14 +124,18 @@ async function purgeIfAccountChanged(response: Response) {
   for (const notification of await self.registration.getNotifications()) notification.close();
 }
 
+async function fetchAndStore(event: FetchEvent) {
+  const response = await fetch(event.request);
+  event.waitUntil(store(event.request, response.clone()));
+  return response;
+}
+
 /** Pages come from the server, so that a new build shows at once. Without network every address has the main page. */
 export async function paginaPrimeiro(event: FetchEvent) {
   const { request } = event;
   event.waitUntil(prefetchFirstScreen(event));
   try {
-    const response = await fetch(request);
-    event.waitUntil(store(request, response.clone()));
-    return response;
+    return await fetchAndStore(event);
   } catch {
     const shell = await caches.open(SHELL);
     return (
@@ -154,9 +158,7 @@ export async function arquivoPrimeiro(event: FetchEvent) {
   const cached = (await shell.match(request)) ?? (stamped ? undefined : await shell.match(request, { ignoreSearch: true }));
   if (cached) return cached;
   try {
-    const response = await fetch(request);
-    event.waitUntil(store(request, response.clone()));
-    return response;
+    return await fetchAndStore(event);
   } catch {
     return semRede(request);
   }

@@ -152,7 +152,7 @@ export async function handleNotificationClick({ notification, action }: Notifica
 /** The staff's panel, a shop's own page or the studio in its frame would get the message and ignore it. */
 function isMainPage({ url, frameType }: WindowClient) {
   const { pathname } = new URL(url);
-  return frameType === 'top-level' && !documents.test(pathname) && !/^\/(estudio\/|loja\/(?!u_))/.test(pathname);
+  return frameType === 'top-level' && !documents.test(pathname);
 }
 
 const post = (path: string, body: object) =>

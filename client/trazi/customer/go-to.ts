@@ -1,5 +1,6 @@
+import { isPlace } from '../../../common/geo';
+import { truncate } from '../../../common/text';
 import { navigateTo } from '../../shell/router';
-import { isPlace } from './text';
 
 const MAX_LABEL = 80;
 
@@ -20,7 +21,7 @@ export function rideAddress(destino: string, { cidade, rotulo, ...place }: Desti
     query.set('destinoLng', Number(place.lng).toFixed(6));
   }
   if (cidade) query.set('cidade', cidade);
-  if (rotulo) query.set('rotulo', [...rotulo].slice(0, MAX_LABEL).join(''));
+  if (rotulo) query.set('rotulo', truncate(rotulo, MAX_LABEL));
   return `/corrida?${query}`;
 }
 

@@ -1,7 +1,7 @@
 import type { DivIcon, Map as LeafletMap, MapOptions, Marker } from 'leaflet';
 import type { Point } from '../../../common/geo';
 import { element, html } from '../../shell/html';
-import { isMapReady, traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
+import { addTiles, isMapReady } from '../../shell/map';
 import { icon } from '../../shell/ui/icon';
 import { TRAZI_USER_GPS } from './position';
 import { traziId } from './text';
@@ -24,7 +24,7 @@ export function makeMap(box: HTMLElement, view: Pick<MapOptions, 'center' | 'zoo
   if (!isMapReady || !L) return null;
   const map = L.map(box, { ...view, zoomControl: false });
   L.control.zoom({ position: 'bottomright' }).addTo(map);
-  L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);
+  addTiles(map);
   keepGestures(box);
   watchHands(map);
   traziMapaAcompanhar(map, box);

@@ -1,3 +1,4 @@
+import { dateTimeValue as traziInputHora } from '../../../common/dates';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { traziId } from './text';
 
@@ -13,15 +14,6 @@ const format = (time: number | null | undefined, options: Intl.DateTimeFormatOpt
 export const traziQuandoLongo = (time: number | null | undefined) => format(time, { weekday: 'short', ...CLOCK });
 /** "18/07, 19:05" */
 export const traziQuandoCurto = (time: number | null | undefined) => format(time, CLOCK);
-
-/** A time as a field for date and time holds it, in the device's zone. */
-export function traziInputHora(time: number) {
-  const local = new Date(time);
-  const [month, day, hour, minute] = [local.getMonth() + 1, local.getDate(), local.getHours(), local.getMinutes()].map((part) =>
-    String(part).padStart(2, '0'),
-  );
-  return `${local.getFullYear()}-${month}-${day}T${hour}:${minute}`;
-}
 
 /** What a field for the time says: `ts` null where it is empty, for now; `erro` where nothing can be booked for then. */
 export function traziLerAgendamento(id: string): { ts: number | null; erro?: undefined } | { ts?: undefined; erro: string } {

@@ -1,5 +1,5 @@
 import { html } from '../../shell/html';
-import { contagem } from './format';
+import { contagem } from '../format';
 
 /**
  * The time left until a moment. It ticks by itself, so that the markup stays equal while it does, and a panel that is drawn

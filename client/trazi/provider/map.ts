@@ -1,14 +1,11 @@
 import type { Map as LeafletMap, Marker } from 'leaflet';
 import type { Point } from '../../../common/geo';
 import { element } from '../../shell/html';
-import { isMapReady, traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
+import { addTiles, isMapReady } from '../../shell/map';
 import { icon } from '../../shell/ui/icon';
 
 /** Recife: what a map shows before it knows better. */
 const CENTRO: Point = { lat: -8.0631, lng: -34.8711 };
-
-export const temPonto = (point: Point | null | undefined): point is Point =>
-  !!point && Number.isFinite(point.lat) && Number.isFinite(point.lng) && !(point.lat === 0 && point.lng === 0);
 
 /** Makes a map in an element; null without the map library. It fits itself to the element, also when that is shown later. */
 export function mapaEm(id: string): LeafletMap | null {
@@ -17,7 +14,7 @@ export function mapaEm(id: string): LeafletMap | null {
   if (!isMapReady || !L || !box) return null;
   const map = L.map(box, { center: CENTRO, zoom: 14, zoomControl: false });
   L.control.zoom({ position: 'bottomright' }).addTo(map);
-  L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(map);
+  addTiles(map);
   // While it is hidden it keeps its size, or it would come back elsewhere.
   new ResizeObserver(() => box.clientWidth && map.invalidateSize({ animate: false })).observe(box);
   return map;

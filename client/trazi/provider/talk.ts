@@ -1,3 +1,4 @@
+import { conversationPath } from '../../../common/routes';
 import type { ConvAbertura } from '../../conversations/records';
 import { failureText, get, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
@@ -17,5 +18,5 @@ export async function abrirChatTrazi(path: string, body: object = {}) {
 /** Opens the provider's conversation with the service's central; the list of conversations where there is none. */
 export async function abrirPapoVorale() {
   const { convId } = await get<Partial<ConvAbertura>>('/api/trazi/partner/papo').catch((): Partial<ConvAbertura> => ({}));
-  await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+  await navigateTo(conversationPath(convId));
 }

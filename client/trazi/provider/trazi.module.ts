@@ -9,7 +9,7 @@ import './provider.css';
  * customers' screens, where it draws a ride's timeline and rings for new work. The panels themselves come when they open.
  */
 
-const traziMotoristaInit = async (route: Route) => (await import('./driver')).openDriverPanel(route);
+const traziMotoristaInit = async (route: Route) => (await import('./driver')).abrirMotorista(route);
 const traziParceiroInit = async (route: Route) => (await import('./store')).abrirParceiro(route);
 
 Object.assign(window, { traziMotoristaInit, traziParceiroInit, traziRenderTimeline });

@@ -1,10 +1,9 @@
 import type { LatLngExpression, Map as LeafletMap, Marker, Polyline } from 'leaflet';
-import type { Point } from '../../../common/geo';
+import { isPlace, type Point } from '../../../common/geo';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { garantirBibliotecaMapa, traziAtribuicaoMapa, traziTilesUrl } from '../../shell/map';
+import { addTiles, garantirBibliotecaMapa } from '../../shell/map';
 import { traziRotaRuas } from '../customer/route';
-import { isPlace } from '../customer/text';
 import type { CorridaCompartilhada } from '../records';
 
 type Pin = 'partida' | 'destino' | 'motorista';
@@ -42,7 +41,7 @@ function iniciarMapa(places: Point[]): LeafletMap {
   const made = L.map(must('#mapa'), { zoomControl: false });
   made.fitBounds(L.latLngBounds(places).pad(0.25), { maxZoom: 16, animate: false });
   L.control.zoom({ position: 'bottomright' }).addTo(made);
-  L.tileLayer(traziTilesUrl(), { maxZoom: 19, attribution: traziAtribuicaoMapa() }).addTo(made);
+  addTiles(made);
   return made;
 }
 

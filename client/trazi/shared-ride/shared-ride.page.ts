@@ -1,8 +1,9 @@
 import { formatClock } from '../../../common/dates';
+import { initials } from '../../../common/text';
 import { MINUTE_MS } from '../../../common/time';
 import { must } from '../../shell/dom/query';
 import { poll } from '../../shell/net/poll';
-import { get, RequestFailure } from '../../shell/request';
+import { get, statusOf } from '../../shell/request';
 import type { CorridaCompartilhada, StatusCorrida } from '../records';
 import { desenhar, removerMapa } from './map';
 import './shared-ride.css';
@@ -42,7 +43,7 @@ async function consultar() {
     failures = 0;
     pintar(ride);
   } catch (error) {
-    const status = error instanceof RequestFailure ? error.status : 0;
+    const status = statusOf(error);
     if (status === 410) return end('encerrada', 'Encerrado');
     if (status === 404 || status === 400) return end('invalida', 'Indisponível');
     if (++failures > 1) write('detalhe', 'Sem conexão agora. Tentando de novo…');
@@ -80,8 +81,7 @@ function pintarMotorista({ driver, status }: CorridaCompartilhada) {
   must('#motorista').hidden = !driver?.name;
   if (!driver?.name) return;
   const { name, vehicle, rating, plate, fundador } = driver;
-  const initials = name.split(/\s+/).map((word) => word.charAt(0));
-  write('iniciais', initials.join('').slice(0, 2).toUpperCase() || 'M');
+  write('iniciais', initials(name) || 'M');
   write('nome', name);
   write('veiculo', [vehicle, rating && `★ ${rating.toFixed(2)}`].filter(Boolean).join(' · '));
   write('placa', plate || '—');

@@ -6,6 +6,7 @@ import { poll } from '../../shell/net/poll';
 import { get, RequestFailure } from '../../shell/request';
 import { qrCode } from '../../shell/ui/qr';
 import { traziQuandoLongo } from '../customer/schedule';
+import { contagem } from '../format';
 import type { PedidoPublico, PixDoPedido, StatusPedido } from '../records';
 import { atualizarBarra } from './menu';
 import { type OrderReply, page, saved, storeAddress } from './state';
@@ -82,12 +83,6 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
 }
 
 const drawNotes = (order: PedidoPublico) => html`${notesOf(order).map((text) => html`<p>${text}</p>`)}`;
-
-/** Minutes and seconds, from a number of seconds. */
-function contagem(seconds: number) {
-  const left = Math.max(0, Math.ceil(seconds));
-  return `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
-}
 
 function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, despacho, entregador }: PedidoPublico) {
   const notes: string[] = [];

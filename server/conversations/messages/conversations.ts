@@ -72,6 +72,7 @@ const conversationsOfViewer = db
   .select({
     id: participants.conversation_id,
     peer_name: accounts.name,
+    peer_username: accounts.username,
     peer_picture: accounts.picture,
     last_kind: sql<typeof messages.$inferSelect.kind>`coalesce(${last.kind}, 'text')`,
     last_sender: sql<string>`coalesce(${last.sender_sub}, '')`,
@@ -112,10 +113,12 @@ function openConversation(me: Account, sub: string) {
   return ensureConversation(me.id, sub);
 }
 
+export const listConversations = (sub: string) => conversationsOfViewer.all({ viewer: sub });
+
 export const conversationRoutes = new Hono()
   .get('/api/conversations', member, (c) => {
     const { id } = requireUser(c);
-    const list = conversationsOfViewer.all({ viewer: id });
+    const list = listConversations(id).map(({ peer_username, ...shown }) => shown);
     return c.json<ConversationList>({
       conversations: list,
       unreadTotal: list.reduce((total, { unread }) => total + unread, 0),

@@ -93,7 +93,7 @@ const selectMessagesAfter = (conversationId: number, after: number, limit: numbe
     .all();
 
 /** The messages after an id, or a first load. With `marksRead`, they count as read once the last of them is served. */
-function readMessages(mine: Participant, after: number, marksRead: boolean): DmMessages {
+export function readMessages(mine: Participant, after: number, marksRead: boolean): DmMessages {
   const { conversation_id: id, account_sub: me, peer_sub: peer } = mine;
   const rows = selectMessagesAfter(id, after || firstLoadStart(mine), MAX_NEW_MESSAGES + 1);
   const served = rows.slice(0, MAX_NEW_MESSAGES);
@@ -128,7 +128,8 @@ const sendFields = {
   durationMs: whole(0, DAY_MS),
 };
 
-function sendMessage(me: Account, conversationId: number, sent: Fields<typeof sendFields>, clientKey: string | null) {
+/** Sends a message and notifies the other side. Inside a transaction. */
+export function sendMessage(me: Account, conversationId: number, sent: Fields<typeof sendFields>, clientKey: string | null) {
   const { kind, body, replyTo } = sent;
   const peer = personOr404(me, participantOr404(me, conversationId).peer_sub);
   const findMessage = (...conditions: SQL[]) =>

@@ -83,7 +83,7 @@ function invite(me: Account, group: Group, handle: string) {
     .from(accounts)
     .where(and(eq(accounts.username, handle.replace(/^@/, '').toLowerCase()), notBlocked(me.id, accounts.id)))
     .get();
-  if (!invitee || invitee.blocked) throw new Refusal(404, 'Não achamos ninguém com esse @usuário. Confira como está no perfil.');
+  if (!invitee) throw new Refusal(404, 'Não achamos ninguém com esse @usuário. Confira como está no perfil.');
   if (roleIn(group.id, invitee.id)) throw new Refusal(409, `${invitee.name} já está no grupo.`);
   const application = findApplication(group.id, invitee.id);
   if (!application) {

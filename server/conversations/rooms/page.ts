@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import type { Candidate, GrupoDetalhe, Member } from '../../../client/conversations/records';
 import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { hasPaidBadge } from '../../accounts/badges';
 import { notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
@@ -53,7 +54,7 @@ export const groupPageRoutes = new Hono()
       const me = requireUser(c);
       const isPrivate = group.tipo === 'privada';
       if (group.name.length < 3) throw new Refusal(400, 'Dê um nome (mín. 3 letras).');
-      if (isPrivate && me.badge !== 'azul') throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');
+      if (isPrivate && !hasPaidBadge(me)) throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');
       const { id } = db
         .insert(groups)
         .values({ ...group, voice: isPrivate && voz })

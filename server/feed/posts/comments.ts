@@ -13,12 +13,15 @@ import { media } from '../../media/schema';
 import { notifyMentioned } from '../../notices/mentions';
 import { notify } from '../../notices/notices';
 import { isSticker } from '../../publish/stickers';
+import { requireCleanText } from '../filter';
 import { countWeeklyActivity } from '../highlights';
 import { type CommentRow, commentLikes, comments } from '../schema';
 import { admitShowing } from '../showings';
 import { postOr404 } from '.';
 
 export function createComment(values: typeof comments.$inferInsert) {
+  const { author_sub, post_id, body = '' } = values;
+  requireCleanText(body, { kind: 'comment', author_sub, post_id });
   const comment = db.insert(comments).values(values).returning().get();
   countWeeklyActivity(comment.author_sub);
   return comment;

@@ -1,4 +1,5 @@
 import { db } from '../../core/db';
+import { requireCleanText } from '../filter';
 import { countWeeklyActivity } from '../highlights';
 import { pollOptions, polls, postFiles, posts } from '../schema';
 
@@ -8,8 +9,10 @@ export type NewPost = typeof posts.$inferInsert & {
   poll?: { question: string; options: string[] } | null;
 };
 
-/** Puts a post into the feed. The caller has checked it, and notifies whom it concerns. */
+/** Puts a post into the feed, unless the word filter stops it. The caller has checked the rest, and notifies whom it concerns. */
 export function createPost({ files = [], poll, ...values }: NewPost) {
+  const words = [values.body, values.subject, poll?.question, ...(poll?.options ?? [])].filter(Boolean).join('\n');
+  requireCleanText(words, { kind: 'post', author_sub: values.author_sub });
   const post = db
     .insert(posts)
     .values({ subject: poll?.question, ...values })

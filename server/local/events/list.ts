@@ -20,8 +20,12 @@ export function eventCards(ids: number[]): EventCard[] {
     .map((event) => ({ ...event, city: cityOf(event.city)?.name ?? '' }));
 }
 
+/** Whoever organises an event; without them it is in no list. */
+const author = { author_sub: accounts.id, author_name: accounts.name };
+type Author = Record<keyof typeof author, string>;
+
 /** Events as one viewer sees them, without the keys that open their doors. */
-export function eventsFor(viewer: Account | undefined, rows: (EventRow & { author_name: string })[]): Evento[] {
+export function eventsFor(viewer: Account | undefined, rows: (EventRow & Author)[]): Evento[] {
   const ids = rows.map(({ id }) => id);
   const attended =
     viewer && ids.length
@@ -73,14 +77,14 @@ export function listEvents(viewer: Account | undefined, { city, where, time, lim
   const isOn = or(not(events.cancelled), eq(events.author_sub, viewer?.id ?? ''));
   const page = (when: SQL | undefined, order: SQL, size: number) =>
     db
-      .select({ event: events, author_name: accounts.name })
+      .select({ event: events, author })
       .from(events)
       .innerJoin(accounts, eq(accounts.id, events.author_sub))
       .where(pageInCity(events, { city, where: and(where, when, isOn, notBlocked(viewer?.id, events.author_sub)), order, limit: size }))
       .orderBy(order)
       .limit(size)
       .all()
-      .map(({ event, author_name }) => ({ ...event, author_name }));
+      .map((found) => ({ ...found.event, ...found.author }));
 
   if (time === 'past') {
     const older = after && sql`(${starts_at}, ${id}) < (${after.starts_at}, ${after.id})`;
@@ -99,10 +103,10 @@ export const findEvent = (viewer: Account | undefined, id: number): Evento[] =>
   eventsFor(
     viewer,
     db
-      .select({ event: events, author_name: accounts.name })
+      .select({ event: events, author })
       .from(events)
       .innerJoin(accounts, eq(accounts.id, events.author_sub))
       .where(and(eq(events.id, id), notBlocked(viewer?.id, events.author_sub)))
       .all()
-      .map(({ event, author_name }) => ({ ...event, author_name })),
+      .map((found) => ({ ...found.event, ...found.author })),
   );

@@ -4,9 +4,10 @@ import { EVENT_DURATION_MS, EVENT_KINDS } from '../../../common/events';
 import { member, requireUser } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
 import { requireDailyLimit } from '../../accounts/daily-limits';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { flag, number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { flag, oneOf, position, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
 import { type EventRow, events } from '../schema';
@@ -22,8 +23,7 @@ const eventFields = {
   place: text(140, 'O local'),
   startsAt: moment('A data'),
   description: text(1200, 'A descrição'),
-  lat: number(-90, 90, 'A localização'),
-  lng: number(-180, 180, 'A localização'),
+  ...position('A localização'),
   ticketEnabled: flag,
   ticketPrice: text(40, 'O preço do ingresso'),
   ticketQty: whole(0, 100_000, 'A quantidade de ingressos'),
@@ -37,8 +37,8 @@ const eventFields = {
 };
 
 /** Puts an event into the feed of its city. */
-export const announceEvent = ({ id, author_sub, title, description, city }: EventRow) =>
-  createPost({ author_sub, body: description || title, subject: title, city, event_id: id });
+export const announceEvent = (organizer: Account, { id, title, description, city }: EventRow) =>
+  createPost({ author_sub: organizer.id, body: description || title, subject: title, city, event_id: id });
 
 export const publishRoutes = new Hono().post('/api/events', member, async (c) => {
   const sent = await readBody(c, eventFields);
@@ -75,7 +75,7 @@ export const publishRoutes = new Hono().post('/api/events', member, async (c) =>
       })
       .returning()
       .get();
-    announceEvent(event);
+    announceEvent(organizer, event);
     return { id: event.id };
   });
 });

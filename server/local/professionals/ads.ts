@@ -7,8 +7,9 @@ import { isBlockedPair } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { flag, list, number, oneOf, readBody, recordId, required, text } from '../../core/validate';
+import { flag, list, oneOf, position, readBody, recordId, required, text } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { createPost } from '../../feed/posts/create';
 import { admitShowing } from '../../feed/showings';
 import { type ProfessionalRow, professionals } from '../schema';
@@ -30,8 +31,7 @@ const adFields = {
   neighborhood: text(60, 'O bairro'),
   bio: required(text(600, 'A apresentação'), 'Conte um pouco sobre o seu serviço.'),
   tags: list(text(120, 'Um serviço'), MAX_TAGS, 'A lista de serviços'),
-  lat: number(-90, 90, 'A localização'),
-  lng: number(-180, 180, 'A localização'),
+  ...position('A localização'),
 };
 
 export const adRoutes = new Hono()
@@ -46,6 +46,7 @@ export const adRoutes = new Hono()
       const moved = before && before.city !== ad.city;
       const place = lat !== null && lng !== null ? { lat, lng } : moved ? { lat: null, lng: null } : {};
       if (before) {
+        requireCleanText([ad.name, ad.title, ad.bio, ...ad.servicesTags].join('\n'), { kind: 'post', author_sub: owner.id });
         db.update(professionals)
           .set({ ...ad, ...place })
           .where(eq(professionals.id, before.id))

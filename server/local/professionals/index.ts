@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import type { ProEmDestaque, Profissional } from '../../../client/local/records';
 import { PRO_CAT_LABEL, type ProCategory } from '../../../common/professionals';
 import { anybody, currentUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
 import { shownInCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { pageSize } from '../../core/paging';
@@ -47,7 +48,12 @@ export const professionalRoutes = new Hono()
     const page = found.slice(0, limit);
     return c.json<{ professionals: Profissional[]; total: number; nextCursor: number | null }>({
       professionals: page,
-      total: db.select({ total: count() }).from(professionals).where(shownInCity(city, professionals.city)).get()?.total ?? 0,
+      total:
+        db
+          .select({ total: count() })
+          .from(professionals)
+          .where(and(shownInCity(city, professionals.city), notBlocked(undefined, professionals.sub)))
+          .get()?.total ?? 0,
       nextCursor: found.length > limit ? (page.at(-1)?.id ?? null) : null,
     });
   })

@@ -1,6 +1,7 @@
 import { and, desc, eq, gte, inArray, type SQL, sql } from 'drizzle-orm';
 import type { ProfessionalCard } from '../../../client/feed/records';
 import type { Profissional } from '../../../client/local/records';
+import { hasPaidBadge } from '../../accounts/badges';
 import { notBlocked } from '../../accounts/blocks';
 import { pageInCity, shownInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
@@ -73,7 +74,7 @@ export function listProfessionals(viewer: Account | undefined, query: Profession
       title: ad.title,
       category: ad.category,
       isCompany: ad.isCompany,
-      verified: badge === 'azul',
+      verified: hasPaidBadge({ badge }),
       avatarUrl: picture,
       coverUrl: cover,
       phoneWhatsapp: ad.phoneWhatsapp,

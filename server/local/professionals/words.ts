@@ -1,4 +1,5 @@
 import { PRO_CAT_LABEL, type ProCategory } from '../../../common/professionals';
+import { withoutAccents } from '../../../common/text';
 
 /** The endings by which a trade, its people and its things differ: pintor and pintura, encanador and encanamento. */
 const ENDING =
@@ -8,14 +9,10 @@ const MIN_STEM = 4;
 
 /** What was typed, each longer word without its ending, for a search by the beginnings of words. */
 export const wordStems = (typed: string) =>
-  typed
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
-    .replace(/[a-z]+/g, (word) => {
-      const stem = word.replace(ENDING, '');
-      return stem.length >= MIN_STEM ? stem : word;
-    });
+  withoutAccents(typed).replace(/[a-z]+/g, (word) => {
+    const stem = word.replace(ENDING, '');
+    return stem.length >= MIN_STEM ? stem : word;
+  });
 
 /** Words that people look for in a category, beside its name. */
 const WORDS: Record<ProCategory, string> = {

@@ -1,12 +1,5 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createHmac, timingSafeEqual } from 'node:crypto';
 import { MINUTE_MS } from '../../../common/time';
-
-/** Without the letters and digits that people mistake for each other. */
-const ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
-const CODE_LENGTH = 12;
-
-/** The code of a new ticket: 60 random bits that can be read aloud and typed. */
-export const ticketCode = () => Array.from(randomBytes(CODE_LENGTH), (byte) => ALPHABET[byte % ALPHABET.length]).join('');
 
 /** The holder's page asks for a new code every minute, so the one on screen is always of this window or the one before. */
 const WINDOW_MS = 2 * MINUTE_MS;

@@ -1,7 +1,8 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, notExists } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member, requireUser } from '../../accounts/access';
 import { requireDailyLimit } from '../../accounts/daily-limits';
+import { onAccountDeletion } from '../../accounts/deletion';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
@@ -11,6 +12,26 @@ import { events } from '../schema';
 import { created, ownEvent } from './organizer';
 import { tickets, ticketTiers } from './schema';
 
+/** Cancels an event with every ticket that still had places left, and counts those. */
+function callOff(id: number) {
+  db.update(events).set({ cancelled: true }).where(eq(events.id, id)).run();
+  return db
+    .update(tickets)
+    .set({ status: 'cancelled' })
+    .where(and(eq(tickets.event_id, id), eq(tickets.status, 'issued')))
+    .run().changes;
+}
+
+// Whoever has a ticket can go on reading it, and learns from it that nothing will take place. The other events go with their organiser.
+onAccountDeletion(({ id: organizer }) => {
+  const own = eq(events.author_sub, organizer);
+  const ticketsOfEvent = db.select({ id: tickets.id }).from(tickets).where(eq(tickets.event_id, events.id));
+  db.delete(events)
+    .where(and(own, notExists(ticketsOfEvent)))
+    .run();
+  for (const { id, starts_at } of db.select().from(events).where(own).all()) if (!starts_at || starts_at > Date.now()) callOff(id);
+});
+
 export const eventTicketRoutes = new Hono()
   /** The same event at another time, with its batches and settings, and without its tickets. */
   .post('/api/events/:id/clone', member, async (c) => {
@@ -19,7 +40,8 @@ export const eventTicketRoutes = new Hono()
     return created(
       write(c, () => {
         const original = ownEvent(c);
-        requireDailyLimit(requireUser(c), 'post');
+        const organizer = requireUser(c);
+        requireDailyLimit(organizer, 'post');
         const { id, interested, checkins, cancelled, checkin_token, checkin_closed_at, door_key, ...kept } = original;
         const shift = startsAt - original.starts_at;
         const shifted = (time: number) => (time && original.starts_at ? time + shift : 0);
@@ -30,23 +52,15 @@ export const eventTicketRoutes = new Hono()
           .get();
         for (const { name, price, qty } of db.select().from(ticketTiers).where(eq(ticketTiers.event_id, id)).all())
           db.insert(ticketTiers).values({ event_id: event.id, name, price, qty }).run();
-        announceEvent(event);
+        announceEvent(organizer, event);
         return { id: event.id };
       }),
     );
   })
 
-  /** Calls the event off, with every ticket that still had places left. */
   .post('/api/events/:id/cancel', member, (c) =>
     write(c, () => {
       const { id, cancelled } = ownEvent(c);
-      if (cancelled) return { already: true, cancelados: 0 };
-      db.update(events).set({ cancelled: true }).where(eq(events.id, id)).run();
-      const invalidated = db
-        .update(tickets)
-        .set({ status: 'cancelled' })
-        .where(and(eq(tickets.event_id, id), eq(tickets.status, 'issued')))
-        .run();
-      return { already: false, cancelados: invalidated.changes };
+      return cancelled ? { already: true, cancelados: 0 } : { already: false, cancelados: callOff(id) };
     }),
   );

@@ -15,13 +15,13 @@ import { tickets } from './schema';
 
 export const ticketAddress = (code: string) => `${settings.address}/ingresso/${code}`;
 
-/** The ticket that the path names, with its event and organiser. Knowing the code is enough to see it. */
+/** The ticket that the path names, with its event and, unless their account is gone, its organiser. Knowing the code is enough to see it. */
 export function ticketOr404(c: Context) {
   const found = db
     .select({ ticket: tickets, event: events, organizer: { username: accounts.username, name: accounts.name } })
     .from(tickets)
     .innerJoin(events, eq(events.id, tickets.event_id))
-    .innerJoin(accounts, eq(accounts.id, events.author_sub))
+    .leftJoin(accounts, eq(accounts.id, events.author_sub))
     .where(eq(tickets.code, (c.req.param('code') ?? '').toUpperCase()))
     .get();
   if (!found) throw new Refusal(404, 'Este ingresso não existe. Confira o código com quem organiza o evento.');
@@ -75,7 +75,7 @@ export const holderRoutes = new Hono()
       end: new Date(event.starts_at + EVENT_DURATION_MS),
       summary: event.title,
       location: [event.place, cityOf(event.city)?.name].filter(Boolean).join(' · '),
-      description: [event.description, `Ingresso: ${address}`, `Realização: ${organizer.name}`].filter(Boolean).join('\n\n'),
+      description: [event.description, `Ingresso: ${address}`, organizer && `Realização: ${organizer.name}`].filter(Boolean).join('\n\n'),
       url: address,
       status: event.cancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED,
     });

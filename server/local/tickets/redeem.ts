@@ -40,7 +40,7 @@ export const redeemRoutes = new Hono().post('/api/tickets/:code/redeem', anybody
   const reading = await readBody(c, fields);
   const { event } = doorOf(reading.doorKey, reading.staffKey);
   if (!withinRate(reading.staffKey || reading.doorKey)) throw new Refusal(429, 'Muitas leituras seguidas. Aguarde alguns segundos.');
-  const photo = event.ticket_photo && reading.photo ? await storePhoto(reading.photo, event.author_sub) : null;
+  const photo = event.ticket_photo && event.author_sub && reading.photo ? await storePhoto(reading.photo, event.author_sub) : null;
   // A refusal is kept, too, so it must not roll the transaction back.
   const answer = transaction(() => redeem(c.req.param('code').toUpperCase(), reading, photo));
   if (answer instanceof Refusal) throw answer;

@@ -1,14 +1,9 @@
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { TicketStatus } from '../../../client/local/tickets/records';
 import { optionalAccountRef } from '../../accounts/schema';
+import { readableCode } from '../../core/codes';
 import { createdAt, randomToken, serialId } from '../../core/columns';
-import { events } from '../schema';
-import { ticketCode } from './code';
-
-const eventRef = () =>
-  integer()
-    .notNull()
-    .references(() => events.id, { onDelete: 'cascade' });
+import { eventRef } from '../schema';
 
 /** A batch of tickets with a price and places of its own. */
 export const ticketTiers = sqliteTable(
@@ -31,7 +26,10 @@ export const tickets = sqliteTable(
     id: serialId(),
     event_id: eventRef(),
     /** Whoever knows it has the ticket. */
-    code: text().notNull().unique().$defaultFn(ticketCode),
+    code: text()
+      .notNull()
+      .unique()
+      .$defaultFn(() => readableCode(12)),
     /** Signs the codes that the holder's page renews. */
     secret: text().notNull().$defaultFn(randomToken),
     status: text().$type<TicketStatus>().notNull().default('issued'),

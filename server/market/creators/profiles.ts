@@ -5,6 +5,7 @@ import { cityNamed } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { list, required, text, whole } from '../../core/validate';
+import { requireCleanText } from '../../feed/filter';
 import { createPost } from '../../feed/posts/create';
 import { posts } from '../../feed/schema';
 import { sellerRecords } from '../listings/items';
@@ -109,6 +110,7 @@ export function saveCreator({ id: account_sub }: Account, values: CreatorValues)
   const announcement = { body: bio, subject: [name, ...categorias].join(' '), blg_creator };
   if (isNew) createPost({ author_sub: account_sub, city: city?.slug ?? 'todas', ...announcement });
   else {
+    requireCleanText(`${announcement.subject}\n${bio}`, { kind: 'post', author_sub: account_sub });
     db.update(posts)
       .set(announcement)
       .where(and(eq(posts.author_sub, account_sub), isNotNull(posts.blg_creator)))

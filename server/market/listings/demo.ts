@@ -1,5 +1,6 @@
 import { max } from 'drizzle-orm';
 import { DAY_MS } from '../../../common/time';
+import { hasPaidBadge } from '../../accounts/badges';
 import { db } from '../../core/db';
 import { person, type town } from '../../demo/people';
 import { keepScene } from '../../demo/scenes';
@@ -103,7 +104,7 @@ export async function addListings() {
         price_cents: reais * 100,
         image_r2_key,
         photos: others,
-        plan: seller.badge === 'azul' ? 'selo' : 'free',
+        plan: hasPaidBadge(seller) ? 'selo' : 'free',
         views: Math.round(12 + 160 * chance(i, 7) ** 2),
         created_at,
         ends_at: created_at + 30 * DAY_MS,

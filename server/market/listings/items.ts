@@ -1,6 +1,7 @@
 import { and, count, eq, inArray, sql } from 'drizzle-orm';
 import type { MarketCard } from '../../../client/feed/records';
 import type { MarketItem } from '../../../client/market/records';
+import { hasPaidBadge } from '../../accounts/badges';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { favouriteListings, type Listing, listings, orders, sellerReviews } from '../schema';
@@ -61,7 +62,7 @@ export function marketItems(viewer: Account | undefined, rows: Listing[]): Marke
       seller_name: seller?.name ?? '',
       seller_picture: seller?.picture ?? null,
       seller_badge: seller?.badge ?? null,
-      seller_has_selo: seller?.badge === 'azul',
+      seller_has_selo: !!seller && hasPaidBadge(seller),
       seller_rating: seller?.rating ?? 0,
       seller_reviews: seller?.reviews ?? 0,
       seller_sales: seller?.sales ?? 0,

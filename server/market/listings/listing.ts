@@ -1,4 +1,4 @@
-import { and, desc, eq, ne, or, sql } from 'drizzle-orm';
+import { and, desc, eq, notInArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketItem } from '../../../client/market/records';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
@@ -17,9 +17,12 @@ import { removeListing } from './remove';
 
 const MAX_FAVOURITES = 100;
 
-/** One that waits for its payment is nobody's business but its seller's. */
+/** One that waits for its payment, or was refused, is nobody's business but its seller's. */
 const visibleTo = (viewer: Account | undefined) =>
-  and(or(ne(listings.status, 'pendente'), eq(listings.seller_sub, viewer?.id ?? '')), notBlocked(viewer?.id, listings.seller_sub));
+  and(
+    or(notInArray(listings.status, ['pendente', 'recusado']), eq(listings.seller_sub, viewer?.id ?? '')),
+    notBlocked(viewer?.id, listings.seller_sub),
+  );
 
 export function listingOr404(viewer: Account | undefined, id: number): Listing {
   const listing = db

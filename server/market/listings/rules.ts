@@ -1,6 +1,7 @@
 import { and, count, eq, gt, inArray, ne } from 'drizzle-orm';
 import type { MarketRules } from '../../../client/market/records';
 import { DAY_MS } from '../../../common/time';
+import { hasPaidBadge } from '../../accounts/badges';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { getPrices } from '../../payments/prices';
@@ -10,7 +11,7 @@ import { freeListings } from './schema';
 /** What selling costs, and what this person may publish now without paying. */
 export function marketRules(account: Account | undefined): MarketRules {
   const prices = getPrices();
-  const selo = account?.badge === 'azul';
+  const selo = !!account && hasPaidBadge(account);
   const ativos = account ? countInUse(account) : 0;
   const libera_em = account && !selo ? nextFreeAt(account, prices.feira_espera_dias) : null;
   return {

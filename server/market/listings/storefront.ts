@@ -2,6 +2,7 @@ import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketStorefront } from '../../../client/market/records';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { hasPaidBadge } from '../../accounts/badges';
 import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -31,7 +32,7 @@ export const storefrontRoutes = new Hono()
       items: marketItems(viewer, onSale),
       rating: record?.rating ?? 0,
       reviewCount: record?.reviews ?? 0,
-      verified: badge === 'azul',
+      verified: hasPaidBadge({ badge }),
       loja: storeOf(sub),
       canal: storeChannelOf(sub),
     });

@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, or, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
@@ -35,13 +35,15 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   const rows = db
     .select({ order: orders, title: listings.title, image_r2_key: listings.image_r2_key, name: accounts.name })
     .from(orders)
-    .innerJoin(accounts, eq(accounts.id, other))
+    .leftJoin(accounts, eq(accounts.id, other))
     .leftJoin(listings, eq(listings.id, orders.market_id))
     .where(eq(lado === 'venda' ? orders.seller_sub : orders.buyer_sub, me.id))
     .orderBy(desc(orders.updated_at))
     .limit(MAX_ORDERS_LISTED)
     .all();
-  return rows.map(({ order: { id, market_id, price_cents, status, rating, updated_at }, title, image_r2_key, name }) => {
+  return rows.map(({ order: { id, market_id, price_cents, status, rating, updated_at, ...order }, image_r2_key, ...found }) => {
+    const title = found.title ?? order.title;
+    const name = found.name ?? ''; // the account is gone
     const names = lado === 'venda' ? { buyer_name: name, seller_name: me.name } : { buyer_name: me.name, seller_name: name };
     return { id, lado, ...names, market_id, title, image_r2_key, price_cents, status, rating, updated_at };
   });
@@ -77,7 +79,7 @@ function placeOrder(buyer: Account, listingId: number, seenCents: number | null)
   }
   const { id } = db
     .insert(orders)
-    .values({ market_id: listingId, seller_sub, buyer_sub: buyer.id, price_cents, took_stock: isCounted })
+    .values({ market_id: listingId, title, seller_sub, buyer_sub: buyer.id, price_cents, took_stock: isCounted })
     .returning()
     .get();
   notify(seller_sub, 'market', buyer, { entity: 'order', entity_id: id, text: `Novo pedido: ${title}` });
@@ -112,7 +114,6 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
   if (!(by as string[]).includes(side)) throw new Refusal(403, 'Só a outra parte do negócio pode fazer isso.');
   if (!(from as string[]).includes(order.status)) throw new Refusal(409, REFUSALS[order.status]);
   db.update(orders).set({ status: to, updated_at: Date.now() }).where(eq(orders.id, id)).run();
-  const listing = db.select().from(listings).where(eq(listings.id, order.market_id)).get();
   if (to === 'cancelado' && order.took_stock) {
     // Where the seller has stopped counting meanwhile, the stock stays null.
     db.update(listings)
@@ -121,7 +122,7 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
       .run();
   }
   const other = side === 'seller' ? order.buyer_sub : order.seller_sub;
-  notify(other, 'market', me, { entity: 'order', entity_id: id, text: [notice, listing?.title].filter(Boolean).join(': ') });
+  if (other) notify(other, 'market', me, { entity: 'order', entity_id: id, text: `${notice}: ${order.title}` });
   return { status: to };
 }
 
@@ -129,6 +130,12 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
 onAccountDeletion((leaving) => {
   const isOpen = and(or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id)), inArray(orders.status, OPEN_STATUSES));
   for (const { id } of db.select({ id: orders.id }).from(orders).where(isOpen).all()) advanceOrder(leaving, id, ACTIONS.cancelar);
+  // The other side keeps what was bought and sold, for as long as there is one.
+  return () =>
+    db
+      .delete(orders)
+      .where(and(isNull(orders.buyer_sub), isNull(orders.seller_sub)))
+      .run();
 });
 
 /** Rates the deal, and with it the seller: a review that the buyer wrote keeps its words. */
@@ -139,6 +146,7 @@ function rateOrder(me: Account, id: number, rating: number) {
   if (order.rating) throw new Refusal(409, 'Você já avaliou este negócio.');
   // `updated_at` stays: it says when the sale was concluded.
   db.update(orders).set({ rating }).where(eq(orders.id, id)).run();
+  if (!order.seller_sub) return { rating };
   db.insert(sellerReviews)
     .values({ author_sub: me.id, seller_sub: order.seller_sub, rating })
     .onConflictDoUpdate({ target: [sellerReviews.author_sub, sellerReviews.seller_sub], set: { rating } })

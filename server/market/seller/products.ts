@@ -10,6 +10,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { flag, idParam, number, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { listingFields, MAX_REAIS } from '../listings/fields';
 import { type Listing, listings } from '../schema';
 
@@ -40,6 +41,7 @@ export const productRoutes = new Hono()
       if (promo_cents && promo_cents >= price_cents) throw new Refusal(400, 'O preço promocional precisa ser menor que o preço.');
       const isOffered = !category || category === listing.category || (MARKET_CATEGORIES as readonly string[]).includes(category);
       if (!isOffered) throw new Refusal(400, 'Escolha uma das categorias da Feira.');
+      requireCleanText(`${title}\n${body}`, { kind: 'post', author_sub: listing.seller_sub });
       updateListing(listing.id, {
         title,
         price_cents,
@@ -70,7 +72,9 @@ export const productRoutes = new Hono()
 
   .post('/api/market/:id{\\d+}/vendido', member, (c) =>
     write<Pick<Listing, 'status'>>(c, () => {
-      const { id } = ownListing(requireUser(c), idParam(c));
+      const { id, status } = ownListing(requireUser(c), idParam(c));
+      // Sold things can be seen by everybody, and these were never published.
+      if (status === 'pendente' || status === 'recusado') throw new Refusal(409, 'Este anúncio ainda não foi publicado.');
       updateListing(id, { status: 'vendido' });
       return { status: 'vendido' };
     }),

@@ -1,7 +1,7 @@
 import { and, count, desc, eq, gte, inArray, sum } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketStore, SellerPanel, StoreChannel } from '../../../client/market/seller/records';
-import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { startOfBrazilianDay } from '../../../common/dates';
 import { member, requireUser } from '../../accounts/access';
 import { requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
@@ -13,11 +13,6 @@ import { marketItems, sellerRecords } from '../listings/items';
 import { listings, orders, stores } from '../schema';
 import { OPEN_STATUSES, ordersOf } from './orders';
 import { storeChannels } from './schema';
-
-/** Brazil's capital time, which has had no summer time since 2019. */
-const BRAZIL_OFFSET_MS = -3 * HOUR_MS;
-
-const startOfBrazilianDay = (time: number) => Math.floor((time + BRAZIL_OFFSET_MS) / DAY_MS) * DAY_MS - BRAZIL_OFFSET_MS;
 
 /** Somebody's shop, unless they sell without one. */
 export function storeOf(sub: string): MarketStore | null {

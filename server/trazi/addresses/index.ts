@@ -1,26 +1,24 @@
 import { Hono } from 'hono';
 import type { TraziBusca, TraziEndereco, TraziEnderecoRecente } from '../../../client/trazi/records';
-import type { Point } from '../../../common/geo';
+import { isPlace, type Point } from '../../../common/geo';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { cities, cityMeant, cityOf } from '../../accounts/cities';
 import { Refusal } from '../../core/errors';
-import { number, parseFields, readBody, required, text } from '../../core/validate';
+import { parseFields, position, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { confirmAddress, nearestAddress } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
 import { recentPlaces } from './recent';
 import { findPlaces } from './search';
 
-const latitude = number(-90, 90, 'A posição');
-const longitude = number(-180, 180, 'A posição');
+const place = position();
 
 const search = {
   q: text(200, 'O endereço'),
   numero: text(20, 'O número'),
   bairro: text(80, 'O bairro'),
   cidade: text(60, 'A cidade'),
-  lat: latitude,
-  lng: longitude,
+  ...place,
 };
 
 const confirmation = {
@@ -28,12 +26,14 @@ const confirmation = {
   numero: text(10, 'O número'),
   bairro: text(80, 'O bairro'),
   cidade: text(80, 'A cidade'),
-  lat: required(latitude, 'Marque o ponto no mapa.'),
-  lng: required(longitude, 'Marque o ponto no mapa.'),
+  lat: required(place.lat, 'Marque o ponto no mapa.'),
+  lng: required(place.lng, 'Marque o ponto no mapa.'),
 };
 
-const pointOf = ({ lat, lng }: { lat: number | null; lng: number | null }): Point | undefined =>
-  lat === null || lng === null || (lat === 0 && lng === 0) ? undefined : { lat, lng };
+const pointOf = ({ lat, lng }: { lat: number | null; lng: number | null }): Point | undefined => {
+  const point = { lat, lng };
+  return isPlace(point) ? point : undefined;
+};
 
 export const addressRoutes = new Hono()
   .get('/api/trazi/geocode', anybody, (c) => {
@@ -45,7 +45,7 @@ export const addressRoutes = new Hono()
   })
 
   .get('/api/trazi/reverse', anybody, (c) => {
-    const point = pointOf(parseFields(c.req.query(), { lat: latitude, lng: longitude }));
+    const point = pointOf(parseFields(c.req.query(), place));
     const found = point && nearestAddress(point);
     return c.json<TraziEndereco>({
       rua: found?.street ?? '',

@@ -31,7 +31,11 @@ export const drivers = sqliteTable(
     /** Their place in the programme for the first drivers, while they are in it. */
     founder_place: integer(),
   },
-  (t) => [index('drivers_online').on(t.city).where(sql`online`), index('drivers_inviter').on(t.invited_by)],
+  (t) => [
+    index('drivers_online').on(t.city).where(sql`online`),
+    index('drivers_verified').on(t.city).where(sql`verified`),
+    index('drivers_inviter').on(t.invited_by),
+  ],
 );
 
 export type Driver = typeof drivers.$inferSelect;

@@ -18,6 +18,7 @@ import {
 } from 'drizzle-orm';
 import type { EntregaAtual, EntregaOferecida, PainelEntregador } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
+import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -75,7 +76,7 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
     .all();
 
   const wave = order.offer_wave + (called.length ? 1 : 0);
-  const owner = db.select().from(accounts).where(eq(accounts.id, store.owner_sub)).get();
+  const owner = store.owner_sub && getAccount(store.owner_sub);
   for (const { sub: courier_sub } of called) {
     db.insert(courierCalls)
       .values({ delivery_id: order.id, courier_sub, wave, called_at: now })
@@ -96,13 +97,8 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
 }
 
 /** Nobody carries an order of their own, or one of somebody with whom there is a block. */
-const mayCarry = (courier: SQLWrapper | string, client: SQLWrapper | string | null, owner: SQLWrapper | string) =>
-  and(
-    sql`${courier} is not ${client}`,
-    sql`${courier} is not ${owner}`,
-    client === null ? undefined : notBlocked(courier, client),
-    notBlocked(courier, owner),
-  );
+const mayCarry = (courier: SQLWrapper | string, ...others: (SQLWrapper | string | null)[]) =>
+  and(...others.flatMap((other) => (other === null ? [] : [sql`${courier} is not ${other}`, notBlocked(courier, other)])));
 
 /** The order needs no courier any more: whoever was called has no notice of it left to tap. */
 export function dismissCouriers({ id }: Delivery) {

@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { person } from '../../demo/people';
-import { newCode } from '../rides/rides';
 import { partnerStores } from '../stores/schema';
 import { customerFee, placeAddress } from './prices';
 import { deliveries } from './schema';

@@ -5,8 +5,10 @@ import { formatCents, reaisToCents } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
 import { isBlockedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
-import { type Account, accounts } from '../../accounts/schema';
+import type { Account } from '../../accounts/schema';
+import { staffWho } from '../../accounts/staff';
 import { ensureConversation } from '../../conversations/messages/conversations';
+import { newCode } from '../../core/codes';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -14,8 +16,8 @@ import { settings } from '../../core/settings';
 import { announce } from '../../notices/choices';
 import { notify } from '../../notices/notices';
 import { getFare } from '../rides/fares';
-import { newCode, requireBookable } from '../rides/rides';
-import { type PartnerStore, partnerStores } from '../stores/schema';
+import { requireBookable } from '../rides/rides';
+import { type PartnerStore, partnerProducts, partnerStores } from '../stores/schema';
 import { activeCourier, callCouriers, dismissCouriers } from './couriers';
 import { CARRIED, FINAL, type MoveName, nextStatus, type OrderSide } from './moves';
 import { customerFee, deliveryFare, MIN_ORDER_CENTS, placeAddress } from './prices';
@@ -125,14 +127,14 @@ export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: A
     .returning()
     .get();
   const text = `${order.code}, ${formatCents(total_cents)}`;
-  if (buyer) notify(store.owner_sub, 'store_order', buyer, { entity: 'store', entity_id: order.id, text });
+  if (buyer && store.owner_sub) notify(store.owner_sub, 'store_order', buyer, { entity: 'store', entity_id: order.id, text });
   else announceTo(store.owner_sub, order, `${nome} fez um pedido na sua loja: ${text}`);
   return { order, store };
 }
 
-/** For what no member did: a push without a place in the bell. */
-export function announceTo(sub: string, { id }: Delivery, body: string, url = '/parceiro') {
-  announce(sub, 'pedidos', { title: 'Trazi', body, url, tag: `delivery-${id}`, ts: Date.now() });
+/** For what no member did: a push without a place in the bell. Nobody gets one whose account is gone. */
+export function announceTo(sub: string | null, { id }: Delivery, body: string, url = '/parceiro') {
+  if (sub) announce(sub, 'pedidos', { title: 'Trazi', body, url, tag: `delivery-${id}`, ts: Date.now() });
 }
 
 /** What a courier gets with a vehicle: the whole of what the customer pays, and the rest from the store. */
@@ -310,7 +312,8 @@ export function settleDeadlines() {
   for (const { order, store } of openOrders(isLate)) {
     db.update(deliveries).set({ store_late_at: now }).where(eq(deliveries.id, order.id)).run();
     announceTo(store.owner_sub, order, `O pedido ${order.code} ainda espera a sua resposta.`);
-    for (const { id } of deskStaff()) announceTo(id, order, `${store.nome} não respondeu ao pedido ${order.code} no prazo.`, '/admin');
+    for (const { id } of staffWho('financeiro'))
+      announceTo(id, order, `${store.nome} não respondeu ao pedido ${order.code} no prazo.`, '/admin');
   }
   for (const { order, store } of openOrders(and(wantsCourier, lte(deliveries.next_wave_at, now)))) callCouriers(order, store);
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
@@ -325,10 +328,7 @@ export function settleDeadlines() {
   }
 }
 
-/** The staff who look after the ride service. */
-const deskStaff = () => db.select({ id: accounts.id }).from(accounts).where(sql`${accounts.permissions} like '%"financeiro"%'`).all();
-
-// An order outlives its customer and its courier, but nobody would carry it on. A store's orders are deleted with it.
+// An order outlives the account of each side, but nobody would carry it on.
 onAccountDeletion(({ id }) => {
   const involved = or(eq(deliveries.client_sub, id), eq(deliveries.courier_sub, id), eq(partnerStores.owner_sub, id));
   for (const found of openOrders(and(involved, ne(deliveries.status, 'entregue')))) {
@@ -350,4 +350,12 @@ onAccountDeletion(({ id }) => {
     .set({ nome: 'Cliente', endereco: '', notes: '', lat: storesOwn(partnerStores.lat), lng: storesOwn(partnerStores.lng) })
     .where(eq(deliveries.client_sub, id))
     .run();
+  // Customers and couriers keep what they ordered and carried, with the name of the store. Nothing else of it stays.
+  const store = db.select().from(partnerStores).where(eq(partnerStores.owner_sub, id)).get();
+  if (!store) return;
+  const own = eq(partnerStores.id, store.id);
+  db.delete(partnerProducts).where(eq(partnerProducts.store_id, store.id)).run();
+  if (db.select().from(deliveries).where(eq(deliveries.store_id, store.id)).limit(1).get())
+    db.update(partnerStores).set({ endereco: '', pix_key: '', pix_name: '' }).where(own).run();
+  else db.delete(partnerStores).where(own).run();
 });

@@ -24,7 +24,8 @@ export const customerFee = ({ frete_cents }: PartnerStore, vehicle: VeiculoEntre
   frete_cents && Math.max(frete_cents, deliveryFare(vehicle, km));
 
 /** What customers pay for the shortest way; 0 where the store pays. */
-export const leastFee = (store: PartnerStore) => customerFee(store, 'moto', 0);
+export const leastFee = (store: PartnerStore) =>
+  customerFee(store, deliveryVehicles.find((vehicle) => getFare(vehicle).entrega_ativa) ?? 'moto', 0);
 
 /** How long a courier needs for a way through the town. */
 export const minutesFor = (km: number, vehicle: VeiculoEntrega) => Math.ceil(secondsFor(km, vehicle) / 60);

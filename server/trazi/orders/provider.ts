@@ -2,14 +2,12 @@ import { and, eq, inArray } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
-import { number, oneOf, readBody, required, text } from '../../core/validate';
+import { oneOf, position, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { CARRIED } from './moves';
 import { acceptOrder, callNextCouriers, collectOrder, deliverOrder, prepareOrder, replyToCustomer, takeOrder } from './orders';
 import { deliveryVehicles } from './prices';
 import { deliveries } from './schema';
-
-const position = { lat: number(-90, 90, 'A posição'), lng: number(-180, 180, 'A posição') };
 
 /** What stores and couriers do to an order. */
 export const providerOrderRoutes = new Hono()
@@ -40,7 +38,7 @@ export const providerOrderRoutes = new Hono()
 
   /** With "aceitar" a courier may say where they are: a long way to the store is paid. */
   .post('/api/trazi/orders/:code/courier', member, async (c) => {
-    const { acao, lat, lng } = await readBody(c, { acao: oneOf(['aceitar', 'coletar', 'entregar'], 'A ação'), ...position });
+    const { acao, lat, lng } = await readBody(c, { acao: oneOf(['aceitar', 'coletar', 'entregar'], 'A ação'), ...position() });
     return write(c, () => {
       const me = requireUser(c);
       const code = c.req.param('code');
@@ -52,7 +50,7 @@ export const providerOrderRoutes = new Hono()
   })
 
   .post('/api/trazi/courier/ping', member, async (c) => {
-    const { code, lat, lng } = await readBody(c, { ...position, code: text(20, 'O código') });
+    const { code, lat, lng } = await readBody(c, { ...position(), code: text(20, 'O código') });
     return write(c, () => {
       const carried = and(eq(deliveries.code, code), eq(deliveries.courier_sub, requireUser(c).id), inArray(deliveries.status, CARRIED));
       if (lat !== null && lng !== null) db.update(deliveries).set({ courier_lat: lat, courier_lng: lng }).where(carried).run();

@@ -18,7 +18,7 @@ export const storesOnAir = (viewer: Account | undefined, where?: SQL): PartnerSt
       and(eq(registrations.account_sub, partnerStores.owner_sub), notInArray(registrations.papel, ['motorista', 'entregador'])),
     )
     .innerJoin(accounts, eq(accounts.id, partnerStores.owner_sub))
-    .where(and(where, eq(registrations.status, 'ativo'), eq(accounts.blocked, false), notBlocked(viewer?.id, partnerStores.owner_sub)))
+    .where(and(where, eq(registrations.status, 'ativo'), notBlocked(viewer?.id, partnerStores.owner_sub)))
     .orderBy(asc(partnerStores.id))
     .limit(MAX_STORES)
     .all()

@@ -1,16 +1,10 @@
 import { and, avg, count, desc, eq, inArray } from 'drizzle-orm';
-import type {
-  PedidoDaLoja,
-  PedidoPublico,
-  PerfilDoPedido,
-  PixDoPedido,
-  TraziOrder,
-  TraziOrderItem,
-  VeiculoEntrega,
-} from '../../../client/trazi/records';
+import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
 import { pixPayload } from '../../../common/pix';
 import { MINUTE_MS } from '../../../common/time';
+import { VEHICLE_NAMES } from '../../../common/vehicles';
+import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -28,7 +22,6 @@ import { type Delivery, deliveries, isOpen } from './schema';
 
 const PROGRESS = { novo: 8, aceito: 25, preparando: 45, a_caminho: 65, saiu: 85, entregue: 100, confirmado: 100, cancelado: 0 };
 const PAYMENTS = { dinheiro: 'Dinheiro na entrega', pix: 'Pix na entrega', cartao: 'Cartão na entrega' };
-const VEHICLE_NAMES: Record<VeiculoEntrega, string> = { moto: 'Moto', carro: 'Carro' };
 
 const totalCents = ({ items_cents, delivery_cents }: Delivery) => items_cents + delivery_cents;
 const courierPosition = ({ courier_lat: lat, courier_lng: lng }: Delivery) => (lat === null || lng === null ? undefined : { lat, lng });
@@ -220,7 +213,7 @@ export function profileInOrder(me: Account, code: string, target: 'cliente' | 'e
     if (!account) throw new Refusal(404, 'Nenhum entregador aceitou este pedido ainda.');
     return {
       nome: firstName(account.name),
-      verificado: account.badge === 'azul',
+      verificado: hasPaidBadge(account),
       ...deliveryRecord(account.id),
       cidade: cityOf(account.city)?.name,
       dica: 'Combine tudo pelo Devu Vave: ninguém vê o telefone do outro.',

@@ -1,15 +1,16 @@
 import { and, desc, eq, ne, notInArray } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { PapelParceiro, StatusCadastro, TraziMe, TraziSituacao } from '../../../client/trazi/records';
+import { PLATE } from '../../../common/vehicles';
 import { anybody, currentUser, member, requireUser, staff } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
+import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { oneOf, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { drivers, founders } from '../drivers/schema';
-import { newCode } from '../rides/rides';
 import { type Registration, registrations } from './schema';
 
 const ROLES = ['restaurante', 'mercado', 'farmacia', 'entregador', 'motorista'] as const;
@@ -57,8 +58,6 @@ const newRegistration = {
   plate: text(10, 'A placa'),
   convite: text(24, 'O convite'),
 };
-
-const PLATE = /^[A-Z]{3}\d[A-Z0-9]\d{2}$/;
 
 /** Registers, or corrects what was sent before: a second tap is no second registration. */
 function register({ id }: Account, sent: { [K in keyof typeof newRegistration]: (typeof newRegistration)[K]['_output'] }) {

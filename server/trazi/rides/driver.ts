@@ -1,12 +1,14 @@
 import { and, eq, inArray, not, notExists } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { isPlace } from '../../../common/geo';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
+import { hasPaidBadge } from '../../accounts/badges';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { rateLimiter } from '../../core/limits';
-import { flag, number, readBody, text } from '../../core/validate';
+import { flag, position, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { drivers } from '../drivers/schema';
 import { registrationOf } from '../registrations/registrations';
@@ -16,11 +18,8 @@ import { acceptRide, driveOn, ownRide } from './rides';
 import { rides } from './schema';
 import { trustOf } from './trust';
 
-const position = { lat: number(-90, 90, 'A posição'), lng: number(-180, 180, 'A posição') };
-
 /** Of a position that the device does not know, nothing changes. */
-const placed = ({ lat, lng }: { lat: number | null; lng: number | null }) =>
-  lat === null || lng === null || (lat === 0 && lng === 0) ? {} : { lat, lng, seen_at: Date.now() };
+const placed = (place: { lat: number | null; lng: number | null }) => (isPlace(place) ? { ...place, seen_at: Date.now() } : {});
 
 /** Ten thousand codes, and a driver who may try five in a minute. */
 const mayTryPin = rateLimiter(5, MINUTE_MS);
@@ -33,7 +32,7 @@ function goOnline(me: Account) {
   requireReleased(me);
   const { bloqueado } = trustOf(me.id, 'motorista');
   if (bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
-  if (me.badge !== 'azul') throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
+  if (!hasPaidBadge(me)) throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
 }
 
 /** A job: whoever has lost the badge or the account since they went online goes offline. A ride in hand goes on. */
@@ -50,7 +49,7 @@ export function endShifts() {
 
 export const driverRoutes = new Hono()
   .post('/api/trazi/driver/status', member, async (c) => {
-    const { online, ...place } = await readBody(c, { online: flag, ...position });
+    const { online, ...place } = await readBody(c, { online: flag, ...position() });
     return write(c, () => {
       const me = requireUser(c);
       if (online) goOnline(me);
@@ -64,11 +63,11 @@ export const driverRoutes = new Hono()
   })
 
   .post('/api/trazi/driver/ping', member, async (c) => {
-    const { code, ...place } = await readBody(c, { ...position, code: text(20, 'O código') });
+    const { code, ...place } = await readBody(c, { ...position(), code: text(20, 'O código') });
     return write(c, () => {
       const { id } = requireUser(c);
+      if (!isPlace(place)) return { ok: true };
       const seen = placed(place);
-      if (!('lat' in seen)) return { ok: true };
       db.update(drivers).set(seen).where(eq(drivers.account_sub, id)).run();
       const inHand = and(eq(rides.code, code), eq(rides.driver_sub, id), inArray(rides.status, DRIVING));
       if (code) db.update(rides).set(seen).where(inHand).run();

@@ -3,7 +3,7 @@ import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { db } from '../../core/db';
 import { fares } from './schema';
 
-type FareRow = typeof fares.$inferSelect;
+export type FareRow = typeof fares.$inferSelect;
 
 /** Until the staff sets others. */
 const DEFAULTS: Record<VeiculoTrazi, Omit<FareRow, 'vehicle'>> = {
@@ -44,3 +44,6 @@ export const vehicles = Object.keys(DEFAULTS) as VeiculoTrazi[];
 
 export const getFare = (vehicle: VeiculoTrazi): FareRow =>
   db.select().from(fares).where(eq(fares.vehicle, vehicle)).get() ?? { vehicle, ...DEFAULTS[vehicle] };
+
+/** The staff's new fares: quotes rest on them from now on, and whoever has asked for a ride pays what was shown. */
+export const setFare = (fare: FareRow) => db.insert(fares).values(fare).onConflictDoUpdate({ target: fares.vehicle, set: fare }).run();

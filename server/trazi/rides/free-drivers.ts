@@ -2,6 +2,7 @@ import { and, count, eq, inArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { drivers } from '../drivers/schema';
@@ -10,11 +11,11 @@ import { DRIVING } from './moves';
 import { isFree, rides } from './schema';
 
 /** Drivers online in a city who have nobody on board. */
-const countFreeDrivers = (city: string) =>
+export const countFreeDrivers = (city: string) =>
   db
     .select({ total: count() })
     .from(drivers)
-    .where(and(eq(drivers.city, city), drivers.online, isFree(drivers.account_sub)))
+    .where(and(eq(drivers.city, city), drivers.online, isFree(drivers.account_sub), notBlocked(undefined, drivers.account_sub)))
     .get()?.total ?? 0;
 
 /** Whether two people meet over a ride or an order that is under way: they may call each other. */

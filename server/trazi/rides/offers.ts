@@ -14,7 +14,7 @@ import { trustOf } from './trust';
 const MAX_SEARCH_MS = 2 * HOUR_MS;
 
 /** Who could take a ride now: online in its city, free, of the right kind, and on good terms with the passenger. */
-const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
+export const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
   db
     .select({ sub: drivers.account_sub, lat: drivers.lat, lng: drivers.lng, round: rideOffers.round })
     .from(drivers)
@@ -37,14 +37,17 @@ export function passOffersOn(driverSub: string) {
   db.update(rides).set({ offered_to: null, offer_expires_at: null }).where(eq(rides.offered_to, driverSub)).run();
 }
 
-/** Asks the nearest driver who was not asked yet in this round. Once all were, the next round begins. */
-export function offerToNext(ride: Ride) {
+/**
+ * Asks the nearest driver who was not asked yet in this round. Once all were, the next round begins; with `onlyNew` nothing
+ * changes then. Gives how many were asked.
+ */
+export function offerToNext(ride: Ride, { onlyNew = false } = {}) {
   const passenger = db
     .select()
     .from(accounts)
     .where(eq(accounts.id, ride.client_sub ?? ''))
     .get();
-  if (!passenger) return;
+  if (!passenger) return 0;
   const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
   const candidates = freeDriversFor(ride, passenger).map(({ sub, lat, lng, round }) => ({
     sub,
@@ -54,12 +57,13 @@ export function offerToNext(ride: Ride) {
   }));
   const next = candidates
     .sort((a, b) => a.round - b.round || a.distance - b.distance)
-    .find(({ sub }) => !trustOf(sub, 'motorista').bloqueado);
+    .find(({ sub, round }) => !(onlyNew && round) && !trustOf(sub, 'motorista').bloqueado);
+  if (onlyNew && !next) return 0;
   const offer = next
     ? { offered_to: next.sub, offer_expires_at: Date.now() + settings.rideOfferMs }
     : { offered_to: null, offer_expires_at: null };
   db.update(rides).set(offer).where(eq(rides.id, ride.id)).run();
-  if (!next) return;
+  if (!next) return 0;
   const round = next.round + 1;
   db.insert(rideOffers)
     .values({ ride_id: ride.id, driver_sub: next.sub, round })
@@ -68,6 +72,7 @@ export function offerToNext(ride: Ride) {
   if (round === 1) {
     notify(next.sub, 'ride_offer', passenger, { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` });
   }
+  return 1;
 }
 
 /** A job: releases booked rides, passes offers on that nobody took in time, and gives up searches that nobody follows any more. */

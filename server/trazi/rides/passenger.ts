@@ -2,7 +2,7 @@ import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
-import { distanceKm, type Point } from '../../../common/geo';
+import { distanceKm, isPlace, type Point } from '../../../common/geo';
 import { DAY_MS } from '../../../common/time';
 import { anybody, member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
@@ -11,7 +11,7 @@ import { ensureConversation } from '../../conversations/messages/conversations';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { number, oneOf, parseFields, readBody, required, text, whole } from '../../core/validate';
+import { number, oneOf, parseFields, position, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { locateAddress } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
@@ -27,13 +27,11 @@ import { rideForFollower, rideForPassenger, rideInHistory } from './views';
 
 const MAX_RIDES_LISTED = 50;
 
-const isPlace = ({ lat, lng }: { lat: number | null; lng: number | null }): boolean =>
-  lat !== null && lng !== null && !(lat === 0 && lng === 0);
-
 /** Where one end of a trip is: as the pin says, or else as typed. */
 function placeOf(end: { lat: number | null; lng: number | null; typed: string; city: string; near?: Point }): Point | undefined {
   const { lat, lng, typed, city, near } = end;
-  if (isPlace({ lat, lng })) return { lat: lat as number, lng: lng as number };
+  const pin = { lat, lng };
+  if (isPlace(pin)) return pin;
   return typed ? locateAddress(typed, city, near) : undefined; // a street's name returns in a city
 }
 
@@ -51,24 +49,23 @@ function minutesTo(origin: Point) {
     nearest ? Math.max(2, Math.ceil(secondsBetween(nearest, origin, vehicle) / 60)) : { moto: 12, economico: 22, carro: 18 }[vehicle];
 }
 
-const latitude = number(-90, 90, 'A posição');
-const longitude = number(-180, 180, 'A posição');
+const { lat, lng } = position();
 
 const rideQuote = {
   origem: text(300, 'A partida'),
   destino: text(300, 'O destino'),
   cidade: text(60, 'A cidade'),
-  origemLat: latitude,
-  origemLng: longitude,
-  destinoLat: latitude,
-  destinoLng: longitude,
+  origemLat: lat,
+  origemLng: lng,
+  destinoLat: lat,
+  destinoLng: lng,
 };
 
 /** One end of a ride. Nothing may be sent to the drivers without its place on the map. */
 const rideEnd = (campo: 'origem' | 'destino', message: string) =>
   z.preprocess(
     (value) => value ?? {},
-    z.object({ lat: latitude, lng: longitude }).refine(isPlace, { message, params: { campo } }),
+    z.object({ lat, lng }).refine((pin) => isPlace(pin), { message, params: { campo } }),
   ) as unknown as z.ZodType<Point>;
 
 const newRide = {

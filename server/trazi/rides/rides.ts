@@ -7,27 +7,19 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { isBlockedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
+import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
 import { notify } from '../../notices/notices';
-import { drivers } from '../drivers/schema';
+import { type Driver, drivers } from '../drivers/schema';
 import { getFare } from './fares';
 import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
 import { offerToNext, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, trustOf } from './trust';
-
-/** Clear of letters and digits that look alike. */
-const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
-
-/** A code that people read to each other; `isTaken` says whether something has it already. */
-export function newCode(isTaken: (code: string) => boolean): string {
-  const code = Array.from({ length: 6 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
-  return isTaken(code) ? newCode(isTaken) : code;
-}
 
 export const findRide = (code: string) => db.select().from(rides).where(eq(rides.code, code)).get();
 
@@ -144,10 +136,15 @@ export function acceptRide(driver: Account, code: string) {
       .where(and(eq(rideOffers.ride_id, ride.id), eq(rideOffers.driver_sub, driver.id)))
       .get();
   if (!ride || !self || !wasAsked) throw new Refusal(404, 'Esta corrida não está mais disponível.');
+  if (ride.status === 'procurando' && !self.online) throw new Refusal(409, 'Fique online para aceitar corridas.');
+  return takeRide(ride, driver, self);
+}
+
+/** Gives a ride to a driver, who accepted it or was called by the central, and tells the passenger. */
+export function takeRide(ride: Ride, driver: Account, self: Driver) {
   if (ride.status === 'cancelada') throw new Refusal(409, 'O passageiro cancelou esta corrida.');
   if (ride.status !== 'procurando') throw new Refusal(409, 'Outro motorista aceitou esta corrida primeiro.');
   const status = nextStatus(ride.status, 'motorista', 'accept');
-  if (!self.online) throw new Refusal(409, 'Fique online para aceitar corridas.');
   if (self.category && self.category !== ride.vehicle) throw new Refusal(409, 'Esta corrida pede outra categoria de veículo.');
   if (!ride.client_sub || isBlockedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
   const other = db
@@ -156,7 +153,8 @@ export function acceptRide(driver: Account, code: string) {
     .where(and(eq(rides.driver_sub, driver.id), inArray(rides.status, DRIVING)))
     .get();
   if (other) throw new Refusal(409, 'Termine a corrida atual antes de aceitar outra.');
-  const { lat, lng } = self;
+  // Where somebody was before they went offline says nothing about where they start now.
+  const { lat, lng, seen_at } = self.online ? self : { lat: null, lng: null, seen_at: null };
   // A driver's phone says where it is: what is not in the ride's city cannot make it dearer.
   const isNear = lat !== null && lng !== null && cityNear({ lat, lng }) === ride.city;
   const pickupKm = isNear ? distanceKm({ lat, lng }, { lat: ride.origin_lat, lng: ride.origin_lng }) : 0;
@@ -172,7 +170,7 @@ export function acceptRide(driver: Account, code: string) {
       offer_expires_at: null,
       lat,
       lng,
-      seen_at: self.seen_at,
+      seen_at,
     })
     .where(eq(rides.id, ride.id))
     .returning()

@@ -9,6 +9,7 @@ import type {
 } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
 import { pixPayload } from '../../../common/pix';
+import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -17,9 +18,6 @@ import { drivers } from '../drivers/schema';
 import { absentFrom, DRIVING, STATUS_LABELS } from './moves';
 import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
-
-/** The names of a vehicle, as drivers and stores read them. */
-export const VEHICLE_NAMES = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
 
 const originOf = ({ origin_lat: lat, origin_lng: lng }: Ride) => ({ lat, lng });
 const destinationOf = ({ destination_lat: lat, destination_lng: lng }: Ride) => ({ lat, lng });

@@ -1,6 +1,7 @@
 import type { PapelParceiro } from '../../../client/trazi/records';
 import type { Point } from '../../../common/geo';
 import { DAY_MS } from '../../../common/time';
+import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { addPeople, type Person, person } from '../../demo/people';
 import { keepScene } from '../../demo/scenes';
@@ -9,7 +10,6 @@ import { baskets, bowl, cake, coffee, lollies } from '../../demo/scenes/food';
 import { storefront } from '../../demo/scenes/streets';
 import { display } from '../../demo/scenes/things';
 import { registrations } from '../registrations/schema';
-import { newCode } from '../rides/rides';
 import { partnerProducts, partnerStores } from './schema';
 import { newSlug } from './store';
 

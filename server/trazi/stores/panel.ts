@@ -2,6 +2,7 @@ import { and, count, eq, gte, inArray, ne, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CorridaNoMonitor, PainelEntregador, PainelParceiro, TraziParceiro } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
+import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { member, requireUser } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
@@ -14,7 +15,6 @@ import { ROLE_LABELS, registrationOf, situationOf } from '../registrations/regis
 import type { Registration } from '../registrations/schema';
 import { DRIVING, STATUS_LABELS } from '../rides/moves';
 import { rides } from '../rides/schema';
-import { VEHICLE_NAMES } from '../rides/views';
 import type { PartnerStore } from './schema';
 import { storeForOwner, storeOf } from './store';
 

@@ -1,5 +1,5 @@
 import { index, integer, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
-import { accountRef } from '../../accounts/schema';
+import { optionalAccountRef } from '../../accounts/schema';
 import { bool, createdAt, serialId } from '../../core/columns';
 import { media } from '../../media/schema';
 
@@ -8,7 +8,8 @@ export const partnerStores = sqliteTable(
   'partner_stores',
   {
     id: serialId(),
-    owner_sub: accountRef().unique(),
+    /** Null once the account is gone: the store then stands in its orders alone. */
+    owner_sub: optionalAccountRef().unique(),
     /** Its public address, /loja/<slug>. */
     slug: text().notNull().unique(),
     nome: text().notNull(),

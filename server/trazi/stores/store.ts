@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import type { LojaDoParceiro } from '../../../client/trazi/records';
 import { reaisToCents } from '../../../common/money';
 import { STORE_CATEGORIES } from '../../../common/stores';
+import { withoutAccents } from '../../../common/text';
 import { member, requireUser } from '../../accounts/access';
 import { cityMeant, cityOf } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
@@ -48,7 +49,7 @@ export function storeForOwner(store: PartnerStore): LojaDoParceiro {
     frete: frete_cents / 100,
     etaMin: eta_min,
     etaMax: eta_max,
-    ativo: registrationOf(owner_sub, 'parceiro')?.status === 'ativo',
+    ativo: !!owner_sub && registrationOf(owner_sub, 'parceiro')?.status === 'ativo',
     tipo: kindOfStore(categoria),
     pix: pix_key ? { chave: pix_key, nome: pix_name } : undefined,
     link: `${settings.address}/loja/${slug}`,
@@ -57,10 +58,7 @@ export function storeForOwner(store: PartnerStore): LojaDoParceiro {
 
 /** An address for a store that nobody else has. It stays when the store changes its name, because people have shared it. */
 export function newSlug(nome: string) {
-  const plain = nome
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
+  const plain = withoutAccents(nome)
     .replace(/[^a-z0-9]+/g, '-')
     .slice(0, 50)
     .replace(/^-|-$/g, '');

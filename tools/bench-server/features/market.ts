@@ -33,7 +33,7 @@ export const fill: Fill = (town) => {
   insertRows(sellerReviews, 250 * scale, () => ({ author_sub: pick(people).id, seller_sub: pick(people).id, rating: 4 }));
   insertRows(orders, 250 * scale, (i) => {
     const [seller_sub, buyer_sub] = [pick(people).id, pick(people).id];
-    return { market_id: i + 1, seller_sub, buyer_sub, price_cents: 72_000, status: 'entregue' };
+    return { market_id: i + 1, title: 'Bicicleta azul', seller_sub, buyer_sub, price_cents: 72_000, status: 'entregue' };
   });
   insertRows(favouriteListings, 20, (i) => ({ account_sub: me.id, listing_id: i + 1 }));
   return [

@@ -1,7 +1,7 @@
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
 import { pausePlayer } from '../../../shell/device/playback';
-import { get, post as postJson, RequestFailure } from '../../../shell/request';
+import { get, isMissing, post as postJson } from '../../../shell/request';
 import { carregarIce } from '../../../shell/rtc/ice';
 import { createPeerLink, type LinkState } from '../../../shell/rtc/peer-link';
 import { audioPara, playRemoteAudio } from '../../../shell/rtc/remote-audio';
@@ -71,7 +71,7 @@ const findCall = (id: string) => fetchCall(id).catch(() => undefined);
 const chamadaViva = (id: string) =>
   fetchCall(id).then(
     (call) => call?.estado === 'chamando' || call?.estado === 'ativa',
-    (error) => !(error instanceof RequestFailure && error.status === 404),
+    (error) => !isMissing(error),
   );
 
 /** Whether the page has a live call. One that is long over is closed. */

@@ -1,3 +1,4 @@
+import { conversationPath } from '../../../../common/routes';
 import { $ } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { element, html } from '../../../shell/html';
@@ -64,7 +65,7 @@ export function callBack({ id, outro_sub, outro_nome, outro_picture }: Chamada) 
 
 async function openConversation({ id, conv_id, outro_sub }: Chamada) {
   void marcarChamadasVistas(id);
-  if (conv_id || !outro_sub) await navigateTo(conv_id ? `/devu-vave/${conv_id}` : '/devu-vave');
+  if (conv_id || !outro_sub) await navigateTo(conversationPath(conv_id));
   else await abrirPapoCom(outro_sub);
 }
 

@@ -1,13 +1,14 @@
 import { must } from '../../../shell/dom/query';
 import { element, html } from '../../../shell/html';
 import { poll } from '../../../shell/net/poll';
-import { failureText, get, isUnauthorized, post, RequestFailure } from '../../../shell/request';
+import { failureText, get, isMissing, isUnauthorized, post } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { emptyBlock } from '../../../shell/ui/list';
 import { createLog, POLL_TIMEOUT_MS } from '../../chat/log';
 import { createOutbox } from '../../chat/outbox';
 import { prToast } from '../../toasts';
 import { playMessageDing } from '../ding';
+import { guestInvitation } from '../invitation';
 import { removeUploads } from '../media/uploads';
 import type { DmMessage, DmMessages } from '../records';
 import { dm } from '../state';
@@ -97,14 +98,14 @@ function draw({ messages, peerSub, peerReadMaxId, peerTyping }: DmMessages) {
 
 /** Messages on screen stay through a failure, unless the conversation is gone: somebody else's, or ended by a block. */
 function drawFailure(error: unknown) {
-  if (error instanceof RequestFailure && error.status === 404) {
+  if (isMissing(error)) {
     dm.lastMsgId = 0;
     loaded = false;
     log.showStatus(error.message);
   } else if (loaded) return;
   else if (isUnauthorized(error)) {
     loaded = true;
-    log.replace(noMessagesYet);
+    log.replace(guestInvitation);
   } else log.showFailure(failureText(error), pollDmMessages);
 }
 

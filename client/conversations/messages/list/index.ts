@@ -1,3 +1,4 @@
+import { truncate } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { onTap } from '../../../shell/dom/taps';
@@ -8,9 +9,10 @@ import { avatar } from '../../../shell/ui/avatar';
 import { emptyBlock } from '../../../shell/ui/list';
 import { retryBlock } from '../../../shell/ui/retry';
 import { carregarChamadasPendentes } from '../../calls';
-import { fmtMsgTime, formatBadgeCount, truncate } from '../../format';
+import { fmtMsgTime, formatBadgeCount } from '../../format';
 import { atualizarBannerPushPapo } from '../../notices/push-prompts';
 import { PA_ICONE } from '../icons';
+import { guestInvitation } from '../invitation';
 import { renderPrMediaGuard } from '../media/pending';
 import type { Conversation } from '../records';
 import { dm } from '../state';
@@ -72,16 +74,11 @@ export async function showMensagensView() {
 export async function loadConversas() {
   await sessionKnown;
   if (state.user) await pollDmBadge(true);
-  else put(list, guestInvitation());
+  else put(list, guestInvitation);
 }
 
 const emptyState = (emoji: string, title: string, text: string) =>
   html`<span aria-hidden="true">${emoji}</span><h3>${title}</h3><p class="meta">${text}</p>`;
-
-const guestInvitation = () =>
-  emptyBlock(html`
-    ${emptyState('💬', 'Entre para conversar', 'O Devu Vave é o mensageiro da Voralê: texto, voz, foto e documento — mídia só abre uma vez.')}
-    <a class="btn" href="/entrar">Entrar com minha conta</a>`);
 
 /** Draws the conversations of the last reply that pass the filter. */
 export function prRenderLista() {

@@ -1,6 +1,6 @@
 import { rotuloSala } from '../../../../common/rooms';
+import { truncate } from '../../../../common/text';
 import { html, type Markup } from '../../../shell/html';
-import { truncate } from '../../format';
 import { roomAvatar } from '../avatar';
 import { nomeCidade } from '../city-name';
 import type { Group } from '../records';

@@ -1,11 +1,11 @@
 import { fmtTime } from '../../../../common/dates';
+import { truncate } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { html, put } from '../../../shell/html';
 import { latest } from '../../../shell/net/latest';
 import { get, post } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { truncate } from '../../format';
 import { salaAviso } from '../../toasts';
 import { showRoomError } from '../errors';
 import type { Candidate, Denuncia } from '../records';

@@ -1,7 +1,7 @@
+import { truncate } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { state } from '../../../shell/state';
-import { truncate } from '../../format';
 import { salaAviso } from '../../toasts';
 import { iniciarChatSala, stopChat } from '../chat';
 import { definirSessaoSala, type EntryChoice, salaSessao } from '../chat/identity';

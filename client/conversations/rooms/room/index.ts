@@ -3,7 +3,7 @@ import { garantirScript } from '../../../shell/boot/modules';
 import { followKeyboard } from '../../../shell/dom/keyboard';
 import { must } from '../../../shell/dom/query';
 import { latest } from '../../../shell/net/latest';
-import { del, failureText, get, post, RequestFailure } from '../../../shell/request';
+import { del, failureText, get, isMissing, post } from '../../../shell/request';
 import { navigateTo, type Route } from '../../../shell/router';
 import { sessionKnown } from '../../../shell/session';
 import { confirmarAcao } from '../../../shell/sheet';
@@ -91,10 +91,10 @@ function drawRoom(detail: GrupoDetalhe) {
 
 function drawFailure(error: unknown) {
   if (grupos.current) return showRoomError(error); // what is drawn stays
-  const isMissing = error instanceof RequestFailure && error.status === 404;
-  showHeaderStatus(isMissing ? 'Sala não encontrada.' : '');
-  failure.hidden = isMissing;
-  if (!isMissing) failure.replaceChildren(retryBlock(failureText(error), loadGrupoDetail));
+  const isGone = isMissing(error);
+  showHeaderStatus(isGone ? 'Sala não encontrada.' : '');
+  failure.hidden = isGone;
+  if (!isGone) failure.replaceChildren(retryBlock(failureText(error), loadGrupoDetail));
 }
 
 async function showVoiceRoom(id: number) {

@@ -2,7 +2,7 @@ import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
-import { isAbort, RequestFailure } from '../../../shell/request';
+import { isAbort, statusOf } from '../../../shell/request';
 import { carregarIce } from '../../../shell/rtc/ice';
 import type { EventoEstudio, PollEstudio, SalaEstudio } from '../../records';
 import { pararNivelLobby } from '../devices/lobby';
@@ -59,7 +59,7 @@ export async function acompanharSala(cursor: number) {
       await aplicar(reply);
     } catch (error) {
       if (isAbort(error) || signal.aborted) return;
-      const status = error instanceof RequestFailure ? error.status : 0;
+      const status = statusOf(error);
       if (status === 404) return encerrar('A sala foi encerrada ou expirou.');
       if (status === 403) return encerrar('Você não está mais nesta sala.');
       delay = RETRY_MS;

@@ -1,4 +1,5 @@
-import { HOUR_MS, MINUTE_MS, WEEK_MS } from '../../../../common/time';
+import { dateTimeValue } from '../../../../common/dates';
+import { HOUR_MS, WEEK_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { post } from '../../../shell/request';
@@ -26,15 +27,12 @@ export function showSettings(panel: Panel) {
   }
 }
 
-/** A moment as a date-and-time field holds it: "2026-07-18T19:00", by the device's clock. */
-const fieldValue = (time: number) => new Date(time - new Date(time).getTimezoneOffset() * MINUTE_MS).toISOString().slice(0, 16);
-
 async function cloneEvent({ path, close }: Panel, button: HTMLButtonElement) {
   const nextWeek = Math.floor((Date.now() + WEEK_MS) / HOUR_MS) * HOUR_MS;
   const answer = await tkDialogo({
     titulo: 'Clonar evento',
     dica: 'A nova data precisa ser no futuro. Os ingressos emitidos não são copiados.',
-    campos: [{ name: 'startsAt', label: 'Nova data e hora', type: 'datetime-local', value: fieldValue(nextWeek) }],
+    campos: [{ name: 'startsAt', label: 'Nova data e hora', type: 'datetime-local', value: dateTimeValue(nextWeek) }],
     confirmar: 'Clonar',
   });
   if (!answer) return;

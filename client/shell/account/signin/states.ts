@@ -1,16 +1,13 @@
 import { UF_NOME } from '../../../../common/states';
-import { loadCities } from '../../city';
+import { loadCities, stateOf } from '../../city';
 import { add, html } from '../../html';
-import type { City } from '../../records';
 import { state } from '../../state';
-
-const codeOf = ({ uf, slug }: City) => (uf ?? slug.match(/-([a-z]{2})$/)?.[1] ?? '').toLowerCase();
 
 /** Adds the states that have cities to a select that holds only its placeholder, which stays chosen. */
 export async function popularEstadosCadastro(states: HTMLSelectElement) {
   if (!state.cities.length) await loadCities().catch(() => {}); // the next opening tries again
   if (states.length > 1) return;
-  const codes = [...new Set(state.cities.map(codeOf))].filter(Boolean).sort();
+  const codes = [...new Set(state.cities.map(stateOf))].filter(Boolean).sort();
   add(
     states,
     html`${codes.map((code) => html`<option value="${code}">${code.toUpperCase()} — ${UF_NOME[code] ?? code.toUpperCase()}</option>`)}`,
@@ -20,7 +17,7 @@ export async function popularEstadosCadastro(states: HTMLSelectElement) {
 /** Offers the cities of the chosen state, or all of them. None is chosen for the person. */
 export function filtrarCidadesPorEstado(states: HTMLSelectElement, cities: HTMLSelectElement) {
   const chosen = cities.value;
-  const found = state.cities.filter((city) => !states.value || codeOf(city) === states.value);
+  const found = state.cities.filter((city) => !states.value || stateOf(city) === states.value);
   cities.length = 1; // the placeholder
   add(cities, html`${found.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`);
   cities.value = found.some(({ slug }) => slug === chosen) ? chosen : '';

@@ -1,9 +1,9 @@
+import { isPlace } from '../../../../common/geo';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { get } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import type { TraziEnderecoRecente, TraziSugestao } from '../../records';
-import { isPlace } from '../text';
 import { traziEnquadrarPontos } from './map-layers';
 import { showMessage } from './message';
 import { type PointPrecision, splitNumber, watchPoint } from './points';

@@ -1,10 +1,9 @@
 import type { CircleMarker, FitBoundsOptions, Map as LeafletMap, Marker, Path } from 'leaflet';
-import type { Point } from '../../../../common/geo';
+import { isPlace, type Point } from '../../../../common/geo';
 import { must } from '../../../shell/dom/query';
 import type { TraziBusca } from '../../records';
 import { traziTrackMapa, traziTrackPino } from '../map';
 import { traziRotaRuas } from '../route';
-import { isPlace } from '../text';
 import { type PointName, TRAZI_LOCAL } from './points';
 import { view } from './view';
 

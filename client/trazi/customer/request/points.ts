@@ -1,6 +1,5 @@
-import { distanceKm, type Point } from '../../../../common/geo';
+import { distanceKm, isPlace, type Point } from '../../../../common/geo';
 import type { Precisao, TraziEndereco } from '../../records';
-import { isPlace } from '../text';
 
 /** The two ends of a ride. */
 export type PointName = 'origem' | 'destino';

@@ -1,3 +1,4 @@
+import { isPlace } from '../../../../common/geo';
 import { deviceStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
@@ -7,7 +8,7 @@ import { get } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import type { TraziQuote, VeiculoTrazi } from '../../records';
 import { TRAZI_USER_GPS } from '../position';
-import { isPlace, traziDinheiro } from '../text';
+import { traziDinheiro } from '../text';
 import { TRAZI_LOCAL, traziRuaDe } from './points';
 import { traziInputDe } from './summary';
 import { view } from './view';

@@ -1,4 +1,4 @@
-import { distanceKm } from '../../../../common/geo';
+import { distanceKm, isPlace } from '../../../../common/geo';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { latest } from '../../../shell/net/latest';
@@ -6,7 +6,6 @@ import { get } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import type { TraziBusca, TraziSugestao } from '../../records';
 import { TRAZI_USER_GPS } from '../position';
-import { isPlace } from '../text';
 import { traziEnquadrarPontos, traziMapaPreviaLimpar, traziMapaSeguirDigitacao } from './map-layers';
 import { type PointName, TRAZI_LOCAL, watchPoint } from './points';
 import { traziDefinirPonto } from './set-point';

@@ -1,3 +1,4 @@
+import { isPlace } from '../../../../common/geo';
 import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
 import { failureText, post, RequestFailure, refusalText } from '../../../shell/request';
@@ -6,7 +7,7 @@ import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { TraziRide } from '../../records';
 import { traziLerAgendamento, traziQuandoLongo } from '../schedule';
-import { isPlace, traziDinheiro } from '../text';
+import { traziDinheiro } from '../text';
 import { initTraziTracking, TRAZI_STATUS_CLIENTE, traziTrackIniciar } from '../tracking';
 import { addressOf, traziAbrirConfirmacao, traziFecharConfirmacao } from './confirmation';
 import { showMessage } from './message';

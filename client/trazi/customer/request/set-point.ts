@@ -1,9 +1,9 @@
-import type { Point } from '../../../../common/geo';
+import { isPlace, type Point } from '../../../../common/geo';
 import { get, post } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import type { TraziEndereco } from '../../records';
 import { rememberPosition, TRAZI_USER_GPS } from '../position';
-import { isPlace, traziId } from '../text';
+import { traziId } from '../text';
 import { traziFecharConfirmacao } from './confirmation';
 import { centreOn, drawDeviceDot, drawPin, syncPin, traziAtualizarRota, traziEnquadrarPontos, traziMapaPreviaLimpar } from './map-layers';
 import {

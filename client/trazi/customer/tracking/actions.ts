@@ -1,3 +1,4 @@
+import { conversationPath } from '../../../../common/routes';
 import { ligarVoz } from '../../../conversations';
 import type { ConvAbertura } from '../../../conversations/records';
 import { isUnauthorized, post, refusalText, showError } from '../../../shell/request';
@@ -9,7 +10,7 @@ import { say } from './message';
 import { openDriverDetails } from './panel';
 import { copyPixCode, reportPaid } from './payment';
 import { openRideReceipt } from './receipt';
-import { copyLink, sendLink, stopSharing } from './share';
+import { copyLink, traziShareEnviar, traziShareParar } from './share';
 import { ridePath, TRAZI_TRACK } from './state';
 import { isFinal } from './status';
 import { panel, part } from './view';
@@ -34,7 +35,7 @@ const openConversation = (button: HTMLButtonElement) =>
     button,
     async () => {
       const { convId } = await post<Partial<ConvAbertura>>(ridePath('chat'), {});
-      await navigateTo(convId ? `/devu-vave/${convId}` : '/devu-vave');
+      await navigateTo(conversationPath(convId));
     },
     refuse('Não foi possível abrir o Devu Vave agora.'),
   );
@@ -101,9 +102,9 @@ const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
   'track-btn-outra': askForAnother,
   'track-pay-paguei': (button) => reportPaid(button, traziTrackAtualizar),
   'track-pay-copiar': copyPixCode,
-  'track-share-btn': sendLink,
+  'track-share-btn': traziShareEnviar,
   'track-share-copiar': copyLink,
-  'track-share-parar': stopSharing,
+  'track-share-parar': traziShareParar,
 };
 
 let isWired = false;

@@ -1,5 +1,5 @@
 import type { LayerGroup, Map as LeafletMap, Marker } from 'leaflet';
-import type { Point } from '../../../../common/geo';
+import { isPlace, type Point } from '../../../../common/geo';
 import { MINUTE_MS } from '../../../../common/time';
 import type { TraziRide } from '../../records';
 import {
@@ -14,7 +14,6 @@ import {
   traziTrackVeiculo,
 } from '../map';
 import { traziRotaRuas } from '../route';
-import { isPlace } from '../text';
 import { TRAZI_TRACK } from './state';
 import { isUnderWay } from './status';
 import { panel } from './view';

@@ -2,7 +2,7 @@ import { MINUTE_MS } from '../../../../common/time';
 import { showSignInHint } from '../../../shell/account/guest';
 import { garantirScript } from '../../../shell/boot/modules';
 import { poll } from '../../../shell/net/poll';
-import { get, isAbort, RequestFailure } from '../../../shell/request';
+import { get, isAbort, statusOf } from '../../../shell/request';
 import type { TraziRide } from '../../records';
 import { traziMapaReserva } from '../map';
 import { stopCountdown } from './countdown';
@@ -93,7 +93,7 @@ function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
 }
 
 function showFailure(error: unknown) {
-  const status = error instanceof RequestFailure ? error.status : 0;
+  const status = statusOf(error);
   if (status === 404 || status === 410) return leaveRide();
   if (status === 401) {
     if (TRAZI_TRACK.ride) traziTrackParar();

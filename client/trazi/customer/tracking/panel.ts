@@ -1,18 +1,19 @@
+import { isPlace } from '../../../../common/geo';
+import { initials } from '../../../../common/text';
 import { MINUTE_MS } from '../../../../common/time';
+import { VEHICLE_NAMES } from '../../../../common/vehicles';
+import { traziMin } from '../../format';
 import type { StatusCorrida, TraziRide } from '../../records';
 import { traziQuandoLongo } from '../schedule';
-import { isPlace, traziDinheiro } from '../text';
+import { traziDinheiro } from '../text';
 import { traziTrackPrazo } from './countdown';
 import { traziTrackDesenhar } from './drawing';
 import { drawStatusNote, type Note } from './message';
 import { drawPayment } from './payment';
 import { drawShare } from './share';
 import { TRAZI_TRACK } from './state';
-import { isFinal, isUnderWay, TRAZI_TRACK_VISUAL, VEHICLE_NAMES } from './status';
+import { isFinal, isUnderWay, TRAZI_TRACK_VISUAL } from './status';
 import { form, panel, part, show, write } from './view';
-
-/** "1 min" */
-export const traziMin = (seconds: number) => `${Math.max(1, Math.ceil(seconds / 60))} min`;
 
 /** The step under way of the three that the panel shows. */
 const STEPS: Partial<Record<StatusCorrida, number>> = { aceita: 0, chegou: 0, em_viagem: 1, concluida: 2 };
@@ -89,14 +90,6 @@ function drawProgress({ progress }: TraziRide, status: StatusCorrida) {
     step.ariaCurrent = at === current ? 'step' : null;
   }
 }
-
-const initials = (name: string) =>
-  name
-    .split(/\s+/)
-    .slice(0, 2)
-    .map((word) => [...word][0] ?? '')
-    .join('')
-    .toUpperCase();
 
 function drawDriver(ride: TraziRide, isFound: boolean, isNew: boolean) {
   const { driver } = ride;

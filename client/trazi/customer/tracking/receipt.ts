@@ -1,8 +1,8 @@
+import { VEHICLE_NAMES } from '../../../../common/vehicles';
 import { element, html, put } from '../../../shell/html';
 import { avisoRapido } from '../../../shell/toast';
 import type { TraziRide, TraziRideItem } from '../../records';
 import { traziDinheiro } from '../text';
-import { VEHICLE_NAMES } from './status';
 import './receipt.css';
 
 type Receipt = Partial<Pick<TraziRide, 'from' | 'to' | 'vehicle' | 'price'> & Omit<TraziRideItem, 'status'>>;

@@ -30,7 +30,7 @@ function setShare(ride: TraziRide, compartilhamento: TraziRide['compartilhamento
 }
 
 /** The link to the ride, made if there is none. A refusal is said, and gives nothing. */
-async function ensureLink(): Promise<string | undefined> {
+async function traziShareGarantir(): Promise<string | undefined> {
   const { ride } = TRAZI_TRACK;
   if (!ride || ride.compartilhamento) return ride?.compartilhamento?.url;
   try {
@@ -43,7 +43,7 @@ async function ensureLink(): Promise<string | undefined> {
   }
 }
 
-function messageFor(url: string) {
+function traziShareMensagem(url: string) {
   const { driver, from, to } = TRAZI_TRACK.ride ?? {};
   return [
     `Acompanhe minha viagem no Trazi${driver?.name ? ` com ${driver.name}` : ''}.`,
@@ -55,12 +55,12 @@ function messageFor(url: string) {
     .join(' ');
 }
 
-export const sendLink = (button: HTMLButtonElement) =>
+export const traziShareEnviar = (button: HTMLButtonElement) =>
   withBusyButton(button, async () => {
-    const url = await ensureLink();
+    const url = await traziShareGarantir();
     if (!url) return;
     if ('share' in navigator) {
-      const outcome = await offerSystemShare({ title: 'Minha viagem no Trazi', text: messageFor(url), url });
+      const outcome = await offerSystemShare({ title: 'Minha viagem no Trazi', text: traziShareMensagem(url), url });
       if (outcome !== 'failed') return;
     }
     if (await copyText(url)) say(COPIED, 'ok');
@@ -68,13 +68,13 @@ export const sendLink = (button: HTMLButtonElement) =>
   });
 
 export async function copyLink() {
-  const url = await ensureLink();
+  const url = await traziShareGarantir();
   if (!url) return;
   if (await copyText(url)) say(COPIED, 'ok');
   else say('Não foi possível copiar. Toque em Compartilhar viagem.', 'erro');
 }
 
-export async function stopSharing(button: HTMLButtonElement) {
+export async function traziShareParar(button: HTMLButtonElement) {
   const { ride } = TRAZI_TRACK;
   const isSure = await confirmarAcao('Parar de compartilhar?', 'Parar compartilhamento', {
     desc: 'Quem recebeu o link deixa de ver a viagem na hora. Você pode gerar outro depois.',

@@ -1,4 +1,4 @@
-import type { StatusCorrida, VeiculoTrazi } from '../../records';
+import type { StatusCorrida } from '../../records';
 
 /** The words for each state of a ride: on the panel, over the map and in the history, and before the time of arrival. */
 export const TRAZI_TRACK_VISUAL: Record<StatusCorrida, { pill: string; titulo: string; badge: string; chip: string }> = {
@@ -31,5 +31,3 @@ export const TRAZI_STATUS_CLIENTE: Record<StatusCorrida, string> = {
 export const isUnderWay = (status: StatusCorrida) => ['aceita', 'chegou', 'em_viagem'].includes(status);
 
 export const isFinal = (status: StatusCorrida) => status === 'concluida' || status === 'cancelada';
-
-export const VEHICLE_NAMES: Record<VeiculoTrazi, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };

@@ -1,19 +1,21 @@
 import { formatReais } from '../../../../common/money';
+import { initials } from '../../../../common/text';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { failureText, get, isAbort, post, showError } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { tabs } from '../../../shell/ui/tabs';
+import { orderPath } from '../../paths';
 import type { PainelEntregador } from '../../records';
 import { alertarNovosServicos } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
+import { centralButton, partTabs, waitForRelease } from '../frame';
 import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
 import { mostrarPerfilDoPedido } from '../store/profile';
 import { estado, type PartnerPanel } from '../store/state';
-import { showChip, view } from '../store/view';
-import { abrirChatTrazi, abrirPapoVorale } from '../talk';
+import { panel, view } from '../store/view';
+import { abrirChatTrazi } from '../talk';
 import { currentDelivery, offersList } from './deliveries';
 import { iniciarMapaEntregador } from './map';
 import { root } from './root';
@@ -25,12 +27,9 @@ const PING_MS = 10_000;
 /** The last panel that was drawn. */
 let entrega: PainelEntregador | undefined;
 
-/** On a phone one part of the panel is on screen, on a wide window all of them. */
-const showPart = (part: string) => (view.dataset.part = part);
-const selectTab = tabs<string>(must('.tabs', root), showPart);
+const showPart = partTabs(view, root);
 
 export function open(signal: AbortSignal) {
-  selectTab('pedidos');
   showPart('pedidos');
   signal.addEventListener('abort', keepAwake());
 }
@@ -54,9 +53,9 @@ function enviarPingEntrega() {
 
 function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro']) {
   const { liberado = true, mensagem, atual, disponiveis = [] } = painel;
-  if (!liberado) showChip('warn', 'Em análise');
-  else if (atual) showChip('on', 'Em entrega');
-  else showChip('off', 'Disponível');
+  if (!liberado) panel.showChip('warn', 'Em análise');
+  else if (atual) panel.showChip('on', 'Em entrega');
+  else panel.showChip('off', 'Disponível');
   drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}`);
   drawCard(must('#par-loja', root), courierCard(painel, parceiro));
   view.classList.toggle('idle', !atual && !disponiveis.length);
@@ -64,22 +63,8 @@ function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro'])
   current.hidden = !atual;
   drawCard(current, html`${atual && currentDelivery(atual)}`);
   alertarNovosServicos(liberado ? disponiveis : [], 'entregador');
-  drawCard(
-    must('#par-pedidos', root),
-    liberado
-      ? offersList(disponiveis, !!atual)
-      : html`<div class="waiting"><p>As entregas aparecem aqui assim que a central liberar seu cadastro.</p><button type="button" class="btn quiet" data-courier="central">Falar com a Voralê no Devu Vave</button></div>`,
-  );
+  drawCard(must('#par-pedidos', root), liberado ? offersList(disponiveis, !!atual) : waitForRelease('As entregas'));
 }
-
-const centralButton = html`<button type="button" class="btn quiet wide" data-courier="central">💬 Falar com a Voralê no Devu Vave</button>`;
-
-const initialsOf = (name: string) =>
-  name
-    .split(/\s+/)
-    .slice(0, 2)
-    .map(([first = '']) => first.toUpperCase())
-    .join('') || 'E';
 
 function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, parceiro: PartnerPanel['parceiro']) {
   const name = entregador?.nome || parceiro.nome;
@@ -89,7 +74,7 @@ function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, pa
       <span class="avatar">${
         entregador?.foto
           ? html`<img src="${entregador.foto}" alt="Foto de ${name}" width="44" height="44">`
-          : html`<span aria-hidden="true">${initialsOf(name)}</span>`
+          : html`<span aria-hidden="true">${initials(name) || 'E'}</span>`
       }</span>
       <span class="grow"><span class="meta">Entregador</span><span class="name">${name}</span><span class="meta">${city} · ${entregador?.entregas ?? 0} entregas</span></span>
       <span class="panel-chip ${liberado ? 'on' : 'warn'}">${liberado ? 'Liberado' : 'Aguardando liberação'}</span>
@@ -103,8 +88,6 @@ function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, pa
     <p class="meta">Você recebe <b>100%</b> do frete: o Trazi não fica com fatia da entrega. A receita da plataforma é a assinatura do Rove Divi.</p>
     <p class="meta">Deslocamento até a loja acima do raio grátis entra como taxa à parte, 100% sua.</p>`;
 }
-
-const orderPath = (code: string, action: string) => `/api/trazi/orders/${encodeURIComponent(code)}/${action}`;
 
 const stepInHand = () => entrega?.atual && `${entrega.atual.code} ${entrega.atual.statusInterno}`;
 
@@ -131,7 +114,6 @@ const actions: Record<string, (code: string) => unknown> = {
   'chat-customer': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'cliente' }),
   'chat-store': (code) => abrirChatTrazi(orderPath(code, 'chat'), { com: 'comercio' }),
   call: callCustomer,
-  central: abrirPapoVorale,
   refresh: () => estado.recarregar(),
 };
 

@@ -1,7 +1,8 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
+import { isPlace } from '../../../../common/geo';
 import { formatReais } from '../../../../common/money';
 import type { PainelEntregador } from '../../records';
-import { drawMarks, framePoints, type Mark, mapaEm, temPonto } from '../map';
+import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
 import { posicaoAtual } from '../position';
 
 let map: LeafletMap | null = null;
@@ -14,15 +15,15 @@ export function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntrega
   map ??= mapaEm('par-map');
   if (!map) return;
   const marks: Mark[] = disponiveis
-    .filter(({ pontoLoja }) => temPonto(pontoLoja))
+    .filter(({ pontoLoja }) => isPlace(pontoLoja))
     .map(({ code, pontoLoja, store, entrega }) => ({
       ...{ key: code, at: pontoLoja, look: 'origem' },
       label: `${store || 'Comércio'} · ${formatReais(entrega)}`,
     }));
   const ends: Mark[] = [];
-  if (atual && temPonto(atual.pontoLoja))
+  if (atual && isPlace(atual.pontoLoja))
     ends.push({ key: atual.code, at: atual.pontoLoja, look: 'origem', label: `Retirar · ${atual.store || 'comércio'}` });
-  if (atual && temPonto(atual.pontoCliente)) ends.push({ key: atual.code, at: atual.pontoCliente, look: 'dest', label: 'Entregar aqui' });
+  if (atual && isPlace(atual.pontoCliente)) ends.push({ key: atual.code, at: atual.pontoCliente, look: 'dest', label: 'Entregar aqui' });
   const here = posicaoAtual();
   drawMarks(map, [...marks, ...ends, ...(here ? [{ key: 'entregador', at: here, look: 'moto', label: 'Você' } as const] : [])]);
   line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(map);

@@ -7,6 +7,8 @@ import { post } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { formValues } from '../../../shell/ui/form';
+import { shareOnWhatsApp } from '../../../shell/ui/phone-links';
 import type { TraziFundador } from '../../records';
 import { drawCard } from '../card';
 import { type DriverPanel, estado } from './state';
@@ -57,7 +59,7 @@ function offer({ programa }: TraziFundador, city: string) {
 const deskButton = (address: string | undefined, label: string) =>
   address
     ? html`<a class="btn wide" href="${address}" target="_blank" rel="noopener">${label}</a>`
-    : html`<button class="btn wide" data-do="central">Falar com a Voralê no Devu Vave</button>`;
+    : html`<button class="btn wide" data-central>Falar com a Voralê no Devu Vave</button>`;
 
 const waiting = ({ onboarding, ficha }: TraziFundador) => html`
   ${tag(' · em análise')}
@@ -146,7 +148,7 @@ const invitations = (convites: Invitations, floor: string) => html`
     )}
   </ul>
   <div class="buttons">
-    <a class="btn quiet" href="https://wa.me/?text=${encodeURIComponent(invitationText(convites, floor))}" target="_blank" rel="noopener">Enviar no WhatsApp</a>
+    <a class="btn quiet" href="${shareOnWhatsApp(invitationText(convites, floor))}" target="_blank" rel="noopener">Enviar no WhatsApp</a>
     <button class="btn quiet" data-founder="copy">Copiar código</button>
     <button class="btn quiet" data-founder="share">Outras redes</button>
   </div>`;
@@ -183,7 +185,7 @@ box.addEventListener('click', ({ target }) => {
 box.addEventListener('submit', (event) => {
   event.preventDefault();
   const form = event.target as HTMLFormElement;
-  const { cidade = '', pixChave = '' } = Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value).trim()]));
+  const { cidade = '', pixChave = '' } = formValues(form);
   void withBusyButton(must<HTMLButtonElement>('.btn', form), async () => {
     await post('/api/trazi/fundador/entrar', { cidade, pixChave });
     avisoRapido('Você entrou no Zidove Rodazoza. A central confirma seus dados e o piso começa a contar.');

@@ -1,13 +1,12 @@
 import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
-import { failureText, get } from '../../../shell/request';
+import { get } from '../../../shell/request';
 import type { Route } from '../../../shell/router';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { retryBlock } from '../../../shell/ui/retry';
-import { tabs } from '../../../shell/ui/tabs';
 import type { TraziMotorista } from '../../records';
 import { alertarNovosServicos } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
+import { partTabs } from '../frame';
 import { conviteAtual } from '../invite';
 import { montarFundador } from './founder';
 import { iniciarMapaMotorista } from './map';
@@ -15,45 +14,37 @@ import { montarAvisosMotorista, montarConfiancaMotorista } from './notices';
 import { renderMotorista } from './ride';
 import { showSignUp } from './sign-up';
 import { type DriverPanel, estado } from './state';
-import { renderStatus, showChip } from './status';
-import { view } from './view';
+import { renderStatus } from './status';
+import { panel, view } from './view';
 import { forgetWeek, montarCarteira } from './wallet';
 
 const REFRESH_MS = 4000;
 const TIMEOUT_MS = 10_000;
 const MAX_FAILURES = 3;
 
-const loading = must('#mot-loading', view);
-const panel = must('#mot-painel', view);
-const signUp = must('#mot-cadastro', view);
-
-/** On a phone one part of the panel is on screen, on a wide window all of them. */
-const showPart = (part: string) => (view.dataset.part = part);
-const selectTab = tabs<string>(must('.tabs', panel), showPart);
+const showPart = partTabs(view, panel.work);
 
 must('#mot-refresh', view).addEventListener('click', ({ currentTarget }) =>
   withBusyButton(currentTarget as HTMLButtonElement, estado.recarregar),
 );
 
 /** Opens the driver's panel: a form for whoever is not registered yet, and for a driver the work, refreshed every few seconds. */
-export async function openDriverPanel({ signal }: Pick<Route, 'signal'>) {
+export async function abrirMotorista({ signal }: Pick<Route, 'signal'>) {
   conviteAtual(); // it must outlive the way through sign-up
   forgetWeek();
-  selectTab('corridas');
   showPart('corridas');
   await start(signal);
 }
 
 async function start(signal: AbortSignal) {
   estado.recarregar = () => start(signal);
-  loading.className = 'loading';
-  loading.textContent = 'Carregando painel…';
-  show(loading);
-  must('#mot-chip', view).hidden = must('#mot-dock', view).hidden = true; // until the server has said who this is
+  panel.showLoading();
+  panel.hideChip();
+  must('#mot-dock', view).hidden = true; // until the server has said who this is
   try {
     if (!(await load(signal, true))) return;
   } catch (error) {
-    if (!signal.aborted) loading.replaceChildren(retryBlock(failureText(error), () => start(signal)));
+    if (!signal.aborted) panel.showFailure(error, () => start(signal));
     return;
   }
   // Also while the tab is hidden: a new ride rings there, too.
@@ -66,7 +57,7 @@ async function start(signal: AbortSignal) {
       failures = 0;
     } catch (error) {
       // One lost answer changes nothing; but whoever waits for rides has to know that none can come.
-      if (++failures >= MAX_FAILURES && !signal.aborted) showChip('warn', 'Sem conexão');
+      if (++failures >= MAX_FAILURES && !signal.aborted) panel.showChip('warn', 'Sem conexão');
       throw error;
     }
   };
@@ -77,23 +68,18 @@ async function start(signal: AbortSignal) {
   };
 }
 
-/** One of three is on screen. */
-function show(part: HTMLElement) {
-  for (const one of [loading, panel, signUp]) one.hidden = one !== part;
-}
-
 /** Draws a fresh answer of the server. False where there is no driver to draw. */
 async function load(signal: AbortSignal, frame: boolean) {
   const reply = await get<TraziMotorista>('/api/trazi/driver/panel', { signal, timeoutMs: TIMEOUT_MS });
   if (!reply.cadastrado) {
     estado.painel = null;
     if (await showSignUp(signal)) montarAvisosMotorista(reply);
-    show(signUp);
+    panel.showSignUp();
     return false;
   }
   const painel = reply as DriverPanel;
   estado.painel = painel;
-  show(panel);
+  panel.showWork();
   alertarNovosServicos(painel.disponiveis, 'motorista');
   renderStatus(painel, signal);
   drawCard(must('#mot-status', view), cartaoSituacao(painel.mensagem));

@@ -1,6 +1,7 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
+import { isPlace } from '../../../../common/geo';
 import { formatReais } from '../../../../common/money';
-import { drawMarks, framePoints, type Mark, mapaEm, temPonto } from '../map';
+import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
 import { posicaoAtual } from '../position';
 import type { DriverPanel } from './state';
 
@@ -14,11 +15,11 @@ export function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPa
   mapa ??= mapaEm('mot-map');
   if (!mapa) return;
   const marks: Mark[] = disponiveis
-    .filter(({ origin }) => temPonto(origin))
+    .filter(({ origin }) => isPlace(origin))
     .map(({ code, origin, from, price }) => ({ key: code, at: origin, look: 'dest', label: `${from} · ${formatReais(price)}` }));
   const here = posicaoAtual() ?? motorista.posicao;
-  if (temPonto(here)) marks.push({ key: 'motorista', at: here, look: 'carro', label: 'Você' });
-  const ends = atual && temPonto(atual.origin) && temPonto(atual.destination) ? [atual.origin, atual.destination] : [];
+  if (isPlace(here)) marks.push({ key: 'motorista', at: here, look: 'carro', label: 'Você' });
+  const ends = atual && isPlace(atual.origin) && isPlace(atual.destination) ? [atual.origin, atual.destination] : [];
   const [origin, destination] = ends;
   if (atual && origin && destination)
     marks.push(

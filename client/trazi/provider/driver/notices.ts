@@ -1,3 +1,4 @@
+import { ehAndroid } from '../../../shell/device/platform';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
 import { avisosDisponiveis, disablePush, enablePush } from '../../../shell/push';
@@ -62,7 +63,7 @@ const step = (...parts: (string | Markup)[]) => html`<li>${parts}</li>`;
 
 /** Some phones silence apps to save their battery. */
 const guiaBateriaAndroid = () =>
-  /android/i.test(navigator.userAgent) &&
+  ehAndroid() &&
   html`
     <details data-fold="bateria">
       <summary>O aviso não tocou no Android? Abra o guia</summary>

@@ -3,6 +3,7 @@ import { html } from '../../../shell/html';
 import { failureText, post } from '../../../shell/request';
 import { openSheet } from '../../../shell/sheet';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { ridePath } from '../../paths';
 import { estado } from './state';
 
 /**
@@ -44,7 +45,7 @@ export function iniciarComPin(code: string): Promise<void> {
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     const start = async () => {
-      await post(`/api/trazi/rides/${encodeURIComponent(code)}/start`, { pin: field.value });
+      await post(ridePath(code, 'start'), { pin: field.value });
       sheet.close();
     };
     void withBusyButton(must<HTMLButtonElement>('.btn', form), start, (failure) => {

@@ -7,10 +7,13 @@ import { avisoRapido } from '../../../shell/toast';
 import { avatar } from '../../../shell/ui/avatar';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { badgeIco } from '../../../shell/ui/icon';
+import { traziMin } from '../../format';
+import { ridePath } from '../../paths';
 import type { CorridaAtual, CorridaOferecida } from '../../records';
 import { drawCard } from '../card';
-import { linksRota, min } from '../format';
-import { abrirChatTrazi, abrirPapoVorale } from '../talk';
+import { linksRota } from '../format';
+import { waitForRelease } from '../frame';
+import { abrirChatTrazi } from '../talk';
 import { iniciarComPin } from './pin';
 import { type DriverPanel, estado } from './state';
 import { view } from './view';
@@ -36,11 +39,7 @@ export function renderMotorista(painel: DriverPanel) {
   drawCard(
     must('#mot-disponiveis', view),
     !liberado
-      ? html`
-          <div class="waiting">
-            <p>As corridas aparecem aqui assim que a central liberar seu cadastro.</p>
-            <button class="btn quiet" data-do="central">Falar com a Voralê no Devu Vave</button>
-          </div>`
+      ? waitForRelease('As corridas')
       : disponiveis.length
         ? html`<ul>${disponiveis.map(offer)}</ul>`
         : html`<p class="waiting">Nenhuma corrida esperando agora. Fique online — atualizamos sozinho.</p>`,
@@ -66,7 +65,7 @@ const profile = ({ motorista, hoje }: DriverPanel) => {
 };
 
 const facts = ({ distanceKm, etaSeconds, vehicle }: CorridaOferecida, left = '') =>
-  `${Number(distanceKm.toFixed(1))} km · ${min(etaSeconds)}${left} · ${vehicle}`;
+  `${Number(distanceKm.toFixed(1))} km · ${traziMin(etaSeconds)}${left} · ${vehicle}`;
 
 const offer = (ride: CorridaOferecida) => html`
   <li class="offer">
@@ -114,8 +113,6 @@ function currentRide(ride: CorridaAtual) {
     <p class="meta">Sem comissão: este valor é todo seu. O Trazi vive da assinatura do Rove Divi.</p>`;
 }
 
-const ridePath = (code: string, action: string) => `/api/trazi/rides/${encodeURIComponent(code)}/${action}`;
-
 /** Sends something about a ride, and shows what has become of it, also when it was refused: the other side may have been faster. */
 async function send(code: string, action: string, body: object = {}) {
   try {
@@ -154,11 +151,6 @@ view.addEventListener('click', ({ target }) => {
   const { do: action = '' } = button?.dataset ?? {};
   if (!button) return;
   const ride = estado.painel?.atual;
-  const run =
-    action === 'central'
-      ? abrirPapoVorale
-      : action === 'accept'
-        ? () => send(button.value, 'accept')
-        : ride && (() => rideActions[action]?.(ride));
+  const run = action === 'accept' ? () => send(button.value, 'accept') : ride && (() => rideActions[action]?.(ride));
   if (run) void withBusyButton(button, async () => run());
 });

@@ -1,3 +1,4 @@
+import { PLATE } from '../../../../common/vehicles';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { failureText, get, post } from '../../../shell/request';
@@ -5,26 +6,17 @@ import { state } from '../../../shell/state';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formValues } from '../../../shell/ui/form';
 import type { TraziMe } from '../../records';
+import { showMessage } from '../form';
 import { conviteAtual } from '../invite';
 import { estado } from './state';
-import { showChip } from './status';
-import { view } from './view';
+import { panel, view } from './view';
 
-/** ABC1234, and the newer ABC1D23. */
-const PLATE = /^[A-Z]{3}\d[A-Z0-9]\d{2}$/;
 /** So that the answer can be read before the panel takes its place. */
 const ANSWER_MS = 700;
 
 const form = must<HTMLFormElement>('#mot-cadastro', view);
 const send = must<HTMLButtonElement>('#mc-enviar', form);
 const signIn = must('#mc-entrar', form);
-
-function showMessage(text: string, look = '') {
-  const message = must('#mc-msg', form);
-  message.className = `notice ${look}`;
-  message.textContent = text;
-  message.hidden = !text;
-}
 
 /** Shows the form that registers a driver. A guest is asked to sign in first; resolves with whether somebody is. */
 export async function showSignUp(signal: AbortSignal) {
@@ -33,13 +25,13 @@ export async function showSignUp(signal: AbortSignal) {
   const invitation = must('#mc-convite-nota', form);
   invitation.textContent = `Convite do motorista ${code} aplicado.`;
   invitation.hidden = !code;
-  showChip('warn', 'Sem cadastro');
+  panel.showChip('warn', 'Sem cadastro');
   must('#mot-dock', view).hidden = true;
   send.disabled = !logado;
   send.hidden = !logado;
   signIn.hidden = logado;
   must('.fields', form).hidden = !logado; // nobody fills them in for nothing
-  showMessage(logado ? '' : 'Entre na sua conta para se cadastrar como motorista.');
+  showMessage(form, logado ? '' : 'Entre na sua conta para se cadastrar como motorista.', '');
   const { name, phone, city } = state.user ?? {};
   fill('name', name);
   fill('contact', phone);
@@ -57,7 +49,7 @@ form.addEventListener('submit', (event) => {
   event.preventDefault();
   const values = formValues(form);
   const plate = (values.plate ?? '').toUpperCase().replace(/[^A-Z0-9]/g, '');
-  if (!PLATE.test(plate)) return showMessage('Placa inválida. Digite no formato correto (ex: ABC1D23 ou ABC1234).', 'danger');
+  if (!PLATE.test(plate)) return showMessage(form, 'Placa inválida. Digite no formato correto (ex: ABC1D23 ou ABC1234).');
   const register = async () => {
     const { partner } = await post<{ partner: { code: string } }>('/api/trazi/partners', {
       ...values,
@@ -65,9 +57,9 @@ form.addEventListener('submit', (event) => {
       plate,
       convite: conviteAtual(),
     });
-    showMessage(`Cadastro ${partner.code} enviado. A central libera suas corridas em instantes.`, 'success');
+    showMessage(form, `Cadastro ${partner.code} enviado. A central libera suas corridas em instantes.`, 'success');
     await wait(ANSWER_MS);
     await estado.recarregar();
   };
-  void withBusyButton(send, register, (error) => showMessage(failureText(error), 'danger'));
+  void withBusyButton(send, register, (error) => showMessage(form, failureText(error)));
 });

@@ -6,13 +6,12 @@ import { avisoRapido } from '../../../shell/toast';
 import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
 import { ligarAvisos } from './notices';
 import { type DriverPanel, estado } from './state';
-import { view } from './view';
+import { panel, view } from './view';
 
 const PING_MS = 4000;
 /** So that the toast can be read first. */
 const BADGE_PAGE_DELAY_MS = 1200;
 
-const chip = must('#mot-chip', view);
 const button = must<HTMLButtonElement>('#mot-online-btn', view);
 let visit = AbortSignal.abort();
 let isSwitching = false;
@@ -21,11 +20,11 @@ let release: (() => void) | undefined;
 /** Draws whether the driver is at work, and keeps the screen on meanwhile. */
 export function renderStatus({ liberado, motorista: { online }, atual, disponiveis }: DriverPanel, signal: AbortSignal) {
   const [tone, text, action] = !liberado
-    ? ['warn', 'Em análise', 'Aguardando liberação']
+    ? (['warn', 'Em análise', 'Aguardando liberação'] as const)
     : online
-      ? ['on', 'Online', 'Ficar offline']
-      : ['off', 'Offline', 'Ficar online'];
-  showChip(tone, text);
+      ? (['on', 'Online', 'Ficar offline'] as const)
+      : (['off', 'Offline', 'Ficar online'] as const);
+  panel.showChip(tone, text);
   view.classList.toggle('driving', !!atual);
   view.classList.toggle('idle', !atual && !disponiveis.length);
   must('#mot-dock', view).hidden = false;
@@ -43,12 +42,6 @@ export function renderStatus({ liberado, motorista: { online }, atual, disponive
   void followIfAllowed(online || !!atual);
   // Browsers say nothing while somebody stands still, and to the passenger the position would look old. A hidden page knows none.
   if (atual && !document.hidden) sendPosition();
-}
-
-export function showChip(tone: string, text: string) {
-  chip.className = `panel-chip ${tone}`;
-  if (chip.textContent !== text) chip.textContent = text; // it is announced when it changes
-  chip.hidden = false;
 }
 
 function stayAwake(wanted: boolean) {

@@ -6,6 +6,7 @@ import { get, post, showError } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { icon } from '../../../shell/ui/icon';
+import { ridePath } from '../../paths';
 import type { TraziCarteira } from '../../records';
 import { drawCard } from '../card';
 import { view } from './view';
@@ -106,7 +107,7 @@ box.addEventListener('change', async ({ target }) => {
 });
 
 async function confirmReceived(code: string) {
-  await post(`/api/trazi/rides/${encodeURIComponent(code)}/payment`, { acao: 'recebi' });
+  await post(ridePath(code, 'payment'), { acao: 'recebi' });
   avisoRapido('Recebimento confirmado. O passageiro vê a confirmação no app.');
   await openWeek(chosenWeek());
 }

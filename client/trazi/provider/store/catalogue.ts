@@ -9,7 +9,7 @@ import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formValues } from '../../../shell/ui/form';
 import { retryBlock } from '../../../shell/ui/retry';
 import type { ProdutoDoParceiro, ProdutosDoParceiro } from '../../records';
-import { field, onSubmit, showMessage } from './form';
+import { field, onSubmit, showMessage } from '../form';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
 

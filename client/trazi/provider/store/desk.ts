@@ -3,11 +3,10 @@ import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { tabs } from '../../../shell/ui/tabs';
 import type { StatusCadastro } from '../../records';
 import { cartaoSituacao, drawCard } from '../card';
 import { tickCountdowns } from '../countdown';
-import { abrirPapoVorale } from '../talk';
+import { centralButton, partTabs } from '../frame';
 import { carregarProdutosParceiro } from './catalogue';
 import { renderLinkLoja } from './link';
 import { carregarMonitor } from './monitor';
@@ -15,15 +14,13 @@ import { renderPedidosParceiro } from './orders';
 import { root } from './root';
 import { estado, type PartnerPanel } from './state';
 import { montarLoja } from './store-form';
-import { showChip, view } from './view';
+import { panel, view } from './view';
 import './menu-import';
 import './pix';
 
 export { root };
 
-/** On a phone one part of the panel is on screen, on a wide window all of them. */
-const showPart = (part: string) => (view.dataset.part = part);
-const selectTab = tabs<string>(must('.tabs', root), showPart);
+const showPart = partTabs(view, root);
 
 const CHIPS: Partial<Record<StatusCadastro, ['on' | 'warn' | 'off', string]>> = {
   pendente: ['warn', 'Aguardando análise'],
@@ -35,16 +32,14 @@ const CHIPS: Partial<Record<StatusCadastro, ['on' | 'warn' | 'off', string]>> = 
 };
 
 export function open(signal: AbortSignal) {
-  const part = estado.painel?.loja ? 'pedidos' : 'cardapio'; // first of all a store wants to be made
-  selectTab(part);
-  showPart(part);
+  showPart(estado.painel?.loja ? 'pedidos' : 'cardapio'); // first of all a store wants to be made
   tickCountdowns(root, signal);
   signal.addEventListener('abort', keepAwake());
 }
 
 export function draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean) {
   const { parceiro, mensagem, loja, pedidos } = painel;
-  showChip(...(CHIPS[parceiro.status] ?? (['warn', parceiro.status] as const)));
+  panel.showChip(...(CHIPS[parceiro.status] ?? (['warn', parceiro.status] as const)));
   drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}`);
   drawCard(must('#par-loja', root), storeCard(painel));
   montarLoja(painel);
@@ -53,8 +48,6 @@ export function draw(painel: PartnerPanel, signal: AbortSignal, isVisit: boolean
   void carregarMonitor(signal, parceiro.status === 'ativo');
   if (isVisit) void carregarProdutosParceiro(signal);
 }
-
-const centralButton = html`<button type="button" class="btn quiet wide" data-do="central">💬 Falar com a Voralê no Devu Vave</button>`;
 
 const NOTICES: Partial<Record<StatusCadastro, string>> = {
   pendente: 'Seu cadastro está na fila da central. Você já pode preparar cardápio e preços.',
@@ -84,8 +77,3 @@ function storeCard({ parceiro, loja, hoje }: PartnerPanel) {
 must('#par-refresh', root).addEventListener('click', ({ currentTarget }) =>
   withBusyButton(currentTarget as HTMLButtonElement, () => estado.recarregar()),
 );
-
-root.addEventListener('click', ({ target }) => {
-  const button = (target as Element).closest<HTMLButtonElement>('button[data-do="central"]');
-  if (button) void withBusyButton(button, abrirPapoVorale);
-});

@@ -1,19 +1,14 @@
 import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
-import { failureText, get, isUnauthorized } from '../../../shell/request';
+import { get, isUnauthorized } from '../../../shell/request';
 import type { Route } from '../../../shell/router';
-import { retryBlock } from '../../../shell/ui/retry';
 import type { PainelParceiro } from '../../records';
 import { showSignUp } from './sign-up';
 import { estado, type PartnerPanel } from './state';
-import { showChip, view } from './view';
+import { panel } from './view';
 
 const STORE_REFRESH_MS = 12_000;
 const COURIER_REFRESH_MS = 4000;
-
-const loading = must('#par-loading', view);
-const panel = must('#par-painel', view);
-const signUp = must('#par-cadastro', view);
 
 /** What fills the panel: a store's screen or a courier's. Each brings its own markup. */
 interface Desk {
@@ -27,9 +22,7 @@ interface Desk {
 /** Opens the panel of a store or a courier, or the form for whoever is neither yet. */
 export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<void> {
   estado.recarregar = () => abrirParceiro({ signal });
-  loading.className = 'loading';
-  loading.textContent = 'Carregando painel…';
-  show(loading);
+  panel.showLoading();
   let desk: Desk | undefined;
   try {
     desk = await load(signal, undefined, true);
@@ -61,15 +54,10 @@ export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<
 }
 
 function showFailure(error: unknown, signal: AbortSignal) {
-  loading.replaceChildren(retryBlock(failureText(error), () => abrirParceiro({ signal })));
+  const block = panel.showFailure(error, () => abrirParceiro({ signal }));
   if (!isUnauthorized(error)) return;
   const link = Object.assign(document.createElement('a'), { className: 'btn', href: '/entrar', textContent: 'Entrar' });
-  must('button', loading).replaceWith(link);
-}
-
-/** One of three is on screen. */
-function show(part: HTMLElement) {
-  for (const one of [loading, panel, signUp]) one.hidden = one !== part;
+  must('button', block).replaceWith(link);
 }
 
 /** Draws a fresh answer of the server. Nothing where there is nobody to draw. */
@@ -77,9 +65,9 @@ async function load(signal: AbortSignal, current: Desk | undefined, isVisit: boo
   const reply = await get<PainelParceiro>('/api/trazi/partner/panel', { signal });
   if (!reply.cadastrado) {
     estado.painel = null;
-    showChip('off', 'Cadastro');
+    panel.showChip('off', 'Cadastro');
     showSignUp();
-    show(signUp);
+    panel.showSignUp();
     return;
   }
   const painel = reply as PartnerPanel;
@@ -87,10 +75,10 @@ async function load(signal: AbortSignal, current: Desk | undefined, isVisit: boo
   const desk: Desk = current ?? (painel.parceiro.papel === 'entregador' ? await import('../courier') : await import('./desk'));
   signal.throwIfAborted();
   if (!current) {
-    panel.replaceChildren(desk.root);
+    panel.work.replaceChildren(desk.root);
     desk.open(signal);
   }
-  show(panel);
+  panel.showWork();
   await desk.draw(painel, signal, isVisit);
   return desk;
 }

@@ -1,5 +1,6 @@
 import { copyText } from '../../../shell/device/share';
 import { must } from '../../../shell/dom/query';
+import { shareOnWhatsApp } from '../../../shell/ui/phone-links';
 import type { LojaDoParceiro } from '../../records';
 import { root } from './root';
 
@@ -15,7 +16,7 @@ export function renderLinkLoja(loja: LojaDoParceiro | null) {
   link.value = loja.link;
   must<HTMLAnchorElement>('[data-link="open"]', card).href = loja.link;
   const text = `Peça agora em ${loja.nome}: ${loja.link}`;
-  must<HTMLAnchorElement>('[data-link="whatsapp"]', card).href = `https://wa.me/?text=${encodeURIComponent(text)}`;
+  must<HTMLAnchorElement>('[data-link="whatsapp"]', card).href = shareOnWhatsApp(text);
 }
 
 must('[data-link="copy"]', card).addEventListener('click', async () => {

@@ -4,8 +4,8 @@ import { html, put } from '../../../shell/html';
 import { failureText, post } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { ItemLido } from '../../records';
+import { showMessage } from '../form';
 import { carregarProdutosParceiro } from './catalogue';
-import { showMessage } from './form';
 import { lerFoto } from './photo';
 import { root } from './root';
 

@@ -1,10 +1,11 @@
 import type { Map as LeafletMap } from 'leaflet';
+import { isPlace } from '../../../../common/geo';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { failureText, get, isAbort } from '../../../shell/request';
 import type { CorridaNoMonitor } from '../../records';
 import { drawCard } from '../card';
-import { drawMarks, framePoints, type Mark, mapaEm, temPonto } from '../map';
+import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
 import { root } from './root';
 
 const MAX_LISTED = 6;
@@ -47,8 +48,8 @@ function drawMap(rides: CorridaNoMonitor[]) {
   map ??= mapaEm('par-map');
   if (!map) return;
   const marks = rides.flatMap(({ code, status, vehicle, currentLocation, origin }): Mark[] => {
-    const at = temPonto(currentLocation) ? currentLocation : origin;
-    return temPonto(at) ? [{ key: code, at, look: vehicle === 'Moto' ? 'moto' : 'carro', label: `${code} · ${status}` }] : [];
+    const at = isPlace(currentLocation) ? currentLocation : origin;
+    return isPlace(at) ? [{ key: code, at, look: vehicle === 'Moto' ? 'moto' : 'carro', label: `${code} · ${status}` }] : [];
   });
   drawMarks(map, marks);
   const key = marks.map((mark) => mark.key).join();

@@ -7,6 +7,7 @@ import { post, showError } from '../../../shell/request';
 import { askText } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { orderPath } from '../../paths';
 import type { PedidoDaLoja, StatusPedido, VeiculoEntrega } from '../../records';
 import { alertarNovosServicos } from '../alert';
 import { drawCard } from '../card';
@@ -166,8 +167,6 @@ const pastOrder = (order: PedidoDaLoja) => html`
       ${button('chat-customer', order.code, '💬 Cliente', 'quiet small')}
     </span>
   </li>`;
-
-const orderPath = (code: string, action: string) => `/api/trazi/orders/${encodeURIComponent(code)}/${action}`;
 
 /** Sends something about an order, and shows what has become of it, also when it was refused: the other side may have been faster. */
 async function send<T>(code: string, action: string, body: object = {}) {

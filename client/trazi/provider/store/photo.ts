@@ -1,6 +1,6 @@
 import { acceptDrops } from '../../../shell/dom/drops';
 import { must } from '../../../shell/dom/query';
-import { field } from './form';
+import { field } from '../form';
 
 const MAX_SIDE_PX = 1280;
 const QUALITY = 0.85;

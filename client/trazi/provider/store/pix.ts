@@ -7,7 +7,7 @@ import { openSheet } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
 import { qrCode } from '../../../shell/ui/qr';
-import { showMessage } from './form';
+import { showMessage } from '../form';
 import { root } from './root';
 
 /** A charge to any Pix key, made on the device: the money goes straight to whoever owns the key. */

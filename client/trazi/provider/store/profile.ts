@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../shell/html';
 import { failureText, get } from '../../../shell/request';
+import { orderPath } from '../../paths';
 import type { PerfilDoPedido } from '../../records';
 
 /** What stands under an order about who placed it, by the order's code. It outlives the redrawing of a panel. */
@@ -31,7 +32,7 @@ export async function mostrarPerfilDoPedido(code: string, redraw: () => unknown)
   const loading = { content: html`<p class="meta">Carregando perfil…</p>` };
   boxes.set(code, loading);
   redraw();
-  const loaded = await get<{ perfil: PerfilDoPedido }>(`/api/trazi/orders/${encodeURIComponent(code)}/perfil?alvo=cliente`).then(
+  const loaded = await get<{ perfil: PerfilDoPedido }>(orderPath(code, 'perfil?alvo=cliente')).then(
     ({ perfil }) => ({ content: profile(perfil) }),
     (error) => ({ content: html`<p>${failureText(error)}</p>`, failed: true }),
   );

@@ -4,7 +4,7 @@ import { html, put } from '../../../shell/html';
 import { post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
-import { field, onSubmit } from './form';
+import { field, onSubmit } from '../form';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
 import { estado, type PartnerPanel } from './state';

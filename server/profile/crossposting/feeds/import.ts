@@ -7,6 +7,7 @@ import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
 import { settings } from '../../../core/settings';
 import { afterCommit, transaction } from '../../../core/write';
+import { stopsText } from '../../../feed/filter';
 import { createPost } from '../../../feed/posts/create';
 import { posts } from '../../../feed/schema';
 import { storeMedia } from '../../../media/media';
@@ -98,16 +99,18 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
       const known = seen.get(item.key);
       if (known) {
         if (known.content === content || !known.post_id) continue;
-        db.update(posts).set({ body }).where(eq(posts.id, known.post_id)).run();
+        const isStopped = stopsText(body, { kind: 'post', author_sub: author.id, post_id: known.post_id });
+        if (!isStopped) db.update(posts).set({ body }).where(eq(posts.id, known.post_id)).run();
         db.update(feedItems)
           .set({ content })
           .where(and(eq(feedItems.source_id, source.id), eq(feedItems.key, item.key)))
           .run();
-        reading.atualizados++;
+        if (!isStopped) reading.atualizados++;
         continue;
       }
       const row = { source_id: source.id, key: item.key, content };
-      if (isFirst && age >= MAX_PAST_ITEMS) {
+      // Seen and left out: a refusal would take the feed's other items back, at each reading anew.
+      if ((isFirst && age >= MAX_PAST_ITEMS) || stopsText(body, { kind: 'post', author_sub: author.id })) {
         db.insert(feedItems).values(row).onConflictDoNothing().run();
         continue;
       }

@@ -3,7 +3,7 @@ import { garantirScript } from '../../../../shell/boot/modules';
 import { must } from '../../../../shell/dom/query';
 import { html, type Markup, put } from '../../../../shell/html';
 import { poll } from '../../../../shell/net/poll';
-import { get, isAbort, isUnauthorized, RequestFailure } from '../../../../shell/request';
+import { get, isAbort, isUnauthorized, statusOf } from '../../../../shell/request';
 import { navigateTo, type Route } from '../../../../shell/router';
 import { sessionKnown } from '../../../../shell/session';
 import { state } from '../../../../shell/state';
@@ -87,7 +87,7 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
   const showAnother = () => initTraziPedidoTela({ signal }).catch(() => (signal.aborted ? undefined : navigateTo('/trazi', false)));
 
   function showFailure(error: unknown) {
-    const status = error instanceof RequestFailure ? error.status : 0;
+    const status = statusOf(error);
     if (status === 404 || status === 410) {
       ended.abort();
       forgetOrder(code);

@@ -1,11 +1,10 @@
 import type { Layer, Map as LeafletMap, Marker, Polyline } from 'leaflet';
-import type { Point } from '../../../../../common/geo';
+import { isPlace, type Point } from '../../../../../common/geo';
 import { must } from '../../../../shell/dom/query';
 import { garantirBibliotecaMapa } from '../../../../shell/map';
 import type { TraziOrder } from '../../../records';
 import { DEFAULT_CENTRE, framePlaces, glideTo, isInHands, makeMap, traziTrackPino, traziTrackVeiculo } from '../../map';
 import { traziRotaRuas } from '../../route';
-import { isPlace } from '../../text';
 import { panel, view } from './view';
 
 /** The screen's map, made once. */

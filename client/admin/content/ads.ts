@@ -1,0 +1,59 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { onAction } from '../frame/actions';
+import { R$ } from '../frame/format';
+import { onSubmit, valuesOf } from '../frame/forms';
+import { mark, nothing, table } from '../frame/pieces';
+import { api } from '../frame/request';
+import { toast } from '../frame/sheets';
+import { atualizarTudo, onLoad } from '../frame/tabs';
+import { requireCents } from '../frame/typed-number';
+import { period, titled } from './pieces';
+import type { AnuncioPago } from './records';
+
+const DEFAULT_DAYS = 7;
+
+const form = must<HTMLFormElement>('#ad-form');
+
+export async function carregarAds() {
+  const { ads } = await api<{ ads: AnuncioPago[] }>('/api/admin/ads');
+  redraw(must('#ads-box'), ads.length ? adsTable(ads) : nothing('Nenhum anúncio cadastrado.'));
+}
+
+const adsTable = (ads: AnuncioPago[]) =>
+  table(
+    ['Anúncio', 'Cidade', 'Período', 'Valor', 'Status', 'Ações'],
+    ads.map((ad) => {
+      const isOnAir = ad.active && ad.ends_at > Date.now();
+      return [
+        titled(ad.title, ad.body),
+        ad.city,
+        period(ad),
+        R$(ad.amount_cents),
+        isOnAir ? mark('no ar', 'good') : mark('encerrado'),
+        isOnAir && html`<button class="btn small quiet danger" data-ad="${ad.id}">Encerrar</button>`,
+      ];
+    }),
+  );
+
+onAction('data-ad', async (id) => {
+  await api(`/api/admin/ads/${id}/stop`, { method: 'POST' });
+  toast('Anúncio encerrado.');
+  await atualizarTudo();
+});
+
+onSubmit(
+  form,
+  async () => {
+    const { title, body, link, city, days, amount = '' } = valuesOf(form);
+    const ad = { title, body, link, city: city?.trim() || 'todas', days: Number(days) || DEFAULT_DAYS, amount: requireCents(amount) };
+    await api('/api/admin/ads', { method: 'POST', body: ad });
+    form.reset();
+    toast('Anúncio registrado e no ar.');
+    await atualizarTudo();
+  },
+  { fallback: 'Não foi possível registrar.' },
+);
+
+onLoad('ads', carregarAds);

@@ -1,0 +1,59 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { onAction } from '../frame/actions';
+import { data, R$, reais } from '../frame/format';
+import { nothing, table } from '../frame/pieces';
+import { api } from '../frame/request';
+import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
+import { atualizarTudo, onLoad, setCounter } from '../frame/tabs';
+import { requireCents } from '../frame/typed-number';
+import { PRECOS } from '../overview/overview';
+import { titled } from './pieces';
+import type { AnuncioPendente } from './records';
+
+const DEFAULT_DAYS = 15;
+
+export async function carregarMarket() {
+  const { items } = await api<{ items: AnuncioPendente[] }>('/api/admin/market?status=pendente');
+  const { anuncioPago, diasAnuncioPago, diasAnuncioGratis } = PRECOS;
+  must('#market-desc').textContent =
+    `Anúncios da Viviz od Evoz. Grátis: ${diasAnuncioGratis ?? '—'} dias. Pago: ${R$(anuncioPago)} por ${diasAnuncioPago ?? '—'} dias com destaque — ao aprovar, o anúncio entra no ar e o pagamento é registrado.`;
+  setCounter('market', items.length);
+  redraw(must('#market-box'), items.length ? pendingTable(items) : nothing('Nenhum anúncio aguardando pagamento.'));
+}
+
+const pendingTable = (items: AnuncioPendente[]) =>
+  table(
+    ['Anúncio', 'Vendedor', 'Cidade', 'Preço', 'Pedido em', 'Ações'],
+    items.map(({ id, title, body, vendedor, vendedor_sub, contact, city, price_cents, created_at }) => [
+      titled(title, body),
+      html`<bdi>${vendedor || vendedor_sub}</bdi><span class="meta">${contact || 'sem contato'}</span>`,
+      city,
+      R$(price_cents),
+      data(created_at),
+      html`
+        <button class="btn small quiet" data-market="${id}" data-decisao="approve">Aprovar pagamento (${R$(PRECOS.anuncioPago)})</button>
+        <button class="btn small quiet danger" data-market="${id}" data-decisao="remove">Recusar</button>`,
+    ]),
+  );
+
+async function approve(id: string) {
+  const typed = await pedirValor('Aprovar anúncio', reais(PRECOS.anuncioPago), 'Valor recebido pelo anúncio (R$):', 'Aprovar');
+  if (typed === null) return;
+  const days = PRECOS.diasAnuncioPago || DEFAULT_DAYS;
+  await api(`/api/admin/market/${id}/approve`, { method: 'POST', body: { days, amount: requireCents(typed) } });
+  toast(`Anúncio aprovado e no ar por ${days} dias.`);
+  await atualizarTudo();
+}
+
+async function refuse(id: string) {
+  if (!(await confirmarAdmin('Recusar anúncio?', 'Recusar', 'Ele não será publicado.'))) return;
+  await api(`/api/admin/market/${id}/remove`, { method: 'POST' });
+  toast('Anúncio recusado.');
+  await atualizarTudo();
+}
+
+onAction('data-market', (id, { dataset }) => (dataset.decisao === 'approve' ? approve(id) : refuse(id)));
+
+onLoad('market', carregarMarket);

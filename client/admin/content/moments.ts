@@ -1,0 +1,143 @@
+import { DAY_MS } from '../../../common/time';
+import { TIP_ICONS } from '../../../common/tips';
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { onAction } from '../frame/actions';
+import { onSubmit, valuesOf } from '../frame/forms';
+import { mark, nothing, table } from '../frame/pieces';
+import { api } from '../frame/request';
+import { confirmarAdmin, toast } from '../frame/sheets';
+import { onLoad } from '../frame/tabs';
+import { titled } from './pieces';
+import type { Momento } from './records';
+
+const ICO_PADRAO: readonly string[] = TIP_ICONS;
+const DEFAULT_DAYS = 15;
+const DEFAULT_PRIORITY = 50;
+
+const form = must<HTMLFormElement>('#momento-form');
+const save = must<HTMLButtonElement>('#momento-salvar');
+const cancel = must<HTMLButtonElement>('#momento-cancelar');
+const icons = must<HTMLSelectElement>('#momento-ico');
+
+let ULTIMOS_MOMENTOS: Momento[] = [];
+let isFormReady = false;
+
+export async function carregarMomentos() {
+  if (!isFormReady) momentoLimparForm();
+  isFormReady = true;
+  const { momentos, icones } = await api<{ momentos: Momento[]; icones?: string[] }>('/api/admin/praca-momentos');
+  momentoPreencherIcones(icones);
+  redraw(must('#momentos-box'), momentos.length ? momentsTable(momentos) : nothing('Nenhum momento cadastrado ainda.'));
+  if (momentos.length) ULTIMOS_MOMENTOS = momentos;
+}
+
+const momentsTable = (momentos: Momento[]) =>
+  table(
+    ['Momento', 'Janela', 'Prioridade', 'Status', 'Ações'],
+    momentos.map((momento) => {
+      const { id, nome, oque, starts_at, ends_at, prioridade, active } = momento;
+      return [
+        titled(nome, oque),
+        [starts_at, ends_at].map((time) => momentoInputData(time).replace('T', ' ')).join(' → '),
+        prioridade,
+        momentoStatus(momento),
+        html`
+          <button class="btn small quiet" data-momento-edit="${id}">Editar</button>
+          ${active && html`<button class="btn small quiet danger" data-momento-stop="${id}">Tirar do ar</button>`}
+          <button class="btn small quiet danger" data-momento-del="${id}">Apagar</button>`,
+      ];
+    }),
+  );
+
+export function momentoStatus({ active, starts_at, ends_at }: Pick<Momento, 'active' | 'starts_at' | 'ends_at'>, now = Date.now()) {
+  if (!active) return mark('fora do ar');
+  if (starts_at > now) return mark('agendado');
+  return ends_at <= now ? mark('encerrado') : mark('no ar', 'good');
+}
+
+/** A moment as a field for date and time has it, in this device's time; now for none. */
+export function momentoInputData(ms?: number) {
+  const time = new Date(ms || Date.now());
+  return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, 16);
+}
+
+/** Once for each page: a later list must not take away what was chosen. */
+function momentoPreencherIcones(icones?: string[]) {
+  if (icons.options.length) return;
+  const ids = icones?.length ? icones : ICO_PADRAO;
+  icons.append(...ids.map((id) => new Option(id.replace(/^i-/, ''), id)));
+}
+
+function fillForm(values: Record<string, string>) {
+  for (const [name, value] of Object.entries(values)) (form.elements.namedItem(name) as HTMLInputElement).value = value;
+}
+
+function setEditing(isEditing: boolean) {
+  save.textContent = isEditing ? 'Salvar alterações' : 'Colocar no ar';
+  cancel.hidden = !isEditing;
+}
+
+function momentoEditar(id: number) {
+  const momento = ULTIMOS_MOMENTOS.find((one) => one.id === id);
+  if (!momento) return;
+  const { nome, ico, rota, cta, oque, como, prioridade, starts_at, ends_at } = momento;
+  fillForm({
+    ...{ momento_id: String(id), nome, ico, rota, cta: cta ?? '', oque, como: como.join('\n'), prioridade: String(prioridade) },
+    inicio: momentoInputData(starts_at),
+    fim: momentoInputData(ends_at),
+  });
+  setEditing(true);
+  must<HTMLDetailsElement>('#momento-ficha').open = true;
+  form.scrollIntoView({ behavior: 'smooth', block: 'center' });
+}
+
+function momentoLimparForm() {
+  form.reset();
+  const now = Date.now();
+  fillForm({
+    ...{ momento_id: '', rota: '/', prioridade: String(DEFAULT_PRIORITY) }, // a hidden field is not reset
+    inicio: momentoInputData(now),
+    fim: momentoInputData(now + DEFAULT_DAYS * DAY_MS),
+  });
+  setEditing(false);
+}
+
+cancel.addEventListener('click', momentoLimparForm);
+
+onSubmit(
+  form,
+  async () => {
+    const { momento_id, inicio = '', fim = '', prioridade, ...texts } = valuesOf(form);
+    const [id, starts_at, ends_at] = [Number(momento_id), new Date(inicio).getTime(), new Date(fim).getTime()];
+    if (Number.isNaN(starts_at + ends_at)) return toast('Informe o começo e o fim.');
+    if (ends_at <= starts_at) return toast('O fim precisa ser depois do começo.');
+    const momento = { ...texts, id, prioridade: Number(prioridade), starts_at, ends_at };
+    await api('/api/admin/praca-momentos', { method: 'POST', body: momento });
+    toast(id ? 'Momento atualizado.' : 'Momento no ar.');
+    momentoLimparForm();
+    await carregarMomentos();
+  },
+  { fallback: 'Não foi possível salvar o momento.' },
+);
+
+onAction('data-momento-edit', async (id) => momentoEditar(Number(id)));
+
+onAction('data-momento-stop', async (id) => {
+  const desc = 'Ele para de aparecer na Zazur na hora. O texto continua guardado.';
+  if (!(await confirmarAdmin('Tirar o momento do ar?', 'Tirar do ar', desc))) return;
+  await api(`/api/admin/praca-momentos/${id}/stop`, { method: 'POST' });
+  toast('Momento tirado do ar.');
+  await carregarMomentos();
+});
+
+onAction('data-momento-del', async (id) => {
+  if (!(await confirmarAdmin('Apagar o momento?', 'Apagar', 'Some do painel e da Zazur. Não dá para recuperar.'))) return;
+  await api(`/api/admin/praca-momentos/${id}`, { method: 'DELETE' });
+  toast('Momento apagado.');
+  momentoLimparForm();
+  await carregarMomentos();
+});
+
+onLoad('momentos', carregarMomentos);

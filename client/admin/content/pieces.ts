@@ -1,0 +1,10 @@
+import { html, type Value } from '../../shell/html';
+import { data } from '../frame/format';
+
+const EXCERPT_LENGTH = 70;
+
+/** A title with what is said about it, cut short. */
+export const titled = (title: string, about: string, length = EXCERPT_LENGTH): Value =>
+  html`<b><bdi>${title}</bdi></b><span class="meta">${[...about].slice(0, length).join('')}</span>`;
+
+export const period = ({ starts_at, ends_at }: { starts_at: number; ends_at: number }) => `${data(starts_at)} → ${data(ends_at)}`;

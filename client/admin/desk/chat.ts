@@ -1,0 +1,82 @@
+import { must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
+import { nothing } from '../frame/pieces';
+import { api, errorText } from '../frame/request';
+import { toast } from '../frame/sheets';
+import type { MensagemCentral } from './records';
+import { traziEstado } from './state';
+
+interface Papo {
+  mensagens: MensagemCentral[];
+}
+
+const card = must('#trazi-papo-card');
+const messages = must('#trazi-papo-msgs');
+const input = must<HTMLInputElement>('#trazi-papo-input');
+
+const papoAddress = (code: string) => `/api/trazi/partners/${encodeURIComponent(code)}/papo`;
+
+/** What was begun for somebody else waits there. */
+const drafts = new Map<string, string>();
+/** The registration that was tapped last: an earlier one's late reply changes nothing. */
+let wanted = '';
+
+export async function abrirPapoTrazi(code: string) {
+  wanted = code;
+  try {
+    const { mensagens } = await api<Papo>(papoAddress(code));
+    if (wanted !== code) return;
+    if (traziEstado.papo) drafts.set(traziEstado.papo, input.value);
+    traziEstado.papo = code;
+    input.value = drafts.get(code) ?? '';
+    card.hidden = false;
+    must('#trazi-papo-titulo').textContent = code;
+    renderPapoTrazi(mensagens);
+    card.scrollIntoView({ block: 'nearest' });
+    input.focus({ preventScroll: true });
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível abrir a conversa.'));
+  }
+}
+
+export function renderPapoTrazi(mensagens: MensagemCentral[]) {
+  put(
+    messages,
+    mensagens.length
+      ? html`${mensagens.map(({ de, em, texto }) => html`<p class="${de === 'central' ? 'central' : ''}"><span class="meta">${de === 'central' ? 'Voralê · Central' : 'Parceiro'} · ${new Date(em).toLocaleString('pt-BR')}</span>${texto}</p>`)}`
+      : nothing('Nenhuma mensagem ainda. Escreva a primeira como Voralê.'),
+  );
+  messages.scrollTop = messages.scrollHeight;
+}
+
+export async function enviarPapoTrazi() {
+  const code = traziEstado.papo;
+  const texto = input.value.trim();
+  if (!code || !texto || input.disabled) return;
+  input.disabled = true;
+  try {
+    const { mensagens } = await api<Papo>(papoAddress(code), { method: 'POST', body: { texto } });
+    drafts.delete(code);
+    if (traziEstado.papo === code) {
+      input.value = '';
+      renderPapoTrazi(mensagens);
+    }
+    toast('Mensagem enviada como Voralê.');
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível enviar.'));
+  }
+  input.disabled = false;
+  input.focus();
+}
+
+must('#trazi-papo-form').addEventListener('submit', (event) => {
+  event.preventDefault();
+  void enviarPapoTrazi();
+});
+
+must('#trazi-papo-fechar').addEventListener('click', () => {
+  if (traziEstado.papo) drafts.set(traziEstado.papo, input.value);
+  card.hidden = true;
+  traziEstado.papo = null;
+  wanted = '';
+});

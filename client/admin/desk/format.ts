@@ -1,0 +1,39 @@
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
+
+export const soDigitos = (v?: string | null) => (v ?? '').replace(/\D/g, '');
+
+/** A chat on WhatsApp with a number as people type it; empty for what is too short to be one. */
+export function whatsappHref(contato?: string | null) {
+  const digits = soDigitos(contato);
+  if (digits.length < 10) return '';
+  return `https://wa.me/${digits.length <= 11 ? '55' : ''}${digits}`;
+}
+
+export function telefoneBonito(contato?: string | null) {
+  const [, area, start, end] = /^(\d\d)(\d{4,5})(\d{4})$/.exec(soDigitos(contato)) ?? [];
+  return area ? `(${area}) ${start}-${end}` : contato || 'sem contato';
+}
+
+/** Minutes and seconds. */
+export function esperaBonita(seg: number) {
+  const seconds = Math.max(0, Math.round(seg));
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
+const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
+
+/** Of an amount in reais. */
+export const reaisDespacho = (v?: number | null) => currency.format(v ?? 0);
+
+export function opsHaTempo(ts?: number | null, now = Date.now()) {
+  if (!ts) return '—';
+  const age = Math.max(0, now - ts);
+  const minutes = Math.floor(age / MINUTE_MS);
+  if (minutes < 1) return 'agora';
+  if (minutes < 60) return `há ${minutes} min`;
+  return `há ${Math.floor(age / HOUR_MS)}h${String(minutes % 60).padStart(2, '0')}`;
+}
+
+/** How far a driver is from the pickup. */
+export const distancia = (km?: number | null) =>
+  km === null || km === undefined ? '—' : km < 1 ? `${Math.round(km * 1000)} m` : `${km.toFixed(1)} km`;

@@ -1,0 +1,204 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { onAction } from '../frame/actions';
+import { reaisMoeda } from '../frame/format';
+import { setNotice } from '../frame/forms';
+import { mark, nothing, type Tone, table } from '../frame/pieces';
+import { api, errorText } from '../frame/request';
+import { pedirValor, toast } from '../frame/sheets';
+import { onLoad } from '../frame/tabs';
+import { abrirPapoTrazi } from './chat';
+import type { CadastroTrazi, MotoristasTrazi, MotoristaTrazi } from './records';
+import { TRAZI_CATEGORIA_NOME, traziEstado } from './state';
+
+const TRAZI_PAPEIS: Record<string, string> = {
+  motorista: 'Motorista',
+  entregador: 'Entregador',
+  restaurante: 'Restaurante',
+  farmacia: 'Farmácia',
+  mercado: 'Mercado',
+};
+
+const TRAZI_STATUS_NOME: Record<string, string> = {
+  pendente: 'Pendente',
+  em_analise: 'Em análise',
+  documentos: 'Documento pendente',
+  aprovado: 'Aprovado',
+  ativo: 'Liberado',
+  suspenso: 'Suspenso',
+  rejeitado: 'Negado',
+};
+
+const TRAZI_STATUS_TAG: Record<string, Tone> = {
+  em_analise: 'info',
+  documentos: 'bad',
+  aprovado: 'good',
+  ativo: 'good',
+  suspenso: 'bad',
+  rejeitado: 'bad',
+};
+
+interface Review {
+  acao: string;
+  label: string;
+  look: string;
+  isOffered(status: string): boolean;
+  /** What is asked for the partner to read, if anything. */
+  reason?: [title: string, text: string, prepared: string, button: string];
+}
+
+const during =
+  (...states: string[]) =>
+  (status: string) =>
+    states.includes(status);
+
+/** In the order of the buttons. */
+const reviews: Review[] = [
+  { acao: 'analisar', label: 'Iniciar análise', look: 'quiet', isOffered: during('pendente', 'rejeitado') },
+  { acao: 'aprovar', label: 'Liberar painel', look: '', isOffered: during('pendente', 'em_analise', 'documentos', 'suspenso') },
+  {
+    acao: 'documentos',
+    label: 'Pedir documento',
+    look: 'quiet',
+    isOffered: during('pendente', 'em_analise'),
+    reason: ['Documento pendente', 'Qual documento está pendente?', 'Envie a foto do documento do veículo em dia', 'Solicitar'],
+  },
+  {
+    acao: 'suspender',
+    label: 'Suspender',
+    look: 'quiet danger',
+    isOffered: during('aprovado', 'ativo'),
+    reason: ['Suspender parceiro', 'Motivo da suspensão (o parceiro vê esta mensagem):', 'Documentação vencida', 'Suspender'],
+  },
+  {
+    acao: 'rejeitar',
+    label: 'Negar',
+    look: 'quiet danger',
+    isOffered: (status) => status !== 'rejeitado',
+    reason: ['Negar cadastro', 'Motivo da negativa (o parceiro vê esta mensagem):', 'Dados incompletos no cadastro', 'Negar'],
+  },
+];
+
+const queue = must('#trazi-fila');
+const driversBox = must('#trazi-motoristas');
+
+export async function carregarFilaTrazi() {
+  const { parceiros } = await api<{ parceiros?: CadastroTrazi[] }>('/api/trazi/partners');
+  traziEstado.parceiros = parceiros ?? [];
+  renderFilaTrazi();
+}
+
+export function renderFilaTrazi() {
+  const { parceiros } = traziEstado;
+  redraw(queue, parceiros.length ? html`${parceiros.map(registrationRow)}` : nothing('Nenhum cadastro na fila.'));
+}
+
+const registrationRow = ({ code, nome, status, papel, cidade, contato, observacoes, comissaoBps }: CadastroTrazi) => html`
+  <article class="registration" aria-label="Cadastro ${code}">
+    <h3><bdi>${nome}</bdi> ${mark(TRAZI_STATUS_NOME[status] ?? status, TRAZI_STATUS_TAG[status])}</h3>
+    <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato || 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
+    ${observacoes && html`<p class="meta">Obs.: ${observacoes}</p>`}
+    <div class="ways">
+      ${reviews.filter(({ isOffered }) => isOffered(status)).map(({ acao, label, look }) => html`<button class="btn small ${look}" data-revisao="${acao}" data-code="${code}">${label}</button>`)}
+      <button class="btn small quiet" data-papo-trazi="${code}">Devu Vave</button>
+    </div>
+  </article>`;
+
+onAction('data-papo-trazi', abrirPapoTrazi);
+
+onAction('data-revisao', async (acao, { dataset: { code = '' } }) => {
+  const reason = reviews.find((review) => review.acao === acao)?.reason;
+  const body: { acao: string; motivo?: string } = { acao };
+  if (reason) {
+    const [title, text, prepared, button] = reason;
+    const motivo = await pedirValor(title, prepared, text, button);
+    if (motivo === null) return;
+    body.motivo = motivo;
+  }
+  const { status } = await api<{ status: string }>(`/api/trazi/partners/${encodeURIComponent(code)}/revisao`, { method: 'POST', body });
+  toast(`Cadastro ${code}: ${TRAZI_STATUS_NOME[status] ?? status}.`);
+  await carregarTrazi();
+});
+
+export async function carregarMotoristasTrazi() {
+  try {
+    renderMotoristasTrazi(await api<MotoristasTrazi>('/api/admin/trazi/motoristas'));
+    setNotice(must('#trazi-motoristas-aviso'), '');
+  } catch (error) {
+    redraw(driversBox, nothing(errorText(error, 'Falha ao carregar motoristas.')));
+  }
+}
+
+export function renderMotoristasTrazi({ motoristas, categorias, rotulos }: MotoristasTrazi) {
+  const nameOf = (category: string) => TRAZI_CATEGORIA_NOME[category] ?? rotulos[category] ?? category;
+  const cells = ({ sub, name, vehicle, plate, city, online, categoria, corridas, ganhos_cents, verified }: MotoristaTrazi) => [
+    html`<b><bdi>${name}</bdi></b><span class="meta">${vehicle || 'veículo não informado'}${plate && ` · ${plate}`}${city && ` · ${city}`}${online && html` · ${mark('online', 'good')}`}</span>`,
+    html`
+      <select data-trazi-categoria="${sub}" aria-label="Categoria de ${name}">
+        <option value="">Sem categoria (todas)</option>
+        ${categorias.map((category) => html`<option value="${category}" ${category === categoria && html`selected`}>${nameOf(category)}</option>`)}
+      </select>`,
+    corridas || 0,
+    reaisMoeda(ganhos_cents),
+    verified
+      ? html`${mark('verificado', 'good')} <button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="0">Remover verificação</button>`
+      : html`${mark('em análise')} <button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="1">Verificar</button>`,
+  ];
+  const columns = ['Motorista', 'Categoria', 'Corridas', 'Ganhos', 'Situação'];
+  redraw(driversBox, motoristas.length ? table(columns, motoristas.map(cells)) : nothing('Nenhum motorista cadastrado no Trazi ainda.'));
+}
+
+export async function salvarMotoristaTrazi(sub: string, dados: { categoria: string } | { verificado: 0 | 1 }) {
+  await api('/api/admin/trazi/motoristas', { method: 'POST', body: { sub, ...dados } });
+  await carregarMotoristasTrazi();
+}
+
+driversBox.addEventListener('change', async ({ target }) => {
+  const select = target as HTMLSelectElement;
+  const { value: categoria, selectedOptions } = select;
+  if (!select.dataset.traziCategoria) return;
+  const name = selectedOptions[0]?.textContent;
+  select.disabled = true;
+  try {
+    await salvarMotoristaTrazi(select.dataset.traziCategoria, { categoria });
+    toast(categoria ? `Categoria: ${name}.` : 'Motorista liberado para todas as modalidades.');
+  } catch (error) {
+    // Back to what holds: a refused choice would look like a saved one.
+    for (const option of select.options) option.selected = option.defaultSelected;
+    toast(errorText(error, 'Não foi possível salvar a categoria.'));
+  }
+  select.disabled = false;
+});
+
+onAction(
+  'data-trazi-verificar',
+  async (sub, { dataset }) => {
+    const verificado = dataset.valor === '1' ? 1 : 0;
+    await salvarMotoristaTrazi(sub, { verificado });
+    toast(verificado ? 'Motorista verificado.' : 'Verificação removida.');
+  },
+  'Não foi possível salvar.',
+);
+
+/** Both lists; a failure of one stands in its place and leaves the other. */
+export async function carregarTrazi() {
+  const showFailure = (error: unknown) => redraw(queue, nothing(errorText(error, 'Falha ao carregar cadastros.')));
+  await Promise.all([carregarMotoristasTrazi(), carregarFilaTrazi().catch(showFailure)]);
+}
+
+for (const [selector, load, done] of [
+  ['#trazi-atualizar', carregarTrazi, 'Fila atualizada.'],
+  ['#trazi-motoristas-atualizar', carregarMotoristasTrazi, 'Motoristas atualizados.'],
+] as const) {
+  const button = must<HTMLButtonElement>(selector);
+  button.addEventListener('click', () =>
+    withBusyButton(button, async () => {
+      await load();
+      toast(done);
+    }),
+  );
+}
+
+onLoad('trazi', carregarTrazi);

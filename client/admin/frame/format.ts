@@ -1,0 +1,33 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
+
+const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
+
+export const R$ = (cents?: number | null) => currency.format((cents ?? 0) / 100);
+export const reais = (cents?: number | null) => ((cents ?? 0) / 100).toFixed(2).replace('.', ',');
+export const reaisMoeda = (cents?: number | null) => `R$ ${reais(cents)}`;
+
+export const data = (ms?: number | null) => (ms ? new Date(ms).toLocaleDateString('pt-BR') : '—');
+
+export const dataHora = (ms?: number | null) =>
+  ms ? new Date(ms).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' }) : '—';
+
+/** How long ago something was; from a week on, its date. */
+export function quando(ms?: number | null, now = Date.now()) {
+  if (!ms || !Number.isFinite(ms)) return '—';
+  const age = now - ms;
+  if (age < MINUTE_MS) return 'agora';
+  if (age < HOUR_MS) return `${Math.round(age / MINUTE_MS)} min atrás`;
+  if (age < DAY_MS) return `${Math.round(age / HOUR_MS)} h atrás`;
+  return age < 7 * DAY_MS ? `${Math.round(age / DAY_MS)} d atrás` : data(ms);
+}
+
+const DEVICES = new Map([
+  ['mobile', '📱 celular'],
+  ['tablet', '📱 tablet'],
+  ['desktop', '💻 computador'],
+]);
+
+export const aparelhoNome = (kind?: string | null) => (kind ? (DEVICES.get(kind.toLowerCase()) ?? kind) : '—');
+
+/** 12345 as "12.345". */
+export const thousands = (count?: number | null) => (count ?? 0).toLocaleString('pt-BR');

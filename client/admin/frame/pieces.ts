@@ -1,0 +1,26 @@
+import { html, type Markup, type Value } from '../../shell/html';
+
+/** Numbers at a glance: what each counts, how many, and what else there is to say about it. */
+export const figures = (list: [label: string, value: Value, hint: Value][]) =>
+  html`<dl class="figures">${list.map(([label, value, hint]) => html`<div><dt>${label}</dt><dd><b>${value}</b> <span class="meta">${hint}</span></dd></div>`)}</dl>`;
+
+/** A table, of which each row is a card where the columns have no room. */
+export const table = (columns: string[], rows: Value[][]) => html`
+  <div class="table-room">
+    <table class="data">
+      <thead><tr>${columns.map((column) => html`<th scope="col">${column}</th>`)}</tr></thead>
+      <tbody>${rows.map((cells) => html`<tr>${cells.map((cell, index) => html`<td data-label="${columns[index]}">${cell}</td>`)}</tr>`)}</tbody>
+    </table>
+  </div>`;
+
+export type Tone = '' | 'good' | 'bad' | 'warn' | 'info';
+
+/** A state in a word or two. */
+export const mark = (text: Value, tone: Tone = '') => html`<span class="mark ${tone}">${text}</span>`;
+
+/** What stands where a list is empty. */
+export const nothing = (text: string) => html`<p class="meta nothing">${text}</p>`;
+
+/** A headed part of a panel, with a small note beside its title. */
+export const block = (title: string, note: Value, content: Markup) =>
+  html`<section class="card"><div class="card-head"><h3>${title}</h3>${note && html`<span class="meta">${note}</span>`}</div>${content}</section>`;

@@ -1,0 +1,78 @@
+import { must } from '../../shell/dom/query';
+import { tabs } from '../../shell/ui/tabs';
+import { ACESSO, pode } from './access';
+
+/** What each tab asks for. The tabs themselves are in the page. */
+const TABS_PERMISSAO: Record<string, string> = {
+  audiencia: 'painel',
+  radar: 'painel',
+  metricas: 'painel',
+  users: 'usuarios',
+  equipe: 'equipe',
+  reports: 'denuncias',
+  papo: 'equipe',
+  market: 'financeiro',
+  ads: 'financeiro',
+  marcas: 'financeiro',
+  momentos: 'financeiro',
+  payments: 'financeiro',
+  moderation: 'moderacao',
+  precos: 'financeiro',
+  planos: 'financeiro',
+  trazi: 'financeiro',
+  operacao: 'painel',
+  acesso: 'financeiro',
+};
+
+type Loader = () => unknown;
+
+const loaders = new Map<string, Loader[]>();
+/** What every reload brings anew, whichever tab is open, before the tab's own. */
+const always: Loader[] = [];
+
+/** A panel says how it is loaded. The loaders of one tab run one after the other, in the order in which they were given. */
+export const onLoad = (tab: string, ...load: Loader[]) => loaders.set(tab, [...(loaders.get(tab) ?? []), ...load]);
+export const onEveryLoad = (load: Loader) => always.push(load);
+
+const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('#abas [data-tab]')];
+
+export const abaAtiva = () => buttons().find((tab) => tab.ariaSelected === 'true')?.dataset.tab;
+
+const select = tabs(must('#abas'), () => atualizarTudo().catch(() => {})); // the panel keeps what it showed
+
+/** Shows a tab's panel alone, and loads nothing. */
+export function ativarAbaPainel(key: string) {
+  select(key);
+  buttons()
+    .find((tab) => tab.dataset.tab === key)
+    ?.scrollIntoView({ block: 'nearest', inline: 'center' });
+}
+
+/** Shows what this member of staff may open. */
+export function aplicarAcesso() {
+  const { nome, cargo, nivel } = ACESSO;
+  const who = must('#adm-quem');
+  who.textContent = `${nome || 'equipe'} · ${cargo || '—'} · nível ${nivel}`;
+  who.hidden = false;
+  for (const tab of buttons()) {
+    const permission = TABS_PERMISSAO[tab.dataset.tab ?? ''];
+    tab.hidden = !!permission && !pode(permission);
+  }
+  const shown = buttons().filter(({ hidden }) => !hidden);
+  const active = shown.find(({ ariaSelected }) => ariaSelected === 'true') ?? shown[0];
+  ativarAbaPainel(active?.dataset.tab ?? '');
+}
+
+/** Brings up to date what stands beside every panel, and leaves the panel itself alone. */
+export async function refreshSummary() {
+  for (const load of always) await load();
+}
+
+/** Brings what is on the screen up to date. */
+export async function atualizarTudo() {
+  await refreshSummary();
+  for (const load of loaders.get(abaAtiva() ?? 'audiencia') ?? []) await load();
+}
+
+/** Sets a tab's counter: "(3)", or nothing for none. */
+export const setCounter = (tab: string, count = 0) => (must(`#badge-${tab}`).textContent = count > 0 ? `(${count})` : '');

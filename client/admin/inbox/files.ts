@@ -1,0 +1,64 @@
+import { must } from '../../shell/dom/query';
+import { enviarArquivoComProgresso, RequestFailure } from '../../shell/request';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { api, errorText } from '../frame/request';
+import { toast } from '../frame/sheets';
+import { abrirPapo, enableSending, papoEstado } from './inbox';
+
+const IMAGES = ['image/jpeg', 'image/png', 'image/webp'];
+const MEGABYTE = 1024 * 1024;
+
+const attach = must<HTMLButtonElement>('#papo-anexar');
+const picker = must<HTMLInputElement>('#papo-arquivo');
+
+interface Stored {
+  key?: string;
+  mime?: string;
+  name?: string;
+  size?: number;
+  error?: string;
+}
+
+async function uploadFile(file: File) {
+  const form = new FormData();
+  form.append('image', file, file.name || 'arquivo');
+  form.append('target', 'dm');
+  const stored = (await enviarArquivoComProgresso('/api/upload', form)).data as Stored | null;
+  if (!stored?.key) throw new RequestFailure(stored?.error || 'Falha ao enviar o arquivo.', null);
+  return stored;
+}
+
+/** Sends a picture or a document, which the other person can open once. */
+async function papoEnviarArquivo(file: File | undefined) {
+  const id = papoEstado.ativa;
+  if (!file || !id || !papoEstado.aberta) return;
+  const isDocument = file.type === 'application/pdf';
+  if (!isDocument && !IMAGES.includes(file.type)) return toast('Envie imagem (JPG, PNG, WebP) ou documento PDF.');
+  const limit = isDocument ? 12 : 8;
+  if (file.size > limit * MEGABYTE) return toast(`Arquivo grande demais (máx. ${limit} MB).`);
+  await withBusyButton(
+    attach,
+    async () => {
+      const { key, mime, name, size } = await uploadFile(file);
+      const body = {
+        kind: isDocument ? 'file' : 'image',
+        mediaKey: key,
+        mediaType: mime || file.type,
+        mediaName: name || file.name,
+        mediaSize: size ?? file.size,
+      };
+      await api(`/api/admin/papo/${id}`, { method: 'POST', body });
+      toast(isDocument ? 'Documento enviado.' : 'Imagem enviada.');
+      if (id === papoEstado.ativa) await abrirPapo(id);
+    },
+    (error) => toast(errorText(error, 'Não foi possível enviar o arquivo.')),
+  );
+  enableSending();
+}
+
+attach.addEventListener('click', () => picker.click());
+picker.addEventListener('change', () => {
+  const [file] = picker.files ?? [];
+  picker.value = '';
+  void papoEnviarArquivo(file);
+});

@@ -1,0 +1,191 @@
+import './inbox.css';
+import { MINUTE_MS } from '../../../common/time';
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html, put } from '../../shell/html';
+import { withBusyButton } from '../../shell/ui/busy-button';
+import { pode } from '../frame/access';
+import { onAction } from '../frame/actions';
+import { nothing } from '../frame/pieces';
+import { api, errorText } from '../frame/request';
+import { toast } from '../frame/sheets';
+import { abaAtiva, ativarAbaPainel, onEveryLoad, onLoad, setCounter } from '../frame/tabs';
+import type { ConversaPapo, NotificacaoPapo, Papo, PapoAberto } from '../records';
+import { conversationRow, message, notificationLine } from './rows';
+
+interface Estado {
+  conversas: ConversaPapo[];
+  ativa: number | null;
+  /** Whether the active conversation stands on the screen, so that something can be sent. */
+  aberta: boolean;
+}
+
+export const papoEstado: Estado = { conversas: [], ativa: null, aberta: false };
+
+/** What was begun in each conversation and not sent. */
+const drafts = new Map<number, string>();
+
+const inbox = must('#papo');
+const title = must('#papo-titulo');
+const owner = must('#papo-dono');
+const log = must('#papo-msgs');
+const input = must<HTMLInputElement>('#papo-input');
+const send = must<HTMLButtonElement>('#papo-enviar');
+const attach = must<HTMLButtonElement>('#papo-anexar');
+
+/** Brings the list, the notices and the tab's counter up to date. Never fails: a silent failure changes nothing. */
+export async function carregarPapo(silencioso = false) {
+  if (!pode('equipe')) return;
+  try {
+    const { conversas, naoLidas, notificacoes, naoLidasNotif } = await api<Papo>('/api/admin/papo');
+    papoEstado.conversas = conversas;
+    setCounter('papo', naoLidas);
+    renderPapoLista();
+    renderPapoNotifs(notificacoes);
+    must('#papo-notif-lidas').classList.toggle('quiet', !naoLidasNotif);
+  } catch (error) {
+    if (!silencioso) redraw(must('#papo-lista'), nothing(errorText(error, 'Falha ao carregar o Devu Vave.')));
+  }
+}
+
+function renderPapoLista() {
+  const { conversas, ativa } = papoEstado;
+  const none = 'Nenhuma conversa ainda. Use “Falar com alguém” ou espere alguém chamar a Voralê.';
+  redraw(must('#papo-lista'), conversas.length ? html`${conversas.map((one) => conversationRow(one, one.id === ativa))}` : nothing(none));
+}
+
+const renderPapoNotifs = (list: NotificacaoPapo[]) =>
+  redraw(must('#papo-notifs'), list.length ? html`${list.map(notificationLine)}` : nothing('Nenhuma notificação de trabalho.'));
+
+/** Also called when something was sent: a busy button enables itself again, and another conversation may be loading by now. */
+export function enableSending(enabled = papoEstado.aberta) {
+  papoEstado.aberta = enabled;
+  input.disabled = send.disabled = attach.disabled = !enabled;
+}
+
+/**
+ * Opens a conversation, or reads the open one again. Until it stands on the screen nothing can be sent, and the reply of one
+ * that was left meanwhile is dropped: so no answer reaches the wrong person.
+ */
+export async function abrirPapo(id: number) {
+  if (id !== papoEstado.ativa) {
+    if (papoEstado.ativa) drafts.set(papoEstado.ativa, input.value);
+    papoEstado.ativa = id;
+    input.value = drafts.get(id) ?? '';
+    enableSending(false);
+    title.textContent = owner.textContent = '';
+    put(log, nothing('Carregando…'));
+  }
+  inbox.classList.add('talking');
+  renderPapoLista();
+  try {
+    const open = await api<PapoAberto>(`/api/admin/papo/${id}`);
+    if (id !== papoEstado.ativa) return;
+    const { peer, dono, mensagens } = open;
+    title.textContent = [peer.name, peer.username && `@${peer.username}`].filter(Boolean).join(' ');
+    owner.textContent = `respondendo como ${dono.name}`;
+    put(
+      log,
+      mensagens.length ? html`${mensagens.map((one) => message(one, open))}` : nothing('Nenhuma mensagem ainda. Escreva a primeira.'),
+    );
+    log.scrollTop = log.scrollHeight;
+    enableSending(true);
+    await carregarPapo(true);
+  } catch (error) {
+    if (id === papoEstado.ativa) put(log, nothing(errorText(error, 'Não foi possível abrir a conversa.')));
+  }
+}
+
+async function enviarPapo() {
+  const id = papoEstado.ativa;
+  const texto = input.value.trim();
+  if (!id || !texto || !papoEstado.aberta) return;
+  input.disabled = true;
+  await withBusyButton(
+    send,
+    async () => {
+      await api(`/api/admin/papo/${id}`, { method: 'POST', body: { texto } });
+      drafts.delete(id);
+      if (id !== papoEstado.ativa) return;
+      input.value = '';
+      await abrirPapo(id);
+    },
+    (error) => toast(errorText(error, 'Não foi possível enviar a mensagem.')),
+  );
+  enableSending();
+  if (id === papoEstado.ativa) input.focus();
+}
+
+/** Opens the network's conversation with somebody, and starts it where there is none (`convId` 0). */
+export async function falarCom(sub: string, convId = 0) {
+  if (!sub) return;
+  try {
+    const id = convId || (await api<{ convId?: number }>('/api/admin/papo/nova', { method: 'POST', body: { sub } })).convId;
+    if (!id) return toast('Não foi possível abrir a conversa.');
+    must('#papo-nova-box').hidden = true;
+    must('#papo-nova').ariaExpanded = 'false';
+    await carregarPapo(true);
+    await abrirPapo(id);
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível abrir a conversa.'));
+  }
+}
+
+/** From the list of users or somebody's record. */
+export async function papoComUsuario(sub: string) {
+  if (!sub) return;
+  if (!pode('equipe')) return toast('Sua prioridade não abre o Devu Vave.');
+  document.querySelector<HTMLDialogElement>('#adm-modal')?.close();
+  ativarAbaPainel('papo');
+  await falarCom(sub, 0);
+  input.focus();
+}
+
+onAction('data-papo', papoComUsuario);
+
+must('#panel-papo').addEventListener('click', ({ target }) => {
+  const row = (target as Element).closest<HTMLElement>('[data-conversa]');
+  if (row) void abrirPapo(Number(row.dataset.conversa));
+});
+
+send.addEventListener('click', () => void enviarPapo());
+input.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter' || event.isComposing) return;
+  event.preventDefault();
+  void enviarPapo();
+});
+
+must('#papo-voltar').addEventListener('click', () => {
+  inbox.classList.remove('talking');
+  document.querySelector<HTMLElement>('#papo-lista [aria-current]')?.focus();
+});
+
+const reload = must<HTMLButtonElement>('#papo-atualizar');
+reload.addEventListener('click', () =>
+  withBusyButton(reload, async () => {
+    await carregarPapo();
+    toast('Devu Vave atualizado.');
+  }),
+);
+
+const readAll = must<HTMLButtonElement>('#papo-notif-lidas');
+readAll.addEventListener('click', () =>
+  withBusyButton(
+    readAll,
+    async () => {
+      await api('/api/admin/notificacoes-lidas', { method: 'POST' });
+      await carregarPapo(true);
+      toast('Notificações marcadas como lidas.');
+    },
+    (error) => toast(errorText(error, 'Não foi possível marcar as notificações.')),
+  ),
+);
+
+onLoad('papo', () => carregarPapo());
+// The counter is kept on every tab.
+onEveryLoad(() => {
+  if (abaAtiva() !== 'papo') void carregarPapo(true);
+});
+window.setInterval(() => {
+  if (!must('#app').hidden && document.visibilityState === 'visible') void carregarPapo(true);
+}, MINUTE_MS);

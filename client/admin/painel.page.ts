@@ -1,0 +1,56 @@
+import { must } from '../shell/dom/query';
+import { RequestFailure } from '../shell/request';
+import { withBusyButton } from '../shell/ui/busy-button';
+import { ACESSO } from './frame/access';
+import { api } from './frame/request';
+import { toast } from './frame/sheets';
+import { aplicarAcesso, atualizarTudo } from './frame/tabs';
+import type { AcessoStaff } from './records';
+import './panel.css';
+import './audience/audience';
+import './audience/metrics';
+import './content/ads';
+import './content/brands';
+import './content/market';
+import './content/moments';
+import './desk/dispatch';
+import './desk/operation';
+import './desk/registrations';
+import './inbox/contacts';
+import './inbox/files';
+import './inbox/inbox';
+import './overview/overview';
+import './plans/plans';
+import './prices/fares';
+import './prices/payments';
+import './prices/prices';
+import './radar/radar';
+import './reports/moderation';
+import './reports/reports';
+import './staff/own-access';
+import './staff/staff';
+import './users/record';
+import './users/users';
+
+const refresh = must<HTMLButtonElement>('#btn-refresh');
+refresh.addEventListener('click', () =>
+  withBusyButton(refresh, async () => {
+    await atualizarTudo();
+    toast('Dados atualizados.');
+  }),
+);
+
+async function boot() {
+  try {
+    Object.assign(ACESSO, await api<AcessoStaff>('/api/admin/eu'));
+    aplicarAcesso();
+    must('#app').hidden = false;
+    await atualizarTudo();
+  } catch (error) {
+    const status = error instanceof RequestFailure && error.status;
+    must('#gate').hidden = status !== 403;
+    if (status !== 401 && status !== 403) toast('Falha ao carregar o painel.');
+  }
+}
+
+void boot();

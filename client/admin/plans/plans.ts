@@ -1,0 +1,174 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { onAction } from '../frame/actions';
+import { data, R$, reais } from '../frame/format';
+import { onSubmit, setNotice, valuesOf } from '../frame/forms';
+import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
+import { api } from '../frame/request';
+import { confirmarAdmin, toast } from '../frame/sheets';
+import { onLoad } from '../frame/tabs';
+import { typedCents } from '../frame/typed-number';
+import { drawMapUsage } from './map-usage';
+import type { Assinatura, Fatura, PlanosTrazi, PlanoTrazi, UsoMapas } from './records';
+import './plans.css';
+
+const form = must<HTMLFormElement>('#plano-form');
+const notice = must('#plano-aviso');
+const editor = must<HTMLDetailsElement>('#plano-editar');
+const code = must<HTMLInputElement>('#plano-code');
+
+const NEW_PLAN: PlanoTrazi = {
+  code: '',
+  nome: '',
+  publico: 'todos',
+  precoCents: 3000,
+  dias: 30,
+  anualCents: 30000,
+  anualDias: 365,
+  ordem: 10,
+  ativo: true,
+  entitlements: { selo: true, trazi: true, limites: 'selo' },
+};
+
+/** The catalogue as it was last read. */
+let planosCache: PlanoTrazi[] = [];
+
+export async function carregarPlanos() {
+  const { planos, resumo, assinaturas, faturas } = await api<PlanosTrazi>('/api/admin/trazi/planos');
+  planosCache = planos;
+  const { total, ativas, inadimplentes, receitaMensalCents } = resumo;
+  redraw(
+    must('#planos-resumo'),
+    figures([
+      ['Assinaturas', total, 'vínculos de plano'],
+      ['Ativas', ativas, 'com período em dia'],
+      ['Inadimplentes', inadimplentes, 'vencidas ou suspensas'],
+      ['Receita mensal', R$(receitaMensalCents), 'soma dos planos ativos'],
+    ]),
+  );
+  redraw(must('#planos-assinaturas'), assinaturas.length ? subscriptionTable(assinaturas) : nothing('Nenhuma assinatura ainda.'));
+  redraw(must('#planos-lista'), planos.length ? planTable(planos) : nothing('Nenhum plano cadastrado.'));
+  redraw(must('#planos-faturas'), faturas.length ? invoiceTable(faturas) : nothing('Nenhuma fatura ainda.'));
+  if (planos[0] && !code.value) planosPreencherForm(planos[0]);
+  drawMapUsage(await api<UsoMapas>('/api/admin/trazi/api-usage').catch(() => undefined)); // it says so itself
+}
+
+const planTable = (planos: PlanoTrazi[]) =>
+  table(
+    ['Código', 'Nome', 'Público', 'Mensal', 'Anual', 'Status', 'Ações'],
+    planos.map((plan) => [
+      html`<code>${plan.code}</code>`,
+      html`${plan.nome}<span class="meta">${JSON.stringify(plan.entitlements)}</span>`,
+      plan.publico,
+      R$(plan.precoCents),
+      R$(plan.anualCents),
+      plan.ativo ? mark('ativo', 'good') : mark('inativo'),
+      html`<button class="btn small quiet" data-plano-editar="${plan.code}" aria-label="Editar ${plan.nome}">Editar</button>`,
+    ]),
+  );
+
+const subscriptionTable = (assinaturas: Assinatura[]) =>
+  table(
+    ['Pessoa', 'Plano', 'Status', 'Fim do período', 'Ações'],
+    assinaturas.map(({ nome, email, sub, plano, vencida, status, fimPeriodo }) => [
+      html`<b><bdi>${nome}</bdi></b><span class="meta">${email || sub}</span>`,
+      plano?.nome || plano?.code || '—',
+      html`${vencida ? mark('vencida', 'bad') : mark('ativa', 'good')}<span class="meta">${status}</span>`,
+      data(fimPeriodo),
+      html`<button class="btn small quiet ${!vencida && 'danger'}" data-assinatura-status="${sub}" data-status="${vencida ? 'ativa' : 'inadimplente'}">${vencida ? 'Reativar' : 'Suspender'}</button>`,
+    ]),
+  );
+
+const INVOICE_TONES: Record<string, Tone> = { pago: 'good', pendente: '' };
+
+const invoiceTable = (faturas: Fatura[]) =>
+  table(
+    ['Pessoa', 'Plano', 'Valor', 'Status', 'Vencimento', 'Gateway'],
+    faturas.map(({ nome, plano, valorCents, status, vencimento, gateway }) => [
+      html`<bdi>${nome}</bdi>`,
+      plano,
+      R$(valorCents),
+      mark(status, INVOICE_TONES[status] ?? 'bad'),
+      data(vencimento),
+      gateway || '—',
+    ]),
+  );
+
+/** Without a plan the form holds what a new one begins with. */
+export function planosPreencherForm(plan: PlanoTrazi | null) {
+  const { nome, publico, precoCents, dias, anualCents, anualDias, ordem, ativo, entitlements } = plan ?? NEW_PLAN;
+  const values = {
+    code: plan?.code ?? '',
+    name: nome,
+    audience: publico,
+    priceCents: reais(precoCents),
+    days: dias,
+    annualCents: reais(anualCents),
+    annualDays: anualDias,
+    sort: ordem,
+    entitlements: JSON.stringify(entitlements, null, 2),
+  };
+  for (const [name, value] of Object.entries(values)) (form.elements.namedItem(name) as HTMLInputElement).value = String(value);
+  (form.elements.namedItem('active') as HTMLInputElement).checked = ativo;
+  code.readOnly = !!plan;
+  setNotice(notice, plan ? `Editando ${plan.code}` : 'Novo plano');
+}
+
+export function planosLimparForm() {
+  planosPreencherForm(null);
+  code.focus();
+}
+
+must('#plano-novo').addEventListener('click', planosLimparForm);
+
+onAction('data-plano-editar', async (wanted) => {
+  planosPreencherForm(planosCache.find((plan) => plan.code === wanted) ?? null);
+  editor.open = true;
+  editor.scrollIntoView({ block: 'nearest' });
+});
+
+function parseObject(typed: string) {
+  try {
+    const value: unknown = JSON.parse(typed.trim() || '{}');
+    return typeof value === 'object' && !Array.isArray(value) ? value : null;
+  } catch {
+    return null; // the form says so
+  }
+}
+
+onSubmit(
+  form,
+  async () => {
+    const typed = valuesOf(form);
+    const entitlements = parseObject(typed.entitlements ?? '');
+    if (!entitlements) return setNotice(notice, 'Entitlements precisa ser JSON válido.', true);
+    const body = {
+      code: typed.code?.trim().toLowerCase(),
+      name: typed.name?.trim(),
+      audience: typed.audience,
+      priceCents: typedCents(typed.priceCents ?? ''), // null in JSON for what is no amount: the server refuses it with a text
+      days: Number(typed.days),
+      annualCents: typedCents(typed.annualCents ?? ''),
+      annualDays: Number(typed.annualDays),
+      sort: Number(typed.sort),
+      active: 'active' in typed,
+      entitlements,
+    };
+    const { plano } = await api<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', { method: 'POST', body });
+    toast('Plano salvo.');
+    await carregarPlanos();
+    planosPreencherForm(plano);
+  },
+  { fallback: 'Não foi possível salvar o plano.', notice },
+);
+
+onAction('data-assinatura-status', async (sub, { dataset: { status } }) => {
+  const [verb, done] = status === 'ativa' ? ['Reativar', 'Assinatura reativada.'] : ['Suspender', 'Assinatura suspensa.'];
+  if (!(await confirmarAdmin(`${verb} esta assinatura?`, verb, 'O acesso ao Rove Divi muda na hora.'))) return;
+  await api(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { method: 'POST', body: { status } });
+  toast(done);
+  await carregarPlanos();
+});
+
+onLoad('planos', carregarPlanos);

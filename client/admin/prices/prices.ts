@@ -1,0 +1,47 @@
+import { fmtReais } from '../../../common/money';
+import { must } from '../../shell/dom/query';
+import { reais } from '../frame/format';
+import { onSubmit, setNotice } from '../frame/forms';
+import { api } from '../frame/request';
+import { toast } from '../frame/sheets';
+import { onLoad, refreshSummary } from '../frame/tabs';
+import { carregarPrecosTrazi } from './fares';
+import { requireAmount, requireNumber } from './fields';
+import type { PrecosPlataforma } from './records';
+import './prices.css';
+
+const form = must<HTMLFormElement>('#precos-form');
+const notice = must('#precos-aviso');
+
+const isMoney = (name: string) => name.endsWith('_cents');
+
+export async function carregarPrecos() {
+  const { precos } = await api<{ precos: PrecosPlataforma }>('/api/admin/precos');
+  for (const [name, value] of Object.entries(precos)) {
+    const field = form.elements.namedItem(name);
+    if (field instanceof HTMLInputElement) field.value = isMoney(name) ? reais(value) : String(value);
+  }
+  const { selo_mensal_cents: month = 0, selo_anual_cents: year = 0 } = precos;
+  must('#trazi-precos-selo').textContent = ` (${fmtReais(month)}/mês ou ${fmtReais(year)}/ano)`;
+  setNotice(notice, '');
+}
+
+onSubmit(
+  form,
+  async () => {
+    const body: PrecosPlataforma = {};
+    for (const field of form.querySelectorAll('input')) {
+      const read = isMoney(field.name) ? requireAmount : requireNumber;
+      body[field.name] = Math.round(read(field, field.labels?.[0]?.textContent || field.name));
+    }
+    await api('/api/admin/precos', { method: 'POST', body });
+    toast('Preços salvos. Já valem no site.');
+    await refreshSummary();
+    await carregarPrecos();
+    setNotice(notice, 'Atualizado agora.');
+  },
+  { fallback: 'Não foi possível salvar os preços.', notice },
+);
+
+// One after the other: the fares stand below, and name the badge's price.
+onLoad('precos', carregarPrecos, carregarPrecosTrazi);

@@ -1,0 +1,24 @@
+import type { VeiculoTrazi } from '../../trazi/records';
+
+/** What the network charges, and for how long: names ending in "_cents" are money. */
+export type PrecosPlataforma = Record<string, number>;
+
+export interface Pagamento {
+  created_at: number;
+  /** Whatever is neither "badge" nor "market" is advertising. */
+  kind: string;
+  /** Who paid; a company may have no account. */
+  name: string | null;
+  sub: string | null;
+  note: string;
+  amount_cents: number;
+}
+
+/** The fares of rides and deliveries, and how the form calls them. */
+export interface TarifasTrazi {
+  categorias: VeiculoTrazi[];
+  campos: string[];
+  /** For categories and fields. */
+  rotulos: Record<string, string>;
+  precos: Record<string, Record<string, number>>;
+}

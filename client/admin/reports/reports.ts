@@ -1,0 +1,104 @@
+import './reports.css';
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html, type Markup, type Value } from '../../shell/html';
+import { pode } from '../frame/access';
+import { onAction } from '../frame/actions';
+import { dataHora } from '../frame/format';
+import { nothing } from '../frame/pieces';
+import { api, errorText } from '../frame/request';
+import { pedirValor, toast } from '../frame/sheets';
+import { atualizarTudo, onLoad } from '../frame/tabs';
+import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../records';
+
+const EXCERPT_LENGTH = 400;
+
+/** Each list comes by itself, so a failure hides only its own; "none" is said only when both have been read. */
+export async function carregarDenuncias() {
+  const [posts, groups] = await Promise.all([
+    api<Denuncias<DenunciaPost>>('/api/admin/reports?status=pending').catch(() => null),
+    api<Denuncias<DenunciaGrupo>>('/api/admin/group-reports?status=pending').catch(() => null),
+  ]);
+  const lists = [section('Publicações', posts, postReport), section('Grupos', groups, groupReport)];
+  const failed = (!posts || !groups) && html`<p class="notice" role="status">Não foi possível carregar as denúncias.</p>`;
+  const none = !failed && !posts?.total && !groups?.total;
+  redraw(must('#reports-box'), none ? nothing('Nenhuma denúncia pendente. 🎉') : html`${failed}${lists}`);
+}
+
+const section = <Report>(title: string, list: Denuncias<Report> | null, draw: (report: Report) => Markup) =>
+  !!list?.reports.length && html`<h2>${title} (${list.total})</h2>${list.reports.map(draw)}`;
+
+interface Drawn {
+  report: DenunciaPost | DenunciaGrupo;
+  who: Value;
+  where: string;
+  said: string;
+  ways: Value;
+}
+
+const reportCard = ({ report: { id, reason, created_at, reporter_name }, who, where, said, ways }: Drawn) => html`
+  <article class="report" aria-label="Denúncia #${id}">
+    <p class="meta">Denúncia #${id} · motivo: <b>${reason}</b> · ${dataHora(created_at)} · denunciado por <bdi>${reporter_name || '—'}</bdi></p>
+    <p><b><bdi>${who || '—'}</bdi></b> <span class="meta">· ${where}</span></p>
+    ${said && html`<p class="said">${excerpt(said, EXCERPT_LENGTH)}</p>`}
+    <p class="ways">${ways}</p>
+  </article>`;
+
+/** The beginning of a text, without half an emoji at its end. */
+export const excerpt = (text: string, length: number) => text.slice(0, length).toWellFormed();
+
+const postReport = (report: DenunciaPost) =>
+  reportCard({
+    report,
+    who: report.author_name || report.author_sub,
+    where: report.city,
+    said: report.body,
+    ways: html`
+      ${pode('remover') && html`<button class="btn small quiet danger" data-remove-post="${report.post_id}">Remover post</button>`}
+      ${pode('bloquear') && html`<button class="btn small quiet danger" data-report="${report.id}" data-action="block">Bloquear autor</button>`}
+      <button class="btn small quiet" data-report="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
+  });
+
+const groupReport = (report: DenunciaGrupo) =>
+  reportCard({
+    report,
+    who: report.target_nome || report.target_sub,
+    where: `grupo #${report.group_id}`,
+    said: report.message_body,
+    ways: html`
+      ${pode('bloquear') && report.target_sub && html`<button class="btn small quiet danger" data-report-group="${report.id}" data-action="block">Bloquear alvo</button>`}
+      <button class="btn small quiet" data-report-group="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
+  });
+
+const resolveBy =
+  (calls: string, blocked: string) =>
+  async (id: string, { dataset }: HTMLElement) => {
+    const { action } = dataset;
+    await api(`/api/admin/${calls}/${id}/resolve`, { method: 'POST', body: { action } });
+    toast(action === 'block' ? blocked : 'Denúncia arquivada.');
+    await atualizarTudo();
+  };
+
+onAction('data-report', resolveBy('reports', 'Autor bloqueado e denúncia resolvida.'));
+onAction('data-report-group', resolveBy('group-reports', 'Alvo bloqueado e denúncia resolvida.'));
+
+/** Asks for the reason and removes a post; tells whether it is gone. */
+export async function removerPostAdmin(postId: number) {
+  const desc = 'Motivo (fica registrado para a moderação):';
+  const motivo = await pedirValor('Remover publicação', 'Fora das regras da comunidade', desc, 'Remover');
+  if (motivo === null) return false;
+  try {
+    await api(`/api/posts/${postId}`, { method: 'DELETE', body: { motivo } });
+    toast('Publicação removida.');
+    return true;
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível remover a publicação.'));
+    return false;
+  }
+}
+
+onAction('data-remove-post', async (id) => {
+  if (await removerPostAdmin(Number(id))) await atualizarTudo();
+});
+
+onLoad('reports', carregarDenuncias);

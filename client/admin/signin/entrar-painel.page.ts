@@ -1,0 +1,117 @@
+import { must } from '../../shell/dom/query';
+import './signin.css';
+
+const form = must<HTMLFormElement>('form');
+const notice = must('#aviso');
+const button = must<HTMLButtonElement>('#enviar');
+const [login, senha, codigo] = ['#login', '#camposenha', '#codigo'].map((id) => must<HTMLInputElement>(id)) as [
+  HTMLInputElement,
+  HTMLInputElement,
+  HTMLInputElement,
+];
+const codeBlock = must('#campo-2fa');
+
+/** A request or a wait is under way. */
+let enviando = false;
+let contagem = 0;
+
+function mostrarAviso(text: string) {
+  must('#aviso-texto').textContent = text;
+  notice.hidden = false;
+}
+
+function limparAviso() {
+  notice.hidden = true;
+  must('#aviso-texto').textContent = '';
+  for (const field of [login, senha, codigo]) field.removeAttribute('aria-invalid');
+}
+
+function refuse(field: HTMLInputElement, text: string) {
+  field.ariaInvalid = 'true';
+  mostrarAviso(text);
+  field.focus();
+}
+
+/** What the button says; while it is busy nobody can press it. */
+function setButton(text: string, { busy = false, blocked = false } = {}) {
+  blocked ||= busy;
+  enviando = blocked;
+  button.disabled = blocked;
+  button.ariaBusy = String(busy);
+  must('#enviar-texto').textContent = text;
+}
+
+/** Counts down until the next attempt. */
+function travar(seconds: number) {
+  let left = Math.max(1, Math.ceil(seconds));
+  window.clearInterval(contagem);
+  setButton(`Aguarde ${left}s`, { blocked: true });
+  contagem = window.setInterval(() => {
+    left--;
+    if (left) return setButton(`Aguarde ${left}s`, { blocked: true });
+    window.clearInterval(contagem);
+    setButton('Entrar no painel');
+  }, 1000);
+}
+
+const digits = () => codigo.value.replace(/\D/g, '');
+
+async function signIn() {
+  if (enviando) return;
+  limparAviso();
+  if (!login.value.trim()) {
+    if (!senha.value) senha.ariaInvalid = 'true';
+    return refuse(login, 'Informe o usuário ou e-mail.');
+  }
+  if (!senha.value) return refuse(senha, 'Informe a senha.');
+  if (!codeBlock.hidden && digits().length !== 6) return refuse(codigo, 'Digite os 6 dígitos do app autenticador.');
+  setButton('Verificando…', { busy: true });
+  let reply: Response;
+  try {
+    reply = await fetch('/api/admin/login', {
+      method: 'POST',
+      cache: 'no-store',
+      headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
+      body: JSON.stringify({ login: login.value.trim(), senha: senha.value, codigo: codeBlock.hidden ? '' : digits() }),
+    });
+  } catch {
+    setButton('Entrar no painel');
+    return mostrarAviso('Não consegui falar com o servidor. Confira a conexão e tente de novo.');
+  }
+  const { ok, error, esperar } = await reply.json().catch(() => ({}));
+  if (reply.ok && ok === true) {
+    setButton('Abrindo o painel…', { busy: true });
+    location.replace('/admin');
+  } else if (reply.status === 429) {
+    mostrarAviso(error || 'Muitas tentativas. Espere alguns minutos.');
+    travar(Number(esperar) || 60);
+  } else {
+    setButton('Entrar no painel');
+    senha.value = '';
+    mostrarAviso(error || 'Usuário ou senha inválidos.');
+    senha.focus();
+  }
+}
+
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void signIn();
+});
+form.addEventListener('input', () => notice.hidden || limparAviso());
+
+must('#olho').addEventListener('click', ({ currentTarget }) => {
+  const isShown = senha.type === 'text';
+  senha.type = isShown ? 'password' : 'text';
+  const eye = currentTarget as HTMLElement;
+  eye.ariaPressed = String(!isShown);
+  eye.ariaLabel = isShown ? 'Mostrar senha' : 'Ocultar senha';
+  senha.focus({ preventScroll: true });
+});
+
+(login.value ? senha : login).focus();
+
+fetch('/api/admin/login-meta', { cache: 'no-store', headers: { Accept: 'application/json' } })
+  .then(async (reply) => {
+    codeBlock.hidden = !reply.ok || (await reply.json()).totp !== true;
+  })
+  .catch(() => {}); // without an answer nobody is asked for a code

@@ -1,0 +1,116 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html, put } from '../../shell/html';
+import { avatar } from '../../shell/ui/avatar';
+import { ACESSO, pode } from '../frame/access';
+import { onAction } from '../frame/actions';
+import { data } from '../frame/format';
+import { onSubmit, onTyping, valuesOf } from '../frame/forms';
+import { mark, nothing, table } from '../frame/pieces';
+import { api, errorText } from '../frame/request';
+import { pedirValor, toast } from '../frame/sheets';
+import { onLoad } from '../frame/tabs';
+import type { CargoStaff, MembroStaff } from '../records';
+
+const TOP_LEVEL = 100;
+
+const level = must<HTMLSelectElement>('#equipe-nivel');
+const state = must<HTMLSelectElement>('#equipe-situacao');
+const search = must<HTMLInputElement>('#equipe-q');
+const form = must<HTMLFormElement>('#equipe-form');
+
+interface Equipe {
+  cargos: CargoStaff[];
+  pode_editar: boolean;
+  equipe: MembroStaff[];
+}
+
+export async function carregarEquipe() {
+  if (!pode('equipe')) return;
+  must('#equipe-nova').hidden = form.hidden = ACESSO.nivel < TOP_LEVEL;
+  const query = new URLSearchParams({ q: search.value.trim(), nivel: level.value, situacao: state.value });
+  const reply = await api<Equipe>(`/api/admin/equipe?${query}`);
+  fillRoles(reply.cargos);
+  redraw(must('#equipe-box'), reply.equipe.length ? membersTable(reply) : nothing('Ninguém encontrado com esse filtro.'));
+}
+
+function fillRoles(cargos: CargoStaff[]) {
+  const select = must<HTMLSelectElement>('#equipe-cargo');
+  if (select.options.length || !cargos.length) return;
+  put(
+    select,
+    html`${cargos.map(({ cargo, nome, nivel, resumo }) => html`<option value="${cargo}" title="${resumo}" ${cargo === 'moderador' && html`selected`}>${nome} · nível ${nivel}</option>`)}`,
+  );
+  level.append(...cargos.map(({ nome, nivel }) => new Option(`${nome} (nível ${nivel})`, String(nivel))));
+}
+
+const membersTable = ({ cargos, pode_editar, equipe }: Equipe) =>
+  table(
+    ['Pessoa', 'Prioridade', 'Situação', 'Entrou', 'Ações'],
+    equipe.map((member) => {
+      const { sub, name, username, email, picture, nivel, cargo_nome, ativo, criado_em, criado_por_nome } = member;
+      const isOwn = sub === ACESSO.sub;
+      return [
+        html`<span class="person">${avatar(name, picture, { size: 'small' })}<span><b><bdi>${name}</bdi></b> ${nivel >= TOP_LEVEL && mark('Deus', 'info')} ${isOwn && '(você)'}<span class="meta">${username ? `@${username}` : sub.slice(0, 14)}${email && ` · ${email}`}</span></span></span>`,
+        pode_editar && !(isOwn && nivel >= TOP_LEVEL)
+          ? html`<select data-equipe-cargo="${sub}" aria-label="Prioridade de ${name}">${cargos.map((role) => html`<option value="${role.cargo}" ${role.nivel === nivel && html`selected`}>${role.nome} · ${role.nivel}</option>`)}</select>`
+          : mark(`${cargo_nome} · nível ${nivel}`),
+        ativo ? mark('ativo', 'good') : mark('desativado', 'bad'),
+        html`${data(criado_em)}${criado_por_nome && html`<span class="meta">por ${criado_por_nome}</span>`}`,
+        pode_editar &&
+          html`
+            ${!isOwn && html`<button class="btn small quiet ${ativo && 'danger'}" data-equipe-toggle="${sub}" data-ativo="${ativo ? 0 : 1}">${ativo ? 'Desativar' : 'Reativar'}</button>`}
+            <button class="btn small quiet" data-equipe-senha="${sub}" data-nome="${name}">Nova senha</button>`,
+      ];
+    }),
+  );
+
+const changeMember = (sub: string, body: object) => api(`/api/admin/equipe/${encodeURIComponent(sub)}`, { method: 'POST', body });
+
+must('#equipe-box').addEventListener('change', async ({ target }) => {
+  const select = target as HTMLSelectElement;
+  if (!select.dataset.equipeCargo) return;
+  select.disabled = true;
+  try {
+    await changeMember(select.dataset.equipeCargo, { cargo: select.value });
+    toast('Prioridade atualizada.');
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível mudar a prioridade.'));
+  }
+  select.disabled = false;
+  // Equal markup changes nothing, and a refused choice would stay.
+  for (const option of select.options) option.selected = option.defaultSelected;
+  await carregarEquipe().catch(() => {}); // the list keeps what it showed
+});
+
+onAction('data-equipe-toggle', async (sub, { dataset }) => {
+  const ativo = dataset.ativo === '1';
+  await changeMember(sub, { ativo });
+  toast(ativo ? 'Conta reativada — volta a entrar no painel.' : 'Conta desativada — a pessoa deixa de entrar no painel.');
+  await carregarEquipe();
+});
+
+onAction('data-equipe-senha', async (sub, { dataset }) => {
+  const desc = `Nova senha para ${dataset.nome || 'esta conta'} — mínimo de 8 caracteres. Ela vale para entrar no site e no painel.`;
+  const senha = await pedirValor('Nova senha', '', desc, 'Salvar senha', 'password');
+  if (senha === null) return;
+  await changeMember(sub, { senha });
+  toast('Senha trocada.');
+});
+
+onSubmit(
+  form,
+  async () => {
+    const { usuario, cargo } = await api<{ usuario: string; cargo: string }>('/api/admin/equipe', { method: 'POST', body: valuesOf(form) });
+    form.reset();
+    toast(`Conta criada: @${usuario} · ${cargo}. Já pode entrar no site e no painel.`);
+    await carregarEquipe();
+  },
+  { fallback: 'Não foi possível criar a conta.' },
+);
+
+onTyping(search, 260, () => carregarEquipe().catch(() => {})); // the list keeps what it showed
+for (const filter of [level, state])
+  filter.addEventListener('change', () => carregarEquipe().catch(() => toast('Não foi possível filtrar.')));
+
+onLoad('equipe', carregarEquipe);

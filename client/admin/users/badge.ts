@@ -1,0 +1,92 @@
+import { must } from '../../shell/dom/query';
+import { html } from '../../shell/html';
+import { openSheet } from '../../shell/sheet';
+import { data } from '../frame/format';
+import { setNotice, valuesOf } from '../frame/forms';
+import { api, errorText } from '../frame/request';
+import { toast } from '../frame/sheets';
+import { atualizarTudo } from '../frame/tabs';
+import { typedCents, WRONG_AMOUNT } from '../frame/typed-number';
+
+const SELO_MOTIVOS = ['Teste', 'Parceria', 'Promoção', 'Marketing', 'Cortesia'];
+
+/** How the length of a badge is counted: the field that the server takes, and what people read. */
+const MODES = {
+  dias: { field: 'days', label: 'Por dias', quantity: 'Quantidade de dias', first: '30' },
+  meses: { field: 'months', label: 'Por meses', quantity: 'Quantidade de meses', first: '1' },
+  anos: { field: 'years', label: 'Por anos', quantity: 'Quantidade de anos', first: '1' },
+};
+
+const badgePath = (sub: string) => `/api/admin/users/${encodeURIComponent(sub)}/badge`;
+
+export const removerSelo = (sub: string) => api(badgePath(sub), { method: 'DELETE' });
+
+const typedCount = (typed: string) => Math.max(0, Math.round(Number(typed.replace(',', '.')) || 0));
+
+/** Asks for how long somebody gets the badge, and why. */
+export function abrirSelo(sub: string) {
+  const sheet = openSheet(
+    'Distribuir selo',
+    html`
+      <form class="fields" id="selo-form" novalidate>
+        <p class="meta wide">Escolha o selo, a duração e o motivo. Vale para testes, parcerias, promoções e marketing da própria rede.</p>
+        <p class="field"><label for="selo-modo">Duração</label><select id="selo-modo" name="modo">${Object.entries(MODES).map(([mode, { label }]) => html`<option value="${mode}">${label}</option>`)}<option value="indeterminado">Tempo indeterminado</option></select></p>
+        <p class="field" id="selo-quanto"><label for="selo-quantidade">${MODES.dias.quantity}</label><input id="selo-quantidade" name="quantidade" inputmode="numeric" value="${MODES.dias.first}" autocomplete="off"></p>
+        <p class="field"><label for="selo-motivo">Motivo</label><select id="selo-motivo" name="motivo">${SELO_MOTIVOS.map((reason) => html`<option>${reason}</option>`)}</select></p>
+        <p class="field"><label for="selo-valor">Valor recebido (R$) — deixe 0 em cortesia</label><input id="selo-valor" name="valor" inputmode="decimal" value="0" autocomplete="off"></p>
+        <p class="form-notice wide" role="alert"></p>
+        <p class="ways"><button class="btn quiet" type="button" value="close">Cancelar</button><button class="btn quiet danger" type="button" value="remove">Remover selo</button><button class="btn">Aplicar</button></p>
+      </form>`,
+  );
+  const form = must<HTMLFormElement>('#selo-form', sheet);
+  const mode = must<HTMLSelectElement>('#selo-modo', form);
+  const chosenMode = () => MODES[mode.value as keyof typeof MODES] as (typeof MODES)['dias'] | undefined;
+
+  mode.addEventListener('change', () => {
+    const chosen = chosenMode();
+    must('#selo-quanto', form).hidden = !chosen;
+    if (!chosen) return;
+    must('#selo-quanto label', form).textContent = chosen.quantity;
+    must<HTMLInputElement>('#selo-quantidade', form).value = chosen.first;
+  });
+
+  must('[value="close"]', form).addEventListener('click', () => sheet.close());
+  must('[value="remove"]', form).addEventListener('click', () => {
+    sheet.close();
+    void report(async () => {
+      await removerSelo(sub);
+      return 'Selo removido.';
+    });
+  });
+
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const { quantidade = '', motivo, valor = '' } = valuesOf(form);
+    const amount = typedCents(valor);
+    if (!(amount >= 0)) {
+      setNotice(must('.form-notice', form), WRONG_AMOUNT, true);
+      must('#selo-valor', form).focus();
+      return;
+    }
+    const chosen = chosenMode();
+    const body = { badge: 'azul', amount, motivo, indefinite: !chosen, ...(chosen && { [chosen.field]: typedCount(quantidade) }) };
+    sheet.close();
+    void report(async () => {
+      const { indefinido, selo_ate } = await api<{ indefinido: boolean; selo_ate: number | null }>(badgePath(sub), {
+        method: 'POST',
+        body,
+      });
+      return `Selo aplicado ${indefinido ? 'tempo indeterminado' : selo_ate ? `até ${data(selo_ate)}` : ''}.`;
+    });
+  });
+}
+
+/** Says how it went; after a success all that is on the screen is read anew. */
+async function report(change: () => Promise<string>) {
+  try {
+    toast(await change());
+    await atualizarTudo();
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível aplicar o selo.'));
+  }
+}

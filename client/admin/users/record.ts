@@ -1,0 +1,149 @@
+import { copyText } from '../../shell/device/share';
+import { must } from '../../shell/dom/query';
+import { html, put, type Value } from '../../shell/html';
+import { pode } from '../frame/access';
+import { onAction } from '../frame/actions';
+import { aparelhoNome, data, dataHora, quando, R$ } from '../frame/format';
+import { figures, mark, nothing, table } from '../frame/pieces';
+import { api, errorText } from '../frame/request';
+import { modalAdmin, toast } from '../frame/sheets';
+import type { Ficha, PostFicha } from './records';
+import { FEATURES_UI } from './tools';
+import './record.css';
+
+const SHOWN_TEXT = 160;
+
+const path = (sub: string, part = '') => `/api/admin/users/${encodeURIComponent(sub)}${part}`;
+
+/** Opens all that is known of one account. */
+export async function abrirFicha(sub: string) {
+  const ficha = await api<Ficha>(path(sub));
+  const { posts } = await api<{ posts: PostFicha[] }>(path(sub, '/posts')).catch(() => ({ posts: [] }));
+  modalAdmin(`Ficha · ${ficha.usuario?.name || sub}`, record(sub, ficha, posts));
+}
+
+const facts = (list: [label: string, value: Value][]) =>
+  html`<dl class="facts">${list.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value || value === 0 ? value : '—'}</dd></div>`)}</dl>`;
+
+const joined = (parts: (string | null | undefined)[]) => parts.filter(Boolean).join(' · ');
+
+const badgeState = (active: boolean | undefined, until?: number | null) =>
+  active ? `azul ativo${until ? ` até ${data(until)}` : ''}` : 'sem selo';
+
+const record = (sub: string, ficha: Ficha, posts: PostFicha[]) => html`
+  ${person(ficha)}
+  ${pode('equipe') && html`<p class="ways"><button class="btn quiet" data-papo="${sub}">Abrir Devu Vave com ${ficha.usuario.name || 'esta pessoa'}</button></p>`}
+  <h3>De onde veio</h3>
+  ${origin(ficha.cadastro ?? {})}
+  <h3>O que já fez na rede</h3>
+  ${activity(ficha)}
+  <h3>Perfil e selo</h3>
+  ${profile(ficha)}
+  <h3>Uso das ferramentas</h3>
+  ${figures(
+    FEATURES_UI.map(([key, label]) => {
+      const { n = 0, ultimo } = ficha.uso?.[key] ?? {};
+      return [label, n.toLocaleString('pt-BR'), n ? `último: ${quando(ultimo)}` : 'nunca usou'];
+    }),
+  )}
+  <h3>Caminhada da conta</h3>
+  ${
+    ficha.jornada?.length
+      ? html`<ol class="journey">${ficha.jornada.map(({ ts, titulo, n }) => html`<li><time>${data(ts)}</time> ${titulo}${n > 1 && ` · ${n}×`}</li>`)}</ol>`
+      : nothing('Sem marcos registrados.')
+  }
+  <h3>Publicações recentes</h3>
+  ${
+    posts.length
+      ? table(
+          ['Quando', 'Texto', ''],
+          posts.map(({ id, created_at, body, denuncias }) => [
+            html`${quando(created_at)} ${denuncias > 0 && mark(denuncias, 'bad')}`,
+            [...body].slice(0, SHOWN_TEXT).join('') || '(mídia sem texto)',
+            pode('remover') && html`<button class="btn small quiet danger" data-remove-post="${id}">Remover</button>`,
+          ]),
+        )
+      : nothing('Nenhuma publicação.')
+  }
+  <h3>Senha</h3>
+  <p class="meta">Gera um link de uso único (30 min) para a pessoa criar uma senha nova. Mande por WhatsApp ou e-mail se ela esqueceu a senha.</p>
+  <p class="ways"><button class="btn quiet" data-reset-link="${sub}">Gerar link de redefinição</button></p>
+  <p id="reset-link-saida" role="status"></p>
+  <h3>Últimos acessos</h3>
+  ${
+    ficha.acessos?.length
+      ? table(
+          ['Quando', 'Página', 'Aparelho', 'Origem'],
+          ficha.acessos.map((visit) => [quando(visit.created_at), visit.path, aparelhoNome(visit.device), visit.source || 'direto']),
+        )
+      : nothing('Nenhum acesso registrado para esta conta.')
+  }`;
+
+function person({ usuario: u, equipe }: Ficha) {
+  const blocked = html`bloqueado${u.blocked_reason && html` <span class="meta">${u.blocked_reason}</span>`}`;
+  return facts([
+    ['Nome', u.name && html`<bdi>${u.name}</bdi>`],
+    ['@usuário', u.username && `@${u.username}`],
+    ['E-mail', u.email],
+    ['Telefone', u.phone],
+    ['Cidade', u.city],
+    ['Bairro/endereço', u.address],
+    ['Nascimento', u.birthdate],
+    ['Gênero', u.gender],
+    ['Cadastrado em', dataHora(u.created_at)],
+    ['Último acesso', quando(u.last_seen_at)],
+    ['Perfil', u.profile_done ? 'completo' : 'incompleto'],
+    ['Situação', u.archived_at ? 'arquivado' : u.blocked_at ? blocked : 'ativo'],
+    ['Selo', badgeState(u.selo_ativo)],
+    ['Papel', u.role || 'membro'],
+    ['Equipe', equipe && `${equipe.cargo} · nível ${equipe.nivel}${equipe.ativo ? '' : ' · desativado'}`],
+    ['ID (sub)', u.sub],
+  ]);
+}
+
+const origin = (from: Ficha['cadastro']) =>
+  facts([
+    ['Canal', from.source],
+    ['Campanha', from.utm_campaign],
+    ['Mídia', from.utm_medium],
+    ['utm_source', from.utm_source],
+    ['Aparelho do cadastro', from.device && joined([aparelhoNome(from.device), from.browser, from.os])],
+    ['Primeira página', from.first_path],
+    ['Referência', from.referrer],
+    ['Indicado por', from.invited_by],
+    ['País/região', joined([from.country, from.region, from.city])],
+  ]);
+
+const activity = ({ conta, aparelhos = [] }: Ficha) =>
+  facts([
+    ['Publicações', conta?.posts],
+    ['Comentários', conta?.comentarios],
+    ['Seguidores', conta?.seguidores],
+    ['Seguindo', conta?.seguindo],
+    ['Anúncios na Feira', conta?.anuncios],
+    ['Mensagens no Devu Vave', conta?.mensagens],
+    ['Acessos registrados', conta?.acessos],
+    ['Aparelhos usados', aparelhos.map(({ device, n }) => `${aparelhoNome(device)} (${n})`).join(' · ')],
+  ]);
+
+const profile = ({ profissional, selo, dinheiro }: Ficha) =>
+  facts([
+    ['Tipo de conta', profissional ? 'profissional' : 'comum'],
+    ['Área profissional', profissional?.area],
+    ['Cidade do perfil pro', profissional?.city],
+    ['Perfil profissional desde', data(profissional?.created_at)],
+    ['Selo', badgeState(selo?.ativo, selo?.ate)],
+    ...(dinheiro ? [['Total pago à rede', `${R$(dinheiro.total)} · ${dinheiro.compras} lançamento(s)`] satisfies [string, string]] : []),
+  ]);
+
+onAction('data-ficha', (sub) => abrirFicha(sub).catch((error) => toast(errorText(error, 'Não foi possível abrir a ficha.'))));
+
+onAction('data-reset-link', async (sub) => {
+  try {
+    const { link } = await api<{ link: string }>(path(sub, '/reset-link'), { method: 'POST' });
+    put(must('#reset-link-saida'), html`<a href="${link}" target="_blank" rel="noopener">${link}</a>`);
+    toast((await copyText(link)) ? 'Link copiado.' : 'Link gerado (copie abaixo).');
+  } catch (error) {
+    toast(errorText(error, 'Não foi possível gerar o link.'));
+  }
+});

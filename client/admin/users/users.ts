@@ -1,0 +1,166 @@
+import { must } from '../../shell/dom/query';
+import { redraw } from '../../shell/dom/redraw';
+import { html } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { avatar } from '../../shell/ui/avatar';
+import { pode } from '../frame/access';
+import { onAction } from '../frame/actions';
+import { aparelhoNome, data, quando } from '../frame/format';
+import { onTyping } from '../frame/forms';
+import { mark, nothing, table } from '../frame/pieces';
+import { api } from '../frame/request';
+import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
+import { atualizarTudo, onLoad } from '../frame/tabs';
+import { abrirSelo, removerSelo } from './badge';
+import type { ContaStaff, UsoFerramenta } from './records';
+import { FEATURES_UI } from './tools';
+import './users.css';
+
+const SHOWN_TOOLS = 4;
+const TOP_LEVEL = 100;
+
+const search = must<HTMLInputElement>('#q');
+const [type, state, use, order] = ['tipo', 'situacao', 'uso', 'ordem'].map((name) => must<HTMLSelectElement>(`#users-${name}`)) as [
+  HTMLSelectElement,
+  HTMLSelectElement,
+  HTMLSelectElement,
+  HTMLSelectElement,
+];
+const nextList = latest();
+
+export async function carregarUsuarios() {
+  const query = new URLSearchParams({
+    q: search.value.trim(),
+    tipo: type.value,
+    situacao: state.value,
+    uso: use.value,
+    ordem: order.value,
+  });
+  const { users } = await api<{ users: ContaStaff[] }>(`/api/admin/users?${query}`, { signal: nextList() });
+  redraw(must('#users-box'), users.length ? usersTable(users) : nothing('Nenhuma conta com esses filtros.'));
+}
+
+const COLUMNS = [
+  'Usuário',
+  'Perfil',
+  'Uso das ferramentas',
+  'Cadastro',
+  'Origem',
+  'Contato',
+  'Último acesso',
+  'Posts',
+  'Denúncias',
+  'Situação',
+  'Ações',
+];
+
+const usersTable = (users: ContaStaff[]) =>
+  table(
+    COLUMNS,
+    users.map((user) => {
+      const { sub, name, username, picture, demo, profissional, pro_desde, signup_source, signup_device, last_device, acessos } = user;
+      const proSince = profissional && pro_desde ? ` · pro desde ${data(pro_desde)}` : '';
+      return [
+        html`<span class="person">${avatar(name, picture, { size: 'small' })}<span><b><bdi>${name}</bdi></b> ${demo && mark('demonstração')}<span class="meta">${username ? `@${username}` : sub.slice(0, 14)}</span></span></span>`,
+        tagsPerfil(user),
+        tagsUso(user.uso),
+        html`${data(user.created_at)}<span class="meta">${user.completo ? 'perfil completo' : 'perfil incompleto'}${proSince}</span>`,
+        html`${signup_source ? mark(signup_source) : '—'}${signup_device && html`<span class="meta">${aparelhoNome(signup_device)}</span>`}`,
+        html`${user.email || '—'}<span class="meta">${user.phone || 'sem telefone'}${user.city && ` · ${user.city}`}</span>`,
+        html`${user.last_seen ? quando(user.last_seen) : 'nunca'}<span class="meta">${[last_device && aparelhoNome(last_device), acessos > 0 && `${acessos} acessos`].filter(Boolean).join(' · ')}</span>`,
+        user.posts,
+        user.denuncias > 0 ? mark(user.denuncias, 'bad') : '0',
+        stateMark(user),
+        actionsFor(user),
+      ];
+    }),
+  );
+
+const stateMark = ({ arquivado, bloqueado }: ContaStaff) =>
+  arquivado ? mark('arquivado') : bloqueado ? mark('bloqueado', 'bad') : mark('ativo', 'good');
+
+/** What the account is today. */
+function tagsPerfil({ tipo, selo_ativo, nivel_equipe, pro_area, pro_cidade }: ContaStaff) {
+  const isPro = tipo === 'profissional';
+  const isStaffOnly = !isPro && !selo_ativo && nivel_equipe !== null;
+  return html`
+    ${isPro ? mark('profissional', 'info') : selo_ativo ? mark('com selo', 'info') : mark(isStaffOnly ? 'equipe' : 'comum')}
+    ${isPro && selo_ativo && mark('rove divi', 'info')}
+    ${nivel_equipe !== null && !isStaffOnly && mark(`${nivel_equipe >= TOP_LEVEL ? 'Deus' : 'equipe'} · ${nivel_equipe}`)}
+    ${pro_area && html`<span class="meta">${pro_area}${pro_cidade && ` · ${pro_cidade}`}</span>`}`;
+}
+
+/** The tools that the account uses most. */
+function tagsUso(uso: UsoFerramenta) {
+  const used = FEATURES_UI.map(([key, label]) => ({ label, n: uso[key]?.n ?? 0 }))
+    .filter(({ n }) => n > 0)
+    .sort((one, other) => other.n - one.n);
+  const rest = used.length - SHOWN_TOOLS;
+  if (!used.length) return html`<span class="meta">nenhuma ferramenta</span>`;
+  return html`${used.slice(0, SHOWN_TOOLS).map(({ label, n }) => html`${mark(`${label} ${n}`)} `)}${rest > 0 && mark(`+${rest}`)}`;
+}
+
+const actionsFor = ({ sub, name, bloqueado, arquivado, selo_ativo }: ContaStaff) => html`
+  <button class="btn small quiet" data-ficha="${sub}" aria-label="Ficha de ${name}">Ficha</button>
+  ${pode('equipe') && html`<button class="btn small quiet" data-papo="${sub}" title="Abrir o Devu Vave com esta pessoa">Devu Vave</button>`}
+  ${
+    pode('bloquear') &&
+    (bloqueado
+      ? html`<button class="btn small quiet" data-act="unblock" data-sub="${sub}" title="Libera a conta">Desbloquear</button>`
+      : html`<button class="btn small quiet danger" data-act="block" data-sub="${sub}" title="Bloqueia a conta">Bloquear</button>`)
+  }
+  ${pode('financeiro') && html`<button class="btn small quiet" data-selo="${sub}" title="Distribuir selo por dias, meses, anos ou tempo indeterminado">Selo</button>`}
+  ${pode('financeiro') && selo_ativo && html`<button class="btn small quiet" data-act="badge-remove" data-sub="${sub}">Remover selo</button>`}
+  ${
+    pode('moderacao') &&
+    (arquivado
+      ? html`<button class="btn small quiet" data-act="restore" data-sub="${sub}">Restaurar</button>`
+      : html`<button class="btn small quiet" data-act="archive" data-sub="${sub}" title="Mantém todos os dados, só sai das listas">Arquivar</button>`)
+  }`;
+
+const change = (sub: string, what: string, body: object = {}) =>
+  api(`/api/admin/users/${encodeURIComponent(sub)}/${what}`, { method: 'POST', body });
+
+/** What each button does to an account; it gives what to say then, or nothing when somebody thought better of it. */
+const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
+  async block(sub) {
+    const desc = 'Motivo do bloqueio (aparece só no painel):';
+    const reason = await pedirValor('Bloquear usuário', 'Violação das regras da comunidade', desc, 'Bloquear');
+    if (reason === null) return;
+    await change(sub, 'block', { reason });
+    return 'Usuário bloqueado.';
+  },
+  async unblock(sub) {
+    await change(sub, 'unblock');
+    return 'Usuário liberado.';
+  },
+  async archive(sub) {
+    const desc = 'A conta sai das listas e do feed, mas posts, histórico e números continuam guardados. Nada é apagado.';
+    if (!(await confirmarAdmin('Arquivar conta?', 'Arquivar', desc))) return;
+    await change(sub, 'archive', { arquivar: true });
+    return 'Conta arquivada (dados preservados).';
+  },
+  async restore(sub) {
+    await change(sub, 'archive', { arquivar: false });
+    return 'Conta restaurada.';
+  },
+  async 'badge-remove'(sub) {
+    await removerSelo(sub);
+    return 'Selo removido.';
+  },
+};
+
+onAction('data-act', async (act, { dataset }) => {
+  const done = await acts[act]?.(dataset.sub ?? '');
+  if (!done) return;
+  toast(done);
+  await atualizarTudo();
+});
+
+onAction('data-selo', async (sub) => abrirSelo(sub));
+
+const reload = () => carregarUsuarios().catch(() => {}); // the list keeps what it showed
+onTyping(search, 300, reload);
+for (const filter of [type, state, use, order]) filter.addEventListener('change', reload);
+
+onLoad('users', carregarUsuarios);

@@ -1,0 +1,8 @@
+/** A time still to go: whole minutes, one at least. */
+export const traziMin = (seconds: number) => `${Math.max(1, Math.ceil(seconds / 60))} min`;
+
+/** A countdown, "1:05". */
+export function contagem(seconds: number) {
+  const left = Math.max(0, Math.ceil(seconds));
+  return `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
+}

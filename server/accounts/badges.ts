@@ -1,0 +1,17 @@
+import { updateAccount } from './accounts';
+import type { Account } from './schema';
+
+/** Whether somebody has the paid badge now. */
+export const hasPaidBadge = ({ badge }: Pick<Account, 'badge'>) => badge === 'azul';
+
+/** Where a further period begins: at the end of the running one. */
+export const nextPeriod = (account: Account) => Math.max(Date.now(), (hasPaidBadge(account) && account.badge_until) || 0);
+
+/** Gives the paid badge until then, or without an end for null. */
+export const giveBadge = (account: Account, badge_until: number | null) =>
+  updateAccount(account.id, { badge: 'azul', badge_until, ...(!hasPaidBadge(account) && { earned_badge: account.badge }) });
+
+/** Takes it away before its end: the badge that it hid is back. */
+export function takeBadge(account: Account) {
+  if (hasPaidBadge(account)) updateAccount(account.id, { badge: account.earned_badge, badge_until: null, earned_badge: null });
+}

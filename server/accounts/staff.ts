@@ -1,0 +1,83 @@
+import { and, eq, sql } from 'drizzle-orm';
+import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { type Account, accounts, staffMembers } from './schema';
+
+export type StaffRole = (typeof staffMembers.$inferSelect)['role'];
+
+/** The first six open tabs of the panel; the last two only buttons. */
+export type StaffPermission = 'painel' | 'usuarios' | 'denuncias' | 'moderacao' | 'equipe' | 'financeiro' | 'bloquear' | 'remover';
+
+interface Role {
+  nome: string;
+  nivel: number;
+  /** What the role may do, in a sentence. */
+  resumo: string;
+  permissoes: StaffPermission[];
+}
+
+const support: StaffPermission[] = ['painel', 'usuarios', 'denuncias'];
+const moderation: StaffPermission[] = [...support, 'moderacao', 'remover', 'bloquear'];
+
+/** From the least to the most. Each may do all that the one before may. */
+export const roles: Record<StaffRole, Role> = {
+  suporte: { nome: 'Suporte', nivel: 20, resumo: 'Consulta contas e denúncias', permissoes: support },
+  moderador: { nome: 'Moderador', nivel: 50, resumo: 'Remove publicações e bloqueia contas', permissoes: moderation },
+  gerente: { nome: 'Gerente', nivel: 80, resumo: 'Vê a equipe e responde às pessoas', permissoes: [...moderation, 'equipe'] },
+  administrador: {
+    nome: 'Administrador',
+    nivel: 100,
+    resumo: 'Faz tudo, também preços, pagamentos e contas da equipe',
+    permissoes: [...moderation, 'equipe', 'financeiro'],
+  },
+};
+
+/** From this level on somebody may change the staff. */
+export const TOP_LEVEL = 100;
+
+const activeRole = db
+  .select({ role: staffMembers.role })
+  .from(staffMembers)
+  .where(and(eq(staffMembers.account_sub, sql.placeholder('sub')), eq(staffMembers.active, true)))
+  .prepare();
+
+/** The role of somebody who works for the network now. */
+export function roleOf(sub: string): Role | undefined {
+  const member = activeRole.get({ sub });
+  return member && roles[member.role];
+}
+
+/** Everybody who may do something, for what has to be told to them. */
+export const staffWho = (permission: StaffPermission) =>
+  db
+    .select({ id: staffMembers.account_sub, role: staffMembers.role })
+    .from(staffMembers)
+    .where(eq(staffMembers.active, true))
+    .all()
+    .filter(({ role }) => roles[role].permissoes.includes(permission));
+
+/**
+ * Refuses to let a member of staff suspend, archive, demote or lock out somebody of their own rank or above, a deactivated one
+ * included. Everybody who takes such a decision about an account calls it, whatever the button was.
+ */
+export function requireRankOver(me: Account, sub: string) {
+  const other = db.select({ role: staffMembers.role }).from(staffMembers).where(eq(staffMembers.account_sub, sub)).get();
+  if (other && roles[other.role].nivel >= (roleOf(me.id)?.nivel ?? 0))
+    throw new Refusal(409, 'Esta conta tem prioridade igual à sua ou maior. Só alguém acima dela pode fazer isso.');
+}
+
+/** Whether somebody could still open every tab of the panel, without one account. */
+export const hasAdministrator = (without = '') =>
+  !!db
+    .select({ one: sql`1` })
+    .from(staffMembers)
+    .innerJoin(accounts, eq(accounts.id, staffMembers.account_sub))
+    .where(
+      and(
+        eq(staffMembers.role, 'administrador'),
+        eq(staffMembers.active, true),
+        eq(accounts.blocked, false),
+        sql`${accounts.id} <> ${without}`,
+      ),
+    )
+    .get();

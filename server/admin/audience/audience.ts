@@ -1,0 +1,132 @@
+import { and, count, desc, eq, gte, type SQL, sql, sum } from 'drizzle-orm';
+import type { Audiencia, Contagem } from '../../../client/admin/audience/records';
+import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
+import { DAY_MS } from '../../../common/time';
+import { accounts, acquisitions, browsers, visitCounts, visitSessions, visits } from '../../accounts/schema';
+import { db } from '../../core/db';
+
+const MAX_LISTED = 12;
+const MAX_RECENT = 100;
+const MAX_SIGNUPS = 200;
+const RECENT_MS = 3 * DAY_MS;
+
+export const dayText = (day: number) => new Date(day * DAY_MS).toISOString().slice(0, 10);
+
+const total = (of: typeof browsers | typeof visitSessions | typeof accounts, where?: SQL) =>
+  db.select({ n: count() }).from(of).where(where).get()?.n ?? 0;
+
+/** Accounts that have looked at something since then. */
+export const countActive = (since: number, where?: SQL) =>
+  total(accounts, and(where, sql`exists (select 1 from ${visits} v where v.account_sub = ${accounts.id} and v.created_at >= ${since})`));
+
+/** How many accounts were made on each day in Brazil. */
+export function signupsByDay(since: number) {
+  const created = db.select({ at: accounts.created_at }).from(accounts).where(gte(accounts.created_at, since)).all();
+  const days = new Map<number, number>();
+  for (const { at } of created) days.set(brazilianDay(at), (days.get(brazilianDay(at)) ?? 0) + 1);
+  return days;
+}
+
+function countBy(kind: (typeof visitCounts.$inferSelect)['kind'], firstDay: number): Contagem[] {
+  const n = sum(visitCounts.n).mapWith(Number);
+  return db
+    .select({ nome: visitCounts.name, n })
+    .from(visitCounts)
+    .where(and(eq(visitCounts.kind, kind), gte(visitCounts.day, firstDay)))
+    .groupBy(visitCounts.name)
+    .orderBy(desc(n))
+    .limit(MAX_LISTED)
+    .all();
+}
+
+function countByDay(kind: (typeof visitCounts.$inferSelect)['kind'], firstDay: number) {
+  const rows = db
+    .select({ day: visitCounts.day, n: sum(visitCounts.n).mapWith(Number) })
+    .from(visitCounts)
+    .where(and(eq(visitCounts.kind, kind), gte(visitCounts.day, firstDay)))
+    .groupBy(visitCounts.day)
+    .all();
+  return new Map(rows.map(({ day, n }) => [day, n]));
+}
+
+/** Today and the days before it. */
+export function readAudience(days: number): Audiencia {
+  const since = startOfBrazilianDay(Date.now()) - (days - 1) * DAY_MS;
+  const firstDay = brazilianDay(since);
+  const [views, people, signups] = [countByDay('device', firstDay), countByDay('visitors', firstDay), signupsByDay(since)];
+  const serie = Array.from({ length: days }, (_, i) => {
+    const day = firstDay + i;
+    return { day: dayText(day), views: views.get(day) ?? 0, visitors: people.get(day) ?? 0, signups: signups.get(day) ?? 0 };
+  });
+  const visitas = serie.reduce((all, one) => all + one.views, 0);
+  const sessoes = total(visitSessions, gte(visitSessions.last_at, since));
+  const { day: _, ...hoje } = serie.at(-1) ?? { day: '', views: 0, visitors: 0, signups: 0 };
+  return {
+    desde: dayText(firstDay),
+    resumo: {
+      visitas,
+      mediaDiaria: Math.round(visitas / days),
+      visitantes: total(browsers, gte(browsers.last_at, since)),
+      baseDeVisitantes: total(browsers),
+      sessoes,
+      paginasPorVisita: sessoes && Math.round((visitas / sessoes) * 10) / 10,
+      ativos: countActive(since),
+      novos: serie.reduce((all, one) => all + one.signups, 0),
+    },
+    hoje,
+    dispositivos: countBy('device', firstDay),
+    navegadores: countBy('browser', firstDay),
+    sistemas: countBy('system', firstDay),
+    origens: listSources(since),
+    paginas: countBy('path', firstDay),
+    serie,
+    recentes: listRecentVisits(),
+    cadastros: listSignups(since),
+  };
+}
+
+/** How the browsers of the period had first come here. */
+const listSources = (since: number): Contagem[] =>
+  db
+    .select({ nome: browsers.source, n: count() })
+    .from(browsers)
+    .where(gte(browsers.last_at, since))
+    .groupBy(browsers.source)
+    .orderBy(desc(count()))
+    .limit(MAX_LISTED)
+    .all()
+    .map(({ nome, n }) => ({ nome: nome || 'direto', n }));
+
+const listRecentVisits = () =>
+  db
+    .select({
+      created_at: visits.created_at,
+      name: accounts.name,
+      path: visits.path,
+      device: visits.device,
+      browser: visits.browser,
+      source: visits.source,
+    })
+    .from(visits)
+    .leftJoin(accounts, eq(accounts.id, visits.account_sub))
+    .where(gte(visits.created_at, Date.now() - RECENT_MS))
+    .orderBy(desc(visits.created_at))
+    .limit(MAX_RECENT)
+    .all();
+
+const listSignups = (since: number) =>
+  db
+    .select({
+      created_at: accounts.created_at,
+      name: accounts.name,
+      sub: accounts.id,
+      source: acquisitions.source,
+      device: acquisitions.device,
+      utm_source: acquisitions.utm_source,
+    })
+    .from(accounts)
+    .leftJoin(acquisitions, eq(acquisitions.account_sub, accounts.id))
+    .where(gte(accounts.created_at, since))
+    .orderBy(desc(accounts.created_at))
+    .limit(MAX_SIGNUPS)
+    .all();

@@ -1,0 +1,53 @@
+import { desc, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { AnuncioPago } from '../../../client/admin/content/records';
+import { DAY_MS } from '../../../common/time';
+import { staff } from '../../accounts/access';
+import { requireCity } from '../../accounts/cities';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { ads } from '../../feed/schema';
+import { MAX_REAIS } from '../../market/listings/fields';
+import { recordPayment } from '../../payments/charges';
+import { getPrices } from '../../payments/prices';
+import { airDays, webLink } from './fields';
+
+export const adAdminRoutes = new Hono()
+  .get('/api/admin/ads', staff('financeiro'), (c) => {
+    const { id, title, body, city, amount_cents, starts_at, ends_at, active } = ads;
+    const found = db.select({ id, title, body, city, amount_cents, starts_at, ends_at, active }).from(ads).orderBy(desc(ads.id)).all();
+    return c.json<{ ads: AnuncioPago[] }>({ ads: found });
+  })
+
+  .post('/api/admin/ads', staff('financeiro'), async (c) => {
+    const { days, amount, city, ...sent } = await readBody(c, {
+      title: required(text(120, 'O título'), 'Dê um título ao anúncio.'),
+      body: required(text(400, 'O texto do anúncio'), 'Escreva o texto do anúncio.'),
+      link: webLink,
+      city: text(60, 'A cidade'),
+      days: airDays,
+      amount: whole(0, MAX_REAIS * 100, 'O valor'),
+    });
+    return write<{ ok: true; id: number }>(c, () => {
+      const starts_at = Date.now();
+      const ends_at = starts_at + (days ?? getPrices().ads_dias) * DAY_MS;
+      const ad = { ...sent, city: requireCity(city), amount_cents: amount ?? 0, starts_at, ends_at };
+      const { id } = db.insert(ads).values(ad).returning().get();
+      recordPayment(null, { kind: 'ads', amount_cents: ad.amount_cents, note: ad.title, details: { ref_id: id } });
+      return { ok: true, id };
+    });
+  })
+
+  .post('/api/admin/ads/:id/stop', staff('financeiro'), (c) =>
+    write<{ ok: true }>(c, () => {
+      const { changes } = db
+        .update(ads)
+        .set({ active: false })
+        .where(eq(ads.id, idParam(c)))
+        .run();
+      if (!changes) throw new Refusal(404, 'Este anúncio não existe mais.');
+      return { ok: true };
+    }),
+  );

@@ -1,0 +1,72 @@
+import { eq, sql } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import type { AnuncioPendente } from '../../../client/admin/content/records';
+import { requireUser, staff } from '../../accounts/access';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, readBody, required, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { MAX_REAIS } from '../../market/listings/fields';
+import { publishHighlight, refuseHighlight } from '../../market/listings/highlight';
+import { listings } from '../../market/schema';
+import { notify } from '../../notices/notices';
+import { recordPayment } from '../../payments/charges';
+import { airDays } from './fields';
+
+const MAX_LISTED = 200;
+
+/** Written as the partial index has it, or SQLite would not use it. */
+const isPending = sql`${listings.status} = 'pendente'`;
+
+/** The listing that a decision is about. Whoever comes second is told so, and nothing is booked twice. */
+function pendingListing(c: Context) {
+  const listing = db
+    .select()
+    .from(listings)
+    .where(eq(listings.id, idParam(c)))
+    .get();
+  if (!listing) throw new Refusal(404, 'Este anúncio não existe mais.');
+  if (listing.status !== 'pendente') throw new Refusal(409, 'Este anúncio não está à espera de pagamento.');
+  return listing;
+}
+
+export const marketAdminRoutes = new Hono()
+  /** The listings that wait for the payment of their highlight; who has waited longest comes first. */
+  .get('/api/admin/market', staff('financeiro'), (c) => {
+    const { id, title, body, seller_sub, contact, city, price_cents, created_at } = listings;
+    const items = db
+      .select({ id, title, body, vendedor: accounts.name, vendedor_sub: seller_sub, contact, city, price_cents, created_at })
+      .from(listings)
+      .innerJoin(accounts, eq(accounts.id, seller_sub))
+      .where(isPending)
+      .orderBy(created_at)
+      .limit(MAX_LISTED)
+      .all();
+    return c.json<{ items: AnuncioPendente[] }>({ items });
+  })
+
+  /** The staff has received the money for a highlight. */
+  .post('/api/admin/market/:id/approve', staff('financeiro'), async (c) => {
+    const { days, amount } = await readBody(c, {
+      days: required(airDays, 'Diga por quantos dias o anúncio fica no ar.'),
+      amount: whole(0, MAX_REAIS * 100, 'O valor'),
+    });
+    return write<{ ok: true }>(c, () => {
+      const { id, title, seller_sub } = pendingListing(c);
+      const post = publishHighlight(id, days);
+      recordPayment(seller_sub, { kind: 'market', amount_cents: amount ?? 0, note: `Destaque: ${title}`, details: { ref_id: id } });
+      notify(seller_sub, 'market', requireUser(c), { entity: 'post', entity_id: post.id, text: `No ar: ${title}` });
+      return { ok: true };
+    });
+  })
+
+  /** It is never published. Its seller keeps it, with all that was written. */
+  .post('/api/admin/market/:id/remove', staff('financeiro'), (c) =>
+    write<{ ok: true }>(c, () => {
+      const { id, title, seller_sub } = pendingListing(c);
+      refuseHighlight(id);
+      notify(seller_sub, 'market', requireUser(c), { entity: 'listing', entity_id: id, text: `Recusado: ${title}` });
+      return { ok: true };
+    }),
+  );

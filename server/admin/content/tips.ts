@@ -1,0 +1,75 @@
+import { desc, eq } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { Momento } from '../../../client/admin/content/records';
+import { MAX_TIP_STEPS, TIP_ICONS } from '../../../common/tips';
+import { staff } from '../../accounts/access';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { tips } from '../../feed/schema';
+import { ownPath } from './fields';
+
+const moment = (label: string) => required(whole(0, 8_640_000_000_000_000, label), 'Informe o começo e o fim.');
+
+/** One step from each line. */
+const stepsOf = (typed: string) =>
+  typed
+    .split('\n')
+    .map((step) => step.trim())
+    .filter(Boolean)
+    .slice(0, MAX_TIP_STEPS);
+
+const gone = () => new Refusal(404, 'Este momento não existe mais.');
+
+export const tipAdminRoutes = new Hono()
+  .get('/api/admin/praca-momentos', staff('financeiro'), (c) => {
+    const momentos = db.select().from(tips).orderBy(desc(tips.active), desc(tips.prioridade), tips.ends_at).all();
+    return c.json<{ momentos: Momento[]; icones: readonly string[] }>({ momentos, icones: TIP_ICONS });
+  })
+
+  /** Makes a tip, or changes the one that `id` names. What is saved is shown again, also after it was taken off the air. */
+  .post('/api/admin/praca-momentos', staff('financeiro'), async (c) => {
+    const { id, como, prioridade, ...sent } = await readBody(c, {
+      id: whole(0, Number.MAX_SAFE_INTEGER, 'O momento'),
+      nome: required(text(80, 'O nome'), 'Dê um nome ao momento.'),
+      ico: oneOf(TIP_ICONS, 'O ícone'),
+      rota: ownPath,
+      cta: text(40, 'O texto do botão'),
+      oque: required(text(240, 'O texto'), 'Conte em uma frase o que é.'),
+      como: text(2000, 'O passo a passo'),
+      prioridade: whole(0, 999, 'A prioridade'),
+      starts_at: moment('O começo'),
+      ends_at: moment('O fim'),
+    });
+    if (sent.ends_at <= sent.starts_at) throw new Refusal(400, 'O fim precisa ser depois do começo.');
+    return write<{ ok: true; id: number }>(c, () => {
+      const tip = { ...sent, como: stepsOf(como), prioridade: prioridade ?? 0, active: true };
+      const saved = id ? db.update(tips).set(tip).where(eq(tips.id, id)).returning().get() : db.insert(tips).values(tip).returning().get();
+      if (!saved) throw gone();
+      return { ok: true, id: saved.id };
+    });
+  })
+
+  .post('/api/admin/praca-momentos/:id/stop', staff('financeiro'), (c) =>
+    write<{ ok: true }>(c, () => {
+      const { changes } = db
+        .update(tips)
+        .set({ active: false })
+        .where(eq(tips.id, idParam(c)))
+        .run();
+      if (!changes) throw gone();
+      return { ok: true };
+    }),
+  )
+
+  .delete('/api/admin/praca-momentos/:id', staff('financeiro'), (c) =>
+    write<{ ok: true }>(c, () => {
+      const { changes } = db
+        .delete(tips)
+        .where(eq(tips.id, idParam(c)))
+        .run();
+      if (!changes) throw gone();
+      return { ok: true };
+    }),
+  );

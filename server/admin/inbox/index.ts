@@ -1,0 +1,173 @@
+import { and, asc, desc, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { ContatoPapo, ConversaPapo, Papo, PapoAberto } from '../../../client/admin/records';
+import type { DmMessage } from '../../../client/conversations/records';
+import { requireUser, staff } from '../../accounts/access';
+import { getAccount } from '../../accounts/accounts';
+import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { type Account, accounts } from '../../accounts/schema';
+import { countUnreadMessages, ensureConversation, listConversations, participantOr404 } from '../../conversations/messages/conversations';
+import { readMessages, sendMessage } from '../../conversations/messages/messages';
+import { FILE_KINDS, findUnsentFile, isOwnFetch } from '../../conversations/messages/view-once';
+import { clientKeyOf } from '../../conversations/requests';
+import { participants } from '../../conversations/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { cleanText, idParam, oneOf, readBody, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { media } from '../../media/schema';
+import { notices } from '../../notices/schema';
+import { answeringAccounts, networkAccount, ownerOr404 } from './accounts';
+
+const MAX_CONVERSATIONS = 200;
+const MAX_NOTICES = 50;
+const MAX_CONTACTS = 30;
+
+/** The newest first. What two of the accounts say to each other is listed once. */
+function listInbox(team: Account[]): ConversaPapo[] {
+  const rows = team.flatMap(({ id: owner }) => listConversations(owner).map((row) => ({ ...row, owner })));
+  const byId = new Map(rows.reverse().map((row) => [row.id, row]));
+  return [...byId.values()]
+    .sort((one, other) => other.last_at - one.last_at || other.id - one.id)
+    .slice(0, MAX_CONVERSATIONS)
+    .map(({ id, peer_name, peer_username, peer_picture, last_kind, last_body, last_sender, unread, owner }) => ({
+      id,
+      peerName: peer_name,
+      peerUsername: peer_username,
+      peerPicture: peer_picture,
+      lastBody: last_kind === 'text' ? last_body : FILE_KINDS[last_kind].label,
+      lastDeMim: last_sender === owner,
+      unread,
+    }));
+}
+
+const noticesOf = (team: Account[]) =>
+  inArray(
+    notices.recipient_sub,
+    team.map(({ id }) => id),
+  );
+
+const listNotices = (team: Account[]) =>
+  db
+    .select({
+      kind: notices.kind,
+      actor_name: accounts.name,
+      actor_sub: notices.actor_sub,
+      text: notices.text,
+      entity: notices.entity,
+      entity_id: notices.entity_id,
+      created_at: notices.created_at,
+      read_at: notices.read_at,
+    })
+    .from(notices)
+    .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
+    .where(and(noticesOf(team), notBlocked(notices.recipient_sub, notices.actor_sub)))
+    .orderBy(desc(notices.id))
+    .limit(MAX_NOTICES)
+    .all();
+
+function findContacts(query: string): ContatoPapo[] {
+  const team = answeringAccounts().map(({ id }) => id);
+  const word = `%${query.replace(/^@/, '').replace(/[\\%_]/g, '\\$&')}%`;
+  const matches = [accounts.name, accounts.username, accounts.email].map((column) => sql`${column} like ${word} escape '\\'`);
+  return db
+    .select({
+      sub: accounts.id,
+      name: accounts.name,
+      username: accounts.username,
+      picture: accounts.picture,
+      conv_id: participants.conversation_id,
+      blocked_at: sql<number | null>`case when ${accounts.blocked} then 1 end`,
+    })
+    .from(accounts)
+    .leftJoin(participants, and(eq(participants.account_sub, team[0] ?? ''), eq(participants.peer_sub, accounts.id)))
+    .where(and(query ? or(...matches) : undefined, ...team.map((sub) => ne(accounts.id, sub))))
+    .orderBy(query ? asc(accounts.name) : desc(accounts.created_at))
+    .limit(MAX_CONTACTS)
+    .all();
+}
+
+/** Opens the network's conversation with somebody, whoever they let write to them: this is the service itself. */
+function openConversation(sub: string) {
+  const owner = networkAccount();
+  const peer = getAccount(sub);
+  if (!peer) throw new Refusal(404, 'Essa conta não existe mais.');
+  if (peer.id === owner.id) throw new Refusal(400, 'Esta é a conta que atende pela Voralê. Escolha outra pessoa.');
+  if (isBlockedPair(owner.id, peer.id))
+    throw new Refusal(409, `${peer.name} não recebe mensagens da Voralê: a conta está bloqueada ou arquivada, ou bloqueou a Voralê.`);
+  return ensureConversation(owner.id, peer.id);
+}
+
+const sentFields = {
+  texto: text(2000, 'A mensagem'),
+  kind: oneOf(['text', 'image', 'file'], 'O tipo').default('text'),
+  mediaKey: text(200, 'O arquivo'),
+  mediaName: text(200, 'O nome do arquivo'),
+};
+
+export const inboxAdminRoutes = new Hono()
+  .get('/api/admin/papo', staff('equipe'), (c) => {
+    const team = answeringAccounts();
+    return c.json<Papo>({
+      conversas: listInbox(team),
+      naoLidas: team.reduce((total, { id }) => total + countUnreadMessages(id), 0),
+      notificacoes: listNotices(team),
+      naoLidasNotif: !!db
+        .select({ id: notices.id })
+        .from(notices)
+        .where(and(noticesOf(team), isNull(notices.read_at)))
+        .get(),
+    });
+  })
+
+  .get('/api/admin/papo/contatos', staff('equipe'), (c) =>
+    c.json<{ contatos: ContatoPapo[] }>({ contatos: findContacts(cleanText(c.req.query('q') ?? '').slice(0, 80)) }),
+  )
+
+  .post('/api/admin/papo/nova', staff('equipe'), async (c) => {
+    const { sub } = await readBody(c, { sub: text(60) });
+    return write(c, () => ({ ok: true, convId: openConversation(sub) }));
+  })
+
+  /** All that the account has not read, or else the newest page. It counts as read. */
+  .get('/api/admin/papo/:id', staff('equipe'), (c) => {
+    const owner = ownerOr404(idParam(c));
+    const mine = participantOr404(owner, idParam(c));
+    const served: DmMessage[] = [];
+    for (let more = true; more; ) {
+      const page = readMessages(mine, served.at(-1)?.id ?? 0, isOwnFetch(c));
+      served.push(...page.messages);
+      more = !!page.more;
+    }
+    const peer = getAccount(mine.peer_sub);
+    return c.json<PapoAberto>({
+      peer: { name: peer?.name ?? '', username: peer?.username ?? '' },
+      dono: { name: owner.name },
+      meuSub: owner.id,
+      mensagens: served.map(({ sender_sub, created_at, kind, body, media_name }) => ({ sender_sub, created_at, kind, body, media_name })),
+    });
+  })
+
+  .post('/api/admin/papo/:id', staff('equipe'), async (c) => {
+    const { texto: body, kind, mediaKey, mediaName } = await readBody(c, sentFields);
+    return write(c, () => {
+      const owner = ownerOr404(idParam(c));
+      if (kind !== 'text') {
+        // Whoever attached it has uploaded it; from here on it is the account's.
+        const { key } = findUnsentFile(requireUser(c).id, mediaKey, kind);
+        db.update(media).set({ owner_sub: owner.id }).where(eq(media.key, key)).run();
+      }
+      const sent = { body, kind, mediaKey, mediaName, replyTo: null, durationMs: null };
+      return { ok: true, id: sendMessage(owner, idParam(c), sent, clientKeyOf(c)) };
+    });
+  })
+
+  .post('/api/admin/notificacoes-lidas', staff('equipe'), (c) =>
+    write(c, () => {
+      db.update(notices)
+        .set({ read_at: Date.now() })
+        .where(and(noticesOf(answeringAccounts()), isNull(notices.read_at)))
+        .run();
+      return { ok: true };
+    }),
+  );

@@ -1,0 +1,126 @@
+import { desc, eq, isNotNull, sum } from 'drizzle-orm';
+import { Hono } from 'hono';
+import type { Pagamento, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
+import type { VeiculoTrazi } from '../../../client/trazi/records';
+import { staff } from '../../accounts/access';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { readBody } from '../../core/validate';
+import { write } from '../../core/write';
+import { formNumber, getPrices, MAX_CENTS, priceFields, setPrices } from '../../payments/prices';
+import { payments } from '../../payments/schema';
+import { deliveryVehicles } from '../../trazi/orders/prices';
+import { type FareRow, getFare, setFare, vehicles } from '../../trazi/rides/fares';
+
+const MAX_PAYMENTS = 200;
+
+type FareField = Exclude<keyof FareRow, 'vehicle'>;
+
+/** In the order of the form: the field's name on the screen, and the most it can be. */
+const FARE_FIELDS: Record<FareField, [label: string, max: number]> = {
+  base_cents: ['Bandeirada (R$)', MAX_CENTS],
+  km_cents: ['Por km (R$)', MAX_CENTS],
+  min_cents: ['Por minuto, só corrida (R$)', MAX_CENTS],
+  embarque_km_cents: ['Km até o embarque (R$)', MAX_CENTS],
+  minimo_cents: ['Preço mínimo (R$)', MAX_CENTS],
+  embarque_gratis_m: ['Embarque grátis até (m)', 100_000],
+  corrida_ativa: ['Faz corridas', 1],
+  entrega_ativa: ['Faz entregas', 1],
+};
+const fareFields = Object.keys(FARE_FIELDS) as FareField[];
+
+const VEHICLE_NAMES: Record<VeiculoTrazi, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
+
+/** "moto_km_cents": the name of a fare in the one flat body that carries them all. */
+const nameOf = (vehicle: VeiculoTrazi, field: FareField) => `${vehicle}_${field}`;
+
+const allFares = Object.fromEntries(
+  vehicles.flatMap((vehicle) =>
+    fareFields.map((field) => {
+      const [label, max] = FARE_FIELDS[field];
+      return [nameOf(vehicle, field), formNumber(nameOf(vehicle, field), `${VEHICLE_NAMES[vehicle]}: ${label}`, 0, max)];
+    }),
+  ),
+);
+
+function fareFrom(sent: Record<string, number>, vehicle: VeiculoTrazi): FareRow {
+  const value = (field: FareField) => sent[nameOf(vehicle, field)] ?? 0;
+  const [corrida_ativa, entrega_ativa] = [!!value('corrida_ativa'), !!value('entrega_ativa')];
+  if (entrega_ativa && !deliveryVehicles.some((each) => each === vehicle)) {
+    const text = `${VEHICLE_NAMES[vehicle]} só faz corridas: deixe as entregas desligadas.`;
+    throw new Refusal(400, text, { campo: nameOf(vehicle, 'entrega_ativa') });
+  }
+  return {
+    vehicle,
+    base_cents: value('base_cents'),
+    km_cents: value('km_cents'),
+    min_cents: value('min_cents'),
+    embarque_km_cents: value('embarque_km_cents'),
+    minimo_cents: value('minimo_cents'),
+    embarque_gratis_m: value('embarque_gratis_m'),
+    corrida_ativa,
+    entrega_ativa,
+  };
+}
+
+const fareNumbers = (vehicle: VeiculoTrazi) => {
+  const fare = getFare(vehicle);
+  return Object.fromEntries(fareFields.map((field) => [field, Number(fare[field])]));
+};
+
+export const priceAdminRoutes = new Hono()
+  .get('/api/admin/precos', staff('financeiro'), (c) => c.json<{ precos: PrecosPlataforma }>({ precos: getPrices() }))
+
+  .post('/api/admin/precos', staff('financeiro'), async (c) => {
+    const sent = await readBody(c, priceFields);
+    return write(c, () => {
+      setPrices(sent);
+      return { precos: getPrices() };
+    });
+  })
+
+  .get('/api/admin/precos-trazi', staff('financeiro'), (c) =>
+    c.json<TarifasTrazi>({
+      categorias: vehicles,
+      campos: fareFields,
+      rotulos: { ...VEHICLE_NAMES, ...Object.fromEntries(fareFields.map((field) => [field, FARE_FIELDS[field][0]])) },
+      precos: Object.fromEntries(vehicles.map((vehicle) => [vehicle, fareNumbers(vehicle)])),
+    }),
+  )
+
+  .post('/api/admin/precos-trazi', staff('financeiro'), async (c) => {
+    const sent = await readBody(c, allFares);
+    return write(c, () => {
+      for (const vehicle of vehicles) setFare(fareFrom(sent, vehicle));
+      return { ok: true };
+    });
+  })
+
+  .get('/api/admin/payments', staff('financeiro'), (c) => {
+    const received = isNotNull(payments.paid_at);
+    const list = db
+      .select({ payment: payments, name: accounts.name })
+      .from(payments)
+      .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
+      .where(received)
+      .orderBy(desc(payments.paid_at))
+      .limit(MAX_PAYMENTS)
+      .all();
+    const total = db
+      .select({ cents: sum(payments.amount_cents) })
+      .from(payments)
+      .where(received)
+      .get();
+    return c.json<{ payments: Pagamento[]; total_cents: number }>({
+      payments: list.map(({ payment: { paid_at, created_at, kind, payer_sub, note, amount_cents }, name }) => ({
+        created_at: paid_at ?? created_at,
+        kind,
+        name,
+        sub: payer_sub,
+        note,
+        amount_cents,
+      })),
+      total_cents: Number(total?.cents ?? 0),
+    });
+  });

@@ -1,0 +1,73 @@
+import { eq } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
+import { requireStaff, requireUser, staff } from '../../accounts/access';
+import { suspendAccount } from '../../accounts/suspension';
+import { groupMessages, groupReports } from '../../conversations/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { idParam, oneOf, readBody } from '../../core/validate';
+import { write } from '../../core/write';
+import { postReports, posts } from '../../feed/schema';
+import { readModeration } from './moderation';
+import { pendingGroupReports, pendingPostReports, resolveReportsOn } from './pending';
+
+const PERIODS_WEEKS = [4, 8, 12, 26];
+
+const decision = { action: oneOf(['block', 'dismiss'], 'A decisão') };
+
+/** Suspends whoever wrote what was reported. All that waits about them is settled with it. */
+function block(c: Context, sub: string | null, reason: string) {
+  requireStaff(c, 'bloquear');
+  if (!sub) throw new Refusal(409, 'Quem escreveu é visitante e não tem conta para bloquear.');
+  suspendAccount(requireUser(c), sub, reason);
+  resolveReportsOn(sub);
+}
+
+const requireReport = <Report>(report: Report | undefined) => {
+  if (!report) throw new Refusal(404, 'Esta denúncia não existe mais: o que ela apontava foi apagado.');
+  return report;
+};
+
+export const reportAdminRoutes = new Hono()
+  .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports()))
+
+  .get('/api/admin/group-reports', staff('denuncias'), (c) => c.json(pendingGroupReports()))
+
+  .post('/api/admin/reports/:id/resolve', staff('denuncias'), async (c) => {
+    const { action } = await readBody(c, decision);
+    return write(c, () => {
+      const report = requireReport(
+        db
+          .select({ id: postReports.id, reason: postReports.reason, author: posts.author_sub })
+          .from(postReports)
+          .innerJoin(posts, eq(posts.id, postReports.post_id))
+          .where(eq(postReports.id, idParam(c)))
+          .get(),
+      );
+      if (action === 'block') block(c, report.author, `Denúncia #${report.id} de publicação: ${report.reason}`);
+      else db.update(postReports).set({ resolved_at: Date.now() }).where(eq(postReports.id, report.id)).run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/admin/group-reports/:id/resolve', staff('denuncias'), async (c) => {
+    const { action } = await readBody(c, decision);
+    return write(c, () => {
+      const report = requireReport(
+        db
+          .select({ id: groupReports.id, reason: groupReports.reason, author: groupMessages.author_sub })
+          .from(groupReports)
+          .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
+          .where(eq(groupReports.id, idParam(c)))
+          .get(),
+      );
+      if (action === 'block') block(c, report.author, `Denúncia #${report.id} em grupo: ${report.reason}`);
+      else db.update(groupReports).set({ resolved_at: Date.now() }).where(eq(groupReports.id, report.id)).run();
+      return { ok: true };
+    });
+  })
+
+  .get('/api/admin/moderation', staff('moderacao'), (c) => {
+    const weeks = Number(c.req.query('weeks'));
+    return c.json(readModeration(PERIODS_WEEKS.includes(weeks) ? weeks : 4));
+  });

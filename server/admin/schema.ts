@@ -1,2 +1,0 @@
-/** Its tables: none yet. */
-export {};

@@ -1,0 +1,34 @@
+import { createAccount, findAccount } from '../../accounts/accounts';
+import { cities } from '../../accounts/cities';
+import { checkPassword, hashPassword } from '../../accounts/passwords';
+import { newHandle } from '../../accounts/personal';
+import { staffMembers } from '../../accounts/schema';
+import { hasAdministrator } from '../../accounts/staff';
+import { db } from '../../core/db';
+import { settings } from '../../core/settings';
+import { transaction } from '../../core/write';
+
+const NAME = 'Administração';
+
+/** A town without staff gets its first administrator from the settings. */
+export async function createFirstAdministrator() {
+  const { adminLogin, adminPassword } = settings;
+  const [city] = cities;
+  if (!adminLogin || !adminPassword || !city || hasAdministrator()) return;
+  const owner = findAccount(adminLogin);
+  // A stranger may have taken the name: only who knows the password is meant.
+  if (owner && !(await checkPassword(adminPassword, owner.password))) {
+    console.error(`ADMIN_LOGIN: "${adminLogin}" já é de outra conta, com outra senha. Escolha outro nome.`);
+    return;
+  }
+  const password = await hashPassword(adminPassword);
+  transaction(() => {
+    const { id } =
+      owner ?? createAccount({ name: NAME, username: newHandle(adminLogin, NAME), city: city.slug, state: city.slug.slice(-2), password });
+    const administrator = { role: 'administrador', active: true } as const;
+    db.insert(staffMembers)
+      .values({ account_sub: id, ...administrator })
+      .onConflictDoUpdate({ target: staffMembers.account_sub, set: administrator })
+      .run();
+  });
+}

@@ -1,0 +1,145 @@
+import { and, desc, eq, or, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
+import { type Context, Hono } from 'hono';
+import type { CargoStaff, MembroStaff } from '../../../client/admin/records';
+import { requireUser, staff } from '../../accounts/access';
+import { createAccount, getAccount, updateAccount } from '../../accounts/accounts';
+import { countGuess } from '../../accounts/attempts';
+import { onAccountDeletion } from '../../accounts/deletion';
+import { setPassword } from '../../accounts/password-reset';
+import { checkPassword, hashPassword } from '../../accounts/passwords';
+import { chosenHandle, newPassword, requireFreeMail } from '../../accounts/personal';
+import { accounts, staffMembers } from '../../accounts/schema';
+import { closeStaffSessionsOf, currentSessionId } from '../../accounts/sessions';
+import { hasAdministrator, requireRankOver, roleOf, roles, type StaffRole, TOP_LEVEL } from '../../accounts/staff';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { flag, oneOf, readBody, required, secret, text } from '../../core/validate';
+import { write } from '../../core/write';
+
+const roleNames = Object.keys(roles) as StaffRole[];
+
+const staffPassword = secret.refine((typed) => typed.length >= 8, 'A senha da equipe precisa de pelo menos 8 caracteres.');
+
+const mayEdit = (c: Context) => (roleOf(requireUser(c).id)?.nivel ?? 0) >= TOP_LEVEL;
+
+function requireEditor(c: Context) {
+  if (!mayEdit(c)) throw new Refusal(403, 'Só o Administrador muda a equipe.');
+  return requireUser(c);
+}
+
+const creator = alias(accounts, 'creator');
+
+function listMembers(query: string, level: string, state: string): MembroStaff[] {
+  const word = `%${query.replace(/^@/, '').replace(/[\\%_]/g, '\\$&')}%`;
+  const matches = [accounts.name, accounts.username, accounts.email].map((column) => sql`${column} like ${word} escape '\\'`);
+  const wanted = roleNames.filter((role) => !level || roles[role].nivel === Number(level));
+  return db
+    .select({ account: accounts, member: staffMembers, criado_por_nome: creator.name })
+    .from(staffMembers)
+    .innerJoin(accounts, eq(accounts.id, staffMembers.account_sub))
+    .leftJoin(creator, eq(creator.id, staffMembers.created_by))
+    .where(and(query ? or(...matches) : undefined, state === 'todos' ? undefined : eq(staffMembers.active, state !== 'inativos')))
+    .orderBy(desc(staffMembers.created_at))
+    .all()
+    .filter(({ member }) => wanted.includes(member.role))
+    .map(({ account: { id: sub, name, username, email, picture }, member: { role, active, created_at }, criado_por_nome }) => ({
+      sub,
+      name,
+      username,
+      email,
+      picture,
+      nivel: roles[role].nivel,
+      cargo_nome: roles[role].nome,
+      ativo: active,
+      criado_em: created_at,
+      criado_por_nome,
+    }))
+    .sort((one, other) => other.nivel - one.nivel);
+}
+
+export const staffMemberRoutes = new Hono()
+  .get('/api/admin/equipe', staff('equipe'), (c) => {
+    const { q = '', nivel = '', situacao = 'todos' } = c.req.query();
+    const cargos = roleNames.map((cargo) => {
+      const { nome, nivel: level, resumo } = roles[cargo];
+      return { cargo, nome, nivel: level, resumo };
+    });
+    return c.json<{ cargos: CargoStaff[]; pode_editar: boolean; equipe: MembroStaff[] }>({
+      cargos,
+      pode_editar: mayEdit(c),
+      equipe: listMembers(q.trim(), nivel, situacao),
+    });
+  })
+
+  .post('/api/admin/equipe', staff('equipe'), async (c) => {
+    requireEditor(c);
+    const { nome, usuario, email, senha, cargo } = await readBody(c, {
+      nome: required(text(60, 'O nome'), 'Escreva o nome de quem vai trabalhar na rede.'),
+      usuario: text(20, 'O usuário'),
+      email: text(254, 'O e-mail'),
+      senha: staffPassword,
+      cargo: oneOf(roleNames, 'O cargo'),
+    });
+    const password = await hashPassword(senha);
+    return write(c, () => {
+      const { id: created_by, city, state } = requireEditor(c);
+      requireFreeMail(email);
+      const account = createAccount({ name: nome, username: chosenHandle(usuario, 20), email, city, state, password });
+      db.insert(staffMembers).values({ account_sub: account.id, role: cargo, created_by }).run();
+      return { ok: true, usuario: account.username, cargo: roles[cargo].nome };
+    });
+  })
+
+  .post('/api/admin/equipe/:sub', staff('equipe'), async (c) => {
+    requireEditor(c);
+    const { cargo, ativo, senha } = await readBody(c, {
+      cargo: oneOf(roleNames, 'O cargo').nullish(),
+      ativo: flag.nullish(),
+      senha: staffPassword.nullish(),
+    });
+    const password = senha && (await hashPassword(senha));
+    return write(c, () => {
+      const me = requireEditor(c);
+      const sub = c.req.param('sub');
+      const row = eq(staffMembers.account_sub, sub);
+      if (!db.select().from(staffMembers).where(row).get()) throw new Refusal(404, 'Esta pessoa não está mais na equipe.');
+      if (password && sub === me.id) {
+        setPassword(sub, password, currentSessionId(c));
+        return { ok: true };
+      }
+      requireRankOver(me, sub);
+      if (cargo) db.update(staffMembers).set({ role: cargo }).where(row).run();
+      if (typeof ativo === 'boolean') db.update(staffMembers).set({ active: ativo }).where(row).run();
+      if (ativo === false) closeStaffSessionsOf(sub);
+      if (password) setPassword(sub, password);
+      return { ok: true };
+    });
+  })
+
+  .post('/api/admin/acesso', staff('financeiro'), async (c) => {
+    const { usuario, email, senhaAtual, novaSenha } = await readBody(c, {
+      usuario: text(31, 'O usuário'),
+      email: required(text(254, 'O e-mail'), 'Informe o e-mail.'),
+      senhaAtual: secret,
+      novaSenha: newPassword.or(secret.max(0)),
+    });
+    const before = requireUser(c);
+    countGuess(c, before.id);
+    const right = await checkPassword(senhaAtual, before.password);
+    const password = novaSenha && (await hashPassword(novaSenha));
+    return write(c, () => {
+      const { id } = requireUser(c);
+      if (!right || getAccount(id)?.password !== before.password) throw new Refusal(400, 'A senha atual não confere.');
+      requireFreeMail(email, id);
+      updateAccount(id, { username: chosenHandle(usuario, 30, id), email });
+      if (password) setPassword(id, password, currentSessionId(c));
+      return { ok: true };
+    });
+  });
+
+// A town whose last administrator leaves could not be run any more.
+onAccountDeletion(({ id }) => {
+  if (roleOf(id)?.nivel === TOP_LEVEL && !hasAdministrator(id))
+    throw new Refusal(409, 'Você é a última pessoa com o cargo de Administrador. Passe o cargo a alguém antes de excluir a conta.');
+});

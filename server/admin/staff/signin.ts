@@ -1,0 +1,46 @@
+import { Hono } from 'hono';
+import type { AcessoStaff } from '../../../client/admin/records';
+import { anybody, currentUser, requireUser, staff } from '../../accounts/access';
+import { findAccount, getAccount } from '../../accounts/accounts';
+import { clearGuesses, countGuess } from '../../accounts/attempts';
+import { checkPassword } from '../../accounts/passwords';
+import { isStaffSession, openStaffSession } from '../../accounts/sessions';
+import { roleOf } from '../../accounts/staff';
+import { Refusal } from '../../core/errors';
+import { clientAddress } from '../../core/limits';
+import { sendDocument } from '../../core/pages';
+import { readBody, secret, text } from '../../core/validate';
+import { write } from '../../core/write';
+import { needsCode, useCode } from './codes';
+
+export const staffSigninRoutes = new Hono()
+  /** One address for both: whoever has signed in to the panel finds the panel there. */
+  .get('/admin', anybody, (c) => {
+    const account = currentUser(c);
+    return sendDocument(c, account && roleOf(account.id) && isStaffSession(c) ? 'painel' : 'entrar-painel');
+  })
+
+  .get('/api/admin/login-meta', anybody, (c) => c.json({ totp: needsCode }))
+
+  .post('/api/admin/login', anybody, async (c) => {
+    const { login, senha, codigo } = await readBody(c, { login: text(254, 'O usuário'), senha: secret, codigo: text(6, 'O código') });
+    const claimed = findAccount(login);
+    countGuess(c, claimed?.id ?? login.toLowerCase());
+    const right = await checkPassword(senha, claimed?.password ?? '');
+    return write(c, () => {
+      const account = claimed && getAccount(claimed.id);
+      // The same words for every reason, a member's right password included: they say nothing about who works here.
+      if (!account || !right || account.password !== claimed.password || account.blocked || !roleOf(account.id))
+        throw new Refusal(400, 'Usuário ou senha inválidos.');
+      if (!useCode(codigo)) throw new Refusal(400, 'Este código não vale. Digite o que o app mostra agora.');
+      clearGuesses(account.id, clientAddress(c));
+      openStaffSession(c, account.id);
+      return { ok: true };
+    });
+  })
+
+  .get('/api/admin/eu', staff(), (c) => {
+    const { id: sub, name: nome } = requireUser(c);
+    const { nome: cargo = '', nivel = 0, permissoes = [] } = roleOf(sub) ?? {};
+    return c.json<AcessoStaff>({ sub, nome, cargo, nivel, permissoes });
+  });

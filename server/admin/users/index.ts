@@ -1,0 +1,105 @@
+import { Hono } from 'hono';
+import type { Resumo } from '../../../client/admin/overview/records';
+import type { ContaStaff, Ficha, PostFicha } from '../../../client/admin/users/records';
+import { requireUser, staff } from '../../accounts/access';
+import { updateAccount } from '../../accounts/accounts';
+import { giveBadge, nextPeriod, takeBadge } from '../../accounts/badges';
+import { replaceResetLinks } from '../../accounts/password-reset';
+import { requireRankOver } from '../../accounts/staff';
+import { suspendAccount } from '../../accounts/suspension';
+import { Refusal } from '../../core/errors';
+import { flag, oneOf, readBody, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { recordPayment } from '../../payments/charges';
+import { takeEndedSubscription } from '../../payments/plans/subscriptions';
+import { listUsers } from './list';
+import { overviewFor } from './overview';
+import { accountOr404, recentPostsOf, recordOf } from './record';
+
+const MAX_AMOUNT_CENTS = 100_000_00;
+
+/** The same hour, some days, months and years later. */
+function later(from: number, { days = 0, months = 0, years = 0 }) {
+  const date = new Date(from);
+  date.setFullYear(date.getFullYear() + years, date.getMonth() + months, date.getDate() + days);
+  return date.getTime();
+}
+
+export const userAdminRoutes = new Hono()
+  .get('/api/admin/overview', staff(), (c) => c.json<Resumo>(overviewFor(requireUser(c))))
+
+  .get('/api/admin/users', staff('usuarios'), (c) => c.json<{ users: ContaStaff[] }>({ users: listUsers(c.req.query()) }))
+
+  .get('/api/admin/users/:sub', staff('usuarios'), (c) => c.json<Ficha>(recordOf(requireUser(c), c.req.param('sub'))))
+
+  .get('/api/admin/users/:sub/posts', staff('usuarios'), (c) =>
+    c.json<{ posts: PostFicha[] }>({ posts: recentPostsOf(c.req.param('sub')) }),
+  )
+
+  .post('/api/admin/users/:sub/reset-link', staff('usuarios'), (c) =>
+    write(c, () => {
+      const { id, blocked } = accountOr404(c.req.param('sub'));
+      requireRankOver(requireUser(c), id);
+      if (blocked) throw new Refusal(409, 'Esta conta está bloqueada: libere-a antes de criar uma senha nova.');
+      c.header('Cache-Control', 'no-store'); // or the link would be kept with the replies
+      return { link: replaceResetLinks(id) };
+    }),
+  )
+
+  .post('/api/admin/users/:sub/block', staff('bloquear'), async (c) => {
+    const { reason } = await readBody(c, { reason: text(500, 'O motivo') });
+    return write(c, () => {
+      suspendAccount(requireUser(c), accountOr404(c.req.param('sub')).id, reason);
+      return { ok: true };
+    });
+  })
+
+  .post('/api/admin/users/:sub/unblock', staff('bloquear'), (c) =>
+    write(c, () => {
+      const { id } = accountOr404(c.req.param('sub'));
+      requireRankOver(requireUser(c), id);
+      updateAccount(id, { blocked: false, blocked_reason: '' });
+      return { ok: true };
+    }),
+  )
+
+  /** Out of the lists of other people, or back in them. Its owner goes on as before. */
+  .post('/api/admin/users/:sub/archive', staff('moderacao'), async (c) => {
+    const { arquivar } = await readBody(c, { arquivar: flag });
+    return write(c, () => {
+      const { id } = accountOr404(c.req.param('sub'));
+      requireRankOver(requireUser(c), id);
+      updateAccount(id, { archived_at: arquivar ? Date.now() : null });
+      return { ok: true };
+    });
+  })
+
+  .post('/api/admin/users/:sub/badge', staff('financeiro'), async (c) => {
+    const { amount, motivo, indefinite, ...period } = await readBody(c, {
+      badge: oneOf(['azul'], 'O selo'),
+      amount: whole(0, MAX_AMOUNT_CENTS, 'O valor recebido'),
+      motivo: text(60, 'O motivo'),
+      indefinite: flag,
+      days: whole(0, 3660, 'A quantidade de dias'),
+      months: whole(0, 120, 'A quantidade de meses'),
+      years: whole(0, 10, 'A quantidade de anos'),
+    });
+    const [days, months, years] = [period.days ?? 0, period.months ?? 0, period.years ?? 0];
+    if (!indefinite && !(days || months || years)) throw new Refusal(400, 'Diga por quanto tempo o selo vale: pelo menos 1.');
+    return write(c, () => {
+      const account = accountOr404(c.req.param('sub'));
+      const until = indefinite ? null : later(nextPeriod(account), { days, months, years });
+      giveBadge(account, until);
+      if (amount) recordPayment(account.id, { kind: 'badge', amount_cents: amount, note: `Rove Divi: ${motivo || 'equipe'}`, details: {} });
+      return { ok: true, indefinido: indefinite, selo_ate: until };
+    });
+  })
+
+  .delete('/api/admin/users/:sub/badge', staff('financeiro'), (c) =>
+    write(c, () => {
+      const account = accountOr404(c.req.param('sub'));
+      takeBadge(account);
+      takeEndedSubscription(account.id);
+      return { ok: true };
+    }),
+  );

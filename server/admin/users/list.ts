@@ -1,0 +1,146 @@
+import { and, desc, eq, or, type SQL, sql } from 'drizzle-orm';
+import type { ContaStaff } from '../../../client/admin/users/records';
+import { PRO_CAT_LABEL } from '../../../common/professionals';
+import { phoneDigits } from '../../accounts/accounts';
+import { cities, cityOf } from '../../accounts/cities';
+import { type Account, accountSearch, accounts, acquisitions, staffMembers, visits } from '../../accounts/schema';
+import { roles } from '../../accounts/staff';
+import { groupMessages, groupReports } from '../../conversations/schema';
+import { db } from '../../core/db';
+import { postReports, posts } from '../../feed/schema';
+import { professionals } from '../../local/schema';
+import { anyOf, countUses, hasUsed } from './tools';
+
+/** What the list shows at most: further people are found by the search and the filters. */
+const MAX_USERS = 200;
+
+/** Whether others find more than a name: a face, and a word about the person. */
+export const isComplete = ({ picture, bio }: Account) => !!picture && !!bio;
+
+/** In a word, what brought somebody. */
+export const channelOf = ({ invited_by, source }: typeof acquisitions.$inferSelect) => source || (invited_by ? 'convite' : 'direto');
+
+const isProfessional = sql`${professionals.id} is not null`;
+const hasBadge = sql`${accounts.badge} is 'azul'`;
+const isStaff = sql`${staffMembers.role} is not null`;
+// Written like the condition of the index `accounts_hidden`, which then lists the few that there are.
+const isHidden = sql`${accounts.id} in (select a.id from ${accounts} as a where a.blocked or a.archived_at is not null)`;
+
+const types: Record<string, SQL> = {
+  comum: sql`not (${isProfessional} or ${hasBadge} or ${isStaff})`,
+  profissional: isProfessional,
+  selo: hasBadge,
+  equipe: isStaff,
+};
+
+const states: Record<string, SQL> = {
+  ativos: sql`not ${isHidden}`,
+  bloqueados: sql`${isHidden} and ${accounts.blocked}`,
+  arquivados: sql`${isHidden} and ${accounts.archived_at} is not null`,
+  incompletos: sql`not ${isHidden} and (${accounts.picture} is null or ${accounts.bio} = '')`,
+};
+
+const orders: Record<string, SQL> = {
+  recentes: desc(accounts.created_at),
+  atividade: desc(accounts.last_seen_at),
+  publicacoes: sql`(select count(*) from ${posts} as p where p.author_sub = ${accounts.id}) desc`,
+};
+
+const chosen = <T>(choices: Record<string, T>, name = '') => (Object.hasOwn(choices, name) ? choices[name] : undefined);
+
+const plain = (typed: string) => typed.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+/** By name, handle, e-mail, phone, city or id. */
+function matches(typed: string) {
+  const part = (value: string) => `%${value.replace(/[\\%_]/g, '\\$&')}%`;
+  const digits = phoneDigits(typed) || typed.replace(/\D/g, '');
+  const slugs = cities.filter(({ name }) => plain(name).startsWith(plain(typed))).map(({ slug }) => slug);
+  return or(
+    sql`${accounts}.rowid in (select rowid from ${accountSearch.table} where ${accountSearch.matches(typed)})`,
+    sql`${accounts.email} like ${part(typed.replace(/^@/, ''))} escape '\\'`,
+    digits.length > 3 && /^[\d\s()+.-]+$/.test(typed) ? sql`${accounts.phone_key} like ${part(digits)}` : undefined,
+    ...slugs.map((slug) => eq(accounts.city, slug)),
+    eq(accounts.id, typed),
+  );
+}
+
+interface Filters {
+  q?: string;
+  tipo?: string;
+  situacao?: string;
+  uso?: string;
+  ordem?: string;
+}
+
+export function listUsers({ q = '', tipo, situacao = 'ativos', uso = '', ordem }: Filters): ContaStaff[] {
+  const rows = db
+    .select({ account: accounts, pro: professionals, role: staffMembers.role, origin: acquisitions })
+    .from(accounts)
+    .leftJoin(professionals, eq(professionals.sub, accounts.id))
+    .leftJoin(staffMembers, and(eq(staffMembers.account_sub, accounts.id), eq(staffMembers.active, true)))
+    .leftJoin(acquisitions, eq(acquisitions.account_sub, accounts.id))
+    .where(
+      and(
+        q.trim() ? matches(q.trim().slice(0, 100)) : undefined,
+        chosen(types, tipo),
+        chosen(states, situacao),
+        hasUsed(uso === 'boost' ? 'boosts' : uso, sql`${accounts.id}`),
+      ),
+    )
+    .orderBy(chosen(orders, ordem) ?? desc(accounts.created_at), desc(accounts.id))
+    .limit(MAX_USERS)
+    .all();
+  const subs = rows.map(({ account }) => account.id);
+  const uses = countUses(subs);
+  const [visited, reported] = [lastVisits(subs), countReports(subs)];
+  return rows.map(({ account, pro, role, origin }) => ({
+    sub: account.id,
+    name: account.name,
+    username: account.username,
+    picture: account.picture,
+    demo: account.demo,
+    email: account.email,
+    phone: account.phone,
+    city: cityOf(account.city)?.name ?? account.city,
+    tipo: pro ? 'profissional' : 'comum',
+    profissional: !!pro,
+    pro_desde: pro?.created_at ?? null,
+    pro_area: pro && PRO_CAT_LABEL[pro.category],
+    pro_cidade: pro?.cityName ?? null,
+    selo_ativo: account.badge === 'azul',
+    nivel_equipe: role && roles[role].nivel,
+    completo: isComplete(account),
+    uso: uses.get(account.id) ?? {},
+    created_at: account.created_at,
+    signup_source: origin && channelOf(origin),
+    signup_device: origin?.device ?? null,
+    last_seen: account.last_seen_at,
+    last_device: visited.get(account.id)?.device ?? null,
+    acessos: visited.get(account.id)?.n ?? 0,
+    posts: uses.get(account.id)?.praca?.n ?? 0,
+    denuncias: reported.get(account.id) ?? 0,
+    arquivado: !!account.archived_at,
+    bloqueado: account.blocked,
+  }));
+}
+
+/** How often each of them was here, and with what last. */
+function lastVisits(subs: string[]) {
+  const rows = db.all<{ sub: string; n: number; device: string }>(
+    sql`select seen.sub, seen.n, v.device from
+      (select account_sub as sub, count(*) as n, max(id) as latest from ${visits} where account_sub in ${anyOf(subs)} group by account_sub) as seen
+      join ${visits} as v on v.id = seen.latest`,
+  );
+  return new Map(rows.map((row) => [row.sub, row]));
+}
+
+/** Reports against what each of them wrote, decided or not. The reports are few, so they come first: hence the cross joins. */
+export function countReports(subs: string[]) {
+  const rows = db.all<{ sub: string; n: number }>(
+    sql`select sub, count(*) as n from (
+      select p.author_sub as sub from ${postReports} as r cross join ${posts} as p on p.id = r.post_id
+      union all select m.author_sub from ${groupReports} as r cross join ${groupMessages} as m on m.id = r.message_id
+    ) where sub in ${anyOf(subs)} group by sub`,
+  );
+  return new Map(rows.map(({ sub, n }) => [sub, n]));
+}

@@ -1,0 +1,107 @@
+import { count, type SQL, sql } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import type { UsoFerramenta } from '../../../client/admin/users/records';
+import { groupMessages, messages } from '../../conversations/schema';
+import { db } from '../../core/db';
+import { comments, posts } from '../../feed/schema';
+import { clips } from '../../flash/schema';
+import { eventCheckins, events } from '../../local/schema';
+import { boosts, listings, orders } from '../../market/schema';
+import { stories } from '../../publish/schema';
+import { rides } from '../../trazi/rides/schema';
+import { datingLikes } from '../../vovovo/schema';
+import { radioOpenings } from './schema';
+
+interface Tool {
+  nome: string;
+  /** What the first use is called among the milestones of an account. */
+  marco: string;
+  /** One row for each use: who (`sub`) and when (`at`). Each has an index that begins with the person. */
+  uses: SQL;
+}
+
+const tools: Record<string, Tool> = {
+  praca: { nome: 'Zazur', marco: 'Publicou na Zazur', uses: sql`select author_sub as sub, created_at as at from ${posts}` },
+  comentarios: { nome: 'Comentários', marco: 'Comentou', uses: sql`select author_sub as sub, created_at as at from ${comments}` },
+  papo: { nome: 'Devu Vave', marco: 'Escreveu no Devu Vave', uses: sql`select sender_sub as sub, created_at as at from ${messages}` },
+  grupos: { nome: 'Grupos', marco: 'Escreveu em um grupo', uses: sql`select author_sub as sub, created_at as at from ${groupMessages}` },
+  eventos: {
+    nome: 'Eventos',
+    marco: 'Criou um evento',
+    // An event has no moment of its own: its announcement does.
+    uses: sql`select e.author_sub as sub, (select min(p.created_at) from ${posts} p where p.event_id = e.id) as at from ${events} e`,
+  },
+  presenca: {
+    nome: 'Check-in',
+    marco: 'Confirmou presença em um evento',
+    uses: sql`select account_sub as sub, created_at as at from ${eventCheckins}`,
+  },
+  feira: { nome: 'Feira', marco: 'Anunciou na Feira', uses: sql`select seller_sub as sub, created_at as at from ${listings}` },
+  pedidos: { nome: 'Pedidos', marco: 'Comprou na Feira', uses: sql`select buyer_sub as sub, created_at as at from ${orders}` },
+  vendas: { nome: 'Vendas', marco: 'Recebeu um pedido na Feira', uses: sql`select seller_sub as sub, created_at as at from ${orders}` },
+  trazi: { nome: 'Trazi', marco: 'Pediu uma corrida', uses: sql`select client_sub as sub, created_at as at from ${rides}` },
+  trazi_motorista: {
+    nome: 'Motorista',
+    marco: 'Aceitou uma corrida',
+    uses: sql`select driver_sub as sub, accepted_at as at from ${rides}`,
+  },
+  flash: {
+    nome: 'Rivir',
+    marco: 'Publicou no Rivir',
+    uses: sql`select p.author_sub as sub, p.created_at as at from ${posts} p join ${clips} v on v.post_id = p.id`,
+  },
+  stories: { nome: 'Stories', marco: 'Publicou um story', uses: sql`select author_sub as sub, created_at as at from ${stories}` },
+  radio: {
+    nome: 'Rádio',
+    marco: 'Abriu o Rádio',
+    uses: sql`select account_sub as sub, created_at as at from ${radioOpenings}`,
+  },
+  vovovo: { nome: 'Vovovo', marco: 'Curtiu alguém no Vovovo', uses: sql`select from_sub as sub, created_at as at from ${datingLikes}` },
+  boosts: { nome: 'Boost', marco: 'Impulsionou', uses: sql`select owner_sub as sub, null as at from ${boosts}` },
+};
+
+/** Whether the account in `column` has used a tool; undefined for a name that none has. */
+export function hasUsed(tool: string, column: SQL) {
+  const used = Object.hasOwn(tools, tool) ? tools[tool] : undefined;
+  return used && sql`exists (select 1 from (${used.uses}) as used where used.sub = ${column})`;
+}
+
+/** The right side of an `in` for a list of any length. */
+export const anyOf = (subs: string[]) => sql`(select value from json_each(${JSON.stringify(subs)}))`;
+
+/** How often each of some people has used each tool. */
+export function countUses(subs: string[]) {
+  const uses = new Map<string, UsoFerramenta>(subs.map((sub) => [sub, {}]));
+  for (const [tool, { uses: source }] of Object.entries(tools)) {
+    const rows = db.all<{ sub: string; n: number }>(
+      sql`select sub, count(*) as n from (${source}) where sub in ${anyOf(subs)} group by sub`,
+    );
+    for (const { sub, n } of rows) Object.assign(uses.get(sub) ?? {}, { [tool]: { n } });
+  }
+  return uses;
+}
+
+/** The same for one person, with when the first and the last time were. */
+export const usesOf = (sub: string) =>
+  Object.entries(tools).map(([tool, { marco, uses }]) => ({
+    tool,
+    marco,
+    ...(db.get<{ n: number; primeiro: number | null; ultimo: number | null }>(
+      sql`select count(*) as n, min(at) as primeiro, max(at) as ultimo from (${uses}) where sub = ${sub}`,
+    ) ?? { n: 0, primeiro: null, ultimo: null }),
+  }));
+
+/** How many accounts have ever used each tool, the most used first. `isProfessional` is a condition on the account `a`. */
+export function countToolUsers(isProfessional: SQL) {
+  return Object.entries(tools)
+    .map(([tool, { nome }]) => {
+      const { total, profissionais } = db.get<{ total: number; profissionais: number | null }>(
+        sql`select count(*) as total, sum(${isProfessional}) as profissionais from accounts a where ${hasUsed(tool, sql`a.id`)}`,
+      ) ?? { total: 0, profissionais: 0 };
+      return { nome, total, comuns: total - (profissionais ?? 0), profissionais: profissionais ?? 0 };
+    })
+    .filter(({ total }) => total)
+    .sort((one, other) => other.total - one.total);
+}
+
+export const countRowsWhere = (table: SQLiteTable, condition?: SQL) => db.select({ n: count() }).from(table).where(condition).get()?.n ?? 0;

@@ -1,0 +1,13 @@
+import { randomInt } from 'node:crypto';
+
+/** Without the letters and digits that people mistake for each other. */
+const CHARACTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+
+/** A random code that can be read aloud and typed: 5 bits for each character. */
+export const readableCode = (length: number) => Array.from({ length }, () => CHARACTERS[randomInt(CHARACTERS.length)]).join('');
+
+/** A short code that people read to each other; `isTaken` says whether something has it already. */
+export function newCode(isTaken: (code: string) => boolean): string {
+  const code = readableCode(6);
+  return isTaken(code) ? newCode(isTaken) : code;
+}

@@ -1,0 +1,18 @@
+import { TERMS } from './terms';
+
+/** Only letters and digits, each word between blanks: " vendo cartao clonado ". */
+const fold = (text: string) =>
+  ` ${text
+    .normalize('NFKD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `;
+
+const terms = Object.entries(TERMS).flatMap(([reason, list]) => list.map((term) => ({ term, reason, folded: fold(term) })));
+
+/** The first listed term that a text holds. */
+export function findTerm(text: string) {
+  const folded = fold(text);
+  return terms.find((term) => folded.includes(term.folded));
+}

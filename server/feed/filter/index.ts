@@ -1,0 +1,23 @@
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { afterTransaction, transaction } from '../../core/write';
+import { findTerm } from './find-term';
+import { blockedTexts } from './schema';
+
+type Stopped = Pick<typeof blockedTexts.$inferInsert, 'author_sub' | 'kind' | 'post_id'>;
+
+/** Whether the filter stops a text. It is then kept for the staff, also when the transaction is rolled back. */
+export function stopsText(text: string, about: Stopped) {
+  const found = findTerm(text);
+  if (found) {
+    const row = { ...about, term: found.term, body: text.trim(), created_at: Date.now() };
+    afterTransaction(() => transaction(() => db.insert(blockedTexts).values(row).run()));
+  }
+  return found;
+}
+
+/** Refuses a text with a listed term. Whatever puts words into the feed calls it, a change as well. */
+export function requireCleanText(text: string, about: Stopped) {
+  const found = stopsText(text, about);
+  if (found) throw new Refusal(400, `“${found.term}” não vai ao ar na Voralê, porque ${found.reason}. Mude esse trecho e envie de novo.`);
+}

@@ -1,0 +1,118 @@
+import { and, eq, inArray, isNull, lt, sql } from 'drizzle-orm';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
+import { db } from '../../core/db';
+import { settings } from '../../core/settings';
+import { afterCommit, transaction } from '../../core/write';
+import { PUSH_WINDOW_MINUTES, recentPushes } from '../../notices/push-counts';
+import { deliveries, wantsCourier } from '../orders/schema';
+import { STATUS_LABELS } from '../rides/moves';
+import { rides } from '../rides/schema';
+import { partnerStores } from '../stores/schema';
+import { alertChannels, sendAlert } from './alert-channels';
+import { deskAlerts } from './schema';
+
+const KEPT_MS = 7 * DAY_MS;
+/** More than anybody can look into at once. */
+const MAX_OF_A_KIND = 50;
+
+type Trouble = typeof deskAlerts.$inferInsert;
+
+const isActive = isNull(deskAlerts.ended_at);
+
+/** The critical ones first, and of each kind those that began first. */
+export const activeAlerts = () =>
+  db.select().from(deskAlerts).where(isActive).orderBy(sql`${deskAlerts.level} <> 'critico'`, deskAlerts.since).all();
+
+/** Rides that somebody has in hand, without a sign of the driver. */
+function stalledRides(): Trouble[] {
+  const lastSign = sql<number>`max(coalesce(${rides.seen_at}, 0), coalesce(${rides.accepted_at}, 0), coalesce(${rides.arrived_at}, 0), coalesce(${rides.started_at}, 0))`;
+  const isDriving = sql`${rides.status} in ('aceita', 'chegou', 'em_viagem')`;
+  return db
+    .select({ id: rides.id, code: rides.code, status: rides.status, since: lastSign })
+    .from(rides)
+    .where(and(isDriving, lt(lastSign, Date.now() - settings.rideStallMs)))
+    .orderBy(lastSign)
+    .limit(MAX_OF_A_KIND)
+    .all()
+    .map(({ id, code, status, since }) => ({
+      subject: `ride:${id}`,
+      level: 'critico',
+      title: `Corrida #${code} sem atualização`,
+      detail: `${STATUS_LABELS[status]}. O celular do motorista parou de mandar a posição.`,
+      since,
+    }));
+}
+
+function ordersWithoutCourier(): Trouble[] {
+  return db
+    .select({ id: deliveries.id, code: deliveries.code, store: partnerStores.nome, since: sql<number>`${deliveries.courier_requested_at}` })
+    .from(deliveries)
+    .innerJoin(partnerStores, eq(partnerStores.id, deliveries.store_id))
+    .where(and(wantsCourier, lt(deliveries.courier_requested_at, Date.now() - settings.orderWithoutCourierMs)))
+    .orderBy(deliveries.courier_requested_at)
+    .limit(MAX_OF_A_KIND)
+    .all()
+    .map(({ id, code, store, since }) => ({
+      subject: `order:${id}`,
+      level: 'critico',
+      title: `Pedido #${code} sem entregador`,
+      detail: `${store} espera um entregador, e nenhum aceitou.`,
+      since,
+    }));
+}
+
+export const pushCriterion = `alerta com ${settings.pushFailuresForAlert} falhas ou mais em ${PUSH_WINDOW_MINUTES} min, se forem metade das tentativas`;
+
+function failingPushes(): Trouble[] {
+  const { delivered, failed } = recentPushes();
+  if (failed < settings.pushFailuresForAlert || failed < delivered) return [];
+  const detail = `Metade das tentativas ou mais não chegou a nenhum aparelho em ${PUSH_WINDOW_MINUTES} min.`;
+  return [{ subject: 'push', level: 'atencao', title: 'Avisos push falhando', detail, since: Date.now() }];
+}
+
+/** A job: notes what stands still and what goes on again, and tells the outside channel. */
+export function watchOperation() {
+  const now = Date.now();
+  const troubles = [...stalledRides(), ...ordersWithoutCourier(), ...failingPushes()];
+  const subjects = new Set(troubles.map(({ subject }) => subject));
+  const active = db.select().from(deskAlerts).where(isActive).all();
+  const over = active.filter(({ subject }) => !subjects.has(subject)).map(({ id }) => id);
+  if (over.length) db.update(deskAlerts).set({ ended_at: now }).where(inArray(deskAlerts.id, over)).run();
+  const known = new Set(active.map(({ subject }) => subject));
+  const newcomers = troubles.filter(({ subject }) => !known.has(subject));
+  if (newcomers.length) db.insert(deskAlerts).values(newcomers).run();
+  db.delete(deskAlerts)
+    .where(lt(deskAlerts.ended_at, now - KEPT_MS))
+    .run();
+  if (alertChannels.length) afterCommit(tellOutside);
+}
+
+let isTelling = false;
+let nextTryAt = 0;
+const RETRY_MS = MINUTE_MS;
+
+async function tellOutside() {
+  if (isTelling || Date.now() < nextTryAt) return; // a slow channel still has the last ones, or none took them
+  isTelling = true;
+  try {
+    const due = activeAlerts().filter(({ notified_at }) => (notified_at ?? 0) <= Date.now() - settings.alertRepeatMs);
+    for (const alert of due) {
+      if (await sendAlert(alert)) markNotified(alert.id);
+      else {
+        nextTryAt = Date.now() + RETRY_MS;
+        break;
+      }
+    }
+  } finally {
+    isTelling = false;
+  }
+}
+
+const markNotified = (id: number) =>
+  transaction(() =>
+    db
+      .update(deskAlerts)
+      .set({ notified_at: Date.now(), times_notified: sql`${deskAlerts.times_notified} + 1` })
+      .where(eq(deskAlerts.id, id))
+      .run(),
+  );

@@ -1,0 +1,57 @@
+import { and, asc, desc, eq, sql } from 'drizzle-orm';
+import type { MotoristasTrazi } from '../../../client/admin/desk/records';
+import type { VeiculoTrazi } from '../../../client/trazi/records';
+import { cityOf } from '../../accounts/cities';
+import { accounts } from '../../accounts/schema';
+import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
+import { drivers } from '../drivers/schema';
+import { vehicles } from '../rides/fares';
+import { passOffersOn } from '../rides/offers';
+import { rides } from '../rides/schema';
+
+export const VEHICLE_LABELS: Record<VeiculoTrazi, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
+
+const MAX_DRIVERS = 500;
+
+/** Whoever waits to be verified comes first, then who is online. */
+export function listDrivers(): MotoristasTrazi {
+  const driven = (what: string) =>
+    sql<number>`(select ${sql.raw(what)} from ${rides} r where r.driver_sub = ${drivers.account_sub} and r.status = 'concluida')`;
+  const motoristas = db
+    .select({
+      sub: drivers.account_sub,
+      name: accounts.name,
+      vehicle: drivers.vehicle,
+      plate: drivers.plate,
+      city: drivers.city,
+      online: drivers.online,
+      category: drivers.category,
+      corridas: driven('count(*)'),
+      ganhos_cents: driven('total(r.price_cents + r.pickup_cents)'),
+      verified: drivers.verified,
+    })
+    .from(drivers)
+    .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
+    .orderBy(asc(drivers.verified), desc(drivers.online), asc(accounts.name))
+    .limit(MAX_DRIVERS)
+    .all()
+    .map(({ category, ...driver }) => ({
+      ...driver,
+      categoria: category ?? ('' as const),
+      city: cityOf(driver.city)?.name ?? driver.city,
+    }));
+  return { motoristas, categorias: vehicles, rotulos: VEHICLE_LABELS };
+}
+
+/** What is offered to a driver who may not take it any more goes to the next one. */
+export function changeDriver(sub: string, change: { category?: VeiculoTrazi | null; verified?: boolean }) {
+  const changed = db.update(drivers).set(change).where(eq(drivers.account_sub, sub)).returning().get();
+  if (!changed) throw new Refusal(404, 'Este motorista não existe mais. Atualize a lista.');
+  const offered = db
+    .select({ vehicle: rides.vehicle })
+    .from(rides)
+    .where(and(eq(rides.offered_to, sub), eq(rides.status, 'procurando')))
+    .get();
+  if (offered && changed.category && changed.category !== offered.vehicle) passOffersOn(sub);
+}

@@ -1,0 +1,47 @@
+import { Hono } from 'hono';
+import type { Despacho, MotoristasTrazi, Operacao } from '../../../client/admin/desk/records';
+import { staff } from '../../accounts/access';
+import { Refusal } from '../../core/errors';
+import { oneOf, readBody, required, text, whole } from '../../core/validate';
+import { write } from '../../core/write';
+import { vehicles } from '../rides/fares';
+import { assignRide, dispatchNow, offerAgain } from './dispatch';
+import { changeDriver, listDrivers } from './drivers';
+import { operationNow } from './operation';
+
+const driver = required(text(60, 'O motorista'), 'Escolha o motorista.');
+
+export const deskRoutes = new Hono()
+  .get('/api/trazi/ops/despacho', staff('financeiro'), (c) => c.json<Despacho>(dispatchNow()))
+
+  .post('/api/trazi/ops/rides/:code/assign', staff('financeiro'), async (c) => {
+    const { sub } = await readBody(c, { sub: driver });
+    return write(c, () => {
+      assignRide(c.req.param('code'), sub);
+      return { ok: true };
+    });
+  })
+
+  .post('/api/trazi/ops/rides/:code/reofertar', staff('financeiro'), (c) =>
+    write<{ rodada: { avisados: number } }>(c, () => ({ rodada: { avisados: offerAgain(c.req.param('code')) } })),
+  )
+
+  .get('/api/admin/trazi/motoristas', staff('financeiro'), (c) => c.json<MotoristasTrazi>(listDrivers()))
+
+  .post('/api/admin/trazi/motoristas', staff('financeiro'), async (c) => {
+    const { sub, categoria, verificado } = await readBody(c, {
+      sub: driver,
+      categoria: oneOf(['', ...vehicles], 'A categoria').nullish(),
+      verificado: whole(0, 1, 'A verificação'),
+    });
+    const category = typeof categoria === 'string' ? { category: categoria || null } : {};
+    const verified = verificado === null ? {} : { verified: verificado === 1 };
+    const change = { ...category, ...verified };
+    if (!Object.keys(change).length) throw new Refusal(400, 'Diga o que muda: a categoria ou a verificação.');
+    return write(c, () => {
+      changeDriver(sub, change);
+      return { ok: true };
+    });
+  })
+
+  .get('/api/admin/trazi/operacao', staff('painel'), (c) => c.json<Operacao>(operationNow()));

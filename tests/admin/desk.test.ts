@@ -1,0 +1,206 @@
+import { once } from 'node:events';
+import { cpSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { APIRequestContext, Page } from '@playwright/test';
+import { distancia, esperaBonita, opsHaTempo, telefoneBonito, whatsappHref } from '../../client/admin/desk/format';
+import type { Despacho, MotoristasTrazi, Operacao } from '../../client/admin/desk/records';
+import { expect, test } from '../support/fixtures';
+import { startPushService } from '../support/push-service';
+import { askForRide, atTheWheel, WITH_NEXT_POLL } from '../trazi/two-sides';
+
+test.use({ demo: true, settings: { DISPATCH_AFTER_S: '1' } });
+
+const read = async <T>(request: APIRequestContext, path: string): Promise<T> => (await request.get(path)).json();
+const openTab = async (page: Page, name: string) => {
+  await page.goto('/admin');
+  await page.getByRole('tab', { name, exact: true }).click();
+};
+
+const JORGE = 'Jorge Cavalcanti';
+
+test('a ride that nobody takes is given to a driver on the phone: both screens change, and a second press changes nothing', async ({
+  resident,
+  staff,
+}) => {
+  const [marina, jorge, admin] = [await resident('marina'), await resident('motorista'), await staff('admin')];
+  const { code } = await askForRide(marina.page.request);
+  await marina.page.goto('/corrida');
+  await jorge.page.goto('/motorista');
+  await openTab(admin.page, 'Trazi');
+  const ride = admin.page.getByRole('article', { name: `Corrida #${code}` });
+  await expect(async () => {
+    await admin.page.getByRole('button', { name: 'Atualizar agora' }).first().click();
+    await expect(ride).toContainText('Cliente: Marina Albuquerque', { timeout: 1000 });
+  }).toPass();
+
+  const row = ride.getByRole('row').filter({ hasText: JORGE });
+  await expect(row).toContainText('offline');
+  await expect(row.getByRole('link', { name: 'WhatsApp' })).toHaveAttribute('href', /^https:\/\/wa\.me\/5581\d{9}$/);
+  await expect(
+    ride.getByRole('row').filter({ hasText: 'Patrícia Melo' }).getByRole('button', { name: 'Atribuir' }),
+    'on a motorbike',
+  ).toBeDisabled();
+  await row.getByRole('button', { name: 'Atribuir' }).click();
+  await admin.page.getByRole('dialog').getByRole('button', { name: 'Atribuir' }).click();
+  await expect(admin.page.getByText(`Corrida #${code} atribuída a ${JORGE}.`)).toBeVisible();
+  await expect(ride).toBeHidden();
+  await expect(marina.page.locator('#ride-tracking-panel')).toContainText(JORGE, WITH_NEXT_POLL);
+  await expect(jorge.page.getByText('Rua das Flores, 9').first()).toBeVisible(WITH_NEXT_POLL);
+
+  const notices = async (who: typeof jorge) =>
+    (await read<{ notifications: { kind: string }[] }>(who.page.request, '/api/notifications')).notifications.filter(
+      ({ kind }) => kind === 'ride',
+    ).length;
+  const before = [await notices(jorge), await notices(marina)];
+  const assign = (sub: string) => admin.page.request.post(`/api/trazi/ops/rides/${code}/assign`, { data: { sub } });
+  expect((await assign(jorge.user.sub)).status()).toBe(200);
+  expect([await notices(jorge), await notices(marina)], 'nobody is told twice').toEqual(before);
+  const zeca = await resident('zeca');
+  expect((await assign(zeca.user.sub)).status(), 'to somebody else').toBe(409);
+});
+
+test('a category keeps a driver from other rides, and only the verified are listed for the desk', async ({ resident, staff }) => {
+  const [marina, jorge, admin] = [await resident('marina'), await resident('motorista'), await staff('admin')];
+  const { page } = admin;
+  const ride = await askForRide(marina.page.request);
+  const driver = atTheWheel(jorge.page.request, ride);
+  await openTab(page, 'Trazi');
+  await page.getByLabel(`Categoria de ${JORGE}`).selectOption('Moto');
+  await expect(page.getByText('Categoria: Moto.')).toBeVisible();
+  const listed = async () => {
+    const { corridas } = await read<Despacho>(page.request, '/api/trazi/ops/despacho');
+    return corridas.find(({ code }) => code === ride.code)?.motoristas.find(({ sub }) => sub === jorge.user.sub);
+  };
+  await expect.poll(listed).toMatchObject({ compativel: false });
+  const assign = () => page.request.post(`/api/trazi/ops/rides/${ride.code}/assign`, { data: { sub: jorge.user.sub } });
+  expect((await assign()).status()).toBe(409);
+
+  const row = page.locator('#trazi-motoristas').getByRole('row').filter({ hasText: JORGE });
+  await row.getByRole('button', { name: 'Remover verificação' }).click();
+  await expect(row).toContainText('em análise');
+  expect(await listed()).toBeUndefined();
+  expect((await assign()).status(), 'by a call of one’s own').toBe(409);
+
+  await page.getByLabel(`Categoria de ${JORGE}`).selectOption('');
+  await expect(page.getByText('Motorista liberado para todas as modalidades.')).toBeVisible();
+  await driver.accept();
+  await driver.arrive();
+  await driver.start();
+  const earned = async () => {
+    const { motoristas } = await read<MotoristasTrazi>(page.request, '/api/admin/trazi/motoristas');
+    return motoristas.find(({ sub }) => sub === jorge.user.sub)?.corridas ?? 0;
+  };
+  const rides = await earned();
+  await driver.finish();
+  expect(await earned()).toBe(rides + 1);
+});
+
+test('a registration is decided on, and its partner reads the reason and what the central writes', async ({ resident, staff }) => {
+  const [yumi, { page }] = [await resident('yumi'), await staff('admin')];
+  await openTab(page, 'Trazi');
+  const row = page.getByRole('article').filter({ hasText: 'Yumi Sato' });
+  const buttons = () => row.getByRole('button').allTextContents();
+  await expect(row).toContainText('Pendente');
+  expect(await buttons()).toEqual(['Iniciar análise', 'Liberar painel', 'Pedir documento', 'Negar', 'Devu Vave']);
+
+  await row.getByRole('button', { name: 'Negar' }).click();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(row, 'a dismissed question decides nothing').toContainText('Pendente');
+  await row.getByRole('button', { name: 'Pedir documento' }).click();
+  await page.getByRole('dialog').getByRole('textbox').fill('Falta a foto da CNH');
+  await page.getByRole('dialog').getByRole('button', { name: 'Solicitar' }).click();
+  await expect(row).toContainText('Documento pendente');
+  expect(await buttons()).toEqual(['Liberar painel', 'Negar', 'Devu Vave']);
+  await yumi.page.goto('/motorista');
+  await expect(yumi.page.getByText('Falta a foto da CNH')).toBeVisible();
+
+  await row.getByRole('button', { name: 'Devu Vave' }).click();
+  const field = page.getByPlaceholder('Escrever como Voralê…');
+  await field.fill('Pode mandar por aqui mesmo.');
+  await field.press('Enter');
+  await expect(page.locator('#trazi-papo-msgs')).toContainText('Voralê · Central');
+  await expect(field).toHaveValue('');
+  const { convId } = await read<{ convId: number }>(yumi.page.request, '/api/trazi/partner/papo');
+  await yumi.page.goto(`/devu-vave/${convId}`);
+  await expect(yumi.page.getByText('Pode mandar por aqui mesmo.').first()).toBeVisible();
+});
+
+test('pushes are counted by what became of them', async ({ staff }) => {
+  const { page } = await staff('admin');
+  const service = await startPushService();
+  const figures = async () => (await read<Operacao>(page.request, '/api/admin/trazi/operacao')).push;
+  const tryPush = () => page.request.post('/api/push/test', { data: { tipo: 'papo' } });
+  const before = await figures();
+  await tryPush();
+  await page.request.post('/api/push/subscribe', { data: { subscription: service.subscription } });
+  await tryPush();
+  service.stop();
+  await tryPush();
+  await expect
+    .poll(figures)
+    .toMatchObject({ semInscricao: before.semInscricao + 1, enviados: before.enviados + 1, falhas: before.falhas + 1, configurado: true });
+  expect((await figures()).ultimoErro?.erro).toBeTruthy();
+});
+
+test('a ride without a sign alerts the outside channel once, also across a restart', async ({ ownServer }, info) => {
+  const received: { titulo: string; nivel: string }[] = [];
+  const hook = createServer(async (request, reply) => {
+    let body = '';
+    for await (const part of request) body += part;
+    received.push(JSON.parse(body));
+    reply.end();
+  }).listen(0, '127.0.0.1');
+  await once(hook, 'listening');
+  const folder = info.outputPath('alerts');
+  cpSync(`${process.env.TOWNS}/demo`, folder, { recursive: true });
+  const start = () =>
+    ownServer({ DATA_DIR: folder, DEMO: '1', VORALE_ALERTA_WEBHOOK: `http://127.0.0.1:${(hook.address() as AddressInfo).port}/` });
+  const first = await start();
+  await expect
+    .poll(() => received, WITH_NEXT_POLL)
+    .toMatchObject([{ nivel: 'critico', titulo: expect.stringMatching(/^Corrida #\w{6} sem atualização$/) }]);
+  await first.stop();
+
+  const { url } = await start();
+  const entry = await fetch(`${url}/api/admin/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ login: 'suporte', senha: 'vorale123', codigo: '' }),
+  });
+  const cookie = entry.headers
+    .getSetCookie()
+    .map((one) => one.split(';')[0])
+    .join('; ');
+  const operation: Operacao = await (await fetch(`${url}/api/admin/trazi/operacao`, { headers: { cookie } })).json();
+  expect(operation).toMatchObject({ alertas: [{ avisos: 1 }], telegram: { pronto: true, canais: ['Webhook'] } });
+  expect(operation.funil.total.cadastros).toBeGreaterThan(operation.funil.total.primeira);
+  expect(operation.funil.total.primeira).toBeGreaterThan(0);
+  expect(received).toHaveLength(1);
+  hook.close();
+});
+
+test('phone numbers, waits and distances as the desk reads them', () => {
+  const now = 1e12;
+  const minutesAgo = (minutes: number) => opsHaTempo(now - minutes * 60_000, now);
+  const cases: [string, string][] = [
+    [telefoneBonito('81 9 8888-7777'), '(81) 98888-7777'],
+    [telefoneBonito('8133334444'), '(81) 3333-4444'],
+    [telefoneBonito('33334444'), '33334444'],
+    [telefoneBonito(''), 'sem contato'],
+    [whatsappHref('81 9 8888-7777'), 'https://wa.me/5581988887777'],
+    [whatsappHref('+55 81 98888-7777'), 'https://wa.me/5581988887777'],
+    [whatsappHref('33334444'), ''],
+    [esperaBonita(59.6), '1:00'],
+    [esperaBonita(3600), '60:00'],
+    [esperaBonita(-3), '0:00'],
+    [distancia(0.35), '350 m'],
+    [distancia(1.26), '1.3 km'],
+    [distancia(null), '—'],
+    [minutesAgo(0.5), 'agora'],
+    [minutesAgo(59), 'há 59 min'],
+    [minutesAgo(125), 'há 2h05'],
+  ];
+  for (const [shown, expected] of cases) expect.soft(shown).toBe(expected);
+});

@@ -1,0 +1,111 @@
+import { type Account, expect, test } from '../support/fixtures';
+
+test.use({ demo: true });
+
+/** Writes to the network as a member; gives the conversation's number. */
+async function writeToNetwork({ context }: Account, body: string): Promise<number> {
+  const { oficial } = await (await context.request.get('/api/vorale')).json();
+  const { convId } = await (await context.request.post('/api/conversations', { data: { sub: oficial.sub } })).json();
+  const reply = await context.request.post(`/api/conversations/${convId}/messages`, { data: { body } });
+  expect(reply.ok(), await reply.text()).toBe(true);
+  return convId;
+}
+
+const messagesOf = async ({ context }: Account, id: number) =>
+  (await (await context.request.get(`/api/conversations/${id}/messages`)).json()).messages as {
+    body: string;
+    kind: string;
+    sender_sub: string;
+  }[];
+
+test('a question to the network is answered by the staff, as the network', async ({ account, staff }) => {
+  const ana = await account('Ana Pergunta');
+  const id = await writeToNetwork(ana, 'Como troco de cidade?');
+  const { page } = await staff('gerente');
+  await page.goto('/admin');
+  await expect(page.getByRole('tab', { name: 'Devu Vave' })).toContainText(/\(\d+\)/);
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  await page.locator('#papo-lista').getByRole('button', { name: 'Ana Pergunta' }).click();
+  await expect(page.locator('#papo-dono')).toHaveText('respondendo como Voralê');
+  await expect(page.locator('#papo-msgs')).toContainText('Como troco de cidade?');
+
+  const field = page.getByRole('textbox', { name: 'Mensagem' });
+  await field.fill('Toque no nome da cidade, no alto.');
+  await field.press('Enter');
+  await expect(page.locator('#papo-msgs')).toContainText('Toque no nome da cidade, no alto.');
+  await expect(field).toHaveValue('');
+
+  const picker = page.locator('#papo-arquivo');
+  await picker.setInputFiles({ name: 'foto.gif', mimeType: 'image/gif', buffer: Buffer.from('GIF89a') });
+  await expect(page.getByText('Envie imagem (JPG, PNG, WebP) ou documento PDF.')).toBeVisible();
+  await picker.setInputFiles({ name: 'guia.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4\n') });
+  await expect(page.locator('#papo-msgs')).toContainText('📄 guia.pdf');
+
+  const { oficial } = await (await ana.context.request.get('/api/vorale')).json();
+  const received = (await messagesOf(ana, id)).filter(({ sender_sub }) => sender_sub === oficial.sub);
+  expect(received.map(({ kind }) => kind)).toEqual(['text', 'file']);
+});
+
+test('the staff open no conversation between members', async ({ resident, staff }) => {
+  const marina = await resident('marina');
+  const { conversations } = await (await marina.context.request.get('/api/conversations')).json();
+  const { context } = await staff('admin');
+  const statuses: Record<string, number> = {};
+  for (const { id, peer_name } of conversations) {
+    const read = await context.request.get(`/api/admin/papo/${id}`);
+    const write = await context.request.post(`/api/admin/papo/${id}`, { data: { texto: 'Oi' } });
+    expect.soft(write.status(), peer_name).toBe(read.status());
+    statuses[peer_name] = read.status();
+  }
+  const { Voralê: network, ...others } = statuses;
+  expect(network).toBe(200);
+  expect(new Set(Object.values(others))).toEqual(new Set([404]));
+});
+
+test('an answer reaches the person on the screen, however late the other conversation comes', async ({ account, staff }) => {
+  const [ana, beto] = [await account('Ana Demora'), await account('Beto Ligeiro')];
+  const [late, fast] = [await writeToNetwork(ana, 'Sou a Ana'), await writeToNetwork(beto, 'Sou o Beto')];
+  const { page, context } = await staff('gerente');
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  await context.route(`**/api/admin/papo/${late}`, async (route) => {
+    await held;
+    await route.continue();
+  });
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  await page.locator('#papo-lista').getByRole('button', { name: 'Ana Demora' }).click();
+  const field = page.getByRole('textbox', { name: 'Mensagem' });
+  await expect(field).toBeDisabled();
+  await page.locator('#papo-lista').getByRole('button', { name: 'Beto Ligeiro' }).click();
+  await expect(page.locator('#papo-msgs')).toContainText('Sou o Beto');
+  const reply = page.waitForResponse(`**/api/admin/papo/${late}`);
+  release();
+  await (await reply).finished();
+  await field.fill('Oi, Beto');
+  await field.press('Enter');
+  await expect(page.locator('#papo-msgs')).toContainText('Oi, Beto');
+  await expect(page.locator('#papo-titulo')).toContainText('Beto Ligeiro');
+  expect((await messagesOf(beto, fast)).map(({ body }) => body)).toEqual(['Sou o Beto', 'Oi, Beto']);
+  expect(await messagesOf(ana, late)).toHaveLength(1);
+});
+
+test('"Falar com alguém" finds a person and begins one conversation with them', async ({ account, staff }) => {
+  const ana = await account('Ana Procurada');
+  const { page } = await staff('gerente');
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  for (const state of ['começar conversa', 'conversa já iniciada']) {
+    await page.getByRole('button', { name: 'Falar com alguém' }).click();
+    await page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('Procurada');
+    const found = page.locator('#papo-resultados').getByRole('button', { name: 'Ana Procurada' });
+    await expect(found).toContainText(state);
+    await found.click();
+    await expect(page.locator('#papo-titulo')).toContainText('Ana Procurada');
+  }
+  await page.getByRole('textbox', { name: 'Mensagem' }).fill('Bem-vinda!');
+  await page.getByRole('button', { name: 'Enviar', exact: true }).click();
+  await expect(page.locator('#papo-msgs')).toContainText('Bem-vinda!');
+  const { conversations } = await (await ana.context.request.get('/api/conversations')).json();
+  expect(conversations).toHaveLength(1);
+});

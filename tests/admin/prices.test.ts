@@ -1,0 +1,104 @@
+import type { Page } from '@playwright/test';
+import { typedNumber } from '../../client/admin/frame/typed-number';
+import type { TraziQuote } from '../../client/trazi/records';
+import { fareOf } from '../../common/fares';
+import { expect, test } from '../support/fixtures';
+
+test.use({ demo: true });
+
+const openTab = async (page: Page, name: string) => {
+  await page.goto('/admin');
+  await page.getByRole('tab', { name, exact: true }).click();
+};
+
+test('a typed amount is read as it was meant, or not at all', () => {
+  for (const [typed, value] of [
+    ['12,5', 12.5],
+    [' 1234.56 ', 1234.56],
+    ['0', 0],
+    ['1.234,56', Number.NaN],
+    ['1e400', Number.NaN],
+    ['0x10', Number.NaN],
+    ['abc', Number.NaN],
+    ['', Number.NaN],
+  ] as const)
+    expect(typedNumber(typed), typed).toBe(value);
+});
+
+test('a fare charges each hundred metres, the pickup beyond the free way, and at least the minimum', () => {
+  const fare = { base_cents: 250, km_cents: 160, min_cents: 30, embarque_km_cents: 100, minimo_cents: 900, embarque_gratis_m: 2000 };
+  for (const [km, minutes, pickupKm, cents] of [
+    [5, 12, 3.4, 1550],
+    [5, 0, 3.4, 1190],
+    [5.05, 12, 0, 1426],
+    [0.3, 2, 0.5, 900],
+  ] as const)
+    expect(fareOf(fare, { km, minutes, pickupKm }).total_cents, `${km} km`).toBe(cents);
+});
+
+test('fares that the staff save are simulated at once, and are what a passenger is quoted', async ({ staff, guest }) => {
+  const { page } = await staff('admin');
+  const visitor = await guest();
+  const way = new URLSearchParams({ origemLat: '-8.0578', origemLng: '-34.8829', destinoLat: '-8.0306', destinoLng: '-34.9064' });
+  const quote = async (): Promise<TraziQuote> => (await visitor.context.request.get(`/api/trazi/quote?${way}`)).json();
+
+  await openTab(page, 'Preços');
+  const car = page.getByRole('group', { name: 'Carro' });
+  const save = page.getByRole('button', { name: 'Salvar preços do Trazi' });
+  const notice = page.locator('#trazi-precos-aviso');
+  const base = car.getByLabel('Bandeirada');
+  await base.fill('1.234,56');
+  await save.click();
+  await expect(notice).toHaveText('Carro · Bandeirada (R$): preencha com um número válido (zero ou mais).');
+  await expect(base).toBeFocused();
+
+  const values = { Bandeirada: '2,50', 'Por km': '1,60', 'Por minuto': '0,30', 'Km até': '1,00', mínimo: '9,00', grátis: '2000' };
+  for (const [label, value] of Object.entries(values)) await car.getByLabel(label).fill(value);
+  await page.getByRole('group', { name: 'Moto' }).getByRole('switch', { name: 'Faz corridas' }).uncheck();
+  await save.click();
+  await expect(notice).toHaveText('Atualizado agora.');
+  await page.locator('#trazi-sim-embarque').fill('3,4');
+  const row = page.locator('#trazi-sim-resultado').getByRole('row', { name: /^Carro/ });
+  await expect(row).toContainText('R$ 15,50');
+  await expect(row).toContainText('inclui 1.4 km de deslocamento');
+  await expect(row).toContainText('R$ 11,90');
+  await expect(row).toContainText('competitivo');
+
+  const { opcoes, km = 0 } = await quote();
+  expect(opcoes.map(({ id }) => id)).toEqual(['economico', 'carro']);
+  const cents = Math.round((opcoes.find(({ id }) => id === 'carro')?.preco ?? 0) * 100);
+  expect((cents - 250 - 16 * Math.ceil(km * 10)) / 30, 'the rest are its minutes').toBeCloseTo((km / 24) * 60, 0);
+});
+
+test('a price holds on the badge page as soon as it is saved; a refused one changes nothing', async ({ staff, resident }) => {
+  const { page, context } = await staff('admin');
+  const { context: caio } = await resident('caio');
+  const monthly = async () => (await (await caio.request.get('/api/precos')).json()).selo.mensalCents;
+  await openTab(page, 'Preços');
+  const field = page.getByLabel('Selo mensal (R$)');
+  await expect(field).toHaveValue('19,90');
+  await field.fill('1.234,56');
+  await page.getByRole('button', { name: 'Salvar preços', exact: true }).click();
+  await expect(page.locator('#precos-aviso')).toHaveText('Selo mensal (R$): preencha com um número válido (zero ou mais).');
+  await field.fill('29,90');
+  await page.getByRole('button', { name: 'Salvar preços', exact: true }).click();
+  await expect(page.locator('#precos-aviso')).toHaveText('Atualizado agora.');
+  expect(await monthly()).toBe(2990);
+
+  const { precos } = await (await context.request.get('/api/admin/precos')).json();
+  const refused = await context.request.post('/api/admin/precos', { data: { ...precos, selo_mensal_cents: 100, ads_dias: null } });
+  expect(refused.status()).toBe(400);
+  expect(await refused.json()).toMatchObject({ campo: 'ads_dias' });
+  expect(await monthly()).toBe(2990);
+});
+
+test('payments name who paid and for what, with the total of all', async ({ staff }) => {
+  const { page, context } = await staff('admin');
+  const { payments, total_cents } = await (await context.request.get('/api/admin/payments')).json();
+  expect(total_cents).toBe(payments.reduce((sum: number, { amount_cents }: { amount_cents: number }) => sum + amount_cents, 0));
+  await openTab(page, 'Pagamentos');
+  await expect(page.locator('#payments-box')).toContainText('Total registrado: R$');
+  const row = page.getByRole('row', { name: /Caio Bezerra/ });
+  await expect(row.first()).toContainText('Viviz od Evoz');
+  await expect(row.first()).toContainText('R$ 9,90');
+});

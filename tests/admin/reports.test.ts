@@ -1,0 +1,121 @@
+import { findTerm } from '../../server/feed/filter/find-term';
+import { expect, publish, test } from '../support/fixtures';
+
+test('the word filter reads whole words in any spelling, and lets innocent texts pass', () => {
+  const stopped = {
+    'Vendo notas falsas, chame no privado': 'vendo notas falsas',
+    'VENDO… NOTAS\nFALSAS!!!': 'vendo notas falsas',
+    'vendo cartao clonado': 'vendo cartão clonado',
+    've\u0301ndo notas_falsas': 'vendo notas falsas',
+  };
+  for (const [text, term] of Object.entries(stopped)) expect.soft(findTerm(text)?.term, text).toBe(term);
+  const innocent = [
+    '',
+    'Revendo notas falsas de um violão desafinado',
+    'Polícia apreende notas falsas no centro',
+    'Meu cartão foi clonado, cuidado',
+    'O macaco do parque comeu minha banana',
+    'Vou te matar de saudade',
+  ];
+  for (const text of innocent) expect.soft(findTerm(text)?.term, text).toBeUndefined();
+});
+
+test.describe('in the demo town', () => {
+  test.use({ demo: true });
+
+  test('what the filter stops is not published, and the staff can read it', async ({ account, staff }) => {
+    const ana = await account('Ana Filtrada');
+    const id = await publish(ana, { body: 'Bom dia, Recife', city: 'recife-pe' });
+    const body = 'Aproveitem: vendo notas falsas';
+    const bicycle = { title: 'Bicicleta', category: 'Outros', body: 'Aro 28', city: 'recife-pe' };
+    const listing = await (await ana.context.request.post('/api/market', { data: bicycle })).json();
+    const attempts: [path: string, data: object, method?: string][] = [
+      ['/api/posts', { body, city: 'recife-pe' }],
+      ['/api/posts', { city: 'recife-pe', poll: { question: 'O que eu faço?', options: ['Nada', body] } }],
+      [`/api/posts/${id}/comments`, { body }],
+      [`/api/market/${listing.id}`, { ...bicycle, body }, 'PUT'],
+    ];
+    for (const [path, data, method = 'POST'] of attempts) {
+      const reply = await ana.context.request.fetch(path, { method, data });
+      expect.soft(reply.status(), path).toBe(400);
+      expect.soft((await reply.json()).error, path).toContain('“vendo notas falsas”');
+    }
+    const { comments } = await (await ana.context.request.get(`/api/posts/${id}/comments`)).json();
+    expect(comments).toEqual([]);
+
+    const { page } = await staff('moderador');
+    await page.goto('/admin');
+    await page.getByRole('tab', { name: 'Moderação' }).click();
+    const latest = page.locator('#mod-box .card', { hasText: 'Últimos bloqueios' });
+    await expect(latest.getByRole('row').filter({ hasText: 'Ana Filtrada' })).toHaveCount(4);
+    await expect(latest.getByRole('row').filter({ hasText: `#${id}` })).toContainText('comentário');
+
+    await expect(page.locator('#mod-box')).not.toContainText('vendo cartões clonados');
+    await page.getByRole('button', { name: '26 semanas' }).click();
+    await expect(page.locator('#mod-box')).toContainText('últimas 26 semanas');
+    await expect(page.locator('#mod-box')).toContainText('vendo cartões clonados');
+  });
+
+  test('a reported post is removed with a reason, and the author of another one is out', async ({ account, staff }) => {
+    const [ana, beto, caco] = [await account('Ana Autora'), await account('Beto Bravo'), await account('Caco Leitor')];
+    const removed = await publish(ana, { body: 'Texto que incomoda', city: 'recife-pe' });
+    const insult = await publish(beto, { body: 'Outro texto que incomoda', city: 'recife-pe' });
+    const second = await publish(beto, { body: 'E mais um', city: 'recife-pe' });
+    for (const id of [removed, insult, second]) await caco.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'ofensas' } });
+
+    const { page } = await staff('moderador');
+    await page.goto('/admin');
+    await page.getByRole('tab', { name: 'Denúncias' }).click();
+    const reportOn = (text: string) => page.locator('#reports-box').getByRole('article').filter({ hasText: text });
+
+    await reportOn('Texto que incomoda').filter({ hasText: 'Ana Autora' }).getByRole('button', { name: 'Remover post' }).click();
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('dialog')).toBeHidden();
+    expect((await caco.context.request.get(`/api/posts/${removed}/comments`)).status()).toBe(200);
+
+    await reportOn('Ana Autora').getByRole('button', { name: 'Remover post' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Remover' }).click();
+    await expect(page.getByText('Publicação removida.')).toBeVisible();
+    await expect(reportOn('Ana Autora')).toHaveCount(0);
+    expect((await caco.context.request.get(`/api/posts/${removed}/comments`)).status()).toBe(404);
+
+    await expect(reportOn('Beto Bravo')).toHaveCount(2);
+    await reportOn('Outro texto que incomoda').getByRole('button', { name: 'Bloquear autor' }).click();
+    await expect(page.getByText('Autor bloqueado e denúncia resolvida.')).toBeVisible();
+    await expect(reportOn('Beto Bravo')).toHaveCount(0);
+    expect((await beto.context.request.post('/api/posts', { data: { body: 'Voltei', city: 'recife-pe' } })).status()).toBe(401);
+    expect((await caco.context.request.get(`/api/posts/${insult}/comments`)).status()).toBe(404);
+  });
+
+  test('support files a report and cannot block, and staff of equal rank cannot be blocked', async ({ account, staff }) => {
+    const caco = await account('Caco Leitor');
+    const boss = await staff('gerente');
+    const id = await publish(boss, { body: 'Aviso da gerência', city: 'recife-pe' });
+    await caco.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'outro' } });
+    const resolve = async (handle: string) => {
+      const { context } = await staff(handle);
+      const { reports } = await (await context.request.get('/api/admin/reports?status=pending')).json();
+      const report = reports.find(({ post_id }: { post_id: number }) => post_id === id);
+      return (await context.request.post(`/api/admin/reports/${report.id}/resolve`, { data: { action: 'block' } })).status();
+    };
+    expect(await resolve('suporte')).toBe(403);
+    expect(await resolve('moderador')).toBe(409);
+
+    const { page } = await staff('suporte');
+    await page.goto('/admin');
+    await page.getByRole('tab', { name: 'Denúncias' }).click();
+    const report = page.getByRole('article').filter({ hasText: 'Aviso da gerência' });
+    await expect(report.getByRole('button')).toHaveText(['Arquivar denúncia']);
+    await report.getByRole('button').click();
+    await expect(report).toHaveCount(0);
+  });
+
+  test('a list that could not be read is not called empty', async ({ staff }) => {
+    const { page, context } = await staff('moderador');
+    await context.route('**/api/admin/*reports?*', (route) => route.abort());
+    await page.goto('/admin');
+    await page.getByRole('tab', { name: 'Denúncias' }).click();
+    await expect(page.getByText('Não foi possível carregar as denúncias.')).toBeVisible();
+    await expect(page.getByText('Nenhuma denúncia pendente')).toHaveCount(0);
+  });
+});

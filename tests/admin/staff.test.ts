@@ -1,0 +1,135 @@
+import { TOTP } from 'otpauth';
+import { type StaffRole, TOP_LEVEL } from '../../server/accounts/staff';
+import { importServer } from '../server/in-process';
+import { expect, type Person, test } from '../support/fixtures';
+
+test.use({ demo: true });
+
+const ROLES: Record<string, StaffRole> = {
+  suporte: 'suporte',
+  moderador: 'moderador',
+  gerente: 'gerente',
+  admin: 'administrador',
+};
+
+const call = async ({ context }: Pick<Person, 'context'>, path: string, data?: object) => {
+  const reply = await (data ? context.request.post(path, { data }) : context.request.get(path));
+  return { status: reply.status(), ...(await reply.json().catch(() => ({}))) };
+};
+
+/** Puts the password of the demo town, unless told otherwise, into the form of the open sign-in page. */
+const signIn = async ({ page }: Pick<Person, 'page'>, login: string, password = 'vorale123') => {
+  await page.getByLabel('Usuário ou e-mail').fill(login);
+  await page.getByLabel('Senha', { exact: true }).fill(password);
+  await page.getByRole('button', { name: 'Entrar no painel' }).click();
+};
+
+test('every call of the staff answers the roles that may use it, and no other', async ({ staff, town }) => {
+  const { routeTable } = await importServer();
+  const { roles } = await import('../../server/accounts/staff');
+  const calls = [...routeTable].filter(([, access]) => access.startsWith('staff:'));
+  expect(calls.length).toBeGreaterThan(0);
+  for (const [handle, role] of Object.entries(ROLES)) {
+    const { context } = await staff(handle);
+    const { nivel, permissoes } = roles[role];
+    for (const [route, access] of calls) {
+      const [method = '', path = ''] = route.split(' ');
+      const permission = access.slice('staff:'.length);
+      const changesStaff = method !== 'GET' && path.startsWith('/api/admin/equipe');
+      const isAllowed = (!permission || permissoes.some((own) => own === permission)) && (!changesStaff || nivel >= TOP_LEVEL);
+      const address = town.url + path.replace(/:\w+(\{[^}]*\})?/g, '0'); // names no row: what may be done changes nothing
+      const reply = await context.request.fetch(address, { method, data: method === 'GET' ? undefined : {} });
+      expect.soft(reply.status() === 403, `${route} as ${handle}: ${reply.status()}`).toBe(!isAllowed);
+      expect.soft(reply.status(), `${route} as ${handle}`).not.toBe(401);
+    }
+  }
+});
+
+test('the panel opens for its staff alone, and closes at once for who is sent away', async ({ guest, resident, staff }) => {
+  const visitor = await guest();
+  const { page } = visitor;
+  await page.goto('/admin');
+  await page.getByRole('button', { name: 'Entrar no painel' }).click();
+  await expect(page.getByRole('alert')).toHaveText('Informe o usuário ou e-mail.');
+  // A member's right password, a wrong one and no account at all: nobody learns who works here.
+  for (const [login, password] of [['marina'], ['gerente', 'errada'], ['ninguem']] as const) {
+    await signIn(visitor, login, password);
+    await expect(page.getByRole('alert')).toHaveText('Usuário ou senha inválidos.');
+    await expect(page.getByLabel('Senha', { exact: true })).toHaveValue('');
+  }
+  await signIn(visitor, 'gerente');
+  await expect(page.locator('#adm-quem')).toHaveText('Otávio Lins · Gerente · nível 80');
+  await expect(page.getByRole('tab', { name: 'Equipe' })).toBeVisible();
+  await expect(page.getByRole('tab', { name: 'Preços' })).toBeHidden();
+
+  // Who is signed in to the network alone has the door before them, too.
+  const atHome = await resident('gerente');
+  expect((await call(atHome, '/api/admin/eu')).status).toBe(401);
+
+  const admin = await staff('admin');
+  await admin.page.goto('/admin');
+  await admin.page.getByRole('tab', { name: 'Equipe' }).click();
+  const row = admin.page.getByRole('row', { name: 'Otávio Lins' });
+  await row.getByRole('button', { name: 'Desativar' }).click();
+  await expect(row).toContainText('desativado');
+  await page.getByRole('tab', { name: 'Equipe' }).click();
+  await expect(page.getByRole('heading', { name: 'Entrar no painel' })).toBeVisible();
+  expect((await call(visitor, '/api/session')).user, 'still in the network').toMatchObject({ username: 'gerente' });
+});
+
+test('nobody raises themselves, takes over an equal, or leaves the town without an administrator', async ({ staff }) => {
+  const [admin, manager] = [await staff('admin'), await staff('gerente')];
+  const member = (sub: string) => `/api/admin/equipe/${sub}`;
+  expect((await call(manager, member(manager.user.sub), { cargo: 'administrador' })).status).toBe(403);
+
+  const account = { nome: 'Rui', usuario: 'rui', email: '', senha: ' com espaço ', cargo: 'administrador' };
+  expect(await call(admin, '/api/admin/equipe', account)).toMatchObject({ status: 200, usuario: 'rui', cargo: 'Administrador' });
+  const { equipe } = await call(admin, '/api/admin/equipe?q=rui');
+  for (const change of [{ cargo: 'suporte' }, { ativo: false }, { senha: 'outra-senha' }])
+    expect((await call(admin, member(equipe[0].sub), change)).status, JSON.stringify(change)).toBe(409);
+  expect((await call(admin, member(admin.user.sub), { cargo: 'suporte' })).status, 'oneself').toBe(409);
+
+  const page = await admin.context.newPage();
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Equipe' }).click();
+  await page.getByRole('row', { name: 'Otávio Lins' }).getByRole('button', { name: 'Nova senha' }).click();
+  await page.getByRole('textbox', { name: 'Nova senha' }).fill(' nova com espaço ');
+  await page.getByRole('button', { name: 'Salvar senha' }).click();
+  await expect(page.getByRole('status')).toHaveText('Senha trocada.');
+  expect((await call(manager, '/api/admin/eu')).status, 'signed out with the old password').toBe(401);
+  const login = (senha: string) => call(manager, '/api/admin/login', { login: 'gerente', senha, codigo: '' });
+  expect((await login('nova com espaço')).status).toBe(400);
+  expect((await login(' nova com espaço ')).status, 'exactly as it was typed').toBe(200);
+
+  const own = { usuario: 'admin', email: 'admin@vorale.example', senhaAtual: 'errada', novaSenha: '' };
+  expect(await call(admin, '/api/admin/acesso', own)).toMatchObject({ status: 400, error: 'A senha atual não confere.' });
+  const kept = { ...own, senhaAtual: 'vorale123', novaSenha: 'segredo-novo' };
+  expect((await call(admin, '/api/admin/acesso', kept)).status).toBe(200);
+  expect((await call(admin, '/api/admin/eu')).status, 'this device stays signed in').toBe(200);
+});
+
+test('a new town names its first administrator by its settings, and a code opens the panel once', async ({ ownServer, browser }) => {
+  const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+  const settings = { ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'vorale123', STAFF_TOTP_SECRET: secret, WRONG_PASSWORDS: '3' };
+  const { url } = await ownServer(settings);
+  const context = await browser.newContext({ baseURL: url });
+  const page = await context.newPage();
+  const code = new TOTP({ secret }).generate();
+  const open = async (typed: string) => {
+    await page.goto('/admin');
+    await page.getByLabel('Código de verificação').fill(typed);
+    await signIn({ page }, 'prefeita');
+  };
+  await open(`${code.slice(0, 3)} ${code.slice(3)}`);
+  await expect(page.locator('#adm-quem')).toContainText('Administrador · nível 100');
+  expect((await context.request.delete('/api/account')).status(), 'the last administrator leaves').toBe(409);
+
+  await context.clearCookies();
+  await open(code);
+  await expect(page.getByRole('alert')).toContainText('Este código não vale');
+  for (let guess = 1; guess < 3; guess++) await signIn({ page }, 'prefeita', 'errada');
+  await expect(page.getByRole('alert')).toHaveText('Usuário ou senha inválidos.');
+  await signIn({ page }, 'prefeita', 'errada');
+  await expect(page.getByRole('button', { name: /^Aguarde \d+s$/ })).toBeDisabled();
+  await context.close();
+});

@@ -1,0 +1,153 @@
+import type { Page } from '@playwright/test';
+import type { ContaStaff, Ficha } from '../../client/admin/users/records';
+import { type Account, expect, publish, test } from '../support/fixtures';
+
+test.use({ demo: true });
+
+const toast = (page: Page) => page.locator('.toast').last();
+
+async function openUsers(page: Page, query = '') {
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Usuários' }).click();
+  await page.getByRole('searchbox', { name: 'Buscar usuários' }).fill(query);
+  if (query) await expect(page.locator('#users-box tbody tr')).toHaveCount(1);
+}
+
+const button = (page: Page, name: string) => page.locator('#users-box').getByRole('button', { name, exact: true });
+
+const read = async <T>({ context }: Account, path: string): Promise<T> => (await context.request.get(path)).json();
+
+/** Where one person meets the other: in the feed, on the profile's address and in the search. */
+async function sees(viewer: Account, author: Account, postId: number) {
+  const { posts } = await read<{ posts: { id: number }[] }>(viewer, '/api/feed?city=recife-pe');
+  const followers = await viewer.context.request.get(`/api/users/${author.user.sub}/followers`);
+  const post = await viewer.context.request.get(`/api/posts/${postId}`);
+  return [posts.some(({ id }) => id === postId), followers.ok(), post.ok()];
+}
+
+test('whoever is blocked is out everywhere at once, and comes back with all that was theirs', async ({ staff, account }) => {
+  const [admin, rui, ana] = [await staff('moderador'), await account('Rui Bloqueável'), await account('Ana')];
+  const post = await publish(rui, { body: 'Vendo ingressos' });
+  expect(await sees(ana, rui, post)).toEqual([true, true, true]);
+
+  await openUsers(admin.page, 'Rui Bloqueável');
+  await button(admin.page, 'Bloquear').click();
+  await admin.page.getByRole('dialog').getByRole('button', { name: 'Bloquear' }).click();
+  await expect(toast(admin.page)).toContainText('Usuário bloqueado.');
+  expect(await sees(ana, rui, post)).toEqual([false, false, false]);
+  expect((await rui.context.request.post(`/api/posts/${post}/save`)).status()).toBe(401);
+  const login = { login: rui.user.username, senha: 'segredo123' };
+  expect((await rui.context.request.post('/api/auth/login', { data: login })).ok()).toBe(false);
+
+  // The list keeps its search, and its filter leaves out who is blocked.
+  await admin.page.getByLabel('Situação da conta').selectOption('bloqueados');
+  await button(admin.page, 'Desbloquear').click();
+  await expect(toast(admin.page)).toContainText('Usuário liberado.');
+  expect(await sees(ana, rui, post)).toEqual([true, true, true]);
+  expect((await rui.context.request.post('/api/auth/login', { data: login })).ok()).toBe(true);
+});
+
+test('an archived person is out of the lists of others, and goes on as before', async ({ staff, account }) => {
+  const [admin, rui, ana] = [await staff('moderador'), await account('Rui'), await account('Ana')];
+  const post = await publish(rui, { body: 'Ainda estou aqui' });
+  const archive = (arquivar: boolean) => admin.context.request.post(`/api/admin/users/${rui.user.sub}/archive`, { data: { arquivar } });
+  expect((await archive(true)).ok()).toBe(true);
+  expect(await sees(ana, rui, post)).toEqual([false, false, false]);
+  expect(await sees(rui, rui, post)).toEqual([true, true, true]);
+  expect((await archive(false)).ok()).toBe(true);
+  expect(await sees(ana, rui, post)).toEqual([true, true, true]);
+});
+
+test('the staff give a badge for a while, and an amount that is no number books nothing', async ({ staff, account }) => {
+  const [admin, rui] = [await staff('admin'), await account('Rui Selado')];
+  await openUsers(admin.page, 'Rui Selado');
+  await button(admin.page, 'Selo').click();
+  const sheet = admin.page.getByRole('dialog', { name: 'Distribuir selo' });
+  await sheet.getByLabel('Duração').selectOption('meses');
+  await expect(sheet.getByLabel('Quantidade de meses')).toHaveValue('1');
+  await sheet.getByLabel('Quantidade de meses').fill('2');
+  await sheet.getByLabel('Valor recebido').fill('1.234,56');
+  await sheet.getByRole('button', { name: 'Aplicar' }).click();
+  await expect(sheet.getByRole('alert')).toContainText('só com números');
+  await sheet.getByLabel('Valor recebido').fill('12,5');
+  await sheet.getByRole('button', { name: 'Aplicar' }).click();
+  await expect(toast(admin.page)).toContainText('Selo aplicado até');
+
+  const status = await read<{ seloAtivo: boolean; diasRestantes: number }>(rui, '/api/selo/status');
+  expect(status.seloAtivo).toBe(true);
+  expect(status.diasRestantes).toBeGreaterThan(57);
+  const { dinheiro } = await read<Ficha>(admin, `/api/admin/users/${rui.user.sub}`);
+  expect(dinheiro).toEqual({ total: 1250, compras: 1 });
+
+  await button(admin.page, 'Remover selo').click();
+  await expect(toast(admin.page)).toContainText('Selo removido.');
+  expect((await read<{ seloAtivo: boolean }>(rui, '/api/selo/status')).seloAtivo).toBe(false);
+});
+
+test('a reset link works once, the next one replaces it, and none is made for a higher rank', async ({ staff, account }) => {
+  const [support, rui] = [await staff('suporte'), await account('Rui Esquecido')];
+  await openUsers(support.page, 'Rui Esquecido');
+  await support.page.getByRole('button', { name: 'Ficha de Rui Esquecido' }).click();
+  const record = support.page.getByRole('dialog', { name: 'Ficha · Rui Esquecido' });
+  await expect(record).not.toContainText('Total pago à rede');
+  const makeLink = async (before = '') => {
+    await record.getByRole('button', { name: 'Gerar link de redefinição' }).click();
+    const link = record.locator('#reset-link-saida a');
+    await expect(link).not.toHaveAttribute('href', before);
+    return (await link.getAttribute('href')) ?? '';
+  };
+  const first = await makeLink();
+  const second = await makeLink(first);
+  const reset = async (link: string) => {
+    const data = { token: new URL(link).searchParams.get('token'), senha: 'outra senha' };
+    return (await rui.context.request.post('/api/auth/reset', { data })).status();
+  };
+  expect([await reset(first), await reset(second), await reset(second)]).toEqual([410, 200, 410]);
+
+  const { users } = await read<{ users: ContaStaff[] }>(support, '/api/admin/users?tipo=equipe');
+  const boss = users.find(({ username }) => username === 'admin');
+  expect(boss?.nivel_equipe).toBe(100);
+  expect((await support.context.request.post(`/api/admin/users/${boss?.sub}/reset-link`)).status()).toBe(409);
+});
+
+test('everybody of the staff gets the overview, and money only who works with it', async ({ staff }) => {
+  const [support, admin] = [await staff('suporte'), await staff('admin')];
+  const overview = (who: Account) => read<Record<string, unknown>>(who, '/api/admin/overview');
+  expect(await overview(admin)).toMatchObject({ receitaOculta: false, receitaCents: expect.any(Number) });
+  const limited = await overview(support);
+  expect(limited.receitaOculta).toBe(true);
+  expect(limited).not.toHaveProperty('receitaCents');
+  expect(limited).not.toHaveProperty('receita30Cents');
+  await support.page.goto('/admin');
+  await expect(support.page.locator('#cards')).toContainText('Acessos hoje');
+  await expect(support.page.locator('#cards')).not.toContainText('Receita total');
+});
+
+test('each filter of the accounts lists those whom it names', async ({ staff }) => {
+  const admin = await staff('admin');
+  const list = async (query: string) => (await read<{ users: ContaStaff[] }>(admin, `/api/admin/users?${query}`)).users;
+  const cases: [query: string, fits: (user: ContaStaff) => boolean][] = [
+    ['', (user) => !user.bloqueado && !user.arquivado],
+    ['situacao=bloqueados', (user) => user.bloqueado],
+    ['situacao=arquivados', (user) => user.arquivado],
+    ['tipo=profissional', (user) => user.profissional],
+    ['tipo=selo', (user) => user.selo_ativo],
+    ['tipo=comum', (user) => !user.profissional && !user.selo_ativo && user.nivel_equipe === null],
+    ['uso=feira', (user) => (user.uso.feira?.n ?? 0) > 0],
+    ['uso=boost', (user) => (user.uso.boosts?.n ?? 0) > 0],
+    ['q=%40marina', (user) => user.username === 'marina'],
+    ['q=marina%40vorale.example', (user) => user.username === 'marina'],
+  ];
+  for (const [query, fits] of cases) {
+    const users = await list(query);
+    expect.soft(users.length, query).toBeGreaterThan(0);
+    expect
+      .soft(
+        users.filter((user) => !fits(user)).map(({ name }) => name),
+        query,
+      )
+      .toEqual([]);
+  }
+  const counts = (await list('ordem=publicacoes')).map(({ posts }) => posts);
+  expect(counts).toEqual(counts.toSorted((one, other) => other - one));
+});
