@@ -2,7 +2,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { Refusal } from '../core/errors';
 import type { Account } from './schema';
 import { accountInUse, isStaffSession } from './sessions';
-import { roleOf, type StaffPermission } from './staff';
+import { roleOf, type StaffPermission, worksHere } from './staff';
 
 /** Who may call a route. */
 export type Access = 'anybody' | 'member' | `staff:${string}`;
@@ -26,8 +26,8 @@ export const hasPermission = (account: Account | undefined, permission: StaffPer
 /** The member of staff who asks from the panel. Without a permission, any of them. */
 export function requireStaff(c: Context, permission?: StaffPermission): Account {
   const account = requireUser(c);
+  if (worksHere(account.id) && !isStaffSession(c)) throw new Refusal(401, 'Entre no painel para continuar.');
   if (permission ? !hasPermission(account, permission) : !roleOf(account.id)) throw new Refusal(403, 'Isto é só para a equipe da Voralê.');
-  if (!isStaffSession(c)) throw new Refusal(401, 'Entre no painel para continuar.');
   return account;
 }
 

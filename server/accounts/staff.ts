@@ -41,11 +41,20 @@ const activeRole = db
   .where(and(eq(staffMembers.account_sub, sql.placeholder('sub')), eq(staffMembers.active, true)))
   .prepare();
 
+const anyMember = db
+  .select({ one: sql`1` })
+  .from(staffMembers)
+  .where(eq(staffMembers.account_sub, sql.placeholder('sub')))
+  .prepare();
+
 /** The role of somebody who works for the network now. */
 export function roleOf(sub: string): Role | undefined {
   const member = activeRole.get({ sub });
   return member && roles[member.role];
 }
+
+/** Whether somebody is on the list of the staff, also as a deactivated member: they are sent to the panel's door. */
+export const worksHere = (sub: string) => !!anyMember.get({ sub });
 
 /** Everybody who may do something, for what has to be told to them. */
 export const staffWho = (permission: StaffPermission) =>

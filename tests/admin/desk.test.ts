@@ -117,7 +117,7 @@ test('a registration is decided on, and its partner reads the reason and what th
   await expect(yumi.page.getByText('Falta a foto da CNH')).toBeVisible();
 
   await row.getByRole('button', { name: 'Devu Vave' }).click();
-  const field = page.getByPlaceholder('Escrever como Voralê…');
+  const field = page.locator('#trazi-papo-input');
   await field.fill('Pode mandar por aqui mesmo.');
   await field.press('Enter');
   await expect(page.locator('#trazi-papo-msgs')).toContainText('Voralê · Central');
@@ -161,19 +161,22 @@ test('a ride without a sign alerts the outside channel once, also across a resta
   await expect
     .poll(() => received, WITH_NEXT_POLL)
     .toMatchObject([{ nivel: 'critico', titulo: expect.stringMatching(/^Corrida #\w{6} sem atualização$/) }]);
+  const operationOf = async ({ url }: { url: string }): Promise<Operacao> => {
+    const entry = await fetch(`${url}/api/admin/login`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ login: 'suporte', senha: 'vorale123', codigo: '' }),
+    });
+    const cookie = entry.headers
+      .getSetCookie()
+      .map((one) => one.split(';')[0])
+      .join('; ');
+    return (await fetch(`${url}/api/admin/trazi/operacao`, { headers: { cookie } })).json();
+  };
+  await expect.poll(async () => (await operationOf(first)).alertas).toMatchObject([{ avisos: 1 }]);
   await first.stop();
 
-  const { url } = await start();
-  const entry = await fetch(`${url}/api/admin/login`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ login: 'suporte', senha: 'vorale123', codigo: '' }),
-  });
-  const cookie = entry.headers
-    .getSetCookie()
-    .map((one) => one.split(';')[0])
-    .join('; ');
-  const operation: Operacao = await (await fetch(`${url}/api/admin/trazi/operacao`, { headers: { cookie } })).json();
+  const operation = await operationOf(await start());
   expect(operation).toMatchObject({ alertas: [{ avisos: 1 }], telegram: { pronto: true, canais: ['Webhook'] } });
   expect(operation.funil.total.cadastros).toBeGreaterThan(operation.funil.total.primeira);
   expect(operation.funil.total.primeira).toBeGreaterThan(0);

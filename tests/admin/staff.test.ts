@@ -1,5 +1,5 @@
 import { TOTP } from 'otpauth';
-import { type StaffRole, TOP_LEVEL } from '../../server/accounts/staff';
+import type { StaffRole } from '../../server/accounts/staff';
 import { importServer } from '../server/in-process';
 import { expect, type Person, test } from '../support/fixtures';
 
@@ -26,7 +26,7 @@ const signIn = async ({ page }: Pick<Person, 'page'>, login: string, password = 
 
 test('every call of the staff answers the roles that may use it, and no other', async ({ staff, town }) => {
   const { routeTable } = await importServer();
-  const { roles } = await import('../../server/accounts/staff');
+  const { roles, TOP_LEVEL } = await import('../../server/accounts/staff');
   const calls = [...routeTable].filter(([, access]) => access.startsWith('staff:'));
   expect(calls.length).toBeGreaterThan(0);
   for (const [handle, role] of Object.entries(ROLES)) {
@@ -127,8 +127,10 @@ test('a new town names its first administrator by its settings, and a code opens
   await context.clearCookies();
   await open(code);
   await expect(page.getByRole('alert')).toContainText('Este código não vale');
-  for (let guess = 1; guess < 3; guess++) await signIn({ page }, 'prefeita', 'errada');
-  await expect(page.getByRole('alert')).toHaveText('Usuário ou senha inválidos.');
+  for (let guess = 1; guess < 3; guess++) {
+    await signIn({ page }, 'prefeita', 'errada');
+    await expect(page.getByRole('alert')).toHaveText('Usuário ou senha inválidos.');
+  }
   await signIn({ page }, 'prefeita', 'errada');
   await expect(page.getByRole('button', { name: /^Aguarde \d+s$/ })).toBeDisabled();
   await context.close();

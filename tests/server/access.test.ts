@@ -33,7 +33,7 @@ const OPEN_TO_GUESTS = [
 ];
 
 /** Columns of other people's rows that anybody's likes, views and messages move. */
-const COUNTERS = /(^|_)(count|views|clicks|shares|active_at|week_messages)$/;
+const COUNTERS = /(^|_)(count|views|clicks|shares|active_at|week_messages|calls|last_at|without_device)$/;
 
 /** The demo town numbers its rows from 1. */
 const IDS = Array.from({ length: 20 }, (_, index) => String(index + 1));

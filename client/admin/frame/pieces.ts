@@ -2,7 +2,7 @@ import { html, type Markup, type Value } from '../../shell/html';
 
 /** Numbers at a glance: what each counts, how many, and what else there is to say about it. */
 export const figures = (list: [label: string, value: Value, hint: Value][]) =>
-  html`<dl class="figures">${list.map(([label, value, hint]) => html`<div><dt>${label}</dt><dd><b>${value}</b> <span class="meta">${hint}</span></dd></div>`)}</dl>`;
+  html`<dl class="figures" tabindex="0">${list.map(([label, value, hint]) => html`<div><dt>${label}</dt><dd><b>${value}</b> <span class="meta">${hint}</span></dd></div>`)}</dl>`;
 
 /** A table, of which each row is a card where the columns have no room. */
 export const table = (columns: string[], rows: Value[][]) => html`
