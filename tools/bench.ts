@@ -13,13 +13,25 @@ import { ensureBrowser } from './browser';
 import { buildClient } from './build';
 
 /**
- * What the first screen costs, how the feed carries a long read, and the short videos a long evening. Targets: at most 60 kB
- * until the first card; on the slow phone 1.0 s, on a second visit 0.6 s; 400 posts in at most 12 MB of heap, at most 0.3 % of
+ * What the first screen costs, how the feed carries a long read, and the short videos a long evening. Targets: at most 50 kB
+ * until the first card; on the slow phone no more than 1.7 times what a plain page needs that draws the same posts; 400 posts in at most 12 MB of heap, at most 0.3 % of
  * frames over 50 ms; the next short video moves 200 ms after the finger lifts, and 200 of them weigh no more than 20.
  */
 const member = { login: 'marina', senha: 'vorale123' };
 const phone = { viewport: { width: 412, height: 823 }, deviceScaleFactor: 2.6, isMobile: true, hasTouch: true };
 const slowDown = (cdp: Pick<CDPSession, 'send'>, rate = 4) => cdp.send('Emulation.setCPUThrottlingRate', { rate });
+
+/** The same posts, and nothing else: what the phone and the line cost whoever draws a feed. */
+const PLAIN_PAGE = `<!doctype html><meta name="viewport" content="width=device-width"><title>Posts</title><main></main><script>
+  fetch('/api/feed').then((reply) => reply.json()).then(({ posts }) => {
+    for (const { id, body } of posts) {
+      const card = document.createElement('article');
+      card.dataset.postId = id;
+      card.textContent = body;
+      document.querySelector('main').append(card);
+    }
+  });
+</script>`;
 
 /**
  * A connection of 1.6 Mbit/s on which every answer takes 150 ms longer. It stands before the server, because what the browser
@@ -30,6 +42,7 @@ async function startSlowProxy(to: string) {
   let slow = true;
   const proxy = createServer(async (incoming, answer) => {
     if (slow) await setTimeout(150);
+    if (incoming.url === '/plain') return answer.setHeader('Content-Type', 'text/html').end(PLAIN_PAGE);
     const { method, headers } = incoming;
     const passed = request(to + incoming.url, { method, headers }, async (upstream) => {
       answer.writeHead(upstream.statusCode ?? 0, upstream.headers);
@@ -71,34 +84,43 @@ const recordFirstCard = `
   }`;
 
 /** Opens the feed and waits for its first card: bytes without pictures, and seconds. */
-async function visit(context: BrowserContext, proxy?: SlowProxy) {
+async function visit(context: BrowserContext, proxy?: SlowProxy, path = '/') {
   const page = await context.newPage();
   const cdp = await context.newCDPSession(page);
   if (proxy) await slowDown(cdp);
   proxy?.bypass(false);
   await page.addInitScript(recordFirstCard);
   const noted = page.waitForEvent('console', (message) => message.text().startsWith('first card'));
-  await page.goto('/', { waitUntil: 'commit' });
+  await page.goto(path, { waitUntil: 'commit' });
   const [ms, bytes] = (await noted).text().split(' ').slice(2).map(Number) as [number, number];
   proxy?.bypass(true);
   await slowDown(cdp, 1);
   // The last things that the next visit finds on the device.
-  await page.waitForSelector('html[data-fonts]');
-  await page.evaluate('navigator.serviceWorker.ready');
+  if (path === '/') {
+    await page.waitForSelector('html[data-fonts]');
+    await page.evaluate('navigator.serviceWorker.ready');
+  }
   await page.close();
   return { kB: Math.round(bytes / 100) / 10, s: Math.round(ms / 10) / 100 };
 }
 
 async function firstCard(browser: Browser, baseURL: string, proxy?: SlowProxy) {
-  const runs = [];
+  const runs: Record<'cold' | 'warm' | 'plain', { kB: number; s: number }[]> = { cold: [], warm: [], plain: [] };
   for (let i = 0; i < 5; i++) {
     const context = await browser.newContext({ baseURL, ...phone });
-    runs.push({ cold: await visit(context, proxy), warm: await visit(context, proxy) });
+    runs.cold.push(await visit(context, proxy));
+    runs.warm.push(await visit(context, proxy));
     await context.close();
+    if (!proxy) continue;
+    const other = await browser.newContext({ baseURL, ...phone });
+    runs.plain.push(await visit(other, proxy, '/plain'));
+    await other.close();
   }
+  const median = (kind: keyof typeof runs) => runs[kind].sort((a, b) => a.s - b.s)[2] ?? { kB: 0, s: 0 };
   for (const kind of ['cold', 'warm'] as const) {
-    const median = runs.map((run) => run[kind]).sort((a, b) => a.s - b.s)[2];
-    console.log(`${proxy ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${median?.s} s, ${median?.kB} kB`);
+    const { s, kB } = median(kind);
+    const ratio = proxy ? `, ${(s / median('plain').s).toFixed(1)} times a plain page` : '';
+    console.log(`${proxy ? 'slow phone' : 'unthrottled'}, ${kind}: first card after ${s} s, ${kB} kB${ratio}`);
   }
 }
 
