@@ -41,6 +41,16 @@ test('a period that is over stands among the lapsed ones, and reactivating begin
   expect(await badgeOf(dandara)).toMatchObject({ seloAtivo: true, diasRestantes: 30 });
 });
 
+test('a badge that the staff were paid for counts in the revenue of a month', async ({ staff, resident }) => {
+  const { context } = await staff('admin');
+  const { user } = await resident('caio');
+  const revenue = async () => (await (await context.request.get('/api/admin/trazi/planos')).json()).resumo.receitaMensalCents;
+  const before = await revenue();
+  const badge = { badge: 'azul', amount: 6000, motivo: 'Promoção', indefinite: false, days: 60 };
+  expect((await context.request.post(`/api/admin/users/${user.sub}/badge`, { data: badge })).status()).toBe(200);
+  expect(await revenue()).toBe(before + 3000);
+});
+
 test('the entry plan and the badge have one price; an amount that is no number is refused', async ({ staff, resident }) => {
   const { page } = await staff('admin');
   const caio = await resident('caio');

@@ -92,6 +92,32 @@ test('a price holds on the badge page as soon as it is saved; a refused one chan
   expect(await monthly()).toBe(2990);
 });
 
+test('a form that was opened before somebody else changed a price does not undo it', async ({ staff }) => {
+  const { page, context } = await staff('admin');
+  const pricesNow = async () => (await (await context.request.get('/api/admin/precos')).json()).precos;
+  const monthly = page.getByLabel('Selo mensal (R$)');
+  const changeElsewhere = async (selo_mensal_cents: number) =>
+    context.request.post('/api/admin/precos', { data: { ...(await pricesNow()), selo_mensal_cents } });
+
+  await openTab(page, 'Planos Trazi');
+  await page.getByText('Editar plano').click();
+  await expect(page.getByLabel('Mensal (R$)', { exact: true })).toHaveValue('19,90');
+  await changeElsewhere(2590);
+  await page.getByLabel('Nome').fill('Rove Divi Pro');
+  await page.getByRole('button', { name: 'Salvar plano' }).click();
+  await expect(page.locator('#planos-lista')).toContainText('Rove Divi Pro');
+  expect(await pricesNow()).toMatchObject({ selo_mensal_cents: 2590 });
+
+  await page.getByRole('tab', { name: 'Preços' }).click();
+  await expect(monthly).toHaveValue('25,90');
+  await changeElsewhere(2790);
+  await page.getByLabel('Selo anual (R$)').fill('249');
+  await page.getByRole('button', { name: 'Salvar preços', exact: true }).click();
+  await expect(page.locator('#precos-aviso')).toHaveText('Atualizado agora.');
+  await expect(monthly).toHaveValue('27,90');
+  expect(await pricesNow()).toMatchObject({ selo_mensal_cents: 2790, selo_anual_cents: 24900 });
+});
+
 test('payments name who paid and for what, with the total of all', async ({ staff }) => {
   const { page, context } = await staff('admin');
   const { payments, total_cents } = await (await context.request.get('/api/admin/payments')).json();

@@ -3,22 +3,24 @@ import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { onAction } from '../frame/actions';
 import { R$ } from '../frame/format';
-import { onSubmit, valuesOf } from '../frame/forms';
+import { onSubmit, showStored, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { atualizarTudo, onLoad } from '../frame/tabs';
 import { requireCents } from '../frame/typed-number';
+import type { PrecosPlataforma } from '../prices/records';
 import { period, titled } from './pieces';
 import type { AnuncioPago } from './records';
-
-const DEFAULT_DAYS = 7;
 
 const form = must<HTMLFormElement>('#ad-form');
 
 export async function carregarAds() {
   const { ads } = await api<{ ads: AnuncioPago[] }>('/api/admin/ads');
   redraw(must('#ads-box'), ads.length ? adsTable(ads) : nothing('Nenhum anúncio cadastrado.'));
+  const { precos } = await api<{ precos: PrecosPlataforma }>('/api/admin/precos');
+  showStored(form, { days: precos.ads_dias ?? '' });
+  must('#ad-price').textContent = `Preço da tabela: ${R$(precos.ads_dia_cents)} por dia.`;
 }
 
 const adsTable = (ads: AnuncioPago[]) =>
@@ -47,7 +49,7 @@ onSubmit(
   form,
   async () => {
     const { title, body, link, city, days, amount = '' } = valuesOf(form);
-    const ad = { title, body, link, city: city?.trim() || 'todas', days: Number(days) || DEFAULT_DAYS, amount: requireCents(amount) };
+    const ad = { title, body, link, city: city?.trim() || 'todas', days: Number(days) || null, amount: requireCents(amount) };
     await api('/api/admin/ads', { method: 'POST', body: ad });
     form.reset();
     toast('Anúncio registrado e no ar.');

@@ -27,6 +27,19 @@ export function onSubmit(
   });
 }
 
+/**
+ * Writes what is stored into a form. What somebody has changed there stays, so that a form can be brought up to date right
+ * before it is sent: others work on the same values, and an old one would undo theirs. `form.reset()` takes the rest.
+ */
+export function showStored(form: HTMLFormElement, values: Record<string, string | number | boolean>) {
+  for (const [name, value] of Object.entries(values)) {
+    const field = form.elements.namedItem(name);
+    if (field instanceof HTMLSelectElement) for (const option of field.options) option.defaultSelected = option.value === value;
+    else if (field instanceof HTMLInputElement && typeof value === 'boolean') field.defaultChecked = value;
+    else if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.defaultValue = String(value);
+  }
+}
+
 /** What was typed, as it was typed. */
 export const valuesOf = (form: HTMLFormElement) => Object.fromEntries(new FormData(form)) as Record<string, string>;
 

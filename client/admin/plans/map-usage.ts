@@ -1,12 +1,9 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Value } from '../../shell/html';
-import { data } from '../frame/format';
+import { data, thousands } from '../frame/format';
 import { mark, nothing, type Tone, table } from '../frame/pieces';
 import type { FranquiaMapa, ProvedorMapa, UsoMapas } from './records';
-
-const format = new Intl.NumberFormat('pt-BR');
-const number = (value?: number | null) => format.format(value ?? 0);
 
 const LEVEL_TONES: Record<string, Tone> = { critico: 'bad', atencao: 'warn' };
 
@@ -35,7 +32,7 @@ function providers({ provedores = {}, aprendizado: { enderecos, firmes } }: UsoM
   return html`
     ${table(['Camada', 'Ativo', 'Observação'], rows)}
     ${isPublic && html`<p class="meta">"Público" é cortesia: funciona, mas não tem SLA nem volume para operação comercial.</p>`}
-    <p class="meta">Endereços aprendidos: ${number(enderecos)} com número${!!firmes && ` · ${number(firmes)} com 2+ confirmações`}. Cada pino confirmado com número vira referência para estimar os vizinhos da mesma rua.</p>`;
+    <p class="meta">Endereços aprendidos: ${thousands(enderecos)} com número${!!firmes && ` · ${thousands(firmes)} com 2+ confirmações`}. Cada pino confirmado com número vira referência para estimar os vizinhos da mesma rua.</p>`;
 }
 
 function calls(usage: UsoMapas) {
@@ -45,8 +42,8 @@ function calls(usage: UsoMapas) {
   const rows = itens.map(({ provedor, operacao, chamadas, noMes, franquia, ultima }) => [
     provedor,
     operacao,
-    number(chamadas),
-    number(noMes),
+    thousands(chamadas),
+    thousands(noMes),
     ...(hasAllowance ? [usoFranquiaSelo(franquia)] : []),
     data(ultima),
   ]);
@@ -54,7 +51,7 @@ function calls(usage: UsoMapas) {
   return html`
     ${usoAvisosFranquia(franquias)}
     ${table(columns, rows)}
-    <p class="meta">${number(totalChamadas)} chamadas no total. ${
+    <p class="meta">${thousands(totalChamadas)} chamadas no total. ${
       hasAllowance
         ? 'O mês corrente é comparado com a franquia gratuita: verde até 69%, amarelo a partir de 70% e vermelho a partir de 90%.'
         : 'O mapa é da própria rede: não tem franquia, e nenhuma chamada é cobrada.'
@@ -64,14 +61,14 @@ function calls(usage: UsoMapas) {
 
 export const usoFranquiaSelo = (f?: FranquiaMapa) =>
   f
-    ? html`<span title="${f.rotulo}">${mark(`${number(Math.max(0, f.percentual))}%`, LEVEL_TONES[f.nivel ?? ''] ?? 'good')}</span><span class="meta">${number(f.unidades)} de ${number(f.limite)}</span>`
+    ? html`<span title="${f.rotulo}">${mark(`${thousands(Math.max(0, f.percentual))}%`, LEVEL_TONES[f.nivel ?? ''] ?? 'good')}</span><span class="meta">${thousands(f.unidades)} de ${thousands(f.limite)}</span>`
     : html`<span class="meta">sem franquia conhecida</span>`;
 
 export const usoAvisosFranquia = (franquias: FranquiaMapa[]) =>
   franquias
     .filter(({ nivel = 'ok' }) => nivel !== 'ok')
     .map(({ rotulo, nivel, percentual, unidades, limite }) => {
-      const used = `em ${number(percentual)}% da franquia gratuita do mês (${number(unidades)} de ${number(limite)} chamadas)`;
+      const used = `em ${thousands(percentual)}% da franquia gratuita do mês (${thousands(unidades)} de ${thousands(limite)} chamadas)`;
       const isCritical = nivel === 'critico';
       return html`<p class="notice ${isCritical ? 'danger' : 'warning'}"><span><b>${rotulo}</b> ${used}${isCritical ? ' — o excedente passa a ser cobrado.' : '.'}</span></p>`;
     });
@@ -89,7 +86,7 @@ export function usoProjecao({ franquias, fimMes, diasCorridos }: UsoMapas) {
         : mark('cabe na franquia', projecao >= TIGHT * limite ? 'warn' : 'good');
       const outcome = estoura
         ? `estoura ${estouraEm ? `por volta de ${data(estouraEm)}` : 'antes da virada'}`
-        : `cabe com ${number(Math.max(0, limite - projecao))} de folga`;
-      return html`<li><b>${rotulo}</b> ${verdict} <span class="meta">${number(Math.round(ritmoDia))}/dia · ${number(projecao)} de ${number(limite)} até ${end} · ${outcome}</span></li>`;
+        : `cabe com ${thousands(Math.max(0, limite - projecao))} de folga`;
+      return html`<li><b>${rotulo}</b> ${verdict} <span class="meta">${thousands(Math.round(ritmoDia))}/dia · ${thousands(projecao)} de ${thousands(limite)} até ${end} · ${outcome}</span></li>`;
     })}</ul>`;
 }

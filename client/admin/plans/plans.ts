@@ -2,8 +2,8 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { onAction } from '../frame/actions';
-import { data, R$, reais } from '../frame/format';
-import { onSubmit, setNotice, valuesOf } from '../frame/forms';
+import { data, R$, reais, thousands } from '../frame/format';
+import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
 import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
@@ -41,9 +41,9 @@ export async function carregarPlanos() {
   redraw(
     must('#planos-resumo'),
     figures([
-      ['Assinaturas', total, 'vínculos de plano'],
-      ['Ativas', ativas, 'com período em dia'],
-      ['Inadimplentes', inadimplentes, 'vencidas ou suspensas'],
+      ['Assinaturas', thousands(total), 'vínculos de plano'],
+      ['Ativas', thousands(ativas), 'com período em dia'],
+      ['Inadimplentes', thousands(inadimplentes), 'vencidas ou suspensas'],
       ['Receita mensal', R$(receitaMensalCents), 'soma dos planos ativos'],
     ]),
   );
@@ -51,6 +51,7 @@ export async function carregarPlanos() {
   redraw(must('#planos-lista'), planos.length ? planTable(planos) : nothing('Nenhum plano cadastrado.'));
   redraw(must('#planos-faturas'), faturas.length ? invoiceTable(faturas) : nothing('Nenhuma fatura ainda.'));
   if (planos[0] && !code.value) planosPreencherForm(planos[0]);
+  else showEdited();
   drawMapUsage(await api<UsoMapas>('/api/admin/trazi/api-usage').catch(() => undefined)); // it says so itself
 }
 
@@ -70,7 +71,7 @@ const planTable = (planos: PlanoTrazi[]) =>
 
 const subscriptionTable = (assinaturas: Assinatura[]) =>
   table(
-    ['Pessoa', 'Plano', 'Status', 'Fim do período', 'Ações'],
+    ['Pessoa', 'Plano', 'Status', 'Fim do período', 'Ação'],
     assinaturas.map(({ nome, email, sub, plano, vencida, status, fimPeriodo }) => [
       html`<b><bdi>${nome}</bdi></b><span class="meta">${email || sub}</span>`,
       plano?.nome || plano?.code || '—',
@@ -95,24 +96,29 @@ const invoiceTable = (faturas: Fatura[]) =>
     ]),
   );
 
+function showPlan({ code, nome, publico, precoCents, dias, anualCents, anualDias, ordem, ativo, entitlements }: PlanoTrazi) {
+  showStored(form, {
+    ...{ code, name: nome, audience: publico, days: dias, annualDays: anualDias, sort: ordem, active: ativo },
+    priceCents: reais(precoCents),
+    annualCents: reais(anualCents),
+    entitlements: JSON.stringify(entitlements, null, 2),
+  });
+}
+
 /** Without a plan the form holds what a new one begins with. */
 export function planosPreencherForm(plan: PlanoTrazi | null) {
-  const { nome, publico, precoCents, dias, anualCents, anualDias, ordem, ativo, entitlements } = plan ?? NEW_PLAN;
-  const values = {
-    code: plan?.code ?? '',
-    name: nome,
-    audience: publico,
-    priceCents: reais(precoCents),
-    days: dias,
-    annualCents: reais(anualCents),
-    annualDays: anualDias,
-    sort: ordem,
-    entitlements: JSON.stringify(entitlements, null, 2),
-  };
-  for (const [name, value] of Object.entries(values)) (form.elements.namedItem(name) as HTMLInputElement).value = String(value);
-  (form.elements.namedItem('active') as HTMLInputElement).checked = ativo;
+  showPlan(plan ?? NEW_PLAN);
+  form.reset();
   code.readOnly = !!plan;
   setNotice(notice, plan ? `Editando ${plan.code}` : 'Novo plano');
+}
+
+const findPlan = (wanted: string) => planosCache.find((plan) => plan.code === wanted);
+
+/** Brings the plan in the form up to date, but for what is being changed: the badge's price is also set among the prices. */
+function showEdited() {
+  const plan = code.readOnly && findPlan(code.value);
+  if (plan) showPlan(plan);
 }
 
 export function planosLimparForm() {
@@ -123,7 +129,7 @@ export function planosLimparForm() {
 must('#plano-novo').addEventListener('click', planosLimparForm);
 
 onAction('data-plano-editar', async (wanted) => {
-  planosPreencherForm(planosCache.find((plan) => plan.code === wanted) ?? null);
+  planosPreencherForm(findPlan(wanted) ?? null);
   editor.open = true;
   editor.scrollIntoView({ block: 'nearest' });
 });
@@ -140,11 +146,18 @@ function parseObject(typed: string) {
 onSubmit(
   form,
   async () => {
+    const wanted = code.value.trim().toLowerCase();
+    if (code.readOnly) {
+      planosCache = (await api<PlanosTrazi>('/api/admin/trazi/planos')).planos;
+      showEdited();
+    } else if (findPlan(wanted)) {
+      return setNotice(notice, `O plano ${wanted} já existe. Para mudar esse plano, toque em "Editar" na lista.`, true);
+    }
     const typed = valuesOf(form);
     const entitlements = parseObject(typed.entitlements ?? '');
     if (!entitlements) return setNotice(notice, 'Entitlements precisa ser JSON válido.', true);
     const body = {
-      code: typed.code?.trim().toLowerCase(),
+      code: wanted,
       name: typed.name?.trim(),
       audience: typed.audience,
       priceCents: typedCents(typed.priceCents ?? ''), // null in JSON for what is no amount: the server refuses it with a text
@@ -169,6 +182,6 @@ onAction('data-assinatura-status', async (sub, { dataset: { status } }) => {
   await api(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { method: 'POST', body: { status } });
   toast(done);
   await carregarPlanos();
-});
+}, 'Não foi possível alterar a assinatura.');
 
 onLoad('planos', carregarPlanos);

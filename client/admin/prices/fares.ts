@@ -3,7 +3,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
 import { reais, reaisMoeda } from '../frame/format';
-import { onSubmit, setNotice } from '../frame/forms';
+import { onSubmit, setNotice, showStored } from '../frame/forms';
 import { mark, type Tone, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
@@ -23,33 +23,47 @@ const notice = must('#trazi-precos-aviso');
 /** The fares as they were saved: the simulation rests on them, not on what is being typed. */
 let traziMeta: TarifasTrazi | null = null;
 
+/** The fares as they are now. */
+const readFares = async () => (traziMeta = await api<TarifasTrazi>('/api/admin/precos-trazi'));
+
 export async function carregarPrecosTrazi() {
-  traziMeta = await api<TarifasTrazi>('/api/admin/precos-trazi');
-  const { categorias, campos, rotulos, precos } = traziMeta;
+  const fares = await readFares();
+  const { categorias, campos, rotulos } = fares;
   put(
     must('#trazi-precos-box'),
     html`${categorias.map(
       (category) => html`
         <fieldset>
           <legend>${rotulos[category]}</legend>
-          <div class="fields price-fields">${campos.map((field) => control(`${category}_${field}`, field, rotulos[field], precos[category]?.[field] ?? 0))}</div>
+          <div class="fields price-fields">${campos.map((field) => control(`${category}_${field}`, field, rotulos[field]))}</div>
         </fieldset>`,
     )}`,
   );
+  showFares(fares);
   setNotice(notice, '');
   renderSimulacaoTrazi();
 }
 
-const control = (name: string, field: string, label = field, value: number) =>
+const control = (name: string, field: string, label = field) =>
   SWITCHES.includes(field)
-    ? html`<label class="switch-line"><input type="checkbox" class="switch" role="switch" name="${name}" ${value !== 0 && html`checked`}> ${label}</label>`
-    : html`<p class="field"><label for="tarifa-${name}">${label}</label><input id="tarifa-${name}" name="${name}" required autocomplete="off" inputmode="${field === METRES ? 'numeric' : 'decimal'}" value="${field === METRES ? value : reais(value)}"></p>`;
+    ? html`<label class="switch-line"><input type="checkbox" class="switch" role="switch" name="${name}"> ${label}</label>`
+    : html`<p class="field"><label for="tarifa-${name}">${label}</label><input id="tarifa-${name}" name="${name}" required autocomplete="off" inputmode="${field === METRES ? 'numeric' : 'decimal'}"></p>`;
+
+function showFares({ categorias, precos }: TarifasTrazi) {
+  const shown = (field: string, value: number) => (SWITCHES.includes(field) ? value !== 0 : field === METRES ? value : reais(value));
+  for (const category of categorias) {
+    const fare = Object.entries(precos[category] ?? {});
+    showStored(form, Object.fromEntries(fare.map(([field, value]) => [`${category}_${field}`, shown(field, value)])));
+  }
+}
 
 onSubmit(
   form,
   async () => {
     if (!traziMeta) return;
-    const { rotulos } = traziMeta;
+    const fares = await readFares();
+    const { rotulos } = fares;
+    showFares(fares);
     const body: Record<string, number> = {};
     for (const input of form.querySelectorAll('input')) {
       const [category = ''] = input.name.split('_', 1);

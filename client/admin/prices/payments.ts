@@ -1,7 +1,7 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { R$ } from '../frame/format';
+import { dataHora, R$ } from '../frame/format';
 import { nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onLoad } from '../frame/tabs';
@@ -15,7 +15,7 @@ const KINDS = new Map([
 export async function carregarPagamentos() {
   const { payments, total_cents } = await api<{ payments: Pagamento[]; total_cents: number }>('/api/admin/payments');
   const rows = payments.map(({ created_at, kind, name, sub, note, amount_cents }) => [
-    new Date(created_at).toLocaleString('pt-BR'),
+    dataHora(created_at),
     KINDS.get(kind) ?? 'Publicidade',
     html`<bdi>${name || sub || '—'}</bdi>`,
     note,

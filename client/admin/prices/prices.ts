@@ -1,7 +1,7 @@
 import { fmtReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { reais } from '../frame/format';
-import { onSubmit, setNotice } from '../frame/forms';
+import { onSubmit, setNotice, showStored } from '../frame/forms';
 import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad, refreshSummary } from '../frame/tabs';
@@ -15,20 +15,23 @@ const notice = must('#precos-aviso');
 
 const isMoney = (name: string) => name.endsWith('_cents');
 
-export async function carregarPrecos() {
+async function showPrices() {
   const { precos } = await api<{ precos: PrecosPlataforma }>('/api/admin/precos');
-  for (const [name, value] of Object.entries(precos)) {
-    const field = form.elements.namedItem(name);
-    if (field instanceof HTMLInputElement) field.value = isMoney(name) ? reais(value) : String(value);
-  }
+  showStored(form, Object.fromEntries(Object.entries(precos).map(([name, value]) => [name, isMoney(name) ? reais(value) : value])));
   const { selo_mensal_cents: month = 0, selo_anual_cents: year = 0 } = precos;
   must('#trazi-precos-selo').textContent = ` (${fmtReais(month)}/mês ou ${fmtReais(year)}/ano)`;
+}
+
+export async function carregarPrecos() {
+  await showPrices();
+  form.reset();
   setNotice(notice, '');
 }
 
 onSubmit(
   form,
   async () => {
+    await showPrices();
     const body: PrecosPlataforma = {};
     for (const field of form.querySelectorAll('input')) {
       const read = isMoney(field.name) ? requireAmount : requireNumber;

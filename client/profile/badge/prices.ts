@@ -27,6 +27,7 @@ export async function aplicarPrecosSelo(view: HTMLElement, signal: AbortSignal) 
   if (view.dataset.founder) return; // their own prices have arrived first
   showPrice(view, 'mensal', selo.mensalCents, monthlyText(selo));
   showPrice(view, 'anual', selo.anualCents, yearlyText(selo));
+  must('.ribbon', view).hidden = selo.anualCents > selo.mensalCents * 10; // it promises two months
 }
 
 /** The prices of one of the first drivers, which take the place of the others whichever come last. */

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import type { Resumo } from '../../../client/admin/overview/records';
 import type { ContaStaff, Ficha, PostFicha } from '../../../client/admin/users/records';
+import { DAY_MS } from '../../../common/time';
 import { requireUser, staff } from '../../accounts/access';
 import { updateAccount } from '../../accounts/accounts';
 import { giveBadge, nextPeriod, takeBadge } from '../../accounts/badges';
@@ -88,9 +89,12 @@ export const userAdminRoutes = new Hono()
     if (!indefinite && !(days || months || years)) throw new Refusal(400, 'Diga por quanto tempo o selo vale: pelo menos 1.');
     return write(c, () => {
       const account = accountOr404(c.req.param('sub'));
-      const until = indefinite ? null : later(nextPeriod(account), { days, months, years });
+      const from = nextPeriod(account);
+      const until = indefinite ? null : later(from, { days, months, years });
       giveBadge(account, until);
-      if (amount) recordPayment(account.id, { kind: 'badge', amount_cents: amount, note: `Rove Divi: ${motivo || 'equipe'}`, details: {} });
+      const note = `Rove Divi: ${motivo || 'equipe'}`;
+      const details: Record<string, number> = until ? { days: Math.round((until - from) / DAY_MS) } : {};
+      if (amount) recordPayment(account.id, { kind: 'badge', amount_cents: amount, note, details });
       return { ok: true, indefinido: indefinite, selo_ate: until };
     });
   })
