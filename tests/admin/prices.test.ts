@@ -103,7 +103,7 @@ test('a form that was opened before somebody else changed a price does not undo 
   await page.getByText('Editar plano').click();
   await expect(page.getByLabel('Mensal (R$)', { exact: true })).toHaveValue('19,90');
   await changeElsewhere(2590);
-  await page.getByLabel('Nome').fill('Rove Divi Pro');
+  await page.getByRole('textbox', { name: 'Nome', exact: true }).fill('Rove Divi Pro');
   await page.getByRole('button', { name: 'Salvar plano' }).click();
   await expect(page.locator('#planos-lista')).toContainText('Rove Divi Pro');
   expect(await pricesNow()).toMatchObject({ selo_mensal_cents: 2590 });

@@ -176,12 +176,16 @@ onSubmit(
   { fallback: 'Não foi possível salvar o plano.', notice },
 );
 
-onAction('data-assinatura-status', async (sub, { dataset: { status } }) => {
-  const [verb, done] = status === 'ativa' ? ['Reativar', 'Assinatura reativada.'] : ['Suspender', 'Assinatura suspensa.'];
-  if (!(await confirmarAdmin(`${verb} esta assinatura?`, verb, 'O acesso ao Rove Divi muda na hora.'))) return;
-  await api(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { method: 'POST', body: { status } });
-  toast(done);
-  await carregarPlanos();
-}, 'Não foi possível alterar a assinatura.');
+onAction(
+  'data-assinatura-status',
+  async (sub, { dataset: { status } }) => {
+    const [verb, done] = status === 'ativa' ? ['Reativar', 'Assinatura reativada.'] : ['Suspender', 'Assinatura suspensa.'];
+    if (!(await confirmarAdmin(`${verb} esta assinatura?`, verb, 'O acesso ao Rove Divi muda na hora.'))) return;
+    await api(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { method: 'POST', body: { status } });
+    toast(done);
+    await carregarPlanos();
+  },
+  'Não foi possível alterar a assinatura.',
+);
 
 onLoad('planos', carregarPlanos);
