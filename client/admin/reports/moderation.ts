@@ -1,3 +1,4 @@
+import { truncate } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -6,7 +7,6 @@ import { block, figures, mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onLoad } from '../frame/tabs';
 import type { Moderacao } from '../records';
-import { excerpt } from './reports';
 
 const DEFAULT_WEEKS = 4;
 const EXCERPT_LENGTH = 160;
@@ -46,7 +46,7 @@ function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
       html`${kind === 'post' ? mark('publicação') : mark('comentário', 'info')} ${entity_id && `#${entity_id}`}`,
       html`<bdi>${autor || user_sub || '—'}</bdi>`,
       mark(term, 'bad'),
-      html`<span class="meta">${excerpt(body, EXCERPT_LENGTH)}</span>`,
+      html`<span class="meta">${truncate(body, EXCERPT_LENGTH)}</span>`,
     ]),
   );
   return html`${cards}${block('Por termo', '', terms)}${block('Últimos bloqueios', '', latest)}`;

@@ -1,4 +1,5 @@
 import './reports.css';
+import { truncate } from '../../../common/text';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup, type Value } from '../../shell/html';
@@ -40,12 +41,9 @@ const reportCard = ({ report: { id, reason, created_at, reporter_name }, who, wh
   <article class="report" aria-label="Denúncia #${id}">
     <p class="meta">Denúncia #${id} · motivo: <b>${reason}</b> · ${dataHora(created_at)} · denunciado por <bdi>${reporter_name || '—'}</bdi></p>
     <p><b><bdi>${who || '—'}</bdi></b> <span class="meta">· ${where}</span></p>
-    ${said && html`<p class="said">${excerpt(said, EXCERPT_LENGTH)}</p>`}
+    ${said && html`<p class="said">${truncate(said, EXCERPT_LENGTH)}</p>`}
     <p class="ways">${ways}</p>
   </article>`;
-
-/** The beginning of a text, without half an emoji at its end. */
-export const excerpt = (text: string, length: number) => text.slice(0, length).toWellFormed();
 
 const postReport = (report: DenunciaPost) =>
   reportCard({

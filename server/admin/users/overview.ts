@@ -1,17 +1,17 @@
-import { eq, gte, isNull, sql } from 'drizzle-orm';
+import { eq, gte, sql } from 'drizzle-orm';
 import type { Resumo } from '../../../client/admin/overview/records';
 import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
 import { hasPermission } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts, browsers, staffMembers, visitCounts, visitSessions } from '../../accounts/schema';
-import { groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { isOnAir } from '../../feed/ads';
-import { ads, comments, postReports, posts } from '../../feed/schema';
+import { ads, comments, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { getPrices } from '../../payments/prices';
 import { payments } from '../../payments/schema';
+import { countPendingReports } from '../reports/pending';
 import { countRowsWhere, countToolUsers } from './tools';
 
 const isProfessional = sql`exists (select 1 from ${professionals} as pro where pro.sub = a.id)`;
@@ -62,8 +62,7 @@ export function overviewFor(viewer: Account): Resumo {
     posts: countRowsWhere(posts),
     postsDemo: countRowsWhere(posts, sql`${posts.author_sub} in (select id from ${accounts} where demo)`),
     comentarios: countRowsWhere(comments),
-    denuncias:
-      countRowsWhere(postReports, isNull(postReports.resolved_at)) + countRowsWhere(groupReports, isNull(groupReports.resolved_at)),
+    denuncias: countPendingReports(),
     bloqueados,
     selos,
     selosDemo,

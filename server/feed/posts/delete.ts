@@ -18,12 +18,19 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);
     const moderates = hasPermission(me, 'remover');
-    const post = postOr404(moderates ? undefined : me, idParam(c)); // blocking the staff hides nothing from them
+    const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
     if (post.author_sub !== me.id && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
     deletePost(post, me, motivo);
     return { ok: true };
   });
 });
+
+/** For the staff nothing is hidden: not by an author who blocked them, nor by the author's suspension. */
+function anyPostOr404(id: number) {
+  const post = db.select().from(posts).where(eq(posts.id, id)).get();
+  if (!post) throw new Refusal(404, 'Publicação não encontrada.');
+  return post;
+}
 
 /** Deletes a post with its files, and keeps a copy for the staff. */
 export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: string) {
