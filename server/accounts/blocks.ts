@@ -2,9 +2,16 @@ import { eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { db } from '../core/db';
 import { accounts, blocks, mutes } from './schema';
 
-/** Nobody else sees an account that the staff have suspended or archived. The condition is that of the index `accounts_hidden`. */
+/** Whom the staff have suspended or archived. The condition is that of the index `accounts_hidden`. */
+const isHidden = sql`(a.blocked or a.archived_at is not null)`;
+
+/** Nobody else sees such an account. */
 const notHidden = (column: SQLWrapper | string) =>
-  sql`coalesce(${column}, '') not in (select a.id from ${accounts} as a where a.blocked or a.archived_at is not null)`;
+  sql`coalesce(${column}, '') not in (select a.id from ${accounts} as a where ${isHidden})`;
+
+const noBlock = (blocker: unknown, blocked: unknown) =>
+  sql`not exists (select 1 from ${blocks} as b where b.blocker_sub = ${blocker} and b.blocked_sub = ${blocked})`;
+const noBlockBetween = (one: unknown, other: unknown) => sql`${noBlock(one, other)} and ${noBlock(other, one)}`;
 
 /**
  * The condition of every list that shows people or what they made: neither the viewer nor the account in `column` has
@@ -12,10 +19,15 @@ const notHidden = (column: SQLWrapper | string) =>
  */
 export function notBlocked(viewerId: string | SQLWrapper | undefined, column: SQLWrapper | string): SQL {
   if (!viewerId) return notHidden(column);
-  const noBlock = (blocker: unknown, blocked: unknown) =>
-    sql`not exists (select 1 from ${blocks} as b where b.blocker_sub = ${blocker} and b.blocked_sub = ${blocked})`;
-  return sql`(${noBlock(viewerId, column)} and ${noBlock(column, viewerId)} and (${column} = ${viewerId} or ${notHidden(column)}))`;
+  return sql`(${noBlockBetween(viewerId, column)} and (${column} = ${viewerId} or ${notHidden(column)}))`;
 }
+
+/**
+ * The condition of a conversation that two people have. It goes on when the staff have archived one of them, who is out of the
+ * lists and uses the app as before: else their messages would seem sent and reach nobody, not even the network's support.
+ */
+export const mayTalk = (viewerId: string | SQLWrapper, column: SQLWrapper | string): SQL =>
+  sql`(${noBlockBetween(viewerId, column)} and ${column} not in (select a.id from ${accounts} as a where ${isHidden} and a.blocked))`;
 
 /** The same rule for two accounts at hand; nobody is blocked from somebody whose account is gone. */
 export const isBlockedPair = (one: string | undefined, other: string | null) =>

@@ -3,7 +3,7 @@ import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
 import { member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { personOr404 } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -42,14 +42,14 @@ export function participantOr404(me: Account, conversationId: number): Participa
   const found = db
     .select()
     .from(participants)
-    .where(and(isParticipant(conversationId, me.id), notBlocked(me.id, participants.peer_sub)))
+    .where(and(isParticipant(conversationId, me.id), mayTalk(me.id, participants.peer_sub)))
     .get();
   if (!found) throw new Refusal(404, 'Esta conversa não está mais aqui.');
   return found;
 }
 
 /** An account's sides of its conversations, without those with blocked people. */
-const visibleTo = (sub: string | Placeholder) => and(eq(participants.account_sub, sub), notBlocked(sub, participants.peer_sub));
+const visibleTo = (sub: string | Placeholder) => and(eq(participants.account_sub, sub), mayTalk(sub, participants.peer_sub));
 
 export const countUnreadMessages = (sub: string) =>
   db

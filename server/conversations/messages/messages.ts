@@ -4,7 +4,6 @@ import { Hono } from 'hono';
 import type { DmMessage, DmMessages } from '../../../client/conversations/records';
 import { DAY_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { personOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -131,7 +130,7 @@ const sendFields = {
 /** Sends a message and notifies the other side. Inside a transaction. */
 export function sendMessage(me: Account, conversationId: number, sent: Fields<typeof sendFields>, clientKey: string | null) {
   const { kind, body, replyTo } = sent;
-  const peer = personOr404(me, participantOr404(me, conversationId).peer_sub);
+  const { peer_sub: peer } = participantOr404(me, conversationId);
   const findMessage = (...conditions: SQL[]) =>
     db
       .select({ id: messages.id, sender_sub: messages.sender_sub })
@@ -158,9 +157,9 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
   afterCommit(() => typing.forget(`${conversationId} ${me.id}`));
 
   // The bell holds one unread notice for a conversation, however much was written.
-  deleteUnreadNotices(peer.id, 'conversation', conversationId);
+  deleteUnreadNotices(peer, 'conversation', conversationId);
   const subject = { entity: 'conversation', entity_id: conversationId, text: kind === 'text' ? body : FILE_KINDS[kind].label } as const;
-  notify(peer.id, answered?.sender_sub === peer.id ? 'dm_reply' : 'dm', me, subject, { unreadTotal: countUnreadMessages(peer.id) });
+  notify(peer, answered?.sender_sub === peer ? 'dm_reply' : 'dm', me, subject, { unreadTotal: countUnreadMessages(peer) });
   return id;
 }
 
