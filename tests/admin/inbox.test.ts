@@ -38,7 +38,11 @@ test('a question to the network is answered by the staff, as the network', async
   const picker = page.locator('#papo-arquivo');
   await picker.setInputFiles({ name: 'foto.gif', mimeType: 'image/gif', buffer: Buffer.from('GIF89a') });
   await expect(page.getByText('Envie imagem (JPG, PNG, WebP) ou documento PDF.')).toBeVisible();
-  await picker.setInputFiles({ name: 'guia.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4\n') });
+  const guide = { name: 'guia.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4\n') };
+  await page.context().route('**/api/upload', (route) => route.abort(), { times: 1 });
+  await picker.setInputFiles(guide);
+  await expect(page.getByText('Falha ao enviar o arquivo.')).toBeVisible();
+  await picker.setInputFiles(guide);
   await expect(page.locator('#papo-msgs')).toContainText('📄 guia.pdf');
 
   const { oficial } = await (await ana.context.request.get('/api/vorale')).json();
@@ -60,6 +64,31 @@ test('the staff open no conversation between members', async ({ resident, staff 
   const { Voralê: network, ...others } = statuses;
   expect(network).toBe(200);
   expect(new Set(Object.values(others))).toEqual(new Set([404]));
+});
+
+test('somebody archived still reaches the staff, and what a suspended person wrote can be read, not answered', async ({ account, staff }) => {
+  const ana = await account('Ana Arquivada');
+  const { context, page } = await staff('gerente');
+  const change = (what: string, data: object) => context.request.post(`/api/admin/users/${ana.user.sub}/${what}`, { data });
+  expect((await change('archive', { arquivar: true })).ok()).toBe(true);
+  const id = await writeToNetwork(ana, 'Por que ninguém me acha?');
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  await page.locator('#papo-lista').getByRole('button', { name: 'Ana Arquivada' }).click();
+  await page.getByRole('textbox', { name: 'Mensagem' }).fill('Vamos olhar.');
+  await page.getByRole('button', { name: 'Enviar', exact: true }).click();
+  await expect.poll(async () => (await messagesOf(ana, id)).map(({ body }) => body)).toContain('Vamos olhar.');
+
+  expect((await change('block', { reason: '' })).ok()).toBe(true);
+  await page.getByRole('textbox', { name: 'Mensagem' }).fill('Está aí?');
+  await page.getByRole('button', { name: 'Enviar', exact: true }).click();
+  await expect(page.getByText('A conta de Ana Arquivada está bloqueada')).toBeVisible();
+  await page.reload();
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  await page.getByRole('button', { name: 'Falar com alguém' }).click();
+  await page.getByRole('searchbox', { name: 'Buscar pessoa' }).fill('arquivada');
+  await page.locator('#papo-resultados').getByRole('button', { name: 'Ana Arquivada' }).click();
+  await expect(page.locator('#papo-msgs')).toContainText('Por que ninguém me acha?');
 });
 
 test('an answer reaches the person on the screen, however late the other conversation comes', async ({ account, staff }) => {

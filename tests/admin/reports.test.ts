@@ -85,21 +85,32 @@ test.describe('in the demo town', () => {
     await expect(reportOn('Beto Bravo')).toHaveCount(0);
     expect((await beto.context.request.post('/api/posts', { data: { body: 'Voltei', city: 'recife-pe' } })).status()).toBe(401);
     expect((await caco.context.request.get(`/api/posts/${insult}/comments`)).status()).toBe(404);
+    // What a suspended person left behind can still be removed.
+    expect((await page.request.delete(`/api/posts/${insult}`, { data: { motivo: '' } })).status()).toBe(200);
   });
 
-  test('support files a report and cannot block, and staff of equal rank cannot be blocked', async ({ account, staff }) => {
+  test('support files a report and cannot block, and nobody can block their equals or the network itself', async ({
+    account,
+    resident,
+    staff,
+  }) => {
     const caco = await account('Caco Leitor');
-    const boss = await staff('gerente');
-    const id = await publish(boss, { body: 'Aviso da gerência', city: 'recife-pe' });
-    await caco.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'outro' } });
-    const resolve = async (handle: string) => {
+    const [boss, network] = [await staff('gerente'), await resident('vorale')];
+    const order = await publish(boss, { body: 'Aviso da gerência', city: 'recife-pe' });
+    const news = await publish(network, { body: 'Novidade da Voralê', city: 'recife-pe' });
+    for (const id of [order, news]) await caco.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'outro' } });
+    const block = async (handle: string, id: number) => {
       const { context } = await staff(handle);
       const { reports } = await (await context.request.get('/api/admin/reports?status=pending')).json();
       const report = reports.find(({ post_id }: { post_id: number }) => post_id === id);
       return (await context.request.post(`/api/admin/reports/${report.id}/resolve`, { data: { action: 'block' } })).status();
     };
-    expect(await resolve('suporte')).toBe(403);
-    expect(await resolve('moderador')).toBe(409);
+    expect(await block('suporte', order)).toBe(403);
+    expect(await block('moderador', order)).toBe(409);
+    expect(await block('admin', news)).toBe(409);
+    const { context } = await staff('suporte');
+    const takeover = await context.request.post(`/api/admin/users/${network.user.sub}/reset-link`);
+    expect(takeover.status(), "the network's password").toBe(409);
 
     const { page } = await staff('suporte');
     await page.goto('/admin');

@@ -1,5 +1,5 @@
 import { must } from '../../shell/dom/query';
-import { enviarArquivoComProgresso, RequestFailure } from '../../shell/request';
+import { RequestFailure, refusalText, upload } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { api, errorText } from '../frame/request';
 import { toast } from '../frame/sheets';
@@ -16,15 +16,17 @@ interface Stored {
   mime?: string;
   name?: string;
   size?: number;
-  error?: string;
 }
 
 async function uploadFile(file: File) {
   const form = new FormData();
   form.append('image', file, file.name || 'arquivo');
   form.append('target', 'dm');
-  const stored = (await enviarArquivoComProgresso('/api/upload', form)).data as Stored | null;
-  if (!stored?.key) throw new RequestFailure(stored?.error || 'Falha ao enviar o arquivo.', null);
+  const failed = 'Falha ao enviar o arquivo.';
+  const stored = await upload<Stored>('/api/upload', form).catch((error) => {
+    throw new RequestFailure(refusalText(error, failed), null);
+  });
+  if (!stored.key) throw new RequestFailure(failed, null);
   return stored;
 }
 

@@ -1,6 +1,8 @@
-import { and, desc, eq, inArray, or } from 'drizzle-orm';
+import { and, desc, eq, inArray, or, sql } from 'drizzle-orm';
+import { getAccount } from '../../accounts/accounts';
+import { mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
-import { participants } from '../../conversations/schema';
+import { type Participant, participants } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
@@ -33,15 +35,24 @@ export function networkAccount() {
   return first;
 }
 
-/** The account that answers in a conversation. Nobody learns whether another member's exists. */
-export function ownerOr404(conversationId: number): Account {
-  const sides = db
-    .select({ sub: participants.account_sub })
-    .from(participants)
-    .where(eq(participants.conversation_id, conversationId))
-    .all()
-    .map(({ sub }) => sub);
-  const owner = answeringAccounts().find(({ id }) => sides.includes(id));
-  if (!owner) throw new Refusal(404, 'Esta conversa não é das contas que atendem pela Voralê.');
-  return owner;
+/**
+ * The account that answers in a conversation, and its side of it. Nobody learns whether another member's exists. What somebody
+ * wrote before they were suspended can still be read here.
+ */
+export function ownSideOr404(conversationId: number): { owner: Account; mine: Participant } {
+  const sides = db.select().from(participants).where(eq(participants.conversation_id, conversationId)).all();
+  for (const owner of answeringAccounts()) {
+    const mine = sides.find(({ account_sub }) => account_sub === owner.id);
+    if (mine) return { owner, mine };
+  }
+  throw new Refusal(404, 'Esta conversa não é das contas que atendem pela Voralê.');
+}
+
+/** Refuses to write to somebody whom no message of the network reaches. */
+export function requireReachable(owner: Account, sub: string) {
+  const peer = getAccount(sub);
+  if (!peer) throw new Refusal(404, 'Essa conta não existe mais.');
+  if (peer.blocked) throw new Refusal(409, `A conta de ${peer.name} está bloqueada: ninguém entra nela para ler.`);
+  if (!db.get(sql`select 1 where ${mayTalk(owner.id, sub)}`)) 
+    throw new Refusal(409, `Há um bloqueio entre ${peer.name} e a conta ${owner.name}: a mensagem não chegaria.`);
 }

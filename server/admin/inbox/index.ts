@@ -4,9 +4,9 @@ import type { ContatoPapo, ConversaPapo, Papo, PapoAberto } from '../../../clien
 import type { DmMessage } from '../../../client/conversations/records';
 import { requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
-import { isBlockedPair, notBlocked } from '../../accounts/blocks';
-import { type Account, accounts } from '../../accounts/schema';
-import { countUnreadMessages, ensureConversation, listConversations, participantOr404 } from '../../conversations/messages/conversations';
+import { notBlocked } from '../../accounts/blocks';
+import { type Account, accountSearch, accounts } from '../../accounts/schema';
+import { countUnreadMessages, ensureConversation, findConversationId, listConversations } from '../../conversations/messages/conversations';
 import { readMessages, sendMessage } from '../../conversations/messages/messages';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from '../../conversations/messages/view-once';
 import { clientKeyOf } from '../../conversations/requests';
@@ -17,7 +17,7 @@ import { cleanText, idParam, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { media } from '../../media/schema';
 import { notices } from '../../notices/schema';
-import { answeringAccounts, networkAccount, ownerOr404 } from './accounts';
+import { answeringAccounts, networkAccount, ownSideOr404, requireReachable } from './accounts';
 
 const MAX_CONVERSATIONS = 200;
 const MAX_NOTICES = 50;
@@ -68,8 +68,11 @@ const listNotices = (team: Account[]) =>
 
 function findContacts(query: string): ContatoPapo[] {
   const team = answeringAccounts().map(({ id }) => id);
-  const word = `%${query.replace(/^@/, '').replace(/[\\%_]/g, '\\$&')}%`;
-  const matches = [accounts.name, accounts.username, accounts.email].map((column) => sql`${column} like ${word} escape '\\'`);
+  const mail = `%${query.replace(/^@/, '').replace(/[\\%_]/g, '\\$&')}%`;
+  const matches = or(
+    sql`${accounts}.rowid in (select rowid from ${accountSearch.table} where ${accountSearch.matches(query)})`,
+    sql`${accounts.email} like ${mail} escape '\\'`,
+  );
   return db
     .select({
       sub: accounts.id,
@@ -77,25 +80,24 @@ function findContacts(query: string): ContatoPapo[] {
       username: accounts.username,
       picture: accounts.picture,
       conv_id: participants.conversation_id,
-      blocked_at: sql<number | null>`case when ${accounts.blocked} then 1 end`,
+      blocked_at: accounts.blocked_at,
     })
     .from(accounts)
     .leftJoin(participants, and(eq(participants.account_sub, team[0] ?? ''), eq(participants.peer_sub, accounts.id)))
-    .where(and(query ? or(...matches) : undefined, ...team.map((sub) => ne(accounts.id, sub))))
+    .where(and(query ? matches : undefined, ...team.map((sub) => ne(accounts.id, sub))))
     .orderBy(query ? asc(accounts.name) : desc(accounts.created_at))
     .limit(MAX_CONTACTS)
     .all();
 }
 
-/** Opens the network's conversation with somebody, whoever they let write to them: this is the service itself. */
+/** The network's conversation with somebody, whoever they let write to them: this is the service itself. */
 function openConversation(sub: string) {
   const owner = networkAccount();
-  const peer = getAccount(sub);
-  if (!peer) throw new Refusal(404, 'Essa conta não existe mais.');
-  if (peer.id === owner.id) throw new Refusal(400, 'Esta é a conta que atende pela Voralê. Escolha outra pessoa.');
-  if (isBlockedPair(owner.id, peer.id))
-    throw new Refusal(409, `${peer.name} não recebe mensagens da Voralê: a conta está bloqueada ou arquivada, ou bloqueou a Voralê.`);
-  return ensureConversation(owner.id, peer.id);
+  if (sub === owner.id) throw new Refusal(400, 'Esta é a conta que atende pela Voralê. Escolha outra pessoa.');
+  const existing = findConversationId(owner.id, sub);
+  if (existing) return existing;
+  requireReachable(owner, sub);
+  return ensureConversation(owner.id, sub);
 }
 
 const sentFields = {
@@ -108,15 +110,12 @@ const sentFields = {
 export const inboxAdminRoutes = new Hono()
   .get('/api/admin/papo', staff('equipe'), (c) => {
     const team = answeringAccounts();
+    const notificacoes = listNotices(team);
     return c.json<Papo>({
       conversas: listInbox(team),
       naoLidas: team.reduce((total, { id }) => total + countUnreadMessages(id), 0),
-      notificacoes: listNotices(team),
-      naoLidasNotif: !!db
-        .select({ id: notices.id })
-        .from(notices)
-        .where(and(noticesOf(team), isNull(notices.read_at)))
-        .get(),
+      notificacoes,
+      naoLidasNotif: notificacoes.some(({ read_at }) => !read_at),
     });
   })
 
@@ -131,8 +130,7 @@ export const inboxAdminRoutes = new Hono()
 
   /** All that the account has not read, or else the newest page. It counts as read. */
   .get('/api/admin/papo/:id', staff('equipe'), (c) => {
-    const owner = ownerOr404(idParam(c));
-    const mine = participantOr404(owner, idParam(c));
+    const { owner, mine } = ownSideOr404(idParam(c));
     const served: DmMessage[] = [];
     for (let more = true; more; ) {
       const page = readMessages(mine, served.at(-1)?.id ?? 0, isOwnFetch(c));
@@ -151,7 +149,8 @@ export const inboxAdminRoutes = new Hono()
   .post('/api/admin/papo/:id', staff('equipe'), async (c) => {
     const { texto: body, kind, mediaKey, mediaName } = await readBody(c, sentFields);
     return write(c, () => {
-      const owner = ownerOr404(idParam(c));
+      const { owner, mine } = ownSideOr404(idParam(c));
+      requireReachable(owner, mine.peer_sub);
       if (kind !== 'text') {
         // Whoever attached it has uploaded it; from here on it is the account's.
         const { key } = findUnsentFile(requireUser(c).id, mediaKey, kind);
