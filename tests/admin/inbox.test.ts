@@ -66,7 +66,10 @@ test('the staff open no conversation between members', async ({ resident, staff 
   expect(new Set(Object.values(others))).toEqual(new Set([404]));
 });
 
-test('somebody archived still reaches the staff, and what a suspended person wrote can be read, not answered', async ({ account, staff }) => {
+test('somebody archived still reaches the staff, and what a suspended person wrote can be read, not answered', async ({
+  account,
+  staff,
+}) => {
   const ana = await account('Ana Arquivada');
   const { context, page } = await staff('gerente');
   const change = (what: string, data: object) => context.request.post(`/api/admin/users/${ana.user.sub}/${what}`, { data });

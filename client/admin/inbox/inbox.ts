@@ -1,5 +1,6 @@
 import './inbox.css';
 import { MINUTE_MS } from '../../../common/time';
+import { openLayer } from '../../shell/dom/layers';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
@@ -57,6 +58,21 @@ function renderPapoLista() {
 const renderPapoNotifs = (list: NotificacaoPapo[]) =>
   redraw(must('#papo-notifs'), list.length ? html`${list.map(notificationLine)}` : nothing('Nenhuma notificação de trabalho.'));
 
+let leaveLayer: (() => void) | undefined;
+
+/** On a phone the conversation takes the place of the list, and going back brings the list again. */
+function showConversation() {
+  inbox.classList.add('talking');
+  if (!must('.inbox-list').checkVisibility()) leaveLayer ??= openLayer(showConversations);
+}
+
+function showConversations() {
+  inbox.classList.remove('talking');
+  leaveLayer?.();
+  leaveLayer = undefined;
+  document.querySelector<HTMLElement>('#papo-lista [aria-current]')?.focus();
+}
+
 /** Also called when something was sent: a busy button enables itself again, and another conversation may be loading by now. */
 export function enableSending(enabled = papoEstado.aberta) {
   papoEstado.aberta = enabled;
@@ -76,7 +92,7 @@ export async function abrirPapo(id: number) {
     title.textContent = owner.textContent = '';
     put(log, nothing('Carregando…'));
   }
-  inbox.classList.add('talking');
+  showConversation();
   renderPapoLista();
   try {
     const open = await api<PapoAberto>(`/api/admin/papo/${id}`);
@@ -155,10 +171,7 @@ input.addEventListener('keydown', (event) => {
   void enviarPapo();
 });
 
-must('#papo-voltar').addEventListener('click', () => {
-  inbox.classList.remove('talking');
-  document.querySelector<HTMLElement>('#papo-lista [aria-current]')?.focus();
-});
+must('#papo-voltar').addEventListener('click', showConversations);
 
 const reload = must<HTMLButtonElement>('#papo-atualizar');
 reload.addEventListener('click', () =>

@@ -53,6 +53,6 @@ export function requireReachable(owner: Account, sub: string) {
   const peer = getAccount(sub);
   if (!peer) throw new Refusal(404, 'Essa conta não existe mais.');
   if (peer.blocked) throw new Refusal(409, `A conta de ${peer.name} está bloqueada: ninguém entra nela para ler.`);
-  if (!db.get(sql`select 1 where ${mayTalk(owner.id, sub)}`)) 
+  if (!db.get(sql`select 1 where ${mayTalk(owner.id, sub)}`))
     throw new Refusal(409, `Há um bloqueio entre ${peer.name} e a conta ${owner.name}: a mensagem não chegaria.`);
 }
