@@ -65,23 +65,23 @@ export const staffWho = (permission: StaffPermission) =>
     .all()
     .filter(({ role }) => roles[role].permissoes.includes(permission));
 
-const isOfficial = (sub: string) =>
-  !!db
-    .select({ id: accounts.id })
-    .from(accounts)
-    .where(and(eq(accounts.id, sub), eq(accounts.official, true)))
-    .get();
-
 /**
  * Refuses to let a member of staff suspend, archive, demote or lock out somebody of their own rank or above, a deactivated one
- * included, or the network's own account. Everybody who takes such a decision about an account calls it, whatever the button was.
+ * included; the network's own account is for administrators. Everybody who takes such a decision about an account calls it,
+ * whatever the button was.
  */
 export function requireRankOver(me: Account, sub: string) {
-  // Suspended it could answer nobody, and whoever got its password would speak for the network.
-  if (isOfficial(sub)) throw new Refusal(409, 'Esta é a conta oficial da Voralê: ela não sai do ar, e a senha dela não muda por aqui.');
-  const other = db.select({ role: staffMembers.role }).from(staffMembers).where(eq(staffMembers.account_sub, sub)).get();
-  if (other && roles[other.role].nivel >= (roleOf(me.id)?.nivel ?? 0))
+  const ownLevel = roleOf(me.id)?.nivel ?? 0;
+  const other = db
+    .select({ role: staffMembers.role, official: accounts.official })
+    .from(accounts)
+    .leftJoin(staffMembers, eq(staffMembers.account_sub, accounts.id))
+    .where(eq(accounts.id, sub))
+    .get();
+  if (other?.role && roles[other.role].nivel >= ownLevel)
     throw new Refusal(409, 'Esta conta tem prioridade igual à sua ou maior. Só alguém acima dela pode fazer isso.');
+  if (other?.official && ownLevel < TOP_LEVEL)
+    throw new Refusal(409, 'Esta é a conta oficial da Voralê. Só quem administra a rede pode fazer isso.');
 }
 
 /** Whether somebody could still open every tab of the panel, without one account. */

@@ -57,8 +57,7 @@ export const message = (one: MensagemPapo, { meuSub, dono, peer }: PapoAberto) =
 
 export const notificationLine = ({ kind, actor_name, actor_sub, text, entity, entity_id, created_at, read_at }: NotificacaoPapo) => html`
   <p>
-    ${!read_at && mark('nova', 'good')}
-    <span class="said"><b><bdi>${actor_name || actor_sub}</bdi></b> · ${kindLabel(kind)}${text && ` — ${text}`}</span>
+    <span class="said">${!read_at && html`${mark('nova', 'good')} `}<b><bdi>${actor_name || actor_sub}</bdi></b> · ${kindLabel(kind)}${text && ` — ${text}`}</span>
     ${entity === 'conversation' && entity_id && html`<button class="btn small quiet" data-conversa="${entity_id}">abrir</button>`}
     <span class="meta">${papoQuando(created_at)}</span>
   </p>`;

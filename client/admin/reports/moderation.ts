@@ -43,7 +43,7 @@ function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
     ['Quando', 'Tipo', 'Autor', 'Termo', 'Trecho barrado'],
     recentes.map(({ created_at, kind, entity_id, autor, user_sub, term, body }) => [
       dataHora(created_at),
-      html`${kind === 'post' ? mark('publicação') : mark('comentário', 'info')} ${entity_id && `#${entity_id}`}`,
+      html`<span>${kind === 'post' ? mark('publicação') : mark('comentário', 'info')} ${entity_id && `#${entity_id}`}</span>`,
       html`<bdi>${autor || user_sub || '—'}</bdi>`,
       mark(term, 'bad'),
       html`<span class="meta">${truncate(body, EXCERPT_LENGTH)}</span>`,

@@ -7,7 +7,7 @@ import { updateAccount } from '../../accounts/accounts';
 import { giveBadge, nextPeriod, takeBadge } from '../../accounts/badges';
 import { replaceResetLinks } from '../../accounts/password-reset';
 import { requireRankOver } from '../../accounts/staff';
-import { suspendAccount } from '../../accounts/suspension';
+import { requireUnofficial, suspendAccount } from '../../accounts/suspension';
 import { Refusal } from '../../core/errors';
 import { flag, oneOf, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -69,6 +69,7 @@ export const userAdminRoutes = new Hono()
     const { arquivar } = await readBody(c, { arquivar: flag });
     return write(c, () => {
       const { id } = accountOr404(c.req.param('sub'));
+      requireUnofficial(id);
       requireRankOver(requireUser(c), id);
       updateAccount(id, { archived_at: arquivar ? Date.now() : null });
       return { ok: true };
