@@ -1,6 +1,8 @@
 import { must } from '../shell/dom/query';
-import { RequestFailure } from '../shell/request';
+import { enableSheetDrag } from '../shell/dom/sheet-drag';
+import { statusOf } from '../shell/request';
 import { withBusyButton } from '../shell/ui/busy-button';
+import { retryBlock } from '../shell/ui/retry';
 import { ACESSO } from './frame/access';
 import { api } from './frame/request';
 import { toast } from './frame/sheets';
@@ -43,14 +45,16 @@ refresh.addEventListener('click', () =>
 async function boot() {
   try {
     Object.assign(ACESSO, await api<AcessoStaff>('/api/admin/eu'));
-    aplicarAcesso();
-    must('#app').hidden = false;
-    await atualizarTudo();
   } catch (error) {
-    const status = error instanceof RequestFailure && error.status;
+    const status = statusOf(error);
     must('#gate').hidden = status !== 403;
-    if (status !== 401 && status !== 403) toast('Falha ao carregar o painel.');
+    if (status !== 401 && status !== 403) must('main').replaceChildren(retryBlock('Falha ao carregar o painel.', () => location.reload()));
+    return;
   }
+  aplicarAcesso();
+  must('#app').hidden = false;
+  await atualizarTudo().catch(() => {}); // the panel says so itself
 }
 
+enableSheetDrag();
 void boot();

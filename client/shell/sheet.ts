@@ -69,28 +69,19 @@ export async function confirmarAcao(title: string, label: string, options: { des
 interface TextQuestion {
   /** What the confirming button says. */
   confirm: string;
-  desc?: string;
-  value?: string;
-  placeholder?: string;
-  maxLength?: number;
-  type?: 'text' | 'password';
-  /** Whether an empty text is an answer. */
-  optional?: boolean;
+  maxLength: number;
 }
 
 /** Asks for one line of text, in place of the browser's `prompt`: gives it as typed, or null when the sheet is dismissed. */
-export function askText(title: string, question: TextQuestion): Promise<string | null> {
-  const { confirm, desc, value, placeholder, maxLength = 500, type = 'text', optional } = question;
+export function askText(title: string, { confirm, maxLength }: TextQuestion): Promise<string | null> {
   const sheet = openSheet(
     title,
     html`
       <form class="ask-text" method="dialog">
-        ${desc && html`<p class="meta">${desc}</p>`}
-        <p class="field"><input type="${type}" value="${value}" placeholder="${placeholder}" maxlength="${maxLength}" aria-label="${title}" autocomplete="off" autofocus ${!optional && html`required pattern=".*\\S.*"`}></p>
+        <p class="field"><input maxlength="${maxLength}" aria-label="${title}" autocomplete="off" autofocus required pattern=".*\\S.*"></p>
         <button class="btn wide" value="confirm">${confirm}</button>
       </form>`,
   );
   const field = must<HTMLInputElement>('input', sheet);
-  field.select();
   return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue ? field.value : null)));
 }

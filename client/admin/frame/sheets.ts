@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { html, type Markup } from '../../shell/html';
-import { askText, openSheet } from '../../shell/sheet';
+import { openSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 
 const TOAST_MS = 2600;
@@ -9,26 +9,31 @@ export const toast = (text: string) => avisoRapido(text, TOAST_MS);
 
 /**
  * Asks over the page: the text of its one field, "sim" where it has none, or null when it was dismissed. `body` brings the
- * field and two buttons, of which the confirming one has the value "sim". One sheet is open at a time.
+ * field and two buttons, of which the confirming one has the value "sim" and comes first, for Enter. One sheet is open at a time.
  */
 export function folhaAdmin(title: string, body: Markup): Promise<string | null> {
   const sheet = openSheet(title, html`<form class="ask-text" method="dialog">${body}</form>`);
   const field = sheet.querySelector<HTMLInputElement>('.ask-text input');
-  return new Promise((resolve) =>
-    sheet.addEventListener('close', () => resolve(sheet.returnValue === 'sim' ? (field?.value.trim() ?? 'sim') : null)),
-  );
+  field?.focus();
+  field?.select();
+  const answer = () => (field?.type === 'password' ? field.value : (field?.value.trim() ?? 'sim'));
+  return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue === 'sim' ? answer() : null)));
 }
 
 /** Asks for one text, which may be empty; null when the sheet was dismissed. A password comes as it was typed. */
-export async function pedirValor(title: string, value = '', desc = '', confirm = 'Confirmar', type: 'text' | 'password' = 'text') {
-  const answer = await askText(title, { confirm, desc, value, type, optional: true });
-  return type === 'password' ? answer : (answer?.trim() ?? null);
-}
+export const pedirValor = (title: string, value = '', desc = '', confirm = 'Confirmar', type: 'text' | 'password' = 'text') =>
+  folhaAdmin(
+    title,
+    html`
+      ${desc && html`<p class="meta">${desc}</p>`}
+      <p class="field"><input type="${type}" value="${value}" maxlength="500" aria-label="${title}" autocomplete="${type === 'password' ? 'new-password' : 'off'}"></p>
+      <div class="ways"><button class="btn" value="sim">${confirm}</button><button class="btn quiet" value="">Cancelar</button></div>`,
+  );
 
 export const confirmarAdmin = async (title: string, label: string, desc: string) =>
   (await folhaAdmin(
     title,
-    html`<p class="meta">${desc}</p><div class="ways"><button class="btn quiet" value="">Voltar</button><button class="btn danger" value="sim">${label}</button></div>`,
+    html`<p class="meta">${desc}</p><div class="ways"><button class="btn danger" value="sim">${label}</button><button class="btn quiet" value="">Voltar</button></div>`,
   )) !== null;
 
 /** The record window: wide, and scrolling by itself. A sheet that is opened from it takes its place. */

@@ -1,6 +1,8 @@
 import { must } from '../../shell/dom/query';
+import { retryBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
 import { ACESSO, pode } from './access';
+import { errorText } from './request';
 
 /** What each tab asks for. The tabs themselves are in the page. */
 const TABS_PERMISSAO: Record<string, string> = {
@@ -68,10 +70,22 @@ export async function refreshSummary() {
   for (const load of always) await load();
 }
 
-/** Brings what is on the screen up to date. */
+/** Brings what is on the screen up to date. What could not be read says so above the panel's former content, whoever asked. */
 export async function atualizarTudo() {
-  await refreshSummary();
-  for (const load of loaders.get(abaAtiva() ?? 'audiencia') ?? []) await load();
+  const tab = abaAtiva() ?? 'audiencia';
+  const panel = must(`#panel-${tab}`);
+  panel.ariaBusy = 'true';
+  try {
+    await refreshSummary();
+    for (const load of loaders.get(tab) ?? []) await load();
+    panel.dataset.read = '';
+    panel.querySelector(':scope > .retry')?.remove();
+  } catch (error) {
+    if (!panel.querySelector(':scope > .retry')) panel.prepend(retryBlock(errorText(error), () => atualizarTudo().catch(() => {})));
+    throw error;
+  } finally {
+    panel.ariaBusy = null;
+  }
 }
 
 /** Sets a tab's counter: "(3)", or nothing for none. */

@@ -1,5 +1,8 @@
 import { must } from '../../shell/dom/query';
+import { readReply } from '../../shell/net/reply';
 import './signin.css';
+
+const CODE_LENGTH = 6;
 
 const form = must<HTMLFormElement>('form');
 const notice = must('#aviso');
@@ -54,8 +57,6 @@ function travar(seconds: number) {
   }, 1000);
 }
 
-const digits = () => codigo.value.replace(/\D/g, '');
-
 async function signIn() {
   if (enviando) return;
   limparAviso();
@@ -64,25 +65,25 @@ async function signIn() {
     return refuse(login, 'Informe o usuário ou e-mail.');
   }
   if (!senha.value) return refuse(senha, 'Informe a senha.');
-  if (!codeBlock.hidden && digits().length !== 6) return refuse(codigo, 'Digite os 6 dígitos do app autenticador.');
+  if (!codeBlock.hidden && codigo.value.length !== CODE_LENGTH) return refuse(codigo, 'Digite os 6 dígitos do app autenticador.');
   setButton('Verificando…', { busy: true });
-  let reply: Response;
-  try {
-    reply = await fetch('/api/admin/login', {
-      method: 'POST',
-      cache: 'no-store',
-      headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
-      body: JSON.stringify({ login: login.value.trim(), senha: senha.value, codigo: codeBlock.hidden ? '' : digits() }),
-    });
-  } catch {
+  const request = fetch('/api/admin/login', {
+    method: 'POST',
+    cache: 'no-store',
+    headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
+    body: JSON.stringify({ login: login.value.trim(), senha: senha.value, codigo: codeBlock.hidden ? '' : codigo.value }),
+  });
+  const reply = await readReply(request).catch(() => null);
+  if (!reply) {
     setButton('Entrar no painel');
     return mostrarAviso('Não consegui falar com o servidor. Confira a conexão e tente de novo.');
   }
-  const { ok, error, esperar } = await reply.json().catch(() => ({}));
-  if (reply.ok && ok === true) {
+  const { status, data } = reply;
+  const { ok, error, esperar } = data ?? {};
+  if (status === 200 && ok === true) {
     setButton('Abrindo o painel…', { busy: true });
     location.replace('/admin');
-  } else if (reply.status === 429) {
+  } else if (status === 429) {
     mostrarAviso(error || 'Muitas tentativas. Espere alguns minutos.');
     travar(Number(esperar) || 60);
   } else {
@@ -98,6 +99,11 @@ form.addEventListener('submit', (event) => {
   void signIn();
 });
 form.addEventListener('input', () => notice.hidden || limparAviso());
+// Apps show the code in two groups, and it may be pasted like that.
+codigo.addEventListener('input', () => {
+  const digits = codigo.value.replace(/\D/g, '').slice(0, CODE_LENGTH);
+  if (digits !== codigo.value) codigo.value = digits;
+});
 
 must('#olho').addEventListener('click', ({ currentTarget }) => {
   const isShown = senha.type === 'text';

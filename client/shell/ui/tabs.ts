@@ -32,7 +32,9 @@ export function tabs<Id extends string>(bar: HTMLElement, onSelect?: (id: Id) =>
   bar.addEventListener('keydown', (event) => {
     const visible = buttons().filter((tab) => !tab.hidden);
     const at = visible.indexOf(event.target as HTMLElement);
-    const to = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 }[event.key];
+    const isColumn = getComputedStyle(bar).flexDirection === 'column';
+    const [back, forth] = isColumn ? ['ArrowUp', 'ArrowDown'] : ['ArrowLeft', 'ArrowRight'];
+    const to = { [back]: at - 1, [forth]: at + 1, Home: 0, End: -1 }[event.key];
     if (at < 0 || to === undefined || event.altKey) return;
     event.preventDefault();
     event.stopPropagation(); // a panel around the bar may move the focus by arrows, too
