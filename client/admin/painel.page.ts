@@ -42,6 +42,9 @@ refresh.addEventListener('click', () =>
   }),
 );
 
+const details = must<HTMLButtonElement>('#cards-mais');
+details.addEventListener('click', () => (details.ariaExpanded = String(details.ariaExpanded !== 'true')));
+
 async function boot() {
   try {
     Object.assign(ACESSO, await api<AcessoStaff>('/api/admin/eu'));

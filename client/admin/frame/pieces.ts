@@ -4,14 +4,21 @@ import { html, type Markup, type Value } from '../../shell/html';
 export const figures = (list: [label: string, value: Value, hint: Value][]) =>
   html`<dl class="figures" tabindex="0">${list.map(([label, value, hint]) => html`<div><dt>${label}</dt><dd><b>${value}</b> <span class="meta">${hint}</span></dd></div>`)}</dl>`;
 
-/** A table, of which each row is a card where the columns have no room. */
-export const table = (columns: string[], rows: Value[][]) => html`
-  <div class="table-room">
-    <table class="data">
-      <thead><tr>${columns.map((column) => html`<th scope="col">${column}</th>`)}</tr></thead>
-      <tbody>${rows.map((cells) => html`<tr>${cells.map((cell, index) => html`<td data-label="${columns[index]}">${cell}</td>`)}</tr>`)}</tbody>
-    </table>
-  </div>`;
+/** A number, a date, an amount: what may not break in the middle. */
+const isShort = (cell: Value) => typeof cell !== 'object' && String(cell).length <= 18;
+
+/** A table, of which each row is a card where the columns have no room. One of a few numbers stays a table everywhere. */
+export function table(columns: string[], rows: Value[][]) {
+  const isSlim = columns.length <= 4 && rows.every((cells) => cells.slice(1).every(isShort));
+  const cell = (value: Value, at: number) => html`<td data-label="${columns[at]}" class="${isShort(value) ? 'short' : ''}">${value}</td>`;
+  return html`
+    <div class="table-room">
+      <table class="data ${isSlim && 'slim'}">
+        <thead><tr>${columns.map((column) => html`<th scope="col">${column}</th>`)}</tr></thead>
+        <tbody>${rows.map((cells) => html`<tr>${cells.map(cell)}</tr>`)}</tbody>
+      </table>
+    </div>`;
+}
 
 export type Tone = '' | 'good' | 'bad' | 'warn' | 'info';
 

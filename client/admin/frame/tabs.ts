@@ -40,14 +40,21 @@ const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('#abas [d
 
 export const abaAtiva = () => buttons().find((tab) => tab.ariaSelected === 'true')?.dataset.tab;
 
-const select = tabs(must('#abas'), () => atualizarTudo().catch(() => {})); // the panel keeps what it showed
+/** On a phone the tabs are a row that scrolls: the next ones stay in sight. */
+const showTab = () =>
+  buttons()
+    .find(({ ariaSelected }) => ariaSelected === 'true')
+    ?.scrollIntoView({ block: 'nearest', inline: 'center' });
+
+const select = tabs(must('#abas'), () => {
+  showTab();
+  atualizarTudo().catch(() => {}); // the panel says so itself
+});
 
 /** Shows a tab's panel alone, and loads nothing. */
 export function ativarAbaPainel(key: string) {
   select(key);
-  buttons()
-    .find((tab) => tab.dataset.tab === key)
-    ?.scrollIntoView({ block: 'nearest', inline: 'center' });
+  showTab();
 }
 
 /** Shows what this member of staff may open. */
