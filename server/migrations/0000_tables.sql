@@ -182,6 +182,14 @@ CREATE TABLE `visits` (
 --> statement-breakpoint
 CREATE INDEX `visits_created` ON `visits` (`created_at`);--> statement-breakpoint
 CREATE INDEX `visits_account` ON `visits` (`account_sub`,`created_at`);--> statement-breakpoint
+CREATE TABLE `past_uses` (
+	`account_sub` text NOT NULL,
+	`tool` text NOT NULL,
+	`created_at` integer NOT NULL,
+	FOREIGN KEY (`account_sub`) REFERENCES `accounts`(`id`) ON UPDATE no action ON DELETE cascade
+);
+--> statement-breakpoint
+CREATE INDEX `past_uses_account` ON `past_uses` (`account_sub`,`tool`,`created_at`);--> statement-breakpoint
 CREATE TABLE `calls` (
 	`id` text PRIMARY KEY NOT NULL,
 	`conversation_id` integer NOT NULL,
@@ -2031,6 +2039,10 @@ CREATE TRIGGER "dating_profiles_city_move" AFTER UPDATE OF "city" ON "accounts" 
 CREATE TRIGGER "accounts_blocked_at" AFTER UPDATE OF "blocked" ON "accounts" WHEN new.blocked <> old.blocked BEGIN UPDATE "accounts" SET blocked_at = CASE WHEN new.blocked THEN CAST(unixepoch('subsec') * 1000 AS INTEGER) END WHERE id = new.id; END;
 --> statement-breakpoint
 CREATE TRIGGER "visits_seen" AFTER INSERT ON "visits" WHEN new.account_sub IS NOT NULL BEGIN UPDATE "accounts" SET last_seen_at = max(coalesce(last_seen_at, 0), new.created_at) WHERE id = new.account_sub; END;
+--> statement-breakpoint
+CREATE TRIGGER "stories_use" AFTER INSERT ON "stories" BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.author_sub, 'stories', new.created_at); END;
+--> statement-breakpoint
+CREATE TRIGGER "boosts_use" AFTER INSERT ON "boosts" BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.owner_sub, 'boosts', CAST(unixepoch('subsec') * 1000 AS INTEGER)); END;
 --> statement-breakpoint
 CREATE INDEX "visits_radio" ON "visits" (account_sub, created_at) WHERE path >= '/radio' and path < '/radip';
 --> statement-breakpoint

@@ -104,10 +104,33 @@ test('a reset link works once, the next one replaces it, and none is made for a 
   };
   expect([await reset(first), await reset(second), await reset(second)]).toEqual([410, 200, 410]);
 
-  const { users } = await read<{ users: ContaStaff[] }>(support, '/api/admin/users?tipo=equipe');
-  const boss = users.find(({ username }) => username === 'admin');
-  expect(boss?.nivel_equipe).toBe(100);
-  expect((await support.context.request.post(`/api/admin/users/${boss?.sub}/reset-link`)).status()).toBe(409);
+  // Nor for the account that speaks for the network, though it is not of the staff.
+  for (const username of ['admin', 'vorale']) {
+    const { users } = await read<{ users: ContaStaff[] }>(support, `/api/admin/users?q=%40${username}`);
+    const sub = users.find((user) => user.username === username)?.sub;
+    expect((await support.context.request.post(`/api/admin/users/${sub}/reset-link`)).status(), username).toBe(409);
+  }
+});
+
+test('a reset link that comes late is not shown in the record of somebody else', async ({ staff }) => {
+  const { page } = await staff('suporte');
+  await openUsers(page);
+  await page.getByRole('button', { name: /^Ficha de Marina/ }).click();
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/reset-link', async (route) => {
+    await held;
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Gerar link de redefinição' }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /^Ficha de Caio/ }).click();
+  await expect(page.getByRole('dialog', { name: /^Ficha · Caio/ })).toBeVisible();
+  const late = page.waitForResponse('**/reset-link');
+  answer();
+  await (await late).finished();
+  await page.evaluate(() => fetch('/api/session')); // answered after it, so the page has read the other by then
+  await expect(page.locator('#reset-link-saida')).toBeEmpty();
 });
 
 test('everybody of the staff gets the overview, and money only who works with it', async ({ staff }) => {

@@ -3,6 +3,7 @@ import { retryBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
 import { ACESSO, pode } from './access';
 import { errorText } from './request';
+import { toast } from './sheets';
 
 /** What each tab asks for. The tabs themselves are in the page. */
 const TABS_PERMISSAO: Record<string, string> = {
@@ -93,6 +94,12 @@ export async function atualizarTudo() {
   } finally {
     panel.ariaBusy = null;
   }
+}
+
+/** Says what was done, and shows it. A reload that fails takes nothing back: the panel keeps what it showed. */
+export async function showDone(text: string) {
+  toast(text);
+  await atualizarTudo().catch(() => {});
 }
 
 /** Sets a tab's counter: "(3)", or nothing for none. */

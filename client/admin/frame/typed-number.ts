@@ -12,11 +12,9 @@ export function typedNumber(typed: string) {
 export const typedCents = (typed: string) =>
   /[.,]\d{3}/.test(typed) ? Number.NaN : typed.trim() ? Math.round(typedNumber(typed) * 100) : 0;
 
-export const WRONG_AMOUNT = 'Escreva o valor só com números e vírgula, como 49,90.';
-
 /** The same, and throws what people read about a wrong one. */
 export function requireCents(typed: string) {
   const cents = typedCents(typed);
   if (cents >= 0) return cents;
-  throw new Error(WRONG_AMOUNT);
+  throw new Error('Escreva o valor só com números e vírgula, como 49,90.');
 }

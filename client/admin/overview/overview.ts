@@ -1,6 +1,6 @@
 import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
-import { R$ } from '../frame/format';
+import { R$, thousands } from '../frame/format';
 import { block, figures, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onEveryLoad, setCounter } from '../frame/tabs';
@@ -9,8 +9,6 @@ import type { PrecosPlataforma, Resumo } from './records';
 /** What the network charges now; empty until the overview was read. */
 export let PRECOS: Partial<PrecosPlataforma> = {};
 export let ULTIMO_RESUMO: Resumo | null = null;
-
-const thousands = (count = 0) => count.toLocaleString('pt-BR');
 
 /** Reads the figures above the panel. */
 export async function carregarResumo() {

@@ -2,11 +2,10 @@ import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
 import { openSheet } from '../../shell/sheet';
 import { data } from '../frame/format';
-import { setNotice, valuesOf } from '../frame/forms';
-import { api, errorText } from '../frame/request';
-import { toast } from '../frame/sheets';
-import { atualizarTudo } from '../frame/tabs';
-import { typedCents, WRONG_AMOUNT } from '../frame/typed-number';
+import { onSubmit, valuesOf } from '../frame/forms';
+import { api } from '../frame/request';
+import { showDone } from '../frame/tabs';
+import { requireCents } from '../frame/typed-number';
 
 const SELO_MOTIVOS = ['Teste', 'Parceria', 'Promoção', 'Marketing', 'Cortesia'];
 
@@ -35,7 +34,7 @@ export function abrirSelo(sub: string) {
         <p class="field"><label for="selo-motivo">Motivo</label><select id="selo-motivo" name="motivo">${SELO_MOTIVOS.map((reason) => html`<option>${reason}</option>`)}</select></p>
         <p class="field"><label for="selo-valor">Valor recebido (R$) — deixe 0 em cortesia</label><input id="selo-valor" name="valor" inputmode="decimal" value="0" autocomplete="off"></p>
         <p class="form-notice wide" role="alert"></p>
-        <p class="ways"><button class="btn quiet" type="button" value="close">Cancelar</button><button class="btn quiet danger" type="button" value="remove">Remover selo</button><button class="btn">Aplicar</button></p>
+        <p class="ways"><button class="btn quiet" type="button">Cancelar</button><button class="btn quiet danger" type="button" data-act="badge-remove" data-sub="${sub}">Remover selo</button><button class="btn">Aplicar</button></p>
       </form>`,
   );
   const form = must<HTMLFormElement>('#selo-form', sheet);
@@ -50,43 +49,19 @@ export function abrirSelo(sub: string) {
     must<HTMLInputElement>('#selo-quantidade', form).value = chosen.first;
   });
 
-  must('[value="close"]', form).addEventListener('click', () => sheet.close());
-  must('[value="remove"]', form).addEventListener('click', () => {
-    sheet.close();
-    void report(async () => {
-      await removerSelo(sub);
-      return 'Selo removido.';
-    });
-  });
+  for (const button of form.querySelectorAll('[type="button"]')) button.addEventListener('click', () => sheet.close());
 
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    const { quantidade = '', motivo, valor = '' } = valuesOf(form);
-    const amount = typedCents(valor);
-    if (!(amount >= 0)) {
-      setNotice(must('.form-notice', form), WRONG_AMOUNT, true);
-      must('#selo-valor', form).focus();
-      return;
-    }
-    const chosen = chosenMode();
-    const body = { badge: 'azul', amount, motivo, indefinite: !chosen, ...(chosen && { [chosen.field]: typedCount(quantidade) }) };
-    sheet.close();
-    void report(async () => {
-      const { indefinido, selo_ate } = await api<{ indefinido: boolean; selo_ate: number | null }>(badgePath(sub), {
-        method: 'POST',
-        body,
-      });
-      return `Selo aplicado ${indefinido ? 'tempo indeterminado' : selo_ate ? `até ${data(selo_ate)}` : ''}.`;
-    });
-  });
-}
-
-/** Says how it went; after a success all that is on the screen is read anew. */
-async function report(change: () => Promise<string>) {
-  try {
-    toast(await change());
-    await atualizarTudo();
-  } catch (error) {
-    toast(errorText(error, 'Não foi possível aplicar o selo.'));
-  }
+  onSubmit(
+    form,
+    async () => {
+      const { quantidade = '', motivo, valor = '' } = valuesOf(form);
+      const chosen = chosenMode();
+      const period = chosen && { [chosen.field]: typedCount(quantidade) };
+      const body = { badge: 'azul', amount: requireCents(valor), motivo, indefinite: !chosen, ...period };
+      const reply = await api<{ indefinido: boolean; selo_ate: number | null }>(badgePath(sub), { method: 'POST', body });
+      sheet.close();
+      await showDone(`Selo aplicado ${reply.indefinido ? 'tempo indeterminado' : reply.selo_ate ? `até ${data(reply.selo_ate)}` : ''}.`);
+    },
+    { fallback: 'Não foi possível aplicar o selo.', notice: must('.form-notice', form) },
+  );
 }

@@ -1,11 +1,13 @@
+import { truncate } from '../../../common/text';
 import { copyText } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { html, put, type Value } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
 import { pode } from '../frame/access';
 import { onAction } from '../frame/actions';
-import { aparelhoNome, data, dataHora, quando, R$ } from '../frame/format';
+import { aparelhoNome, data, dataHora, quando, R$, thousands } from '../frame/format';
 import { figures, mark, nothing, table } from '../frame/pieces';
-import { api, errorText } from '../frame/request';
+import { api } from '../frame/request';
 import { modalAdmin, toast } from '../frame/sheets';
 import type { Ficha, PostFicha } from './records';
 import { FEATURES_UI } from './tools';
@@ -15,10 +17,16 @@ const SHOWN_TEXT = 160;
 
 const path = (sub: string, part = '') => `/api/admin/users/${encodeURIComponent(sub)}${part}`;
 
-/** Opens all that is known of one account. */
+const nextRecord = latest();
+
+/** Opens all that is known of one account, unless another one was asked for meanwhile. */
 export async function abrirFicha(sub: string) {
+  const signal = nextRecord();
   const ficha = await api<Ficha>(path(sub));
-  const { posts } = await api<{ posts: PostFicha[] }>(path(sub, '/posts')).catch(() => ({ posts: [] }));
+  const posts = await api<{ posts: PostFicha[] }>(path(sub, '/posts'))
+    .then((reply) => reply.posts)
+    .catch(() => null);
+  if (signal.aborted) return;
   modalAdmin(`Ficha · ${ficha.usuario?.name || sub}`, record(sub, ficha, posts));
 }
 
@@ -30,7 +38,7 @@ const joined = (parts: (string | null | undefined)[]) => parts.filter(Boolean).j
 const badgeState = (active: boolean | undefined, until?: number | null) =>
   active ? `azul ativo${until ? ` até ${data(until)}` : ''}` : 'sem selo';
 
-const record = (sub: string, ficha: Ficha, posts: PostFicha[]) => html`
+const record = (sub: string, ficha: Ficha, posts: PostFicha[] | null) => html`
   ${person(ficha)}
   ${pode('equipe') && html`<p class="ways"><button class="btn quiet" data-papo="${sub}">Abrir Devu Vave com ${ficha.usuario.name || 'esta pessoa'}</button></p>`}
   <h3>De onde veio</h3>
@@ -43,7 +51,7 @@ const record = (sub: string, ficha: Ficha, posts: PostFicha[]) => html`
   ${figures(
     FEATURES_UI.map(([key, label]) => {
       const { n = 0, ultimo } = ficha.uso?.[key] ?? {};
-      return [label, n.toLocaleString('pt-BR'), n ? `último: ${quando(ultimo)}` : 'nunca usou'];
+      return [label, thousands(n), n ? `último: ${quando(ultimo)}` : 'nunca usou'];
     }),
   )}
   <h3>Caminhada da conta</h3>
@@ -54,16 +62,16 @@ const record = (sub: string, ficha: Ficha, posts: PostFicha[]) => html`
   }
   <h3>Publicações recentes</h3>
   ${
-    posts.length
+    posts?.length
       ? table(
           ['Quando', 'Texto', ''],
           posts.map(({ id, created_at, body, denuncias }) => [
             html`${quando(created_at)} ${denuncias > 0 && mark(denuncias, 'bad')}`,
-            [...body].slice(0, SHOWN_TEXT).join('') || '(mídia sem texto)',
+            truncate(body, SHOWN_TEXT) || '(mídia sem texto)',
             pode('remover') && html`<button class="btn small quiet danger" data-remove-post="${id}">Remover</button>`,
           ]),
         )
-      : nothing('Nenhuma publicação.')
+      : nothing(posts ? 'Nenhuma publicação.' : 'Não foi possível carregar as publicações.')
   }
   <h3>Senha</h3>
   <p class="meta">Gera um link de uso único (30 min) para a pessoa criar uma senha nova. Mande por WhatsApp ou e-mail se ela esqueceu a senha.</p>
@@ -136,14 +144,17 @@ const profile = ({ profissional, selo, dinheiro }: Ficha) =>
     ...(dinheiro ? [['Total pago à rede', `${R$(dinheiro.total)} · ${dinheiro.compras} lançamento(s)`] satisfies [string, string]] : []),
   ]);
 
-onAction('data-ficha', (sub) => abrirFicha(sub).catch((error) => toast(errorText(error, 'Não foi possível abrir a ficha.'))));
+onAction('data-ficha', abrirFicha, 'Não foi possível abrir a ficha.');
 
-onAction('data-reset-link', async (sub) => {
-  try {
+onAction(
+  'data-reset-link',
+  async (sub, button) => {
     const { link } = await api<{ link: string }>(path(sub, '/reset-link'), { method: 'POST' });
-    put(must('#reset-link-saida'), html`<a href="${link}" target="_blank" rel="noopener">${link}</a>`);
+    // In another person's record, or copied while that one is read, the link would reach the wrong person.
+    const own = button.closest('dialog[open] .record');
+    if (!own) return;
+    put(must('#reset-link-saida', own), html`<a href="${link}" target="_blank" rel="noopener">${link}</a>`);
     toast((await copyText(link)) ? 'Link copiado.' : 'Link gerado (copie abaixo).');
-  } catch (error) {
-    toast(errorText(error, 'Não foi possível gerar o link.'));
-  }
-});
+  },
+  'Não foi possível gerar o link.',
+);

@@ -33,6 +33,12 @@ export interface ContaStaff {
   bloqueado: boolean;
 }
 
+export interface ListaContas {
+  users: ContaStaff[];
+  /** Whether more accounts fit the filters than the list holds. */
+  temMais: boolean;
+}
+
 /** All that the staff know of one account. */
 export interface Ficha {
   usuario: {

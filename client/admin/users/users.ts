@@ -9,10 +9,10 @@ import { aparelhoNome, data, quando } from '../frame/format';
 import { onTyping } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
-import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
-import { atualizarTudo, onLoad } from '../frame/tabs';
+import { confirmarAdmin, pedirValor } from '../frame/sheets';
+import { onLoad, showDone } from '../frame/tabs';
 import { abrirSelo, removerSelo } from './badge';
-import type { ContaStaff, UsoFerramenta } from './records';
+import type { ContaStaff, ListaContas, UsoFerramenta } from './records';
 import { FEATURES_UI } from './tools';
 import './users.css';
 
@@ -36,8 +36,11 @@ export async function carregarUsuarios() {
     uso: use.value,
     ordem: order.value,
   });
-  const { users } = await api<{ users: ContaStaff[] }>(`/api/admin/users?${query}`, { signal: nextList() });
-  redraw(must('#users-box'), users.length ? usersTable(users) : nothing('Nenhuma conta com esses filtros.'));
+  const signal = nextList();
+  const { users, temMais } = await api<ListaContas>(`/api/admin/users?${query}`);
+  if (signal.aborted) return; // a newer list is on its way
+  const more = temMais && html`<p class="meta">São as primeiras ${users.length} contas. A busca e os filtros encontram as outras.</p>`;
+  redraw(must('#users-box'), users.length ? html`${usersTable(users)}${more}` : nothing('Nenhuma conta com esses filtros.'));
 }
 
 const COLUMNS = [
@@ -152,9 +155,7 @@ const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
 
 onAction('data-act', async (act, { dataset }) => {
   const done = await acts[act]?.(dataset.sub ?? '');
-  if (!done) return;
-  toast(done);
-  await atualizarTudo();
+  if (done) await showDone(done);
 });
 
 onAction('data-selo', async (sub) => abrirSelo(sub));

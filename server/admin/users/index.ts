@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { Resumo } from '../../../client/admin/overview/records';
-import type { ContaStaff, Ficha, PostFicha } from '../../../client/admin/users/records';
+import type { Ficha, ListaContas, PostFicha } from '../../../client/admin/users/records';
 import { DAY_MS } from '../../../common/time';
 import { requireUser, staff } from '../../accounts/access';
 import { updateAccount } from '../../accounts/accounts';
@@ -29,7 +29,7 @@ function later(from: number, { days = 0, months = 0, years = 0 }) {
 export const userAdminRoutes = new Hono()
   .get('/api/admin/overview', staff(), (c) => c.json<Resumo>(overviewFor(requireUser(c))))
 
-  .get('/api/admin/users', staff('usuarios'), (c) => c.json<{ users: ContaStaff[] }>({ users: listUsers(c.req.query()) }))
+  .get('/api/admin/users', staff('usuarios'), (c) => c.json<ListaContas>(listUsers(c.req.query())))
 
   .get('/api/admin/users/:sub', staff('usuarios'), (c) => c.json<Ficha>(recordOf(requireUser(c), c.req.param('sub'))))
 

@@ -1,8 +1,9 @@
 import { and, desc, eq, or, type SQL, sql } from 'drizzle-orm';
-import type { ContaStaff } from '../../../client/admin/users/records';
+import type { ContaStaff, ListaContas } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
 import { phoneDigits } from '../../accounts/accounts';
-import { cities, cityOf } from '../../accounts/cities';
+import { hasPaidBadge } from '../../accounts/badges';
+import { cityMeant, cityOf } from '../../accounts/cities';
 import { type Account, accountSearch, accounts, acquisitions, staffMembers, visits } from '../../accounts/schema';
 import { roles } from '../../accounts/staff';
 import { groupMessages, groupReports } from '../../conversations/schema';
@@ -48,18 +49,16 @@ const orders: Record<string, SQL> = {
 
 const chosen = <T>(choices: Record<string, T>, name = '') => (Object.hasOwn(choices, name) ? choices[name] : undefined);
 
-const plain = (typed: string) => typed.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
-
 /** By name, handle, e-mail, phone, city or id. */
 function matches(typed: string) {
   const part = (value: string) => `%${value.replace(/[\\%_]/g, '\\$&')}%`;
   const digits = phoneDigits(typed) || typed.replace(/\D/g, '');
-  const slugs = cities.filter(({ name }) => plain(name).startsWith(plain(typed))).map(({ slug }) => slug);
+  const city = cityMeant(typed);
   return or(
     sql`${accounts}.rowid in (select rowid from ${accountSearch.table} where ${accountSearch.matches(typed)})`,
     sql`${accounts.email} like ${part(typed.replace(/^@/, ''))} escape '\\'`,
     digits.length > 3 && /^[\d\s()+.-]+$/.test(typed) ? sql`${accounts.phone_key} like ${part(digits)}` : undefined,
-    ...slugs.map((slug) => eq(accounts.city, slug)),
+    city && eq(accounts.city, city.slug),
     eq(accounts.id, typed),
   );
 }
@@ -72,8 +71,8 @@ interface Filters {
   ordem?: string;
 }
 
-export function listUsers({ q = '', tipo, situacao = 'ativos', uso = '', ordem }: Filters): ContaStaff[] {
-  const rows = db
+export function listUsers({ q = '', tipo, situacao = 'ativos', uso = '', ordem }: Filters): ListaContas {
+  const found = db
     .select({ account: accounts, pro: professionals, role: staffMembers.role, origin: acquisitions })
     .from(accounts)
     .leftJoin(professionals, eq(professionals.sub, accounts.id))
@@ -88,40 +87,44 @@ export function listUsers({ q = '', tipo, situacao = 'ativos', uso = '', ordem }
       ),
     )
     .orderBy(chosen(orders, ordem) ?? desc(accounts.created_at), desc(accounts.id))
-    .limit(MAX_USERS)
+    .limit(MAX_USERS + 1)
     .all();
+  const rows = found.slice(0, MAX_USERS);
   const subs = rows.map(({ account }) => account.id);
   const uses = countUses(subs);
   const [visited, reported] = [lastVisits(subs), countReports(subs)];
-  return rows.map(({ account, pro, role, origin }) => ({
-    sub: account.id,
-    name: account.name,
-    username: account.username,
-    picture: account.picture,
-    demo: account.demo,
-    email: account.email,
-    phone: account.phone,
-    city: cityOf(account.city)?.name ?? account.city,
-    tipo: pro ? 'profissional' : 'comum',
-    profissional: !!pro,
-    pro_desde: pro?.created_at ?? null,
-    pro_area: pro && PRO_CAT_LABEL[pro.category],
-    pro_cidade: pro?.cityName ?? null,
-    selo_ativo: account.badge === 'azul',
-    nivel_equipe: role && roles[role].nivel,
-    completo: isComplete(account),
-    uso: uses.get(account.id) ?? {},
-    created_at: account.created_at,
-    signup_source: origin && channelOf(origin),
-    signup_device: origin?.device ?? null,
-    last_seen: account.last_seen_at,
-    last_device: visited.get(account.id)?.device ?? null,
-    acessos: visited.get(account.id)?.n ?? 0,
-    posts: uses.get(account.id)?.praca?.n ?? 0,
-    denuncias: reported.get(account.id) ?? 0,
-    arquivado: !!account.archived_at,
-    bloqueado: account.blocked,
-  }));
+  const users = rows.map(
+    ({ account, pro, role, origin }): ContaStaff => ({
+      sub: account.id,
+      name: account.name,
+      username: account.username,
+      picture: account.picture,
+      demo: account.demo,
+      email: account.email,
+      phone: account.phone,
+      city: cityOf(account.city)?.name ?? account.city,
+      tipo: pro ? 'profissional' : 'comum',
+      profissional: !!pro,
+      pro_desde: pro?.created_at ?? null,
+      pro_area: pro && PRO_CAT_LABEL[pro.category],
+      pro_cidade: pro?.cityName ?? null,
+      selo_ativo: hasPaidBadge(account),
+      nivel_equipe: role && roles[role].nivel,
+      completo: isComplete(account),
+      uso: uses.get(account.id) ?? {},
+      created_at: account.created_at,
+      signup_source: origin && channelOf(origin),
+      signup_device: origin?.device ?? null,
+      last_seen: account.last_seen_at,
+      last_device: visited.get(account.id)?.device ?? null,
+      acessos: visited.get(account.id)?.n ?? 0,
+      posts: uses.get(account.id)?.praca?.n ?? 0,
+      denuncias: reported.get(account.id) ?? 0,
+      arquivado: !!account.archived_at,
+      bloqueado: account.blocked,
+    }),
+  );
+  return { users, temMais: found.length > MAX_USERS };
 }
 
 /** How often each of them was here, and with what last. */

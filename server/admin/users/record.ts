@@ -3,6 +3,7 @@ import type { Ficha, PostFicha } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
 import { hasPermission } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
+import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts, acquisitions, follows, staffMembers, visits } from '../../accounts/schema';
 import { roles } from '../../accounts/staff';
@@ -62,7 +63,7 @@ export function recordOf(viewer: Account, sub: string): Ficha {
   const used = (tool: string) => uses.find((one) => one.tool === tool)?.n ?? 0;
   const { total, compras, primeira } = moneyOf(sub);
   const seesMoney = hasPermission(viewer, 'financeiro');
-  const hasBadge = account.badge === 'azul';
+  const hasBadge = hasPaidBadge(account);
   const role = member && roles[member.role];
   const milestones = [
     { ts: account.created_at, titulo: 'Criou a conta', n: 1 },
@@ -83,7 +84,7 @@ export function recordOf(viewer: Account, sub: string): Ficha {
       city: cityOf(account.city)?.name ?? account.city,
       address: account.address,
       birthdate: account.birthdate.split('-').reverse().join('/'),
-      gender: account.gender,
+      gender: account.gender.replace('nao_informar', 'não informado'),
       created_at: account.created_at,
       last_seen_at: account.last_seen_at,
       profile_done: isComplete(account),

@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
-import { visits } from '../../accounts/schema';
+import { index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { accountRef, visits } from '../../accounts/schema';
 import { SchemaSql } from '../../core/triggers';
 
 const IS_RADIO = "path >= '/radio' and path < '/radip'";
@@ -10,8 +11,21 @@ export const radioVisits = new SchemaSql([`CREATE INDEX "visits_radio" ON "visit
 /** Written as the partial index has it, or SQLite would not use it. */
 export const radioOpenings = sql`${visits} where ${sql.raw(IS_RADIO)}`;
 
+/** Uses of what does not stay: a story expires after a day, and a boost ends. */
+export const pastUses = sqliteTable(
+  'past_uses',
+  { account_sub: accountRef(), tool: text({ enum: ['stories', 'boosts'] }).notNull(), created_at: integer().notNull() },
+  (t) => [index('past_uses_account').on(t.account_sub, t.tool, t.created_at)],
+);
+
+const NOW = "CAST(unixepoch('subsec') * 1000 AS INTEGER)";
+const logUse = (tool: string, author: string, at: string) =>
+  `CREATE TRIGGER "${tool}_use" AFTER INSERT ON "${tool}" BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.${author}, '${tool}', ${at}); END;`;
+
+export const pastUseLog = new SchemaSql([logUse('stories', 'author_sub', 'new.created_at'), logUse('boosts', 'owner_sub', NOW)]);
+
 /** An account's own marks of time: since when it is suspended, and when its person last opened a page. */
 export const accountTimes = new SchemaSql([
-  `CREATE TRIGGER "accounts_blocked_at" AFTER UPDATE OF "blocked" ON "accounts" WHEN new.blocked <> old.blocked BEGIN UPDATE "accounts" SET blocked_at = CASE WHEN new.blocked THEN CAST(unixepoch('subsec') * 1000 AS INTEGER) END WHERE id = new.id; END;`,
+  `CREATE TRIGGER "accounts_blocked_at" AFTER UPDATE OF "blocked" ON "accounts" WHEN new.blocked <> old.blocked BEGIN UPDATE "accounts" SET blocked_at = CASE WHEN new.blocked THEN ${NOW} END WHERE id = new.id; END;`,
   `CREATE TRIGGER "visits_seen" AFTER INSERT ON "visits" WHEN new.account_sub IS NOT NULL BEGIN UPDATE "accounts" SET last_seen_at = max(coalesce(last_seen_at, 0), new.created_at) WHERE id = new.account_sub; END;`,
 ]);

@@ -6,11 +6,10 @@ import { db } from '../../core/db';
 import { comments, posts } from '../../feed/schema';
 import { clips } from '../../flash/schema';
 import { eventCheckins, events } from '../../local/schema';
-import { boosts, listings, orders } from '../../market/schema';
-import { stories } from '../../publish/schema';
+import { listings, orders } from '../../market/schema';
 import { rides } from '../../trazi/rides/schema';
 import { datingLikes } from '../../vovovo/schema';
-import { radioOpenings } from './schema';
+import { pastUses, radioOpenings } from './schema';
 
 interface Tool {
   nome: string;
@@ -50,14 +49,22 @@ const tools: Record<string, Tool> = {
     marco: 'Publicou no Rivir',
     uses: sql`select p.author_sub as sub, p.created_at as at from ${posts} p join ${clips} v on v.post_id = p.id`,
   },
-  stories: { nome: 'Stories', marco: 'Publicou um story', uses: sql`select author_sub as sub, created_at as at from ${stories}` },
+  stories: {
+    nome: 'Stories',
+    marco: 'Publicou um story',
+    uses: sql`select account_sub as sub, created_at as at from ${pastUses} where tool = 'stories'`,
+  },
   radio: {
     nome: 'Rádio',
     marco: 'Abriu o Rádio',
     uses: sql`select account_sub as sub, created_at as at from ${radioOpenings}`,
   },
   vovovo: { nome: 'Vovovo', marco: 'Curtiu alguém no Vovovo', uses: sql`select from_sub as sub, created_at as at from ${datingLikes}` },
-  boosts: { nome: 'Boost', marco: 'Impulsionou', uses: sql`select owner_sub as sub, null as at from ${boosts}` },
+  boosts: {
+    nome: 'Boost',
+    marco: 'Impulsionou',
+    uses: sql`select account_sub as sub, created_at as at from ${pastUses} where tool = 'boosts'`,
+  },
 };
 
 /** Whether the account in `column` has used a tool; undefined for a name that none has. */
