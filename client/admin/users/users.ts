@@ -2,7 +2,9 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
+import { openSheet } from '../../shell/sheet';
 import { avatar } from '../../shell/ui/avatar';
+import { icon } from '../../shell/ui/icon';
 import { pode } from '../frame/access';
 import { onAction } from '../frame/actions';
 import { aparelhoNome, data, quando } from '../frame/format';
@@ -27,6 +29,7 @@ const [type, state, use, order] = ['tipo', 'situacao', 'uso', 'ordem'].map((name
   HTMLSelectElement,
 ];
 const nextList = latest();
+let shown: ContaStaff[] = [];
 
 export async function carregarUsuarios() {
   const query = new URLSearchParams({
@@ -39,6 +42,7 @@ export async function carregarUsuarios() {
   const signal = nextList();
   const { users, temMais } = await api<ListaContas>(`/api/admin/users?${query}`);
   if (signal.aborted) return; // a newer list is on its way
+  shown = users;
   const more = temMais && html`<p class="meta">São as primeiras ${users.length} contas. A busca e os filtros encontram as outras.</p>`;
   redraw(must('#users-box'), users.length ? html`${usersTable(users)}${more}` : nothing('Nenhuma conta com esses filtros.'));
 }
@@ -103,23 +107,37 @@ function tagsUso(uso: UsoFerramenta) {
   return html`${used.slice(0, SHOWN_TOOLS).map(({ label, n }) => html`${mark(`${label} ${n}`)} `)}${rest > 0 && mark(`+${rest}`)}`;
 }
 
-const actionsFor = ({ sub, name, bloqueado, arquivado, selo_ativo }: ContaStaff) => html`
-  <button class="btn small quiet" data-ficha="${sub}" aria-label="Ficha de ${name}">Ficha</button>
-  ${pode('equipe') && html`<button class="btn small quiet" data-papo="${sub}" title="Abrir o Devu Vave com esta pessoa">Devu Vave</button>`}
-  ${
-    pode('bloquear') &&
-    (bloqueado
-      ? html`<button class="btn small quiet" data-act="unblock" data-sub="${sub}" title="Libera a conta">Desbloquear</button>`
-      : html`<button class="btn small quiet danger" data-act="block" data-sub="${sub}" title="Bloqueia a conta">Bloquear</button>`)
-  }
-  ${pode('financeiro') && html`<button class="btn small quiet" data-selo="${sub}" title="Distribuir selo por dias, meses, anos ou tempo indeterminado">Selo</button>`}
-  ${pode('financeiro') && selo_ativo && html`<button class="btn small quiet" data-act="badge-remove" data-sub="${sub}">Remover selo</button>`}
-  ${
-    pode('moderacao') &&
-    (arquivado
-      ? html`<button class="btn small quiet" data-act="restore" data-sub="${sub}">Restaurar</button>`
-      : html`<button class="btn small quiet" data-act="archive" data-sub="${sub}" title="Mantém todos os dados, só sai das listas">Arquivar</button>`)
-  }`;
+const actionsFor = ({ sub, name }: ContaStaff) => html`
+  <span class="row-actions">
+    <button class="btn small quiet" data-ficha="${sub}" aria-label="Ficha de ${name}">Ficha</button>
+    <button class="icon-btn soft" data-acoes="${sub}" aria-label="Ações para ${name}" title="Mais ações">${icon('ellipsis')}</button>
+  </span>`;
+
+const line = (label: string, hint: string) => html`<span class="grow"><span class="name">${label}</span><span class="meta">${hint}</span></span>`;
+
+/** Everything that can be done about an account. The buttons work like those of any panel. */
+function abrirAcoes({ sub, name, bloqueado, arquivado, selo_ativo }: ContaStaff) {
+  const act = (what: string, label: string, hint: string, look = '') =>
+    html`<button class="row ${look}" data-act="${what}" data-sub="${sub}">${line(label, hint)}</button>`;
+  const sheet = openSheet(
+    name,
+    html`
+      ${pode('equipe') && html`<button class="row" data-papo="${sub}">${line('Devu Vave', 'Abrir o Devu Vave com esta pessoa')}</button>`}
+      ${pode('financeiro') && html`<button class="row" data-selo="${sub}">${line('Selo', 'Distribuir selo por dias, meses, anos ou tempo indeterminado')}</button>`}
+      ${pode('financeiro') && selo_ativo && act('badge-remove', 'Remover selo', 'O selo sai do perfil agora')}
+      ${
+        pode('moderacao') &&
+        (arquivado
+          ? act('restore', 'Restaurar', 'A conta volta às listas e ao feed')
+          : act('archive', 'Arquivar', 'Mantém todos os dados, só sai das listas'))
+      }
+      ${
+        pode('bloquear') &&
+        (bloqueado ? act('unblock', 'Desbloquear', 'Libera a conta') : act('block', 'Bloquear', 'Bloqueia a conta', 'danger'))
+      }`,
+  );
+  sheet.addEventListener('click', ({ target }) => (target as Element).closest('.row') && sheet.close());
+}
 
 const change = (sub: string, what: string, body: object = {}) =>
   api(`/api/admin/users/${encodeURIComponent(sub)}/${what}`, { method: 'POST', body });
@@ -156,6 +174,11 @@ const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
 onAction('data-act', async (act, { dataset }) => {
   const done = await acts[act]?.(dataset.sub ?? '');
   if (done) await showDone(done);
+});
+
+onAction('data-acoes', async (sub) => {
+  const user = shown.find((one) => one.sub === sub);
+  if (user) abrirAcoes(user);
 });
 
 onAction('data-selo', async (sub) => abrirSelo(sub));
