@@ -13,7 +13,11 @@ async function openUsers(page: Page, query = '') {
   if (query) await expect(page.locator('#users-box tbody tr')).toHaveCount(1);
 }
 
-const button = (page: Page, name: string) => page.locator('#users-box').getByRole('button', { name, exact: true });
+/** Picks what to do about the one account that is listed. */
+async function choose(page: Page, action: string) {
+  await page.getByRole('button', { name: /^Ações para/ }).click();
+  await page.locator('dialog[open] .row').filter({ has: page.getByText(action, { exact: true }) }).click();
+}
 
 const read = async <T>({ context }: Account, path: string): Promise<T> => (await context.request.get(path)).json();
 
@@ -31,7 +35,7 @@ test('whoever is blocked is out everywhere at once, and comes back with all that
   expect(await sees(ana, rui, post)).toEqual([true, true, true]);
 
   await openUsers(admin.page, 'Rui Bloqueável');
-  await button(admin.page, 'Bloquear').click();
+  await choose(admin.page, 'Bloquear');
   await admin.page.getByRole('dialog').getByRole('button', { name: 'Bloquear' }).click();
   await expect(toast(admin.page)).toContainText('Usuário bloqueado.');
   expect(await sees(ana, rui, post)).toEqual([false, false, false]);
@@ -41,7 +45,7 @@ test('whoever is blocked is out everywhere at once, and comes back with all that
 
   // The list keeps its search, and its filter leaves out who is blocked.
   await admin.page.getByLabel('Situação da conta').selectOption('bloqueados');
-  await button(admin.page, 'Desbloquear').click();
+  await choose(admin.page, 'Desbloquear');
   await expect(toast(admin.page)).toContainText('Usuário liberado.');
   expect(await sees(ana, rui, post)).toEqual([true, true, true]);
   expect((await rui.context.request.post('/api/auth/login', { data: login })).ok()).toBe(true);
@@ -61,7 +65,7 @@ test('an archived person is out of the lists of others, and goes on as before', 
 test('the staff give a badge for a while, and an amount that is no number books nothing', async ({ staff, account }) => {
   const [admin, rui] = [await staff('admin'), await account('Rui Selado')];
   await openUsers(admin.page, 'Rui Selado');
-  await button(admin.page, 'Selo').click();
+  await choose(admin.page, 'Selo');
   const sheet = admin.page.getByRole('dialog', { name: 'Distribuir selo' });
   await sheet.getByLabel('Duração').selectOption('meses');
   await expect(sheet.getByLabel('Quantidade de meses')).toHaveValue('1');
@@ -79,7 +83,7 @@ test('the staff give a badge for a while, and an amount that is no number books 
   const { dinheiro } = await read<Ficha>(admin, `/api/admin/users/${rui.user.sub}`);
   expect(dinheiro).toEqual({ total: 1250, compras: 1 });
 
-  await button(admin.page, 'Remover selo').click();
+  await choose(admin.page, 'Remover selo');
   await expect(toast(admin.page)).toContainText('Selo removido.');
   expect((await read<{ seloAtivo: boolean }>(rui, '/api/selo/status')).seloAtivo).toBe(false);
 });
