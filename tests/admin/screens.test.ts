@@ -35,7 +35,10 @@ testScreens([
     userText: false,
     open: async (page) => {
       await page.getByRole('tab', { name: 'Usuários' }).click();
-      await page.getByRole('button', { name: /^Ações para/ }).first().click();
+      await page
+        .getByRole('button', { name: /^Ações para/ })
+        .first()
+        .click();
       await page.locator('dialog[open] [data-selo]').click();
     },
   },

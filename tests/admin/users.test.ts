@@ -16,7 +16,10 @@ async function openUsers(page: Page, query = '') {
 /** Picks what to do about the one account that is listed. */
 async function choose(page: Page, action: string) {
   await page.getByRole('button', { name: /^Ações para/ }).click();
-  await page.locator('dialog[open] .row').filter({ has: page.getByText(action, { exact: true }) }).click();
+  await page
+    .locator('dialog[open] .row')
+    .filter({ has: page.getByText(action, { exact: true }) })
+    .click();
 }
 
 const read = async <T>({ context }: Account, path: string): Promise<T> => (await context.request.get(path)).json();

@@ -113,7 +113,8 @@ const actionsFor = ({ sub, name }: ContaStaff) => html`
     <button class="icon-btn soft" data-acoes="${sub}" aria-label="Ações para ${name}" title="Mais ações">${icon('ellipsis')}</button>
   </span>`;
 
-const line = (label: string, hint: string) => html`<span class="grow"><span class="name">${label}</span><span class="meta">${hint}</span></span>`;
+const line = (label: string, hint: string) =>
+  html`<span class="grow"><span class="name">${label}</span><span class="meta">${hint}</span></span>`;
 
 /** Everything that can be done about an account. The buttons work like those of any panel. */
 function abrirAcoes({ sub, name, bloqueado, arquivado, selo_ativo }: ContaStaff) {
