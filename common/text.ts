@@ -7,6 +7,14 @@ export const truncate = (text: string, length: number) => [...text].slice(0, len
 /** The same on one line, for a quote. */
 export const excerpt = (text: string, length: number) => truncate(text.replace(/\s+/g, ' ').trim(), length);
 
+/** At most `length` characters of a text. One that is longer ends after a whole word, with an ellipsis. */
+export function shorten(text: string, length: number) {
+  const characters = [...text];
+  if (characters.length <= length) return text;
+  const start = characters.slice(0, length).join('');
+  return `${start.match(/^(.*[^\s.,;:])[\s.,;:]+\S*$/su)?.[1] ?? start}…`;
+}
+
 /** The first letters of the first two words of a name; they stand in for a picture. */
 export const initials = (name: string) =>
   name

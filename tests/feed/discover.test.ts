@@ -1,6 +1,6 @@
 import { descubraDistancia } from '../../client/feed/discover/position';
 import { descubraDesde, descubraQuando } from '../../client/feed/discover/when';
-import { shorten } from '../../client/feed/shorten';
+import { shorten } from '../../common/text';
 import { expect, test } from '../support/fixtures';
 
 test.use({ demo: true });

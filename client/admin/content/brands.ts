@@ -10,7 +10,6 @@ import { confirmarAdmin, toast } from '../frame/sheets';
 import { atualizarTudo, onLoad } from '../frame/tabs';
 import { period, titled } from './pieces';
 import type { MarcaPatrocinadora } from './records';
-import './brands.css';
 
 const DEFAULT_DAYS = 30;
 const LINK_LENGTH = 36;
@@ -48,12 +47,18 @@ onAction('data-marca', async (id) => {
   await atualizarTudo();
 });
 
+/** Those that have arrived: whoever sends the form again, after a refusal or a lost answer, sends the same brand. */
+const uploadedKeys = new WeakMap<File, string>();
+
 async function uploadLogo(logo: File) {
+  const known = uploadedKeys.get(logo);
+  if (known) return known;
   const sent = new FormData();
   sent.set('target', 'brand');
   sent.set('image', logo);
   const { key } = await upload<{ key?: string }>('/api/upload', sent);
   if (!key) throw new RequestFailure('A logo não subiu.', null);
+  uploadedKeys.set(logo, key);
   return key;
 }
 

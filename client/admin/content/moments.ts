@@ -40,7 +40,7 @@ const momentsTable = (momentos: Momento[]) =>
       const { id, nome, oque, starts_at, ends_at, prioridade, active } = momento;
       return [
         titled(nome, oque),
-        [starts_at, ends_at].map((time) => momentoInputData(time).replace('T', ' ')).join(' → '),
+        html`${shownTime(starts_at)} → ${shownTime(ends_at)}`,
         prioridade,
         momentoStatus(momento),
         html`
@@ -62,6 +62,9 @@ export function momentoInputData(ms?: number) {
   const time = new Date(ms || Date.now());
   return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, 16);
 }
+
+/** In one piece: it would break at its hyphens. */
+const shownTime = (ms: number) => html`<span class="time">${momentoInputData(ms).replace('T', ' ')}</span>`;
 
 /** Once for each page: a later list must not take away what was chosen. */
 function momentoPreencherIcones(icones?: string[]) {

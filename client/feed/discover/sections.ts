@@ -1,3 +1,4 @@
+import { shorten } from '../../../common/text';
 import { HOUR_MS } from '../../../common/time';
 import type { FlashClip } from '../../flash/records';
 import type { Evento, ProEmDestaque } from '../../local/records';
@@ -7,7 +8,6 @@ import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import type { Person, Post } from '../records';
-import { shorten } from '../shorten';
 import { descubraDistancia, descubraGeo } from './position';
 import { descubraDesde, descubraQuando } from './when';
 

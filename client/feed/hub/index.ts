@@ -3,7 +3,7 @@ import { $, must } from '../../shell/dom/query';
 import { element, put } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
 import { hubRow, hubSheet, reopenButton } from './markup';
-import { initPracaMomento } from './tips';
+import { initPracaMomento, offerTips } from './tips';
 import './hub.css';
 
 const COLLAPSED_KEY = 'vorale_praca_hub_recolhido';
@@ -12,6 +12,7 @@ const SHORTCUTS_COLLAPSED_KEY = 'vorale_atalhos_recolhido';
 const row = must('#praca-destaque-hub');
 const reopenBar = must('#praca-hub-reabrir-bar');
 let sheet: HTMLDialogElement | undefined;
+let tipsDrawn: Promise<unknown> | undefined;
 
 /** Draws the doors to the rest of the network: as many as fit in one row above the feed, and all of them in a sheet. */
 export function initPracaHub() {
@@ -20,6 +21,11 @@ export function initPracaHub() {
   row.addEventListener('click', openDoor);
   must('#btn-praca-hub-tudo').addEventListener('click', openHubSheet);
   initPracaHubToggle();
+  void offerTips(reopenBar, async () => {
+    openHubSheet();
+    await tipsDrawn;
+    must('#praca-momento').scrollIntoView({ block: 'center' });
+  });
 }
 
 function initPracaHubToggle() {
@@ -43,7 +49,7 @@ function openHubSheet() {
   if (!sheet) {
     sheet = document.body.appendChild(element<HTMLDialogElement>(hubSheet));
     sheet.addEventListener('click', openDoor);
-    void initPracaMomento();
+    tipsDrawn = initPracaMomento();
   }
   showSheet(sheet);
 }

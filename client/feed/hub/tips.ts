@@ -1,7 +1,7 @@
 import { advertLink } from '../../../common/routes';
 import { deviceStorage } from '../../shell/device/storage';
-import { must } from '../../shell/dom/query';
-import { html, put } from '../../shell/html';
+import { $, must } from '../../shell/dom/query';
+import { element, html, put } from '../../shell/html';
 import { get } from '../../shell/request';
 import { icon } from '../../shell/ui/icon';
 import type { MomentoPraca } from '../records';
@@ -14,12 +14,31 @@ let PRACA_MOMENTOS: MomentoPraca[] = [];
 let pracaMomentoAtual = 0;
 let pracaMomentoRelogio = 0;
 
-/** Shows the tips, one at a time, unless somebody closed them on this device. */
+/** Reads what the staff have on the air, unless somebody closed the tips on this device. */
+async function loadTips() {
+  if (PRACA_MOMENTOS.length || deviceStorage.get(HIDDEN_KEY) === '1') return;
+  const reply = await get<{ momentos?: MomentoPraca[] }>('/api/praca/momentos').catch(() => null); // there are none, then
+  PRACA_MOMENTOS = (reply?.momentos ?? []).filter(({ nome, oque }) => nome && oque);
+}
+
+const tipIcon = ({ ico }: MomentoPraca) => icon((ico || 'i-flash').replace(/^i-/, ''));
+
+/** Names the first tip beside the greeting; a tap on it calls `open`. */
+export async function offerTips(place: HTMLElement, open: () => unknown) {
+  await loadTips();
+  const [tip] = PRACA_MOMENTOS;
+  if (!tip) return;
+  const button = element(
+    html`<button class="link cut" id="btn-momento" aria-haspopup="dialog">${tipIcon(tip)}<span class="only-read">Momento Voralê: </span>${tip.nome} <span class="meta">${tip.oque}</span></button>`,
+  );
+  button.addEventListener('click', open);
+  place.before(button);
+}
+
+/** Shows the tips, one at a time. */
 export async function initPracaMomento() {
   const box = must('#praca-momento');
-  if (deviceStorage.get(HIDDEN_KEY) === '1') return;
-  const reply = await get<{ momentos?: MomentoPraca[] }>('/api/praca/momentos').catch(() => null); // the box stays hidden
-  PRACA_MOMENTOS = (reply?.momentos ?? []).filter(({ nome, oque }) => nome && oque);
+  await loadTips();
   box.hidden = !PRACA_MOMENTOS.length;
   if (box.hidden) return;
 
@@ -46,6 +65,7 @@ export async function initPracaMomento() {
     box.hidden = true;
     stopRotation();
     deviceStorage.set(HIDDEN_KEY, '1');
+    $('#btn-momento')?.remove();
   });
   // Nobody is interrupted while reading or choosing.
   box.addEventListener('pointerenter', stopRotation);
@@ -60,12 +80,13 @@ export async function initPracaMomento() {
 function pracaMomentoDesenhar(index: number) {
   const count = PRACA_MOMENTOS.length;
   pracaMomentoAtual = (index + count) % count;
-  const { nome, oque, como, rota, cta, ico } = PRACA_MOMENTOS[pracaMomentoAtual] as MomentoPraca;
+  const tip = PRACA_MOMENTOS[pracaMomentoAtual] as MomentoPraca;
+  const { nome, oque, como, rota, cta } = tip;
   const href = advertLink(rota || '/');
   put(
     must('#praca-momento > .tip'),
     html`
-      <p class="name">${icon((ico || 'i-flash').replace(/^i-/, ''))}${nome}</p>
+      <p class="name">${tipIcon(tip)}${nome}</p>
       <p>${oque}</p>
       ${!!como?.length && html`<ol class="meta">${como.map((step) => html`<li>${step}</li>`)}</ol>`}
       ${href && html`<a class="link" href="${href}">${cta || `Abrir ${nome}`}</a>`}`,

@@ -1,3 +1,4 @@
+import { shorten } from '../../../common/text';
 import { cidadeLabel, cityQuery } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { $, must } from '../../shell/dom/query';
@@ -9,7 +10,6 @@ import { state } from '../../shell/state';
 import { badgeIco, icon } from '../../shell/ui/icon';
 import { showLoadFailure } from '../failure';
 import type { Trending, TrendingPost } from '../records';
-import { shorten } from '../shorten';
 import './trending.css';
 
 const MEDIA_NAMES: Record<string, [symbol: string, word: string]> = { video: ['clapperboard', 'Rivir'], audio: ['volume-2', 'Áudio'] };

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { AnuncioPago } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
 import { staff } from '../../accounts/access';
-import { requireCity } from '../../accounts/cities';
+import { cityMeant, requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam, readBody, required, text, whole } from '../../core/validate';
@@ -33,7 +33,7 @@ export const adAdminRoutes = new Hono()
     return write<{ ok: true; id: number }>(c, () => {
       const starts_at = Date.now();
       const ends_at = starts_at + (days ?? getPrices().ads_dias) * DAY_MS;
-      const ad = { ...sent, city: requireCity(city), amount_cents: amount ?? 0, starts_at, ends_at };
+      const ad = { ...sent, city: requireCity(cityMeant(city)?.slug ?? city.toLowerCase()), amount_cents: amount ?? 0, starts_at, ends_at };
       const { id } = db.insert(ads).values(ad).returning().get();
       recordPayment(null, { kind: 'ads', amount_cents: ad.amount_cents, note: ad.title, details: { ref_id: id } });
       return { ok: true, id };

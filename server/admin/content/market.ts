@@ -1,7 +1,8 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { AnuncioPendente } from '../../../client/admin/content/records';
 import { requireUser, staff } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -19,14 +20,17 @@ const MAX_LISTED = 200;
 /** Written as the partial index has it, or SQLite would not use it. */
 const isPending = sql`${listings.status} = 'pendente'`;
 
+/** Nobody would see what a suspended or archived account sells, so it waits until the account is back. */
+const isSellerHere = notBlocked(undefined, listings.seller_sub);
+
 /** The listing that a decision is about. Whoever comes second is told so, and nothing is booked twice. */
 function pendingListing(c: Context) {
   const listing = db
     .select()
     .from(listings)
-    .where(eq(listings.id, idParam(c)))
+    .where(and(eq(listings.id, idParam(c)), isSellerHere))
     .get();
-  if (!listing) throw new Refusal(404, 'Este anúncio não existe mais.');
+  if (!listing) throw new Refusal(404, 'Este anúncio não existe mais, ou a conta de quem anunciou está suspensa.');
   if (listing.status !== 'pendente') throw new Refusal(409, 'Este anúncio não está à espera de pagamento.');
   return listing;
 }
@@ -39,7 +43,7 @@ export const marketAdminRoutes = new Hono()
       .select({ id, title, body, vendedor: accounts.name, vendedor_sub: seller_sub, contact, city, price_cents, created_at })
       .from(listings)
       .innerJoin(accounts, eq(accounts.id, seller_sub))
-      .where(isPending)
+      .where(and(isPending, isSellerHere))
       .orderBy(created_at)
       .limit(MAX_LISTED)
       .all();
