@@ -10,7 +10,7 @@ import { toast } from '../frame/sheets';
 import { atualizarTudo, onLoad } from '../frame/tabs';
 import { requireCents } from '../frame/typed-number';
 import type { PrecosPlataforma } from '../prices/records';
-import { period, titled } from './pieces';
+import { foldAway, period, titled } from './pieces';
 import type { AnuncioPago } from './records';
 
 const form = must<HTMLFormElement>('#ad-form');
@@ -52,6 +52,7 @@ onSubmit(
     const ad = { title, body, link, city: city?.trim() || 'todas', days: Number(days) || null, amount: requireCents(amount) };
     await api('/api/admin/ads', { method: 'POST', body: ad });
     form.reset();
+    foldAway(form);
     toast('Anúncio registrado e no ar.');
     await atualizarTudo();
   },

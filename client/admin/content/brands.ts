@@ -8,7 +8,7 @@ import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
 import { atualizarTudo, onLoad } from '../frame/tabs';
-import { period, titled } from './pieces';
+import { foldAway, period, titled } from './pieces';
 import type { MarcaPatrocinadora } from './records';
 
 const DEFAULT_DAYS = 30;
@@ -71,6 +71,7 @@ onSubmit(
     const logoKey = await uploadLogo(logo);
     await api('/api/admin/brands', { method: 'POST', body: { name, link, slot, days: Number(days) || DEFAULT_DAYS, logoKey } });
     form.reset();
+    foldAway(form);
     toast('Marca no ar.');
     await atualizarTudo();
   },

@@ -9,7 +9,7 @@ import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
-import { titled } from './pieces';
+import { foldAway, titled } from './pieces';
 import type { Momento } from './records';
 
 const ICO_PADRAO: readonly string[] = TIP_ICONS;
@@ -120,6 +120,7 @@ onSubmit(
     await api('/api/admin/praca-momentos', { method: 'POST', body: momento });
     toast(id ? 'Momento atualizado.' : 'Momento no ar.');
     momentoLimparForm();
+    foldAway(form);
     await carregarMomentos();
   },
   { fallback: 'Não foi possível salvar o momento.' },

@@ -1,6 +1,8 @@
+import { isMissing, isOutdated } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { errorText } from './request';
 import { toast } from './sheets';
+import { atualizarTudo } from './tabs';
 
 type Action = (value: string, button: HTMLButtonElement) => Promise<unknown>;
 
@@ -18,5 +20,8 @@ document.addEventListener('click', ({ target }) => {
   const action = actions[attribute ?? ''];
   if (!button || !attribute || !action) return;
   const run = () => action.run(button.getAttribute(attribute) ?? '', button);
-  void withBusyButton(button, run, (error) => toast(errorText(error, action.fallback)));
+  void withBusyButton(button, run, (error) => {
+    toast(errorText(error, action.fallback));
+    if (isOutdated(error) || isMissing(error)) void atualizarTudo().catch(() => {}); // a colleague was quicker
+  });
 });
