@@ -155,6 +155,7 @@ test('the central sees who waits first, and what they send; whoever loses the ba
   expect((await get(official, 'partner/papo')).status, 'with oneself').toBe(409);
   await changeTown(`
     INSERT INTO messages (conversation_id, sender_sub, kind, created_at) SELECT ${convId}, id, 'image', 1 FROM accounts WHERE rowid = 3;
+    UPDATE drivers SET verified = 1;
     UPDATE accounts SET badge = NULL WHERE rowid = 2;`);
   expect((await get(official, `partners/${waiting}/papo`)).mensagens).toMatchObject([{ de: 'parceiro', texto: '📷 Foto' }]);
 

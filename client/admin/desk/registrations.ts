@@ -1,6 +1,9 @@
+import { mayDecide, TRAZI_PAPEIS } from '../../../common/registrations';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
+import { isAbort, isOutdated } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { onAction } from '../frame/actions';
 import { reaisMoeda } from '../frame/format';
@@ -12,14 +15,6 @@ import { onLoad } from '../frame/tabs';
 import { abrirPapoTrazi } from './chat';
 import type { CadastroTrazi, MotoristasTrazi, MotoristaTrazi } from './records';
 import { TRAZI_CATEGORIA_NOME, traziEstado } from './state';
-
-const TRAZI_PAPEIS: Record<string, string> = {
-  motorista: 'Motorista',
-  entregador: 'Entregador',
-  restaurante: 'Restaurante',
-  farmacia: 'Farmácia',
-  mercado: 'Mercado',
-};
 
 const TRAZI_STATUS_NOME: Record<string, string> = {
   pendente: 'Pendente',
@@ -44,48 +39,42 @@ interface Review {
   acao: string;
   label: string;
   look: string;
-  isOffered(status: string): boolean;
   /** What is asked for the partner to read, if anything. */
   reason?: [title: string, text: string, prepared: string, button: string];
 }
 
-const during =
-  (...states: string[]) =>
-  (status: string) =>
-    states.includes(status);
-
 /** In the order of the buttons. */
 const reviews: Review[] = [
-  { acao: 'analisar', label: 'Iniciar análise', look: 'quiet', isOffered: during('pendente', 'rejeitado') },
-  { acao: 'aprovar', label: 'Liberar painel', look: '', isOffered: during('pendente', 'em_analise', 'documentos', 'suspenso') },
+  { acao: 'analisar', label: 'Iniciar análise', look: 'quiet' },
+  { acao: 'aprovar', label: 'Liberar painel', look: '' },
   {
     acao: 'documentos',
     label: 'Pedir documento',
     look: 'quiet',
-    isOffered: during('pendente', 'em_analise'),
     reason: ['Documento pendente', 'Qual documento está pendente?', 'Envie a foto do documento do veículo em dia', 'Solicitar'],
   },
   {
     acao: 'suspender',
     label: 'Suspender',
     look: 'quiet danger',
-    isOffered: during('aprovado', 'ativo'),
     reason: ['Suspender parceiro', 'Motivo da suspensão (o parceiro vê esta mensagem):', 'Documentação vencida', 'Suspender'],
   },
   {
     acao: 'rejeitar',
     label: 'Negar',
     look: 'quiet danger',
-    isOffered: (status) => status !== 'rejeitado',
     reason: ['Negar cadastro', 'Motivo da negativa (o parceiro vê esta mensagem):', 'Dados incompletos no cadastro', 'Negar'],
   },
 ];
 
 const queue = must('#trazi-fila');
 const driversBox = must('#trazi-motoristas');
+// After two quick decisions, the first one's late list would hide the second.
+const nextQueue = latest();
+const nextDrivers = latest();
 
 export async function carregarFilaTrazi() {
-  const { parceiros } = await api<{ parceiros?: CadastroTrazi[] }>('/api/trazi/partners');
+  const { parceiros } = await api<{ parceiros?: CadastroTrazi[] }>('/api/trazi/partners', { signal: nextQueue() });
   traziEstado.parceiros = parceiros ?? [];
   renderFilaTrazi();
 }
@@ -101,7 +90,7 @@ const registrationRow = ({ code, nome, status, papel, cidade, contato, observaco
     <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato || 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
     ${observacoes && html`<p class="meta">Obs.: ${observacoes}</p>`}
     <div class="ways">
-      ${reviews.filter(({ isOffered }) => isOffered(status)).map(({ acao, label, look }) => html`<button class="btn small ${look}" data-revisao="${acao}" data-code="${code}">${label}</button>`)}
+      ${reviews.filter(({ acao }) => mayDecide(acao, status)).map(({ acao, label, look }) => html`<button class="btn small ${look}" data-revisao="${acao}" data-code="${code}">${label}</button>`)}
       <button class="btn small quiet" data-papo-trazi="${code}">Devu Vave</button>
     </div>
   </article>`;
@@ -117,17 +106,22 @@ onAction('data-revisao', async (acao, { dataset: { code = '' } }) => {
     if (motivo === null) return;
     body.motivo = motivo;
   }
-  const { status } = await api<{ status: string }>(`/api/trazi/partners/${encodeURIComponent(code)}/revisao`, { method: 'POST', body });
-  toast(`Cadastro ${code}: ${TRAZI_STATUS_NOME[status] ?? status}.`);
+  try {
+    const { status } = await api<{ status: string }>(`/api/trazi/partners/${encodeURIComponent(code)}/revisao`, { method: 'POST', body });
+    toast(`Cadastro ${code}: ${TRAZI_STATUS_NOME[status] ?? status}.`);
+  } catch (error) {
+    if (!isOutdated(error)) throw error;
+    toast(errorText(error)); // a colleague was faster: the queue shows their decision
+  }
   await carregarTrazi();
 });
 
 export async function carregarMotoristasTrazi() {
   try {
-    renderMotoristasTrazi(await api<MotoristasTrazi>('/api/admin/trazi/motoristas'));
+    renderMotoristasTrazi(await api<MotoristasTrazi>('/api/admin/trazi/motoristas', { signal: nextDrivers() }));
     setNotice(must('#trazi-motoristas-aviso'), '');
   } catch (error) {
-    redraw(driversBox, nothing(errorText(error, 'Falha ao carregar motoristas.')));
+    if (!isAbort(error)) redraw(driversBox, nothing(errorText(error, 'Falha ao carregar motoristas.')));
   }
 }
 
@@ -184,7 +178,7 @@ onAction(
 
 /** Both lists; a failure of one stands in its place and leaves the other. */
 export async function carregarTrazi() {
-  const showFailure = (error: unknown) => redraw(queue, nothing(errorText(error, 'Falha ao carregar cadastros.')));
+  const showFailure = (error: unknown) => isAbort(error) || redraw(queue, nothing(errorText(error, 'Falha ao carregar cadastros.')));
   await Promise.all([carregarMotoristasTrazi(), carregarFilaTrazi().catch(showFailure)]);
 }
 

@@ -1,6 +1,7 @@
 import { and, desc, eq, ne, notInArray } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { PapelParceiro, StatusCadastro, TraziMe, TraziSituacao } from '../../../client/trazi/records';
+import type { StatusCadastro, TraziMe, TraziSituacao } from '../../../client/trazi/records';
+import { mayDecide } from '../../../common/registrations';
 import { PLATE } from '../../../common/vehicles';
 import { anybody, currentUser, member, requireUser, staff } from '../../accounts/access';
 import { cityMeant } from '../../accounts/cities';
@@ -14,14 +15,6 @@ import { drivers, founders } from '../drivers/schema';
 import { type Registration, registrations } from './schema';
 
 const ROLES = ['restaurante', 'mercado', 'farmacia', 'entregador', 'motorista'] as const;
-
-export const ROLE_LABELS: Record<PapelParceiro, string> = {
-  restaurante: 'Restaurante',
-  mercado: 'Mercado',
-  farmacia: 'Farmácia',
-  entregador: 'Entregador',
-  motorista: 'Motorista',
-};
 
 /** Somebody's registration as a driver, or as a store or courier. */
 export const registrationOf = (sub: string, kind: 'motorista' | 'parceiro') =>
@@ -103,16 +96,17 @@ const followups: Followup[] = [];
 /** What else a decision of the staff changes, in the same transaction: a founder's place, a store on the air. */
 export const onReview = (followup: Followup) => followups.push(followup);
 
-/** The staff decides. Whoever is no longer released goes offline. */
+/** The staff decides. Whoever is no longer released goes offline; whether a driver's papers were seen is noted by itself. */
 export function reviewRegistration(code: string, acao: keyof typeof DECISIONS, motivo: string) {
   const registration = findRegistration(code);
   const status = DECISIONS[acao];
   if (!registration || !status) throw new Refusal(404, 'Este cadastro não existe.');
+  // Two of the staff have the queue open, and one of them decided first.
+  if (!mayDecide(acao, registration.status))
+    throw new Refusal(409, 'Este cadastro mudou enquanto a fila estava aberta. Confira antes de decidir.');
   const reviewed = db.update(registrations).set({ status, motivo }).where(eq(registrations.id, registration.id)).returning().get();
-  if (reviewed.papel === 'motorista') {
-    const change = status === 'ativo' ? { verified: true } : { online: false };
-    db.update(drivers).set(change).where(eq(drivers.account_sub, reviewed.account_sub)).run();
-  }
+  if (reviewed.papel === 'motorista' && status !== 'ativo')
+    db.update(drivers).set({ online: false }).where(eq(drivers.account_sub, reviewed.account_sub)).run();
   for (const followup of followups) followup(reviewed);
   return reviewed;
 }

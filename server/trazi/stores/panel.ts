@@ -2,6 +2,7 @@ import { and, count, eq, gte, inArray, ne, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CorridaNoMonitor, PainelEntregador, PainelParceiro, TraziParceiro } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
+import { TRAZI_PAPEIS } from '../../../common/registrations';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { member, requireUser } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
@@ -11,7 +12,7 @@ import { Refusal } from '../../core/errors';
 import { courierWork, ordersOfStore } from '../orders';
 import { deliveries } from '../orders/schema';
 import { deliveryRecord } from '../orders/views';
-import { ROLE_LABELS, registrationOf, situationOf } from '../registrations/registrations';
+import { registrationOf, situationOf } from '../registrations/registrations';
 import type { Registration } from '../registrations/schema';
 import { DRIVING, STATUS_LABELS } from '../rides/moves';
 import { rides } from '../rides/schema';
@@ -19,7 +20,7 @@ import type { PartnerStore } from './schema';
 import { storeForOwner, storeOf } from './store';
 
 const partnerRecord = ({ code, status, papel, nome, city }: Registration): TraziParceiro => ({
-  ...{ code, status, papel, papelLabel: ROLE_LABELS[papel], nome },
+  ...{ code, status, papel, papelLabel: TRAZI_PAPEIS[papel], nome },
   cidade: cityOf(city)?.name ?? city,
 });
 
