@@ -125,6 +125,31 @@ test('a registration is decided on, and its partner reads the reason and what th
   const { convId } = await read<{ convId: number }>(yumi.page.request, '/api/trazi/partner/papo');
   await yumi.page.goto(`/devu-vave/${convId}`);
   await expect(yumi.page.getByText('Pode mandar por aqui mesmo.').first()).toBeVisible();
+
+  // A colleague releases her meanwhile. Her papers are another question.
+  const { parceiros } = await read<{ parceiros: { nome: string; code: string }[] }>(page.request, '/api/trazi/partners');
+  const code = parceiros.find(({ nome }) => nome === 'Yumi Sato')?.code;
+  expect((await page.request.post(`/api/trazi/partners/${code}/revisao`, { data: { acao: 'aprovar' } })).status()).toBe(200);
+  await row.getByRole('button', { name: 'Liberar painel' }).click();
+  await expect(page.getByText('Este cadastro mudou enquanto a fila estava aberta.')).toBeVisible();
+  await expect(row).toContainText('Liberado');
+  const driver = page.locator('#trazi-motoristas').getByRole('row').filter({ hasText: 'Yumi Sato' });
+  await driver.getByRole('button', { name: 'Verificar' }).click();
+  await expect(driver).toContainText('verificado');
+});
+
+test('whoever blocked the network is written to by nobody, and the staff read so', async ({ resident, staff }) => {
+  const [yumi, { page }] = [await resident('yumi'), await staff('admin')];
+  await openTab(page, 'Trazi');
+  const row = page.getByRole('article').filter({ hasText: 'Yumi Sato' });
+  await row.getByRole('button', { name: 'Devu Vave' }).click();
+  const { oficial } = await read<{ oficial: { sub: string } }>(yumi.page.request, '/api/vorale');
+  expect((await yumi.page.request.post(`/api/users/${oficial.sub}/block`, { data: {} })).ok()).toBe(true);
+  const field = page.locator('#trazi-papo-input');
+  await field.fill('Bom dia, Yumi.');
+  await field.press('Enter');
+  await expect(page.getByText(/^Há um bloqueio entre Yumi Sato/)).toBeVisible();
+  await expect(field).toHaveValue('Bom dia, Yumi.');
 });
 
 test('pushes are counted by what became of them', async ({ staff }) => {

@@ -10,7 +10,7 @@ import { countUnreadMessages, ensureConversation, findConversationId, listConver
 import { readMessages, sendMessage } from '../../conversations/messages/messages';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from '../../conversations/messages/view-once';
 import { clientKeyOf } from '../../conversations/requests';
-import { participants } from '../../conversations/schema';
+import { type Participant, participants } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { cleanText, idParam, oneOf, readBody, text } from '../../core/validate';
@@ -91,13 +91,24 @@ function findContacts(query: string): ContatoPapo[] {
 }
 
 /** The network's conversation with somebody, whoever they let write to them: this is the service itself. */
-function openConversation(sub: string) {
+export function openConversation(sub: string) {
   const owner = networkAccount();
   if (sub === owner.id) throw new Refusal(400, 'Esta é a conta que atende pela Voralê. Escolha outra pessoa.');
   const existing = findConversationId(owner.id, sub);
   if (existing) return existing;
   requireReachable(owner, sub);
   return ensureConversation(owner.id, sub);
+}
+
+/** All that an account has not read in a conversation, or else its newest page. */
+export function readConversation(mine: Participant, marksRead: boolean) {
+  const served: DmMessage[] = [];
+  for (let more = true; more; ) {
+    const page = readMessages(mine, served.at(-1)?.id ?? 0, marksRead);
+    served.push(...page.messages);
+    more = !!page.more;
+  }
+  return served;
 }
 
 const sentFields = {
@@ -128,15 +139,10 @@ export const inboxAdminRoutes = new Hono()
     return write(c, () => ({ ok: true, convId: openConversation(sub) }));
   })
 
-  /** All that the account has not read, or else the newest page. It counts as read. */
+  /** What it gives counts as read. */
   .get('/api/admin/papo/:id', staff('equipe'), (c) => {
     const { owner, mine } = ownSideOr404(idParam(c));
-    const served: DmMessage[] = [];
-    for (let more = true; more; ) {
-      const page = readMessages(mine, served.at(-1)?.id ?? 0, isOwnFetch(c));
-      served.push(...page.messages);
-      more = !!page.more;
-    }
+    const served = readConversation(mine, isOwnFetch(c));
     const peer = getAccount(mine.peer_sub);
     return c.json<PapoAberto>({
       peer: { name: peer?.name ?? '', username: peer?.username ?? '' },
