@@ -35,7 +35,7 @@ export async function abrirPapoTrazi(code: string) {
     card.scrollIntoView({ block: 'nearest' });
     input.focus({ preventScroll: true });
   } catch (error) {
-    toast(errorText(error, 'Não foi possível abrir a conversa.'));
+    if (wanted === code) toast(errorText(error, 'Não foi possível abrir a conversa.'));
   }
 }
 
@@ -75,8 +75,10 @@ must('#trazi-papo-form').addEventListener('submit', (event) => {
 });
 
 must('#trazi-papo-fechar').addEventListener('click', () => {
-  if (traziEstado.papo) drafts.set(traziEstado.papo, input.value);
+  const code = traziEstado.papo ?? '';
+  drafts.set(code, input.value);
   card.hidden = true;
   traziEstado.papo = null;
   wanted = '';
+  document.querySelector<HTMLElement>(`[data-papo-trazi="${code}"]`)?.focus(); // back to where the staff were in the queue
 });

@@ -1,3 +1,4 @@
+import { formatClock } from '../../../common/dates';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -8,7 +9,7 @@ import { mark, nothing, table } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
 import { abaAtiva, onLoad } from '../frame/tabs';
-import { distancia, esperaBonita, reaisDespacho, soDigitos, telefoneBonito, whatsappHref } from './format';
+import { distancia, esperaBonita, reaisDespacho, telefoneBonito, telefoneHref, whatsappHref } from './format';
 import type { CorridaDespacho, Despacho, MotoristaDespacho } from './records';
 import { TRAZI_CATEGORIA_NOME } from './state';
 import './desk.css';
@@ -16,13 +17,21 @@ import './desk.css';
 const box = must('#trazi-despacho');
 const REFRESH_MS = 15_000;
 
-export async function carregarDespacho() {
+async function loadDispatch() {
+  if (abaAtiva() !== 'trazi') return;
   try {
     renderDespacho(await api<Despacho>('/api/trazi/ops/despacho'));
   } catch (error) {
     redraw(box, nothing(errorText(error, 'Falha ao carregar o despacho.')));
   }
 }
+
+/** Loads it now, and again and again. Never twice at once: a late reply would bring back a ride that was just given away. */
+export const carregarDespacho = poll(loadDispatch, {
+  everyMs: REFRESH_MS,
+  immediate: false,
+  whileHidden: true, // whoever calls a driver looks at the phone, not at this page
+});
 
 export function renderDespacho({ totalProcurando, corridas }: Despacho) {
   must('#trazi-despacho-resumo').textContent =
@@ -54,24 +63,20 @@ function rideCard(ride: CorridaDespacho) {
     </article>`;
 }
 
-const hourAndMinute = (ms: number) => new Date(ms).toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' });
-
 function driverCells(code: string, driver: MotoristaDespacho) {
   const { sub, nome, veiculo, placa, km, online, compativel, categoria, jaAvisado, ultimaOfertaEm, contato } = driver;
   const chat = whatsappHref(contato);
+  const phone = telefoneHref(contato);
   return [
     html`<b><bdi>${nome}</bdi></b><span class="meta">${veiculo || 'veículo'}${placa && ` · ${placa}`} · ${distancia(km)} do embarque</span>`,
     html`
       ${online ? mark('online', 'good') : mark('offline')}
       ${!compativel && mark(TRAZI_CATEGORIA_NOME[categoria] ?? categoria, 'bad')}
-      ${jaAvisado ? mark(`já avisado${ultimaOfertaEm ? ` às ${hourAndMinute(ultimaOfertaEm)}` : ''}`, 'info') : mark('não avisado')}`,
+      ${jaAvisado ? mark(`já avisado${ultimaOfertaEm ? ` às ${formatClock(ultimaOfertaEm)}` : ''}`, 'info') : mark('não avisado')}`,
     telefoneBonito(contato),
     html`
-      ${
-        chat
-          ? html`<a class="btn small quiet" href="${chat}" target="_blank" rel="noopener">WhatsApp</a>`
-          : contato && html`<a class="btn small quiet" href="tel:${soDigitos(contato)}">Ligar</a>`
-      }
+      ${chat && html`<a class="btn small quiet" href="${chat}" target="_blank" rel="noopener">WhatsApp</a>`}
+      ${!chat && phone && html`<a class="btn small quiet" href="${phone}">Ligar</a>`}
       <button class="btn small" data-atribuir="${code}" data-sub="${sub}" data-nome="${nome}" ${!compativel && html`disabled`}>Atribuir</button>`,
   ];
 }
@@ -110,6 +115,3 @@ refresh.addEventListener('click', () =>
 );
 
 onLoad('trazi', carregarDespacho);
-
-// Whoever calls a driver looks at the phone, not at this page.
-poll(() => abaAtiva() === 'trazi' && carregarDespacho(), { everyMs: REFRESH_MS, immediate: false, whileHidden: true });

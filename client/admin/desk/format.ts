@@ -1,12 +1,16 @@
+import { formatReais } from '../../../common/money';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { linkWhatsApp } from '../../shell/ui/phone-links';
 
 export const soDigitos = (v?: string | null) => (v ?? '').replace(/\D/g, '');
 
 /** A chat on WhatsApp with a number as people type it; empty for what is too short to be one. */
-export function whatsappHref(contato?: string | null) {
+export const whatsappHref = (contato?: string | null) => linkWhatsApp(contato ?? '');
+
+/** The address that dials a number that WhatsApp has no use for; empty for what is none, such as an e-mail. */
+export function telefoneHref(contato?: string | null) {
   const digits = soDigitos(contato);
-  if (digits.length < 10) return '';
-  return `https://wa.me/${digits.length <= 11 ? '55' : ''}${digits}`;
+  return digits.length < 8 ? '' : `tel:${digits}`;
 }
 
 export function telefoneBonito(contato?: string | null) {
@@ -20,10 +24,8 @@ export function esperaBonita(seg: number) {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }
 
-const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
-
-/** Of an amount in reais. */
-export const reaisDespacho = (v?: number | null) => currency.format(v ?? 0);
+/** Of an amount in reais, unlike the rest of the panel. */
+export const reaisDespacho = (v?: number | null) => formatReais(v ?? 0);
 
 export function opsHaTempo(ts?: number | null, now = Date.now()) {
   if (!ts) return '—';

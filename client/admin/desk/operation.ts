@@ -13,7 +13,8 @@ import './operation.css';
 
 const REFRESH_MS = 30_000;
 
-export async function carregarOperacao() {
+async function loadOperation() {
+  if (abaAtiva() !== 'operacao') return;
   try {
     renderOperacao(await api<Operacao>('/api/admin/trazi/operacao'));
   } catch (error) {
@@ -21,6 +22,9 @@ export async function carregarOperacao() {
     for (const id of ['alertas', 'funil-extra', 'push']) redraw(must(`#operacao-${id}`), nothing(text));
   }
 }
+
+/** Loads it now, and again and again while the page is visible. */
+export const carregarOperacao = poll(loadOperation, { everyMs: REFRESH_MS, immediate: false });
 
 export function renderOperacao({ funil, alertas, push, telegram, regras }: Operacao) {
   const { total, ultimos30: novos } = funil;
@@ -101,4 +105,3 @@ refresh.addEventListener('click', () =>
 );
 
 onLoad('operacao', carregarOperacao);
-poll(() => abaAtiva() === 'operacao' && carregarOperacao(), { everyMs: REFRESH_MS, immediate: false });

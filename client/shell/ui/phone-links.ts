@@ -10,7 +10,8 @@ function readNumber(contato: string) {
   if (area && number) return { country: country && '55', national: area + number.replace(/\D/g, '') };
   const digits = contato.replace(/\D/g, '');
   if (digits.length < 10) return null;
-  return contato.trim().startsWith('+') ? { country: digits, national: '' } : { national: digits };
+  // No Brazilian number is that long without its country's code.
+  return contato.trim().startsWith('+') || digits.length > 11 ? { country: digits, national: '' } : { national: digits };
 }
 
 /** The address of a chat on WhatsApp with the number that a contact holds; empty without one. */

@@ -1,6 +1,7 @@
 import { and, asc, count, eq, lte, max, sql } from 'drizzle-orm';
 import type { CorridaDespacho, Despacho, MotoristaDespacho } from '../../../client/admin/desk/records';
 import { distanceKm } from '../../../common/geo';
+import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -12,7 +13,7 @@ import { DRIVING } from '../rides/moves';
 import { freeDriversFor, offerToNext } from '../rides/offers';
 import { findRide, takeRide, tell } from '../rides/rides';
 import { isFree, type Ride, rideOffers, rides } from '../rides/schema';
-import { VEHICLE_LABELS } from './drivers';
+import { trustOf } from '../rides/trust';
 
 const MAX_RIDES = 30;
 const MAX_DRIVERS = 30;
@@ -77,10 +78,10 @@ function waitingRide(ride: Ride, passenger: Account): CorridaDespacho {
   return {
     code: ride.code,
     esperandoSeg: (now - (ride.searched_at ?? ride.created_at)) / 1000,
-    esgotado: asked > 0 && freeDriversFor(ride, passenger).every(({ round }) => round !== null),
+    esgotado: asked > 0 && freeDriversFor(ride, passenger).every(({ sub, round }) => round !== null || trustOf(sub, 'motorista').bloqueado),
     de: ride.from,
     para: ride.to,
-    veiculo: VEHICLE_LABELS[ride.vehicle],
+    veiculo: VEHICLE_NAMES[ride.vehicle],
     preco: ride.price_cents / 100,
     km: ride.distance_km,
     passageiro: { nome: passenger.name, contato: passenger.phone },

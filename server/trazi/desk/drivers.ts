@@ -1,6 +1,7 @@
 import { and, asc, desc, eq, sql } from 'drizzle-orm';
 import type { MotoristasTrazi } from '../../../client/admin/desk/records';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
+import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -9,8 +10,6 @@ import { drivers } from '../drivers/schema';
 import { vehicles } from '../rides/fares';
 import { passOffersOn } from '../rides/offers';
 import { rides } from '../rides/schema';
-
-export const VEHICLE_LABELS: Record<VeiculoTrazi, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
 
 const MAX_DRIVERS = 500;
 
@@ -41,7 +40,7 @@ export function listDrivers(): MotoristasTrazi {
       categoria: category ?? ('' as const),
       city: cityOf(driver.city)?.name ?? driver.city,
     }));
-  return { motoristas, categorias: vehicles, rotulos: VEHICLE_LABELS };
+  return { motoristas, categorias: vehicles, rotulos: VEHICLE_NAMES };
 }
 
 /** What is offered to a driver who may not take it any more goes to the next one. */
