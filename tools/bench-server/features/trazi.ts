@@ -1,12 +1,9 @@
-import { drivers } from '../../../server/trazi/drivers/schema';
-import { type Fill, insertRows } from '../town';
+import type { Fill } from '../town';
+import { fillDesk } from './desk';
 import { fillOrders } from './orders';
 
-export const fill: Fill = (town) => {
-  const { people, me } = town;
-  insertRows(drivers, people.length / 10, (i) => {
-    const { id, city } = people[10 * i] ?? me;
-    return { account_sub: id, city };
-  });
-  return [{ name: 'trazi: free drivers', path: `/api/trazi/livres?city=${me.city}` }, ...fillOrders(town)];
-};
+export const fill: Fill = (town) => [
+  { name: 'trazi: free drivers', path: `/api/trazi/livres?city=${town.me.city}` },
+  ...fillDesk(town),
+  ...fillOrders(town),
+];
