@@ -1,5 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { dataHora } from '../frame/format';
 import { nothing } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
 import { toast } from '../frame/sheets';
@@ -31,6 +32,7 @@ export async function abrirPapoTrazi(code: string) {
     input.value = drafts.get(code) ?? '';
     card.hidden = false;
     must('#trazi-papo-titulo').textContent = code;
+    must('#trazi-papo-nome').textContent = traziEstado.parceiros.find((one) => one.code === code)?.nome ?? '';
     renderPapoTrazi(mensagens);
     card.scrollIntoView({ block: 'nearest' });
     input.focus({ preventScroll: true });
@@ -43,7 +45,7 @@ export function renderPapoTrazi(mensagens: MensagemCentral[]) {
   put(
     messages,
     mensagens.length
-      ? html`${mensagens.map(({ de, em, texto }) => html`<p class="${de === 'central' ? 'central' : ''}"><span class="meta">${de === 'central' ? 'Voralê · Central' : 'Parceiro'} · ${new Date(em).toLocaleString('pt-BR')}</span>${texto}</p>`)}`
+      ? html`${mensagens.map(({ de, em, texto }) => html`<p class="${de === 'central' ? 'central' : ''}"><span class="meta">${de === 'central' ? 'Voralê · Central' : 'Parceiro'} · ${dataHora(em)}</span>${texto}</p>`)}`
       : nothing('Nenhuma mensagem ainda. Escreva a primeira como Voralê.'),
   );
   messages.scrollTop = messages.scrollHeight;

@@ -2,8 +2,9 @@ import { formatClock } from '../../../common/dates';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
 import { poll } from '../../shell/net/poll';
-import { withBusyButton } from '../../shell/ui/busy-button';
+import { isAbort } from '../../shell/request';
 import { onAction } from '../frame/actions';
 import { mark, nothing, table } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
@@ -11,31 +12,31 @@ import { confirmarAdmin, toast } from '../frame/sheets';
 import { abaAtiva, onLoad } from '../frame/tabs';
 import { distancia, esperaBonita, reaisDespacho, telefoneBonito, telefoneHref, whatsappHref } from './format';
 import type { CorridaDespacho, Despacho, MotoristaDespacho } from './records';
+import { onReload } from './reload';
 import { TRAZI_CATEGORIA_NOME } from './state';
 import './desk.css';
 
 const box = must('#trazi-despacho');
+const summary = must('#trazi-despacho-resumo');
 const REFRESH_MS = 15_000;
 
-async function loadDispatch() {
-  if (abaAtiva() !== 'trazi') return;
+const newest = latest();
+
+/** Gives whether the rides could be read. Only the newest request counts: a late reply would bring back one that was given away. */
+export async function carregarDespacho() {
   try {
-    renderDespacho(await api<Despacho>('/api/trazi/ops/despacho'));
+    renderDespacho(await api<Despacho>('/api/trazi/ops/despacho', { signal: newest() }));
+    return true;
   } catch (error) {
+    if (isAbort(error)) return false;
+    summary.textContent = '';
     redraw(box, nothing(errorText(error, 'Falha ao carregar o despacho.')));
+    return false;
   }
 }
 
-/** Loads it now, and again and again. Never twice at once: a late reply would bring back a ride that was just given away. */
-export const carregarDespacho = poll(loadDispatch, {
-  everyMs: REFRESH_MS,
-  immediate: false,
-  whileHidden: true, // whoever calls a driver looks at the phone, not at this page
-});
-
 export function renderDespacho({ totalProcurando, corridas }: Despacho) {
-  must('#trazi-despacho-resumo').textContent =
-    `${totalProcurando} corrida(s) procurando motorista agora · ${corridas.length} esperando há mais de 1 minuto`;
+  summary.textContent = `${totalProcurando} corrida(s) procurando motorista agora · ${corridas.length} esperando há mais de 1 minuto`;
   const empty = 'Nenhuma corrida esperando motorista há mais de 1 minuto. Quando houver, ela aparece aqui com os motoristas para chamar.';
   redraw(box, corridas.length ? html`${corridas.map(rideCard)}` : nothing(empty));
 }
@@ -47,7 +48,7 @@ function rideCard(ride: CorridaDespacho) {
     <article class="waiting-ride ${esgotado && 'exhausted'}" aria-label="Corrida #${code}">
       <h3>#${code} ${mark(`esperando ${esperaBonita(esperandoSeg)}`, 'bad')} ${esgotado && mark('todos já avisados', 'warn')}</h3>
       <p>${de || 'Partida'} → ${para || 'Destino'} · ${veiculo} · ${reaisDespacho(preco)} · ${km.toFixed(1)} km</p>
-      <p class="meta">Cliente: <bdi>${passageiro.nome || 'Passageiro'}</bdi> · ${telefoneBonito(passageiro.contato)}${chat && html` · <a href="${chat}" target="_blank" rel="noopener">chamar no WhatsApp</a>`}</p>
+      <p class="meta">Cliente: <bdi>${passageiro.nome || 'Passageiro'}</bdi> · ${telefoneBonito(passageiro.contato)}${chat && html` · <a class="link" href="${chat}" target="_blank" rel="noopener">chamar no WhatsApp</a>`}</p>
       <p class="meta">${rodada ? `Rodada ${rodada}` : 'Nenhuma rodada ainda'} · ${avisados} motorista(s) avisado(s)${prazoSeg !== null && ` · próximo em ${esperaBonita(prazoSeg)}`}</p>
       <button class="btn small quiet" data-reofertar="${code}">Chamar mais motoristas</button>
       ${
@@ -106,12 +107,8 @@ onAction(
   'Não foi possível chamar de novo.',
 );
 
-const refresh = must<HTMLButtonElement>('#trazi-despacho-atualizar');
-refresh.addEventListener('click', () =>
-  withBusyButton(refresh, async () => {
-    await carregarDespacho();
-    toast('Despacho atualizado.');
-  }),
-);
-
+onReload('#trazi-despacho-atualizar', carregarDespacho, 'Despacho atualizado.');
 onLoad('trazi', carregarDespacho);
+
+// Whoever calls a driver looks at the phone, not at this page.
+poll(() => abaAtiva() === 'trazi' && carregarDespacho(), { everyMs: REFRESH_MS, immediate: false, whileHidden: true });

@@ -1,30 +1,29 @@
-import { must } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Value } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { figures, mark, nothing } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
-import { toast } from '../frame/sheets';
 import { abaAtiva, onLoad } from '../frame/tabs';
 import { opsHaTempo } from './format';
 import type { AlertaOperacao, Operacao } from './records';
+import { onReload } from './reload';
 import './operation.css';
 
 const REFRESH_MS = 30_000;
 
-async function loadOperation() {
-  if (abaAtiva() !== 'operacao') return;
+/** Gives whether it could be read. */
+export async function carregarOperacao() {
   try {
     renderOperacao(await api<Operacao>('/api/admin/trazi/operacao'));
+    return true;
   } catch (error) {
-    const text = errorText(error, 'Falha ao carregar a operação.');
-    for (const id of ['alertas', 'funil-extra', 'push']) redraw(must(`#operacao-${id}`), nothing(text));
+    const text = nothing(errorText(error, 'Falha ao carregar a operação.'));
+    for (const id of ['alertas', 'funil-extra', 'push']) redraw(must(`#operacao-${id}`), text);
+    if (!$('#operacao-funil dl')) redraw(must('#operacao-funil'), text); // nothing was read before that could stay
+    return false;
   }
 }
-
-/** Loads it now, and again and again while the page is visible. */
-export const carregarOperacao = poll(loadOperation, { everyMs: REFRESH_MS, immediate: false });
 
 export function renderOperacao({ funil, alertas, push, telegram, regras }: Operacao) {
   const { total, ultimos30: novos } = funil;
@@ -62,7 +61,7 @@ function step(label: string, from: number, to: number, rate: number, stopped: nu
   const percent = Math.min(100, Math.max(0, rate));
   return html`
     <div class="step">
-      <p><span>${label}</span><b>${percent}%</b></p>
+      <p class="sides"><span>${label}</span><b>${percent}%</b></p>
       <progress class="meter" max="100" value="${percent}" aria-label="${label}"></progress>
       <p class="meta">${to} de ${from} · ${stopped} pararam aqui</p>
     </div>`;
@@ -70,17 +69,17 @@ function step(label: string, from: number, to: number, rate: number, stopped: nu
 
 const alertRow = ({ nivel, titulo, detalhe, desde, notificado_em, avisos }: AlertaOperacao) => html`
   <article class="alert">
-    <h3>${nivel === 'critico' ? mark('crítico', 'bad') : mark('atenção', 'warn')} ${titulo} <span class="meta">${opsHaTempo(desde)}</span></h3>
+    <div class="sides"><h3>${nivel === 'critico' ? mark('crítico', 'bad') : mark('atenção', 'warn')} ${titulo}</h3><span class="meta">${opsHaTempo(desde)}</span></div>
     <p>${detalhe}</p>
     <p class="meta">${notificado_em ? `Avisado ${opsHaTempo(notificado_em)}${avisos > 1 ? ` · ${avisos} envios` : ''}` : 'Ainda não avisado no canal externo'}</p>
   </article>`;
 
-const facts = (list: [name: string, value: Value][]) =>
-  html`<dl class="facts">${list.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>`;
+const readings = (list: [name: string, value: Value][]) =>
+  html`<dl class="readings">${list.map(([name, value]) => html`<div class="sides"><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>`;
 
 const pushFacts = ({ configurado, enviados, falhas, taxaFalha, semInscricao, ofertasSemPush, ultimoErro }: Operacao['push']) => html`
   ${figures([['Entregas', enviados, `entregues de ${enviados + falhas} tentativa(s)`]])}
-  ${facts([
+  ${readings([
     ['Configuração', configurado ? mark('ligado', 'good') : mark('desligado', 'bad')],
     ['Falhas', `${falhas} · ${taxaFalha}%`],
     ['Chamadas sem inscrição', semInscricao],
@@ -90,18 +89,12 @@ const pushFacts = ({ configurado, enviados, falhas, taxaFalha, semInscricao, ofe
   ${!configurado && html`<p class="meta">Sem VAPID_PUBLIC_KEY/VAPID_PRIVATE_KEY o push não sai. A operação continua, mas o aviso com a tela apagada não chega.</p>`}`;
 
 const channelFacts = ({ pronto, canais, ultimoAvisoEm }: Operacao['telegram']) => html`
-  ${facts([
+  ${readings([
     ['Canal', pronto ? mark(canais.join(' + '), 'good') : mark('sem canal', 'warn')],
     ['Último aviso', opsHaTempo(ultimoAvisoEm)],
   ])}
   ${!pronto && html`<p class="meta">Configure VORALE_TELEGRAM_TOKEN + VORALE_TELEGRAM_CHAT, ou VORALE_ALERTA_WEBHOOK no servidor.</p>`}`;
 
-const refresh = must<HTMLButtonElement>('#operacao-atualizar');
-refresh.addEventListener('click', () =>
-  withBusyButton(refresh, async () => {
-    await carregarOperacao();
-    toast('Operação atualizada.');
-  }),
-);
-
+onReload('#operacao-atualizar', carregarOperacao, 'Operação atualizada.');
 onLoad('operacao', carregarOperacao);
+poll(() => abaAtiva() === 'operacao' && carregarOperacao(), { everyMs: REFRESH_MS, immediate: false });

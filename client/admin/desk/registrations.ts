@@ -4,7 +4,6 @@ import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { isAbort, isOutdated } from '../../shell/request';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { onAction } from '../frame/actions';
 import { reaisMoeda } from '../frame/format';
 import { setNotice } from '../frame/forms';
@@ -14,6 +13,7 @@ import { pedirValor, toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import { abrirPapoTrazi } from './chat';
 import type { CadastroTrazi, MotoristasTrazi, MotoristaTrazi } from './records';
+import { onReload } from './reload';
 import { TRAZI_CATEGORIA_NOME, traziEstado } from './state';
 
 const TRAZI_STATUS_NOME: Record<string, string> = {
@@ -79,16 +79,28 @@ export async function carregarFilaTrazi() {
   renderFilaTrazi();
 }
 
+const isWaiting = ({ status }: CadastroTrazi) => ['pendente', 'em_analise', 'documentos'].includes(status);
+
+/** Those that wait for a decision; the others are folded away below them. */
 export function renderFilaTrazi() {
-  const { parceiros } = traziEstado;
-  redraw(queue, parceiros.length ? html`${parceiros.map(registrationRow)}` : nothing('Nenhum cadastro na fila.'));
+  const waiting = traziEstado.parceiros.filter(isWaiting);
+  const decided = traziEstado.parceiros.filter((one) => !isWaiting(one));
+  const isOpen = queue.querySelector('details')?.open;
+  redraw(
+    queue,
+    html`
+      ${waiting.length ? waiting.map(registrationRow) : nothing('Nenhum cadastro na fila.')}
+      ${decided.length > 0 && html`<details ${isOpen && html`open`}><summary>Já decididos (${decided.length})</summary>${decided.map(registrationRow)}</details>`}`,
+  );
 }
 
 const registrationRow = ({ code, nome, status, papel, cidade, contato, observacoes, comissaoBps }: CadastroTrazi) => html`
   <article class="registration" aria-label="Cadastro ${code}">
-    <h3><bdi>${nome}</bdi> ${mark(TRAZI_STATUS_NOME[status] ?? status, TRAZI_STATUS_TAG[status])}</h3>
-    <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato || 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
-    ${observacoes && html`<p class="meta">Obs.: ${observacoes}</p>`}
+    <div>
+      <h3><bdi>${nome}</bdi> ${mark(TRAZI_STATUS_NOME[status] ?? status, TRAZI_STATUS_TAG[status])}</h3>
+      <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato || 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
+      ${observacoes && html`<p class="meta">Obs.: ${observacoes}</p>`}
+    </div>
     <div class="ways">
       ${reviews.filter(({ acao }) => mayDecide(acao, status)).map(({ acao, label, look }) => html`<button class="btn small ${look}" data-revisao="${acao}" data-code="${code}">${label}</button>`)}
       <button class="btn small quiet" data-papo-trazi="${code}">Devu Vave</button>
@@ -116,12 +128,15 @@ onAction('data-revisao', async (acao, { dataset: { code = '' } }) => {
   await carregarTrazi();
 });
 
+/** Gives whether they could be read. */
 export async function carregarMotoristasTrazi() {
   try {
     renderMotoristasTrazi(await api<MotoristasTrazi>('/api/admin/trazi/motoristas', { signal: nextDrivers() }));
     setNotice(must('#trazi-motoristas-aviso'), '');
+    return true;
   } catch (error) {
     if (!isAbort(error)) redraw(driversBox, nothing(errorText(error, 'Falha ao carregar motoristas.')));
+    return false;
   }
 }
 
@@ -136,11 +151,10 @@ export function renderMotoristasTrazi({ motoristas, categorias, rotulos }: Motor
       </select>`,
     corridas || 0,
     reaisMoeda(ganhos_cents),
-    verified
-      ? html`${mark('verificado', 'good')} <button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="0">Remover verificação</button>`
-      : html`${mark('em análise')} <button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="1">Verificar</button>`,
+    verified ? mark('verificado', 'good') : mark('em análise'),
+    html`<button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="${verified ? 0 : 1}">${verified ? 'Remover verificação' : 'Verificar'}</button>`,
   ];
-  const columns = ['Motorista', 'Categoria', 'Corridas', 'Ganhos', 'Situação'];
+  const columns = ['Motorista', 'Categoria', 'Corridas', 'Ganhos', 'Situação', 'Ações'];
   redraw(driversBox, motoristas.length ? table(columns, motoristas.map(cells)) : nothing('Nenhum motorista cadastrado no Trazi ainda.'));
 }
 
@@ -176,23 +190,21 @@ onAction(
   'Não foi possível salvar.',
 );
 
-/** Both lists; a failure of one stands in its place and leaves the other. */
+/** Both lists; a failure of one stands in its place and leaves the other. Gives whether both could be read. */
 export async function carregarTrazi() {
-  const showFailure = (error: unknown) => isAbort(error) || redraw(queue, nothing(errorText(error, 'Falha ao carregar cadastros.')));
-  await Promise.all([carregarMotoristasTrazi(), carregarFilaTrazi().catch(showFailure)]);
+  const readQueue = async () => {
+    try {
+      await carregarFilaTrazi();
+      return true;
+    } catch (error) {
+      if (!isAbort(error)) redraw(queue, nothing(errorText(error, 'Falha ao carregar cadastros.')));
+      return false;
+    }
+  };
+  const read = await Promise.all([carregarMotoristasTrazi(), readQueue()]);
+  return !read.includes(false);
 }
 
-for (const [selector, load, done] of [
-  ['#trazi-atualizar', carregarTrazi, 'Fila atualizada.'],
-  ['#trazi-motoristas-atualizar', carregarMotoristasTrazi, 'Motoristas atualizados.'],
-] as const) {
-  const button = must<HTMLButtonElement>(selector);
-  button.addEventListener('click', () =>
-    withBusyButton(button, async () => {
-      await load();
-      toast(done);
-    }),
-  );
-}
-
+onReload('#trazi-atualizar', carregarTrazi, 'Fila atualizada.');
+onReload('#trazi-motoristas-atualizar', carregarMotoristasTrazi, 'Motoristas atualizados.');
 onLoad('trazi', carregarTrazi);

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { person } from '../../demo/people';
@@ -71,6 +71,16 @@ export function fillDemo() {
       .insert(rides)
       .values({ ...trip, code: newCode(() => false), client_sub: person(passenger).id, searched_at: ride.created_at, ...ride })
       .run();
+  // Newcomers of the last weeks: one has ridden once, and one came back.
+  for (const [passenger, daysAgo] of [
+    ['paloma', 20],
+    ['valter', 12],
+    ['valter', 3],
+  ] as const) {
+    const created_at = now - daysAgo * DAY_MS;
+    const times = { created_at, accepted_at: created_at, ended_at: created_at + HOUR_MS };
+    ask(passenger, { status: 'concluida', pin: '5204', driver_sub: jorge, ...times });
+  }
   ask('dandara', { status: 'procurando', pin: '3079', created_at: now - 4 * MINUTE_MS });
   ask('naiara', {
     status: 'aceita',
