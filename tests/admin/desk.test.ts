@@ -132,6 +132,7 @@ test('a registration is decided on, and its partner reads the reason and what th
   expect((await page.request.post(`/api/trazi/partners/${code}/revisao`, { data: { acao: 'aprovar' } })).status()).toBe(200);
   await row.getByRole('button', { name: 'Liberar painel' }).click();
   await expect(page.getByText('Este cadastro mudou enquanto a fila estava aberta.')).toBeVisible();
+  await page.getByText(/^Já decididos/).click();
   await expect(row).toContainText('Liberado');
   const driver = page.locator('#trazi-motoristas').getByRole('row').filter({ hasText: 'Yumi Sato' });
   await driver.getByRole('button', { name: 'Verificar' }).click();
