@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
 import { member, requireUser } from '../accounts/access';
@@ -55,7 +55,7 @@ export const presenceRoutes = new Hono()
       .select(personColumns(viewer.id))
       .from(sql`json_each(${JSON.stringify(listed)}) as online`)
       .innerJoin(accounts, eq(accounts.id, sql`online.value`))
-      .where(and(notBlocked(viewer.id, accounts.id)))
+      .where(notBlocked(viewer.id, accounts.id))
       .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
       .all();
     const total = online.length + subs.length - listed.length;

@@ -1,3 +1,4 @@
+import { truncate } from '../../../common/text';
 import type { FlashClip } from '../../flash/records';
 import { cityQuery } from '../../shell/city';
 import { must } from '../../shell/dom/query';
@@ -58,5 +59,5 @@ const clipCard = (clip: FlashClip) => html`
     <video src="${clip.video}" muted loop playsinline preload="metadata"></video>
     <span class="counter">${counter(clip)}</span>
     ${icon('play')}
-    <span class="caption"><b class="cut">${clip.author_name || 'Voralê'}</b><span>${[...(clip.caption || 'Assista no Rivir')].slice(0, 68).join('')}</span></span>
+    <span class="caption"><b class="cut">${clip.author_name || 'Voralê'}</b><span>${truncate(clip.caption || 'Assista no Rivir', 68)}</span></span>
   </a>`;

@@ -1,6 +1,6 @@
 import { $, must } from '../../shell/dom/query';
 import { wait } from '../../shell/dom/timing';
-import { get, RequestFailure } from '../../shell/request';
+import { get, isMissing } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -35,7 +35,7 @@ export async function abrirPostDoLink(id: number, firstPage: Promise<unknown>, {
 /** Null for a post that is gone or did not arrive: then the feed stays as it is. */
 async function fetchCard(id: number, signal: AbortSignal) {
   const reply = await get<{ post: Post }>(`/api/posts/${id}`, { signal }).catch((error) => {
-    if (error instanceof RequestFailure && error.status === 404) avisoRapido('Esta publicação não está mais aqui.', 4000);
+    if (isMissing(error)) avisoRapido('Esta publicação não está mais aqui.', 4000);
     return null;
   });
   if (!reply) return null;

@@ -1,3 +1,4 @@
+import { truncate } from '../../../common/text';
 import { likePost } from '../../feed';
 import { impulsionarItem } from '../../market';
 import { showSignInHint } from '../../shell/account/guest';
@@ -123,7 +124,7 @@ export async function openReelActions(slide: HTMLElement) {
     product && { id: 'produto', rotulo: `Ver ${product.title}`, desc: 'Produto deste Rivir' },
     isOwn(clip) && { id: 'boost', rotulo: 'Impulsionar vídeo', desc: 'R$ 30' },
   ].filter((entry) => !!entry);
-  const chosen = await abrirSheetAcoes([...captionOf(clip)].slice(0, 70).join('') || 'Rivir', entries);
+  const chosen = await abrirSheetAcoes(truncate(captionOf(clip), 70) || 'Rivir', entries);
   const controls: Record<string, string> = { perfil: '[data-reel-author]', produto: '[data-reel-product]' };
   if (chosen) slide.querySelector<HTMLElement>(controls[chosen] ?? `[data-reel="${chosen}"]`)?.click();
 }

@@ -55,7 +55,7 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
  * account was left, and the tickets read at a door, which are the event's and may not have been sent yet.
  */
 const DEVICE_KEY =
-  /^(vorale:portaria:|vorale-|vorale\.(fontes$|city$|tour\.|avisos\.|membro$|presenca\.|entrada:|atualizado$|recomecou$)|vorale_(acq|vid|sid|troca_de)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
+  /^(vorale:portaria:|vorale-|vorale\.(fontes$|city$|coluna\.|tour\.|avisos\.|membro$|presenca\.|entrada:|atualizado$|recomecou$)|vorale_(acq|vid|sid|troca_de)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
 
 /** Erases what is stored under `accountKey` for one account; without one, all that people have left on this device. */
 export function eraseAccountData(sub?: string) {

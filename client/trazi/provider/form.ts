@@ -17,6 +17,6 @@ export function onSubmit(form: HTMLFormElement, submit: () => Promise<unknown>) 
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     showMessage(form, '');
-    void withBusyButton(must<HTMLButtonElement>('.btn', form), submit, (error) => showMessage(form, failureText(error)));
+    void withBusyButton(must<HTMLButtonElement>('button', form), submit, (error) => showMessage(form, failureText(error)));
   });
 }

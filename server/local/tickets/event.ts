@@ -29,7 +29,11 @@ onAccountDeletion(({ id: organizer }) => {
   db.delete(events)
     .where(and(own, notExists(ticketsOfEvent)))
     .run();
-  for (const { id, starts_at } of db.select().from(events).where(own).all()) if (!starts_at || starts_at > Date.now()) callOff(id);
+  for (const { id, starts_at } of db.select().from(events).where(own).all()) {
+    if (!starts_at || starts_at > Date.now()) callOff(id);
+    // What the organiser wrote down about people is for nobody else.
+    db.update(tickets).set({ buyer_phone: '', note: '', refund_note: '' }).where(eq(tickets.event_id, id)).run();
+  }
 });
 
 export const eventTicketRoutes = new Hono()

@@ -343,15 +343,19 @@ onAccountDeletion(({ id }) => {
       if (sub && sub !== id)
         announceTo(sub, found.order, `O pedido ${found.order.code} foi cancelado.`, sub === found.order.client_sub ? '/pedido' : undefined);
   }
-  // The store keeps what it has sold, not to whom and where.
+  // The store keeps what it has sold, not to whom and where; and when it leaves, nobody needs that of customers without an account.
+  const store = db.select().from(partnerStores).where(eq(partnerStores.owner_sub, id)).get();
+  const isForgotten = or(eq(deliveries.client_sub, id), store && and(eq(deliveries.store_id, store.id), isNull(deliveries.client_sub)));
   const storesOwn = (column: SQLWrapper) =>
     sql`(select ${column} from ${partnerStores} where ${partnerStores.id} = ${deliveries.store_id})`;
   db.update(deliveries)
-    .set({ nome: 'Cliente', endereco: '', notes: '', lat: storesOwn(partnerStores.lat), lng: storesOwn(partnerStores.lng) })
-    .where(eq(deliveries.client_sub, id))
+    .set({
+      ...{ nome: 'Cliente', telefone: '', endereco: '', notes: '' },
+      ...{ lat: storesOwn(partnerStores.lat), lng: storesOwn(partnerStores.lng) },
+    })
+    .where(isForgotten)
     .run();
-  // Customers and couriers keep what they ordered and carried, with the name of the store. Nothing else of it stays.
-  const store = db.select().from(partnerStores).where(eq(partnerStores.owner_sub, id)).get();
+  // Customers and couriers keep what they ordered and carried, with the store's name and place. Nothing else of it stays.
   if (!store) return;
   const own = eq(partnerStores.id, store.id);
   db.delete(partnerProducts).where(eq(partnerProducts.store_id, store.id)).run();
