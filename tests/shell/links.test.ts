@@ -33,9 +33,18 @@ async function follow(page: Page, address: string) {
   await page.waitForFunction((entry) => history.state?.entry > entry, before);
 }
 
-/** What people read in the views on screen. */
+/** What people read in the views on screen, without the options of closed fields. */
 const readView = async (page: Page) =>
-  (await page.locator('main > section, #entrar-page').filter({ visible: true }).allInnerTexts()).join('\n');
+  (
+    await page
+      .locator('main > section, #entrar-page')
+      .filter({ visible: true })
+      .evaluateAll((views: HTMLElement[]) =>
+        views.map((view) =>
+          [...view.querySelectorAll('select')].reduce((text, { innerText }) => text.replace(innerText, ''), view.innerText),
+        ),
+      )
+  ).join('\n');
 
 for (const handle of ['marina', null]) {
   test(`every link of the app leads to something, for ${handle ? 'a member' : 'a guest'}`, { tag: '@long' }, async ({
@@ -101,7 +110,8 @@ test('whoever follows a link to what is gone is told so, member or guest', async
     await page.goto('/feira');
     for (const [address, text] of Object.entries({ ...gone, '/devu-vave/999999': conversation })) {
       await follow(page, address);
-      await expect(page.getByText(text).filter({ visible: true }).first(), address).toBeVisible();
+      // A post is asked for after the feed's first page, which it may be part of.
+      await expect(page.getByText(text).filter({ visible: true }).first(), address).toBeVisible({ timeout: 10_000 });
     }
   }
 });

@@ -13,5 +13,5 @@ function ownLink(address: string) {
   const url = URL.canParse(address) ? new URL(address) : null;
   if (url?.origin !== location.origin) return address;
   const { pathname, search, hash } = url;
-  return html`<a href="${pathname}${search}${hash}" ${documents.test(pathname) && html`target="_blank"`}>${address}</a>`;
+  return html`<a href="${pathname + search + hash}" ${documents.test(pathname) && html`target="_blank"`}>${address}</a>`;
 }
