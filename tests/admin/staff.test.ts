@@ -77,6 +77,19 @@ test('the panel opens for its staff alone, and closes at once for who is sent aw
   expect((await call(visitor, '/api/session')).user, 'still in the network').toMatchObject({ username: 'gerente' });
 });
 
+test('a tab that could not be read says so, and the next try brings it', async ({ staff }) => {
+  const { page } = await staff('admin');
+  await page.route('**/api/admin/brands', (route) => route.abort());
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Marcas' }).click();
+  const retry = page.getByRole('button', { name: 'Tentar de novo' });
+  await expect(retry).toBeVisible();
+  await page.unroute('**/api/admin/brands');
+  await retry.click();
+  await expect(page.getByRole('row', { name: 'Livraria da Ponte' })).toBeVisible();
+  await expect(retry).toBeHidden();
+});
+
 test('nobody raises themselves, takes over an equal, or leaves the town without an administrator', async ({ staff }) => {
   const [admin, manager] = [await staff('admin'), await staff('gerente')];
   const member = (sub: string) => `/api/admin/equipe/${sub}`;
@@ -92,6 +105,10 @@ test('nobody raises themselves, takes over an equal, or leaves the town without 
   const page = await admin.context.newPage();
   await page.goto('/admin');
   await page.getByRole('tab', { name: 'Equipe' }).click();
+  const role = page.getByLabel('Prioridade de Otávio Lins');
+  await role.selectOption('administrador'); // an equal could not be changed back
+  await page.getByRole('button', { name: 'Voltar' }).click();
+  await expect(role).toHaveValue('gerente');
   await page.getByRole('row', { name: 'Otávio Lins' }).getByRole('button', { name: 'Nova senha' }).click();
   await page.getByRole('textbox', { name: 'Nova senha' }).fill(' nova com espaço ');
   await page.getByRole('button', { name: 'Salvar senha' }).click();

@@ -1,4 +1,5 @@
 import { must } from '../../shell/dom/query';
+import { statusOf } from '../../shell/request';
 import { retryBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
 import { ACESSO, pode } from './access';
@@ -89,7 +90,9 @@ export async function atualizarTudo() {
     panel.dataset.read = '';
     panel.querySelector(':scope > .retry')?.remove();
   } catch (error) {
-    if (!panel.querySelector(':scope > .retry')) panel.prepend(retryBlock(errorText(error), () => atualizarTudo().catch(() => {})));
+    // Somebody whose role has changed gets the tabs of the new one.
+    const retry = () => (statusOf(error) === 403 ? location.reload() : atualizarTudo().catch(() => {}));
+    if (!panel.querySelector(':scope > .retry')) panel.prepend(retryBlock(errorText(error), retry));
     throw error;
   } finally {
     panel.ariaBusy = null;
