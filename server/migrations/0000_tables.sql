@@ -2040,9 +2040,11 @@ CREATE TRIGGER "accounts_blocked_at" AFTER UPDATE OF "blocked" ON "accounts" WHE
 --> statement-breakpoint
 CREATE TRIGGER "visits_seen" AFTER INSERT ON "visits" WHEN new.account_sub IS NOT NULL BEGIN UPDATE "accounts" SET last_seen_at = max(coalesce(last_seen_at, 0), new.created_at) WHERE id = new.account_sub; END;
 --> statement-breakpoint
-CREATE TRIGGER "stories_use" AFTER INSERT ON "stories" BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.author_sub, 'stories', new.created_at); END;
+CREATE TRIGGER "stories_use" AFTER INSERT ON "stories" WHEN new.author_sub IS NOT NULL BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.author_sub, 'stories', new.created_at); END;
 --> statement-breakpoint
-CREATE TRIGGER "boosts_use" AFTER INSERT ON "boosts" BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.owner_sub, 'boosts', CAST(unixepoch('subsec') * 1000 AS INTEGER)); END;
+CREATE TRIGGER "boosts_use" AFTER INSERT ON "boosts" WHEN new.owner_sub IS NOT NULL BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.owner_sub, 'boosts', CAST(unixepoch('subsec') * 1000 AS INTEGER)); END;
+--> statement-breakpoint
+CREATE TRIGGER "events_use" AFTER INSERT ON "events" WHEN new.author_sub IS NOT NULL BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.author_sub, 'events', CAST(unixepoch('subsec') * 1000 AS INTEGER)); END;
 --> statement-breakpoint
 CREATE INDEX "visits_radio" ON "visits" (account_sub, created_at) WHERE path >= '/radio' and path < '/radip';
 --> statement-breakpoint

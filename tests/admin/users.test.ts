@@ -86,7 +86,10 @@ test('the staff give a badge for a while, and an amount that is no number books 
   const { dinheiro } = await read<Ficha>(admin, `/api/admin/users/${rui.user.sub}`);
   expect(dinheiro).toEqual({ total: 1250, compras: 1 });
 
+  // What was done stays said when the screen cannot be brought up to date: a second grant would be booked twice.
+  await admin.page.route('**/api/admin/overview', (route) => route.abort());
   await choose(admin.page, 'Remover selo');
+  await expect(admin.page.locator('#panel-users .retry')).toBeVisible();
   await expect(toast(admin.page)).toContainText('Selo removido.');
   expect((await read<{ seloAtivo: boolean }>(rui, '/api/selo/status')).seloAtivo).toBe(false);
 });
@@ -153,7 +156,8 @@ test('everybody of the staff gets the overview, and money only who works with it
   await expect(support.page.locator('#cards')).not.toContainText('Receita total');
 });
 
-test('each filter of the accounts lists those whom it names', async ({ staff }) => {
+test('each filter of the accounts lists those whom it names', async ({ staff, changeTown }) => {
+  await changeTown('DELETE FROM boosts'); // they end, and were used all the same
   const admin = await staff('admin');
   const list = async (query: string) => (await read<{ users: ContaStaff[] }>(admin, `/api/admin/users?${query}`)).users;
   const cases: [query: string, fits: (user: ContaStaff) => boolean][] = [

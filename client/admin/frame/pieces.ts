@@ -7,9 +7,10 @@ export const figures = (list: [label: string, value: Value, hint: Value][]) =>
 /** A number, a date, an amount: what may not break in the middle. */
 const isShort = (cell: Value) => typeof cell !== 'object' && String(cell).length <= 18;
 
-/** A table, of which each row is a card where the columns have no room. One of a few numbers stays a table everywhere. */
-export function table(columns: string[], rows: Value[][]) {
-  const isSlim = columns.length <= 4 && rows.every((cells) => cells.slice(1).every(isShort));
+const hasFewNumbers = (columns: string[], rows: Value[][]) => columns.length <= 4 && rows.every((cells) => cells.slice(1).every(isShort));
+
+/** A table, of which each row is a card where the columns have no room. A slim one stays a table everywhere. */
+export function table(columns: string[], rows: Value[][], isSlim = hasFewNumbers(columns, rows)) {
   const cell = (value: Value, at: number) => html`<td data-label="${columns[at]}" class="${isShort(value) ? 'short' : ''}">${value}</td>`;
   return html`
     <div class="table-room">

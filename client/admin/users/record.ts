@@ -83,6 +83,7 @@ const record = (sub: string, ficha: Ficha, posts: PostFicha[] | null) => html`
       ? table(
           ['Quando', 'Página', 'Aparelho', 'Origem'],
           ficha.acessos.map((visit) => [quando(visit.created_at), visit.path, aparelhoNome(visit.device), visit.source || 'direto']),
+          true,
         )
       : nothing('Nenhum acesso registrado para esta conta.')
   }`;

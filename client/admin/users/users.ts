@@ -10,8 +10,8 @@ import { onAction } from '../frame/actions';
 import { aparelhoNome, data, quando } from '../frame/format';
 import { onTyping } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
-import { api } from '../frame/request';
-import { confirmarAdmin, pedirValor } from '../frame/sheets';
+import { api, errorText } from '../frame/request';
+import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import { abrirSelo, removerSelo } from './badge';
 import type { ContaStaff, ListaContas, UsoFerramenta } from './records';
@@ -28,6 +28,7 @@ const [type, state, use, order] = ['tipo', 'situacao', 'uso', 'ordem'].map((name
   HTMLSelectElement,
   HTMLSelectElement,
 ];
+const box = must('#users-box');
 const nextList = latest();
 let shown: ContaStaff[] = [];
 
@@ -40,11 +41,16 @@ export async function carregarUsuarios() {
     ordem: order.value,
   });
   const signal = nextList();
-  const { users, temMais } = await api<ListaContas>(`/api/admin/users?${query}`);
-  if (signal.aborted) return; // a newer list is on its way
-  shown = users;
-  const more = temMais && html`<p class="meta">São as primeiras ${users.length} contas. A busca e os filtros encontram as outras.</p>`;
-  redraw(must('#users-box'), users.length ? html`${usersTable(users)}${more}` : nothing('Nenhuma conta com esses filtros.'));
+  box.ariaBusy = 'true';
+  try {
+    const { users, temMais } = await api<ListaContas>(`/api/admin/users?${query}`);
+    if (signal.aborted) return; // a newer list is on its way
+    shown = users;
+    const more = temMais && html`<p class="meta">São as primeiras ${users.length} contas. A busca e os filtros encontram as outras.</p>`;
+    redraw(box, users.length ? html`${usersTable(users)}${more}` : nothing('Nenhuma conta com esses filtros.'));
+  } finally {
+    if (!signal.aborted) box.ariaBusy = null;
+  }
 }
 
 const COLUMNS = [
@@ -184,7 +190,7 @@ onAction('data-acoes', async (sub) => {
 
 onAction('data-selo', async (sub) => abrirSelo(sub));
 
-const reload = () => carregarUsuarios().catch(() => {}); // the list keeps what it showed
+const reload = () => carregarUsuarios().catch((error) => toast(errorText(error, 'Não foi possível filtrar.')));
 onTyping(search, 300, reload);
 for (const filter of [type, state, use, order]) filter.addEventListener('change', reload);
 

@@ -11,18 +11,22 @@ export const radioVisits = new SchemaSql([`CREATE INDEX "visits_radio" ON "visit
 /** Written as the partial index has it, or SQLite would not use it. */
 export const radioOpenings = sql`${visits} where ${sql.raw(IS_RADIO)}`;
 
-/** Uses of what does not stay: a story expires after a day, and a boost ends. */
+/** Uses of what does not stay, or does not say when it was made: a story expires after a day, a boost ends, an event has only its own date. */
 export const pastUses = sqliteTable(
   'past_uses',
-  { account_sub: accountRef(), tool: text({ enum: ['stories', 'boosts'] }).notNull(), created_at: integer().notNull() },
+  { account_sub: accountRef(), tool: text({ enum: ['stories', 'boosts', 'events'] }).notNull(), created_at: integer().notNull() },
   (t) => [index('past_uses_account').on(t.account_sub, t.tool, t.created_at)],
 );
 
 const NOW = "CAST(unixepoch('subsec') * 1000 AS INTEGER)";
-const logUse = (tool: string, author: string, at: string) =>
-  `CREATE TRIGGER "${tool}_use" AFTER INSERT ON "${tool}" BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.${author}, '${tool}', ${at}); END;`;
+const logUse = (tool: string, author: string, at = NOW) =>
+  `CREATE TRIGGER "${tool}_use" AFTER INSERT ON "${tool}" WHEN new.${author} IS NOT NULL BEGIN INSERT INTO "past_uses" (account_sub, tool, created_at) VALUES (new.${author}, '${tool}', ${at}); END;`;
 
-export const pastUseLog = new SchemaSql([logUse('stories', 'author_sub', 'new.created_at'), logUse('boosts', 'owner_sub', NOW)]);
+export const pastUseLog = new SchemaSql([
+  logUse('stories', 'author_sub', 'new.created_at'),
+  logUse('boosts', 'owner_sub'),
+  logUse('events', 'author_sub'),
+]);
 
 /** An account's own marks of time: since when it is suspended, and when its person last opened a page. */
 export const accountTimes = new SchemaSql([

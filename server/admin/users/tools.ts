@@ -5,7 +5,7 @@ import { groupMessages, messages } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { comments, posts } from '../../feed/schema';
 import { clips } from '../../flash/schema';
-import { eventCheckins, events } from '../../local/schema';
+import { eventCheckins } from '../../local/schema';
 import { listings, orders } from '../../market/schema';
 import { rides } from '../../trazi/rides/schema';
 import { datingLikes } from '../../vovovo/schema';
@@ -19,17 +19,14 @@ interface Tool {
   uses: SQL;
 }
 
+const pastUsesOf = (tool: string) => sql`select account_sub as sub, created_at as at from ${pastUses} where tool = ${tool}`;
+
 const tools: Record<string, Tool> = {
   praca: { nome: 'Zazur', marco: 'Publicou na Zazur', uses: sql`select author_sub as sub, created_at as at from ${posts}` },
   comentarios: { nome: 'Comentários', marco: 'Comentou', uses: sql`select author_sub as sub, created_at as at from ${comments}` },
   papo: { nome: 'Devu Vave', marco: 'Escreveu no Devu Vave', uses: sql`select sender_sub as sub, created_at as at from ${messages}` },
   grupos: { nome: 'Grupos', marco: 'Escreveu em um grupo', uses: sql`select author_sub as sub, created_at as at from ${groupMessages}` },
-  eventos: {
-    nome: 'Eventos',
-    marco: 'Criou um evento',
-    // An event has no moment of its own: its announcement does.
-    uses: sql`select e.author_sub as sub, (select min(p.created_at) from ${posts} p where p.event_id = e.id) as at from ${events} e`,
-  },
+  eventos: { nome: 'Eventos', marco: 'Criou um evento', uses: pastUsesOf('events') },
   presenca: {
     nome: 'Check-in',
     marco: 'Confirmou presença em um evento',
@@ -49,22 +46,14 @@ const tools: Record<string, Tool> = {
     marco: 'Publicou no Rivir',
     uses: sql`select p.author_sub as sub, p.created_at as at from ${posts} p join ${clips} v on v.post_id = p.id`,
   },
-  stories: {
-    nome: 'Stories',
-    marco: 'Publicou um story',
-    uses: sql`select account_sub as sub, created_at as at from ${pastUses} where tool = 'stories'`,
-  },
+  stories: { nome: 'Stories', marco: 'Publicou um story', uses: pastUsesOf('stories') },
   radio: {
     nome: 'Rádio',
     marco: 'Abriu o Rádio',
     uses: sql`select account_sub as sub, created_at as at from ${radioOpenings}`,
   },
   vovovo: { nome: 'Vovovo', marco: 'Curtiu alguém no Vovovo', uses: sql`select from_sub as sub, created_at as at from ${datingLikes}` },
-  boosts: {
-    nome: 'Boost',
-    marco: 'Impulsionou',
-    uses: sql`select account_sub as sub, created_at as at from ${pastUses} where tool = 'boosts'`,
-  },
+  boosts: { nome: 'Boost', marco: 'Impulsionou', uses: pastUsesOf('boosts') },
 };
 
 /** Whether the account in `column` has used a tool; undefined for a name that none has. */
