@@ -17,6 +17,7 @@ test('a suspended subscription loses the badge at once, and gets back the time t
     await row.getByRole('button', { name: verb }).click();
     await page.getByRole('dialog').getByRole('button', { name: verb }).click();
   };
+  await page.getByText('Em dia (').click();
   await decide('Suspender');
   await expect(row).toContainText('suspensa pela equipe');
   expect((await badgeOf(dandara)).seloAtivo).toBe(false);

@@ -47,7 +47,7 @@ export async function carregarPlanos() {
       ['Receita mensal', R$(receitaMensalCents), 'soma dos planos ativos'],
     ]),
   );
-  redraw(must('#planos-assinaturas'), assinaturas.length ? subscriptionTable(assinaturas) : nothing('Nenhuma assinatura ainda.'));
+  drawSubscriptions(assinaturas, ativas);
   redraw(must('#planos-lista'), planos.length ? planTable(planos) : nothing('Nenhum plano cadastrado.'));
   redraw(must('#planos-faturas'), faturas.length ? invoiceTable(faturas) : nothing('Nenhuma fatura ainda.'));
   if (planos[0] && !code.value) planosPreencherForm(planos[0]);
@@ -68,6 +68,19 @@ const planTable = (planos: PlanoTrazi[]) =>
       html`<button class="btn small quiet" data-plano-editar="${plan.code}" aria-label="Editar ${plan.nome}">Editar</button>`,
     ]),
   );
+
+/** Those that have ended are what somebody has to look at; the others are folded away. */
+function drawSubscriptions(assinaturas: Assinatura[], total: number) {
+  const ended = assinaturas.filter(({ vencida }) => vencida);
+  const running = assinaturas.filter(({ vencida }) => !vencida);
+  const none = running.length ? 'Nenhuma assinatura vencida ou suspensa.' : 'Nenhuma assinatura ainda.';
+  redraw(must('#planos-vencidas'), ended.length ? subscriptionTable(ended) : nothing(none));
+  const fold = must('#planos-em-dia');
+  fold.hidden = !running.length;
+  must('h3', fold).textContent = `Em dia (${thousands(total)})`;
+  const soonest = running.length < total && html`<p class="meta">As ${running.length} que acabam primeiro.</p>`;
+  redraw(must('div', fold), html`${soonest}${subscriptionTable(running)}`);
+}
 
 const subscriptionTable = (assinaturas: Assinatura[]) =>
   table(
@@ -131,7 +144,7 @@ must('#plano-novo').addEventListener('click', planosLimparForm);
 onAction('data-plano-editar', async (wanted) => {
   planosPreencherForm(findPlan(wanted) ?? null);
   editor.open = true;
-  editor.scrollIntoView({ block: 'nearest' });
+  editor.scrollIntoView();
 });
 
 function parseObject(typed: string) {

@@ -35,7 +35,7 @@ export async function carregarPrecosTrazi() {
       (category) => html`
         <fieldset>
           <legend>${rotulos[category]}</legend>
-          <div class="fields price-fields">${campos.map((field) => control(`${category}_${field}`, field, rotulos[field]))}</div>
+          <div class="fields short">${campos.map((field) => control(`${category}_${field}`, field, rotulos[field]))}</div>
         </fieldset>`,
     )}`,
   );
