@@ -25,7 +25,7 @@ const MAX_CONTACTS = 30;
 
 /** The newest first. What two of the accounts say to each other is listed once. */
 function listInbox(team: Account[]): ConversaPapo[] {
-  const rows = team.flatMap(({ id: owner }) => listConversations(owner).map((row) => ({ ...row, owner })));
+  const rows = team.flatMap(({ id: owner }) => listConversations(owner, MAX_CONVERSATIONS).map((row) => ({ ...row, owner })));
   const byId = new Map(rows.reverse().map((row) => [row.id, row]));
   return [...byId.values()]
     .sort((one, other) => other.last_at - one.last_at || other.id - one.id)

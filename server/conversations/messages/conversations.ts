@@ -87,6 +87,7 @@ const conversationsOfViewer = db
   .leftJoin(last, eq(last.id, lastMessageId))
   .where(and(visibleTo(viewer), or(isNotNull(last.id), eq(conversations.starter_sub, viewer))))
   .orderBy(desc(lastAt), desc(last.id))
+  .limit(sql.placeholder('limit'))
   .prepare();
 
 const unopenedFilesOfViewer = db
@@ -113,7 +114,8 @@ function openConversation(me: Account, sub: string) {
   return ensureConversation(me.id, sub);
 }
 
-export const listConversations = (sub: string) => conversationsOfViewer.all({ viewer: sub });
+/** All of them, unless there is a limit. */
+export const listConversations = (sub: string, limit = -1) => conversationsOfViewer.all({ viewer: sub, limit });
 
 export const conversationRoutes = new Hono()
   .get('/api/conversations', member, (c) => {
