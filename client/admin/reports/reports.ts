@@ -14,16 +14,16 @@ import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../records';
 
 const EXCERPT_LENGTH = 400;
 
-/** Each list comes by itself, so a failure hides only its own; "none" is said only when both have been read. */
+/** Each list comes by itself, so a failure hides only its own. "None" is said only when both have been read. */
 export async function carregarDenuncias() {
   const [posts, groups] = await Promise.all([
     api<Denuncias<DenunciaPost>>('/api/admin/reports?status=pending').catch(() => null),
     api<Denuncias<DenunciaGrupo>>('/api/admin/group-reports?status=pending').catch(() => null),
   ]);
   const lists = [section('Publicações', posts, postReport), section('Grupos', groups, groupReport)];
-  const failed = (!posts || !groups) && html`<p class="notice" role="status">Não foi possível carregar as denúncias.</p>`;
-  const none = !failed && !posts?.total && !groups?.total;
-  redraw(must('#reports-box'), none ? nothing('Nenhuma denúncia pendente. 🎉') : html`${failed}${lists}`);
+  const none = posts?.total === 0 && groups?.total === 0;
+  redraw(must('#reports-box'), none ? nothing('Nenhuma denúncia pendente. 🎉') : html`${lists}`);
+  if (!posts || !groups) throw new Error('Não foi possível carregar as denúncias.');
 }
 
 const section = <Report>(title: string, list: Denuncias<Report> | null, draw: (report: Report) => Markup) =>
@@ -32,7 +32,7 @@ const section = <Report>(title: string, list: Denuncias<Report> | null, draw: (r
 interface Drawn {
   report: DenunciaPost | DenunciaGrupo;
   who: Value;
-  where: string;
+  where: Value;
   said: string;
   ways: Value;
 }
@@ -49,7 +49,8 @@ const postReport = (report: DenunciaPost) =>
   reportCard({
     report,
     who: report.author_name || report.author_sub,
-    where: report.city,
+    // The list has its words alone, and what was reported may be a photo.
+    where: html`${report.city} · <a class="link" href="/?post=${report.post_id}" target="_blank" rel="noopener">ver publicação</a>`,
     said: report.body,
     ways: html`
       ${pode('remover') && html`<button class="btn small quiet danger" data-remove-post="${report.post_id}">Remover post</button>`}
