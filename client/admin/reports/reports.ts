@@ -7,9 +7,9 @@ import { pode } from '../frame/access';
 import { onAction } from '../frame/actions';
 import { dataHora } from '../frame/format';
 import { nothing } from '../frame/pieces';
-import { api, errorText } from '../frame/request';
-import { pedirValor, toast } from '../frame/sheets';
-import { atualizarTudo, onLoad } from '../frame/tabs';
+import { api } from '../frame/request';
+import { pedirValor } from '../frame/sheets';
+import { onLoad, showDone } from '../frame/tabs';
 import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../records';
 
 const EXCERPT_LENGTH = 400;
@@ -74,8 +74,7 @@ const resolveBy =
   async (id: string, { dataset }: HTMLElement) => {
     const { action } = dataset;
     await api(`/api/admin/${calls}/${id}/resolve`, { method: 'POST', body: { action } });
-    toast(action === 'block' ? blocked : 'Denúncia arquivada.');
-    await atualizarTudo();
+    await showDone(action === 'block' ? blocked : 'Denúncia arquivada.');
   };
 
 onAction('data-report', resolveBy('reports', 'Autor bloqueado e denúncia resolvida.'));
@@ -86,18 +85,16 @@ export async function removerPostAdmin(postId: number) {
   const desc = 'Motivo (fica registrado para a moderação):';
   const motivo = await pedirValor('Remover publicação', 'Fora das regras da comunidade', desc, 'Remover');
   if (motivo === null) return false;
-  try {
-    await api(`/api/posts/${postId}`, { method: 'DELETE', body: { motivo } });
-    toast('Publicação removida.');
-    return true;
-  } catch (error) {
-    toast(errorText(error, 'Não foi possível remover a publicação.'));
-    return false;
-  }
+  await api(`/api/posts/${postId}`, { method: 'DELETE', body: { motivo } });
+  return true;
 }
 
-onAction('data-remove-post', async (id) => {
-  if (await removerPostAdmin(Number(id))) await atualizarTudo();
-});
+onAction(
+  'data-remove-post',
+  async (id) => {
+    if (await removerPostAdmin(Number(id))) await showDone('Publicação removida.');
+  },
+  'Não foi possível remover a publicação.',
+);
 
 onLoad('reports', carregarDenuncias);
