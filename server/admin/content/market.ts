@@ -31,7 +31,7 @@ function pendingListing(c: Context) {
     .where(and(eq(listings.id, idParam(c)), isSellerHere))
     .get();
   if (!listing) throw new Refusal(404, 'Este anúncio não existe mais, ou a conta de quem anunciou está suspensa.');
-  if (listing.status !== 'pendente') throw new Refusal(409, 'Este anúncio não está à espera de pagamento.');
+  if (listing.status !== 'pendente') throw new Refusal(409, 'Alguém da equipe já decidiu sobre este anúncio.');
   return listing;
 }
 
