@@ -95,7 +95,7 @@ test('a paid listing goes on the air and is booked once, a refused one is never 
   expect(booked, 'the books forget who paid, and not how much').toEqual([{ kind: 'market', payer_sub: null, note: 'Conta excluída' }]);
 });
 
-test('an ad, a sponsor and a tip reach the feed from their forms, and leave it', async ({ staff, guest }) => {
+test('an ad, a sponsor and a tip reach the feed from their forms, and leave it', async ({ staff, guest, resident }) => {
   const [{ page }, visitor] = [await staff('admin'), await guest()];
   const read = async (path: string) => JSON.stringify(await (await visitor.context.request.get(path)).json());
   const panel = page.locator('[role=tabpanel]:visible'); // the other tabs have fields of the same names
@@ -142,6 +142,7 @@ test('an ad, a sponsor and a tip reach the feed from their forms, and leave it',
   await open('Momentos', 'Escrever um momento');
   await panel.getByLabel('Nome', { exact: true }).fill('Ciranda no rádio');
   await panel.getByLabel('O que é').fill('Todo domingo às seis.');
+  await panel.getByLabel('Prioridade').fill('999');
   await panel.getByLabel('Como usar').fill('Abra o rádio.\n\nEscolha o canal.\nSegure para falar.');
   const end = panel.getByLabel('Termina');
   const proposed = await end.inputValue();
@@ -162,6 +163,16 @@ test('an ad, a sponsor and a tip reach the feed from their forms, and leave it',
   const tips = await read('/api/praca/momentos');
   expect(tips).toContain('Ciranda no ar');
   expect(tips).not.toContain('Ciranda no rádio');
+
+  const { page: feed } = await resident('marina');
+  await feed.goto('/');
+  await feed.getByRole('button', { name: 'Momento Voralê: Ciranda no ar' }).click();
+  await expect(feed.getByRole('region', { name: 'Momento Voralê' }).getByText('Escolha o canal.')).toBeInViewport();
+  await page.getByRole('row').filter({ hasText: 'Ciranda no ar' }).getByRole('button', { name: 'Tirar do ar' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Tirar do ar' }).click();
+  await expect(page.getByText('Momento tirado do ar.')).toBeVisible();
+  await feed.reload();
+  await expect(feed.getByRole('button', { name: 'Momento Voralê: Trazi' })).toBeVisible();
 });
 
 test('links lead to the web or into the app, and nowhere else', async ({ staff }) => {

@@ -6,8 +6,7 @@ import { R$ } from '../frame/format';
 import { onSubmit, showStored, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
-import { toast } from '../frame/sheets';
-import { atualizarTudo, onLoad } from '../frame/tabs';
+import { onLoad, showDone } from '../frame/tabs';
 import { requireCents } from '../frame/typed-number';
 import type { PrecosPlataforma } from '../prices/records';
 import { foldAway, period, titled } from './pieces';
@@ -41,8 +40,7 @@ const adsTable = (ads: AnuncioPago[]) =>
 
 onAction('data-ad', async (id) => {
   await api(`/api/admin/ads/${id}/stop`, { method: 'POST' });
-  toast('Anúncio encerrado.');
-  await atualizarTudo();
+  await showDone('Anúncio encerrado.');
 });
 
 onSubmit(
@@ -53,8 +51,7 @@ onSubmit(
     await api('/api/admin/ads', { method: 'POST', body: ad });
     form.reset();
     foldAway(form);
-    toast('Anúncio registrado e no ar.');
-    await atualizarTudo();
+    await showDone('Anúncio registrado e no ar.');
   },
   { fallback: 'Não foi possível registrar.' },
 );

@@ -7,7 +7,7 @@ import { onSubmit, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
-import { atualizarTudo, onLoad } from '../frame/tabs';
+import { onLoad, showDone } from '../frame/tabs';
 import { foldAway, period, titled } from './pieces';
 import type { MarcaPatrocinadora } from './records';
 
@@ -43,8 +43,7 @@ const brandsTable = (marcas: MarcaPatrocinadora[]) =>
 onAction('data-marca', async (id) => {
   if (!(await confirmarAdmin('Tirar a marca do ar?', 'Tirar do ar', 'Ela para de aparecer na rede na hora.'))) return;
   await api(`/api/admin/brands/${id}/stop`, { method: 'POST' });
-  toast('Marca tirada do ar.');
-  await atualizarTudo();
+  await showDone('Marca tirada do ar.');
 });
 
 /** Those that have arrived: whoever sends the form again, after a refusal or a lost answer, sends the same brand. */
@@ -72,8 +71,7 @@ onSubmit(
     await api('/api/admin/brands', { method: 'POST', body: { name, link, slot, days: Number(days) || DEFAULT_DAYS, logoKey } });
     form.reset();
     foldAway(form);
-    toast('Marca no ar.');
-    await atualizarTudo();
+    await showDone('Marca no ar.');
   },
   { fallback: 'Não foi possível cadastrar a marca.' },
 );

@@ -5,8 +5,8 @@ import { onAction } from '../frame/actions';
 import { data, R$, reais } from '../frame/format';
 import { nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
-import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
-import { atualizarTudo, onLoad, setCounter } from '../frame/tabs';
+import { confirmarAdmin, pedirValor } from '../frame/sheets';
+import { onLoad, setCounter, showDone } from '../frame/tabs';
 import { requireCents } from '../frame/typed-number';
 import { PRECOS } from '../overview/overview';
 import { titled } from './pieces';
@@ -43,15 +43,13 @@ async function approve(id: string) {
   if (typed === null) return;
   const days = PRECOS.diasAnuncioPago || DEFAULT_DAYS;
   await api(`/api/admin/market/${id}/approve`, { method: 'POST', body: { days, amount: requireCents(typed) } });
-  toast(`Anúncio aprovado e no ar por ${days} dias.`);
-  await atualizarTudo();
+  await showDone(`Anúncio aprovado e no ar por ${days} dias.`);
 }
 
 async function refuse(id: string) {
   if (!(await confirmarAdmin('Recusar anúncio?', 'Recusar', 'Ele não será publicado.'))) return;
   await api(`/api/admin/market/${id}/remove`, { method: 'POST' });
-  toast('Anúncio recusado.');
-  await atualizarTudo();
+  await showDone('Anúncio recusado.');
 }
 
 onAction('data-market', (id, { dataset }) => (dataset.decisao === 'approve' ? approve(id) : refuse(id)));

@@ -8,7 +8,7 @@ import { onSubmit, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
-import { onLoad } from '../frame/tabs';
+import { onLoad, showDone } from '../frame/tabs';
 import { foldAway, titled } from './pieces';
 import type { Momento } from './records';
 
@@ -19,6 +19,7 @@ const DEFAULT_PRIORITY = 50;
 const form = must<HTMLFormElement>('#momento-form');
 const save = must<HTMLButtonElement>('#momento-salvar');
 const cancel = must<HTMLButtonElement>('#momento-cancelar');
+const stopped = must('#momento-parado');
 const icons = must<HTMLSelectElement>('#momento-ico');
 
 let ULTIMOS_MOMENTOS: Momento[] = [];
@@ -77,9 +78,10 @@ function fillForm(values: Record<string, string>) {
   for (const [name, value] of Object.entries(values)) (form.elements.namedItem(name) as HTMLInputElement).value = value;
 }
 
-function setEditing(isEditing: boolean) {
-  save.textContent = isEditing ? 'Salvar alterações' : 'Colocar no ar';
-  cancel.hidden = !isEditing;
+function setEditing(momento?: Momento) {
+  save.textContent = momento ? 'Salvar alterações' : 'Colocar no ar';
+  cancel.hidden = !momento;
+  stopped.hidden = momento?.active !== false;
 }
 
 function momentoEditar(id: number) {
@@ -91,7 +93,7 @@ function momentoEditar(id: number) {
     inicio: momentoInputData(starts_at),
     fim: momentoInputData(ends_at),
   });
-  setEditing(true);
+  setEditing(momento);
   must<HTMLDetailsElement>('#momento-ficha').open = true;
   form.scrollIntoView({ behavior: 'smooth', block: 'center' });
 }
@@ -104,7 +106,7 @@ function momentoLimparForm() {
     inicio: momentoInputData(now),
     fim: momentoInputData(now + DEFAULT_DAYS * DAY_MS),
   });
-  setEditing(false);
+  setEditing();
 }
 
 cancel.addEventListener('click', momentoLimparForm);
@@ -118,10 +120,9 @@ onSubmit(
     if (ends_at <= starts_at) return toast('O fim precisa ser depois do começo.');
     const momento = { ...texts, id, prioridade: Number(prioridade), starts_at, ends_at };
     await api('/api/admin/praca-momentos', { method: 'POST', body: momento });
-    toast(id ? 'Momento atualizado.' : 'Momento no ar.');
     momentoLimparForm();
     foldAway(form);
-    await carregarMomentos();
+    await showDone(id ? 'Momento atualizado.' : 'Momento no ar.');
   },
   { fallback: 'Não foi possível salvar o momento.' },
 );
@@ -132,16 +133,14 @@ onAction('data-momento-stop', async (id) => {
   const desc = 'Ele para de aparecer na Zazur na hora. O texto continua guardado.';
   if (!(await confirmarAdmin('Tirar o momento do ar?', 'Tirar do ar', desc))) return;
   await api(`/api/admin/praca-momentos/${id}/stop`, { method: 'POST' });
-  toast('Momento tirado do ar.');
-  await carregarMomentos();
+  await showDone('Momento tirado do ar.');
 });
 
 onAction('data-momento-del', async (id) => {
   if (!(await confirmarAdmin('Apagar o momento?', 'Apagar', 'Some do painel e da Zazur. Não dá para recuperar.'))) return;
   await api(`/api/admin/praca-momentos/${id}`, { method: 'DELETE' });
-  toast('Momento apagado.');
   momentoLimparForm();
-  await carregarMomentos();
+  await showDone('Momento apagado.');
 });
 
 onLoad('momentos', carregarMomentos);
