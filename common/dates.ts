@@ -34,7 +34,7 @@ export const formatBrazilianTime = formatter({
 
 export const startOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0);
 
-const BRAZIL_BEHIND_UTC_MS = 3 * HOUR_MS;
+export const BRAZIL_BEHIND_UTC_MS = 3 * HOUR_MS;
 
 /** Midnight in Brazil, wherever the clock of this machine stands. */
 export const startOfBrazilianDay = (time: number) => time - ((time - BRAZIL_BEHIND_UTC_MS) % DAY_MS);

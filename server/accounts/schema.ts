@@ -1,6 +1,8 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Badge } from '../../client/shell/records';
+import { BRAZIL_BEHIND_UTC_MS } from '../../common/dates';
+import { DAY_MS } from '../../common/time';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
 import { SchemaSql } from '../core/triggers';
@@ -215,16 +217,16 @@ export const visitSessions = sqliteTable('visit_sessions', { sid: text().primary
   index('visit_sessions_last').on(t.last_at),
 ]);
 
-const BRAZIL_BEHIND_UTC_MS = 10_800_000;
-const day = (time: string) => `(${time} - ${BRAZIL_BEHIND_UTC_MS}) / 86400000`;
+/** `brazilianDay` in SQL. */
+export const dayOf = (time: string) => `(${time} - ${BRAZIL_BEHIND_UTC_MS}) / ${DAY_MS}`;
 const countDay = `INSERT INTO "visit_counts" (kind, day, name, n)`;
 const ADD_ONE = 'ON CONFLICT DO UPDATE SET n = n + 1';
 
 /** Adds each visit to the staff's figures: they are about the whole town, and would take too long to read from the visits. */
 export const visitCounters = new SchemaSql([
   `CREATE TRIGGER "visits_count" AFTER INSERT ON "visits" BEGIN
-  ${countDay} VALUES ('device', ${day('new.created_at')}, new.device, 1), ('browser', ${day('new.created_at')}, new.browser, 1), ('system', ${day('new.created_at')}, new.system, 1), ('path', ${day('new.created_at')}, new.path, 1) ${ADD_ONE};
-  ${countDay} SELECT 'visitors', ${day('new.created_at')}, '', 1 WHERE new.vid <> '' AND NOT EXISTS (SELECT 1 FROM "browsers" WHERE vid = new.vid AND ${day('last_at')} >= ${day('new.created_at')}) ${ADD_ONE};
+  ${countDay} VALUES ('device', ${dayOf('new.created_at')}, new.device, 1), ('browser', ${dayOf('new.created_at')}, new.browser, 1), ('system', ${dayOf('new.created_at')}, new.system, 1), ('path', ${dayOf('new.created_at')}, new.path, 1) ${ADD_ONE};
+  ${countDay} SELECT 'visitors', ${dayOf('new.created_at')}, '', 1 WHERE new.vid <> '' AND NOT EXISTS (SELECT 1 FROM "browsers" WHERE vid = new.vid AND ${dayOf('last_at')} >= ${dayOf('new.created_at')}) ${ADD_ONE};
   INSERT INTO "browsers" (vid, source, last_at) SELECT new.vid, new.source, new.created_at WHERE new.vid <> '' ON CONFLICT DO UPDATE SET last_at = max(last_at, excluded.last_at);
   INSERT INTO "visit_sessions" (sid, last_at) SELECT new.sid, new.created_at WHERE new.sid <> '' ON CONFLICT DO UPDATE SET last_at = max(last_at, excluded.last_at);
 END;`,

@@ -26,6 +26,7 @@ test('the figures are those of what happened: each page, browser, tab, account a
     { from: stranger, path: '/', vid: 'guest', sid: 'g1', utm: { utm_source: 'Panfleto', utm_medium: '', utm_campaign: '' } },
   ];
   for (const { from, ...data } of hits) expect((await from.context.request.post('/api/hit', { data })).ok()).toBe(true);
+  await ana.context.request.post('/api/me/acquisition', { data: { path: '/', invitedBy: beto.user.sub } });
   await publish(beto, { body: 'Bom dia, Olinda', city: 'olinda-pe' });
 
   const audience = await read<Audiencia>(ana.context.request, 'analytics?days=7');
@@ -34,6 +35,7 @@ test('the figures are those of what happened: each page, browser, tab, account a
   expect(audience.serie.map(({ views }) => views)).toEqual([0, 0, 0, 0, 1, 0, 3]);
   expect(audience.paginas).toEqual(expect.arrayContaining([{ nome: '/ingresso', n: 1 }]));
   expect(audience.origens).toEqual(expect.arrayContaining([{ nome: 'panfleto', n: 1 }]));
+  expect(audience.cadastros).toMatchObject([{ name: 'Ana', source: 'convite' }]);
   expect(JSON.stringify(audience)).not.toContain('SEGREDO1');
 
   expect(await read<Metricas>(ana.context.request, 'metrics')).toMatchObject({
@@ -80,11 +82,12 @@ test.describe('in the demo town', () => {
     await context.route('**/api/admin/analytics*', (route) => route.abort());
     await panel.getByRole('button', { name: '90 dias' }).click();
     await expect(page.getByText('Não foi possível carregar a audiência.')).toBeVisible();
+    await expect(panel.getByRole('button', { name: '30 dias' })).toHaveAttribute('aria-pressed', 'true');
     await expect(panel.locator('.column')).toHaveCount(30);
   });
 
   test('the radar shows one city at a time, and who listens to its radio now', async ({ staff, resident }) => {
-    const { page } = await staff('suporte');
+    const { page, context } = await staff('suporte');
     const marina = await resident('marina');
     const entered = await marina.context.request.post('/api/radio/sinal', { data: { acao: 'entrar', canal: 'cidade:recife-pe' } });
     expect(entered.ok(), await entered.text()).toBe(true);
@@ -95,5 +98,9 @@ test.describe('in the demo town', () => {
     await panel.getByLabel('Cidade').selectOption('Curitiba');
     await expect(panel).toContainText('Ninguém ouvindo nesta cidade agora.');
     await expect(panel.locator('#radar-nota')).toContainText('Curitiba · lido às');
+    await context.route('**/api/admin/radar*', (route) => route.abort());
+    await panel.getByLabel('Cidade').selectOption('Recife');
+    await expect(page.getByText('Não foi possível carregar o radar.')).toBeVisible();
+    await expect(panel.getByLabel('Cidade')).toHaveValue('curitiba-pr');
   });
 });

@@ -2,8 +2,9 @@ import { and, count, desc, eq, gte, type SQL, sql, sum } from 'drizzle-orm';
 import type { Audiencia, Contagem } from '../../../client/admin/audience/records';
 import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
-import { accounts, acquisitions, browsers, visitCounts, visitSessions, visits } from '../../accounts/schema';
+import { accounts, acquisitions, browsers, dayOf, visitCounts, visitSessions, visits } from '../../accounts/schema';
 import { db } from '../../core/db';
+import { channelOf } from '../users/list';
 
 const MAX_LISTED = 12;
 const MAX_RECENT = 100;
@@ -21,10 +22,9 @@ export const countActive = (since: number, where?: SQL) =>
 
 /** How many accounts were made on each day in Brazil. */
 export function signupsByDay(since: number) {
-  const created = db.select({ at: accounts.created_at }).from(accounts).where(gte(accounts.created_at, since)).all();
-  const days = new Map<number, number>();
-  for (const { at } of created) days.set(brazilianDay(at), (days.get(brazilianDay(at)) ?? 0) + 1);
-  return days;
+  const day = sql<number>`${sql.raw(dayOf('created_at'))}`;
+  const rows = db.select({ day, n: count() }).from(accounts).where(gte(accounts.created_at, since)).groupBy(day).all();
+  return new Map(rows.map((row) => [row.day, row.n]));
 }
 
 function countBy(kind: (typeof visitCounts.$inferSelect)['kind'], firstDay: number): Contagem[] {
@@ -120,13 +120,17 @@ const listSignups = (since: number) =>
       created_at: accounts.created_at,
       name: accounts.name,
       sub: accounts.id,
-      source: acquisitions.source,
-      device: acquisitions.device,
-      utm_source: acquisitions.utm_source,
+      origin: acquisitions,
     })
     .from(accounts)
     .leftJoin(acquisitions, eq(acquisitions.account_sub, accounts.id))
     .where(gte(accounts.created_at, since))
     .orderBy(desc(accounts.created_at))
     .limit(MAX_SIGNUPS)
-    .all();
+    .all()
+    .map(({ origin, ...account }) => ({
+      ...account,
+      source: origin && channelOf(origin),
+      device: origin?.device ?? null,
+      utm_source: origin?.utm_source ?? null,
+    }));

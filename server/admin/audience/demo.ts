@@ -69,7 +69,7 @@ export async function fillDemo() {
     for (let i = 0; i < subs.length + GUESTS; i++) {
       const account = subs[i];
       if (chance(i, day) > (account ? share : share / 4) || (account && account.created_at > midnight)) continue;
-      const came = midnight + (7 + 15 * chance(i, day + 40)) * HOUR_MS;
+      const came = midnight + 24 * Math.sqrt(chance(i, day + 40)) * HOUR_MS; // few at night, and most in the evening
       for (let page = 0; page < 1 + 5 * chance(i, day + 80); page++) {
         const created_at = Math.round(came + page * 70_000);
         if (created_at >= now) break;

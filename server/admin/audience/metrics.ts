@@ -1,4 +1,4 @@
-import { and, count, desc, gte, lt } from 'drizzle-orm';
+import { and, count, desc, gte, lt, sql } from 'drizzle-orm';
 import type { Metricas } from '../../../client/admin/audience/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
@@ -17,7 +17,7 @@ export function readMetrics(): Metricas {
     .select({ city: posts.city, n: count() })
     .from(posts)
     .where(gte(posts.created_at, now - DAYS * DAY_MS))
-    .groupBy(posts.city)
+    .groupBy(sql`+${posts.city}`) // the "+" makes it read the month by its index, and not every post by city
     .orderBy(desc(count()))
     .all();
   // Whoever joined one to two weeks ago and was here in the last week has come back.

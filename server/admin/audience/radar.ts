@@ -2,20 +2,20 @@ import { and, count, desc, eq, gt, gte, sql, sum } from 'drizzle-orm';
 import type { CidadeRadar, Radar } from '../../../client/admin/radar/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, HOUR_MS, WEEK_MS } from '../../../common/time';
+import { notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { countPresent } from '../../conversations/rooms/presence';
 import { groupMessages, groups } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { isOnAir } from '../../feed/ads';
-import { brands, isRecentPost, posts } from '../../feed/schema';
+import { brands, posts } from '../../feed/schema';
 import { findChannel } from '../../radio/channels';
 import { findLive, occupiedChannels } from '../../radio/on-air';
 import { drivers } from '../../trazi/drivers/schema';
 import { countFreeDrivers } from '../../trazi/rides/free-drivers';
 
 const MAX_GROUPS = 12;
-const BRAZIL_BEHIND_UTC_HOURS = 3;
 /** Who has not been heard of for longer is listening no more. */
 const LISTENING_MS = 90_000;
 
@@ -38,7 +38,7 @@ export const readRadar = (city: string): Radar => ({
       db
         .select({ n: count() })
         .from(drivers)
-        .where(and(eq(drivers.city, city), drivers.online))
+        .where(and(eq(drivers.city, city), drivers.online, notBlocked(undefined, drivers.account_sub)))
         .get()?.n ?? 0,
   },
   marcas: readBrands(),
@@ -111,7 +111,8 @@ function readBrands(): Radar['marcas'] {
 function readPosts(city: string): Radar['posts'] {
   const now = Date.now();
   const thisHour = Math.floor(now / HOUR_MS);
-  const here = (since: number) => and(isRecentPost, gte(posts.created_at, since), eq(posts.city, city));
+  // The "+" makes it read the last hours by their index, and not all that was ever posted in the city.
+  const here = (since: number) => and(gte(posts.created_at, since), sql`+${posts.city} = ${city}`);
   const hour = sql<number>`${posts.created_at} / ${sql.raw(String(HOUR_MS))}`;
   const rows = db
     .select({ hour, n: count() })
@@ -125,7 +126,7 @@ function readPosts(city: string): Radar['posts'] {
   return {
     ultimas24: countSince(now - DAY_MS),
     hoje: countSince(startOfBrazilianDay(now)),
-    porHora: hours.map((at) => ({ hora: (at - BRAZIL_BEHIND_UTC_HOURS) % 24, n: byHour.get(at) ?? 0 })),
+    porHora: hours.map((at) => ({ hora: (at * HOUR_MS - startOfBrazilianDay(at * HOUR_MS)) / HOUR_MS, n: byHour.get(at) ?? 0 })),
   };
 }
 
