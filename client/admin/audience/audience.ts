@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
-import { html } from '../../shell/html';
+import { html, type Value } from '../../shell/html';
 import { chart, rankedLine } from '../frame/charts';
 import { aparelhoNome, data, quando, thousands } from '../frame/format';
 import { block, figures, nothing, table } from '../frame/pieces';
@@ -8,12 +8,15 @@ import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import type { Audiencia, Contagem, DiaAudiencia } from './records';
+import './audience.css';
 
 const DEFAULT_DAYS = 7;
 
-/** The period that is shown. */
+/** The chosen period, and the one whose figures are on the screen. */
 let audDias = DEFAULT_DAYS;
+let shownDays = DEFAULT_DAYS;
 
+const panel = must('#panel-audiencia');
 const periods = [...document.querySelectorAll<HTMLButtonElement>('[data-aud-dias]')];
 
 /** At midday it is the same date in every part of Brazil. */
@@ -23,6 +26,7 @@ export async function carregarAudiencia() {
   const days = audDias;
   const reply = await api<Audiencia>(`/api/admin/analytics?days=${days}`);
   if (days !== audDias) return; // another period was chosen meanwhile
+  shownDays = days;
   must('#aud-nota').textContent = `desde ${dateOf(reply.desde)} · atualizado agora`;
   redraw(must('#aud-resumo'), summary(reply));
   redraw(must('#aud-serie-box'), series(reply.serie));
@@ -82,9 +86,14 @@ function listaAud(title: string, items: Contagem[], note = '') {
   return block(title, note, items.length ? html`<ul class="ranking">${lines}</ul>` : nothing('Sem dados no período.'));
 }
 
+/** The latest of a long list, in a box that scrolls by itself. */
+const log = (label: string, columns: string[], rows: Value[][]) =>
+  html`<div class="log" role="group" aria-label="${label}" tabindex="0">${table(columns, rows)}</div>`;
+
 const recentVisits = ({ recentes }: Audiencia) =>
   recentes.length
-    ? table(
+    ? log(
+        'Últimos acessos',
         ['Quando', 'Quem', 'Página', 'Aparelho', 'Origem'],
         recentes.map(({ created_at, name, path, device, browser, source }) => [
           quando(created_at),
@@ -98,7 +107,8 @@ const recentVisits = ({ recentes }: Audiencia) =>
 
 const signups = ({ cadastros }: Audiencia) =>
   cadastros.length
-    ? table(
+    ? log(
+        'Novos cadastros',
         ['Quando', 'Pessoa', 'Origem', 'Aparelho', 'Campanha'],
         cadastros.map(({ created_at, name, sub, source, device, utm_source }) => [
           quando(created_at),
@@ -110,11 +120,23 @@ const signups = ({ cadastros }: Audiencia) =>
       )
     : nothing('Nenhum cadastro no período.');
 
+function choosePeriod(days: number) {
+  audDias = days;
+  for (const button of periods) button.ariaPressed = String(Number(button.dataset.audDias) === days);
+}
+
 for (const button of periods)
-  button.addEventListener('click', () => {
-    audDias = Number(button.dataset.audDias) || DEFAULT_DAYS;
-    for (const other of periods) other.ariaPressed = String(other === button);
-    carregarAudiencia().catch(() => toast('Não foi possível carregar a audiência.'));
+  button.addEventListener('click', async () => {
+    const days = Number(button.dataset.audDias) || DEFAULT_DAYS;
+    choosePeriod(days);
+    panel.ariaBusy = 'true';
+    try {
+      await carregarAudiencia();
+    } catch {
+      toast('Não foi possível carregar a audiência.');
+      if (days === audDias) choosePeriod(shownDays);
+    }
+    if (audDias === shownDays) panel.ariaBusy = null;
   });
 
 onLoad('audiencia', carregarAudiencia);

@@ -7,6 +7,9 @@ export interface Column {
   text: string;
 }
 
+/** The charts whose numbers somebody has unfolded: they stay so when the chart is drawn anew. */
+const unfolded = new Set<string>();
+
 const HEIGHT = 100;
 const WIDTH = 10;
 
@@ -14,8 +17,8 @@ const WIDTH = 10;
 const barHeight = (value: number, max: number, least: number) => (value > 0 ? Math.max(least, Math.round((value / max) * HEIGHT)) : 0);
 
 /**
- * Bars side by side in each column, measured against `max`. A column tells its numbers when it is pointed at or touched; a
- * list below holds them all as text.
+ * Bars side by side in each column, measured against `max`. Below them stand the numbers of the last column, or of the one that
+ * is pointed at or touched; a list holds them all as text.
  */
 export function chart(
   columns: Column[],
@@ -30,17 +33,27 @@ export function chart(
   return html`
     <div class="chart">
       <svg viewBox="0 0 ${columns.length * WIDTH} ${HEIGHT}" preserveAspectRatio="none" role="img" aria-label="${label}">
-        ${columns.map((column, at) => html`<rect class="column" data-chart-text="${column.text}" x="${at * WIDTH}" y="0" width="${WIDTH}" height="${HEIGHT}"><title>${column.text}</title></rect>${bars(column, at)}`)}
+        ${columns.map((column, at) => html`<rect class="column ${column === columns.at(-1) && 'chosen'}" data-chart-text="${column.text}" x="${at * WIDTH}" y="0" width="${WIDTH}" height="${HEIGHT}"><title>${column.text}</title></rect>${bars(column, at)}`)}
       </svg>
       <div class="ends meta"><span>${ends[0]}</span><span>${ends[1]}</span></div>
       ${legend.length > 0 && html`<div class="legend meta">${legend.map((name, i) => html`<span><svg viewBox="0 0 1 1" aria-hidden="true"><rect class="bar-${i}" width="1" height="1"/></svg>${name}</span>`)}</div>`}
-      <output class="meta"></output>
-      <details><summary class="meta">Ver os números</summary><ul class="meta">${columns.map(({ text }) => html`<li>${text}</li>`)}</ul></details>
+      <output class="meta">${columns.at(-1)?.text}</output>
+      <details data-numbers="${label}" ${unfolded.has(label) && html`open`}><summary class="meta">Ver os números</summary><ul class="meta">${columns.map(({ text }) => html`<li>${text}</li>`)}</ul></details>
     </div>`;
 }
 
-// A finger has no hover text.
-document.addEventListener('click', ({ target }) => {
+// It does not bubble.
+document.addEventListener(
+  'toggle',
+  ({ target }) => {
+    const { dataset, open } = target as HTMLDetailsElement;
+    if (dataset.numbers) unfolded[open ? 'add' : 'delete'](dataset.numbers);
+  },
+  { capture: true },
+);
+
+// Hover text comes late, and not at all for a finger.
+document.addEventListener('pointerover', ({ target }) => {
   const column = (target as Element).closest<SVGElement>('[data-chart-text]');
   const box = column?.closest('.chart');
   if (!column || !box) return;

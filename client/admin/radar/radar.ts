@@ -9,19 +9,21 @@ import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import type { Radar, RespostaRadar } from './records';
+import './radar.css';
 
 const NO_CITY =
   'Nenhuma cidade com dados gravados ainda. O radar aparece quando houver posts, grupos, motoristas, marcas ou contas com cidade preenchida.';
 
-/** The chosen city; the server picks the first one. */
+/** The city whose figures are on the screen. The server picks the first one. */
 let radarCidade = '';
 
+const panel = must('#panel-radar');
 const select = must<HTMLSelectElement>('#radar-cidade');
 
 async function carregarRadar() {
-  const asked = radarCidade;
+  const asked = select.value;
   const { cidades, cidade, radar } = await api<RespostaRadar>(`/api/admin/radar${asked && `?city=${encodeURIComponent(asked)}`}`);
-  if (asked !== radarCidade) return; // another city was chosen meanwhile
+  if (asked !== select.value) return; // another city was chosen meanwhile
   redraw(select, html`${cidades.map(({ slug, nome }) => html`<option value="${slug}">${nome}</option>`)}`);
   const shown = cidade ?? cidades[0];
   if (!shown || !radar) {
@@ -68,7 +70,7 @@ const details = ({ grupos, radio, trazi, marcas, posts }: Radar) => html`
         )
       : nothing('Nenhum grupo desta cidade.'),
   )}
-  ${block('Rádio', `${radio.ouvintes} ouvindo agora`, nothing(listeners(radio)))}
+  ${block('Rádio', `${radio.ouvintes} ouvindo agora`, html`<p class="meta">${listeners(radio)}</p>`)}
   ${block(
     'Marcas',
     `${thousands(marcas.views)} views · ${thousands(marcas.cliques)} cliques`,
@@ -87,7 +89,7 @@ const details = ({ grupos, radio, trazi, marcas, posts }: Radar) => html`
   ${block(
     'Trazi',
     `${trazi.online} online`,
-    nothing(`${trazi.livres} motorista(s) livre(s) para pegar corrida agora; ${Math.max(0, trazi.online - trazi.livres)} em corrida.`),
+    html`<p class="meta">${trazi.livres} motorista(s) livre(s) para pegar corrida agora; ${Math.max(0, trazi.online - trazi.livres)} em corrida.</p>`,
   )}`;
 
 function hourlyPosts({ porHora }: Radar['posts']) {
@@ -102,9 +104,16 @@ function listeners({ ouvintes, canais }: Radar['radio']) {
   return canais.map(({ canal, ouvintes: n }) => `${canal} (${n})`).join(' · ') || 'Ouvintes em canais sem cidade definida.';
 }
 
-select.addEventListener('change', () => {
-  radarCidade = select.value;
-  carregarRadar().catch(() => toast('Não foi possível carregar o radar.'));
+select.addEventListener('change', async () => {
+  const chosen = select.value;
+  panel.ariaBusy = 'true';
+  try {
+    await carregarRadar();
+  } catch {
+    toast('Não foi possível carregar o radar.');
+    if (chosen === select.value) select.value = radarCidade;
+  }
+  if (select.value === radarCidade) panel.ariaBusy = null;
 });
 
 onLoad('radar', carregarRadar);
