@@ -9,7 +9,6 @@ import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import type { Radar, RespostaRadar } from './records';
-import './radar.css';
 
 const NO_CITY =
   'Nenhuma cidade com dados gravados ainda. O radar aparece quando houver posts, grupos, motoristas, marcas ou contas com cidade preenchida.';
