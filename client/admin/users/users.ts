@@ -116,7 +116,7 @@ function tagsUso(uso: UsoFerramenta) {
 const actionsFor = ({ sub, name }: ContaStaff) => html`
   <span class="row-actions">
     <button class="btn small quiet" data-ficha="${sub}" aria-label="Ficha de ${name}">Ficha</button>
-    <button class="icon-btn soft" data-acoes="${sub}" aria-label="Ações para ${name}" title="Mais ações">${icon('ellipsis')}</button>
+    ${['equipe', 'financeiro', 'moderacao', 'bloquear'].some(pode) && html`<button class="icon-btn soft" data-acoes="${sub}" aria-label="Ações para ${name}" title="Mais ações">${icon('ellipsis')}</button>`}
   </span>`;
 
 const line = (label: string, hint: string) =>
