@@ -2,6 +2,7 @@ import { and, asc, count, eq, lte, max, sql } from 'drizzle-orm';
 import type { CorridaDespacho, Despacho, MotoristaDespacho } from '../../../client/admin/desk/records';
 import { distanceKm } from '../../../common/geo';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
+import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -23,7 +24,11 @@ const isSearching = and(sql`${rides.status} in ('agendada', 'procurando')`, eq(r
 /** Whom the desk can call for a ride: verified and released drivers of its city with nobody on board, online or not. */
 const callableFor = ({ id, city }: Ride, passenger: string, only?: string) =>
   db
-    .select({ driver: drivers, account: accounts, contato: registrations.contato, offeredAt: rideOffers.offered_at })
+    .select({
+      ...{ sub: drivers.account_sub, nome: accounts.name, veiculo: drivers.vehicle, placa: drivers.plate, online: drivers.online },
+      ...{ lat: drivers.lat, lng: drivers.lng, category: drivers.category, offeredAt: rideOffers.offered_at },
+      ...{ contato: registrations.contato, phone: accounts.phone },
+    })
     .from(drivers)
     .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
     .innerJoin(
@@ -46,22 +51,15 @@ const callableFor = ({ id, city }: Ride, passenger: string, only?: string) =>
 /** The ones who can take it first, then who is online, then the nearest. */
 function driversFor(ride: Ride, passenger: string): MotoristaDespacho[] {
   const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
-  const list = callableFor(ride, passenger).map(({ driver, account, contato, offeredAt }) => {
-    const { account_sub: sub, vehicle, plate, lat, lng, online, category } = driver;
-    return {
-      sub,
-      nome: account.name,
-      veiculo: vehicle,
-      placa: plate,
-      km: lat === null || lng === null ? null : distanceKm(origin, { lat, lng }),
-      online,
-      compativel: !category || category === ride.vehicle,
-      categoria: category ?? '',
-      jaAvisado: offeredAt !== null,
-      ultimaOfertaEm: offeredAt,
-      contato: contato || account.phone,
-    };
-  });
+  const list = callableFor(ride, passenger).map(({ lat, lng, category, offeredAt, contato, phone, ...driver }) => ({
+    ...driver,
+    km: lat === null || lng === null ? null : distanceKm(origin, { lat, lng }),
+    compativel: !category || category === ride.vehicle,
+    categoria: category ?? '',
+    jaAvisado: offeredAt !== null,
+    ultimaOfertaEm: offeredAt,
+    contato: contato || phone,
+  }));
   const far = Number.POSITIVE_INFINITY;
   return list
     .sort((a, b) => +b.compativel - +a.compativel || +b.online - +a.online || ((a.km ?? far) < (b.km ?? far) ? -1 : 1))
@@ -116,20 +114,17 @@ function requireRide(code: string) {
 export function assignRide(code: string, sub: string) {
   const ride = requireRide(code);
   if (ride.driver_sub === sub && DRIVING.includes(ride.status)) return;
-  const passenger = db
-    .select()
-    .from(accounts)
-    .where(eq(accounts.id, ride.client_sub ?? ''))
-    .get();
-  const [called] = passenger ? callableFor(ride, passenger.id, sub) : [];
-  if (!passenger || !called) {
+  const passenger = getAccount(ride.client_sub ?? '');
+  const driver = getAccount(sub);
+  const self = db.select().from(drivers).where(eq(drivers.account_sub, sub)).get();
+  if (!passenger || !driver || !self || !callableFor(ride, passenger.id, sub).length) {
     const isWaiting = ride.status === 'procurando';
     throw new Refusal(
       409,
       isWaiting ? 'Este motorista não pode receber a corrida agora. Atualize a lista.' : 'Esta corrida já não espera motorista.',
     );
   }
-  const taken = takeRide(ride, called.account, called.driver);
+  const taken = takeRide(ride, driver, self);
   tell('motorista', taken, passenger, `A central passou esta corrida para você: ${ride.from} → ${ride.to}`);
 }
 
