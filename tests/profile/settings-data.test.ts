@@ -104,6 +104,7 @@ test('what somebody bought, ordered, rode and has a ticket for can be read when 
   someone,
   account,
   resident,
+  town,
 }) => {
   const [ana, seller] = [await someone('Ana'), await account('Beto')];
   const [store, courier, driver] = [await resident('loja'), await resident('entregador'), await resident('motorista')];
@@ -113,9 +114,11 @@ test('what somebody bought, ordered, rode and has a ticket for can be read when 
   const { anuncios } = await (await seller.context.request.get('/api/market/minha-loja')).json();
   const { id } = await send(ana, `/api/market/${anuncios[0].id}/comprar`);
   await send(ana, `/api/market/pedidos/${id}/confirmar`);
-  const [ticket] = await (await organise(seller)).issue({ buyerName: 'Ana' });
+  const stranger = '81 98888-7777';
+  const [ticket] = await (await organise(seller)).issue({ buyerName: 'Ana', buyerPhone: stranger, note: stranger });
 
   const dishes = { storeId: 1, items: [{ id: 1, qtd: 2 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'dinheiro' };
+  await send(ana, '/api/loja/tempero-da-nair/pedido', { ...dishes, nome: 'Rui', telefone: stranger, notes: stranger });
   const { code } = (await call<{ order: { code: string } }>(page.request, 'orders', dishes)).order;
   await call(store.page.request, `orders/${code}/status`, { status: 'aceito', vehicle: 'moto' });
   for (const acao of ['aceitar', 'coletar', 'entregar']) await call(courier.page.request, `orders/${code}/courier`, { acao });
@@ -140,6 +143,14 @@ test('what somebody bought, ordered, rode and has a ticket for can be read when 
     for (const text of texts) await expect(page.locator('main').getByText(text).first(), address).toBeVisible();
   }
   expect((await page.request.get(`/api/trazi/orders/${code}/track`)).ok()).toBe(true);
+
+  await town.stop();
+  const db = new Database(`${town.folder}/vorale.db`);
+  const kept = db.prepare(
+    "select buyer_phone || note from tickets where code = ? union select telefone || notes from deliveries where nome = 'Rui'",
+  );
+  expect(kept.pluck().all(ticket), 'what the others knew of people without an account').toEqual(['']);
+  db.close();
 });
 
 test('the export holds what is kept about a member, no secret, and nothing that others keep to themselves', async ({

@@ -16,6 +16,7 @@ const OWNED_BY_THE_FIRST = [
   'mutes',
   'notices',
   'rides',
+  'staff_members',
   'studio_rooms',
 ];
 

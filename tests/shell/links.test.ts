@@ -34,17 +34,11 @@ async function follow(page: Page, address: string) {
 }
 
 /** What people read in the views on screen, without the options of closed fields. */
-const readView = async (page: Page) =>
-  (
-    await page
-      .locator('main > section, #entrar-page')
-      .filter({ visible: true })
-      .evaluateAll((views: HTMLElement[]) =>
-        views.map((view) =>
-          [...view.querySelectorAll('select')].reduce((text, { innerText }) => text.replace(innerText, ''), view.innerText),
-        ),
-      )
-  ).join('\n');
+async function readView(page: Page) {
+  const views = page.locator('main > section, #entrar-page').filter({ visible: true });
+  const options = await views.locator('select').allInnerTexts();
+  return options.reduce((text, list) => text.replace(list, ''), (await views.allInnerTexts()).join('\n'));
+}
 
 for (const handle of ['marina', null]) {
   test(`every link of the app leads to something, for ${handle ? 'a member' : 'a guest'}`, { tag: '@long' }, async ({
