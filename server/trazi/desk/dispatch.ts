@@ -21,7 +21,10 @@ const MAX_DRIVERS = 30;
 
 const isSearching = and(sql`${rides.status} in ('agendada', 'procurando')`, eq(rides.status, 'procurando'));
 
-/** Whom the desk can call for a ride: verified and released drivers of its city with nobody on board, online or not. */
+/**
+ * Whom the desk can call for a ride: verified and released drivers of its city with nobody on board, online or not. Their
+ * registration is found by an index of some rows, which SQLite uses only where the query repeats its condition.
+ */
 const callableFor = ({ id, city }: Ride, passenger: string, only?: string) =>
   db
     .select({
@@ -33,7 +36,7 @@ const callableFor = ({ id, city }: Ride, passenger: string, only?: string) =>
     .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
     .innerJoin(
       registrations,
-      and(eq(registrations.account_sub, drivers.account_sub), eq(registrations.papel, 'motorista'), eq(registrations.status, 'ativo')),
+      and(eq(registrations.account_sub, drivers.account_sub), sql`${registrations.papel} = 'motorista'`, eq(registrations.status, 'ativo')),
     )
     .leftJoin(rideOffers, and(eq(rideOffers.ride_id, id), eq(rideOffers.driver_sub, drivers.account_sub)))
     .where(
