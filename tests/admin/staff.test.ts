@@ -125,6 +125,74 @@ test('nobody raises themselves, takes over an equal, or leaves the town without 
   expect((await call(admin, '/api/admin/eu')).status, 'this device stays signed in').toBe(200);
 });
 
+test('what is decided again after a lost answer takes effect again', async ({ staff }) => {
+  const { page } = await staff('admin');
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Equipe' }).click();
+  const row = page.getByRole('row', { name: 'Otávio Lins' });
+  await page.route(
+    '**/api/admin/equipe/*',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await row.getByRole('button', { name: 'Desativar' }).click();
+  await expect(page.getByRole('status')).toContainText('Sem conexão');
+  await page.getByRole('button', { name: 'Atualizar' }).click();
+  await row.getByRole('button', { name: 'Reativar' }).click();
+  await row.getByRole('button', { name: 'Desativar' }).click();
+  await expect(row).toContainText('desativado');
+});
+
+test('a reload takes back neither what was done nor what is being typed, and a late list is not shown', async ({ staff }) => {
+  const { page } = await staff('admin');
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Equipe' }).click();
+  await page.getByText('Criar conta da equipe').click();
+  await page.getByRole('textbox', { name: 'Nome' }).fill('Rui');
+  await page.getByRole('textbox', { name: 'Usuário' }).fill('rui');
+  await page.getByRole('textbox', { name: 'Senha inicial' }).fill('segredo123');
+  await page.route('**/api/admin/equipe?*', (route) => route.abort());
+  await page.getByRole('button', { name: 'Criar conta' }).click();
+  await expect(page.locator('#panel-equipe .retry')).toBeVisible();
+  await expect(page.locator('.toast')).toContainText('Conta criada: @rui');
+  await page.unroute('**/api/admin/equipe?*');
+
+  const search = page.getByRole('searchbox', { name: 'Buscar na equipe' });
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/api/admin/equipe?q=ot&*', async (route) => {
+    await held;
+    await route.continue();
+  });
+  const first = page.waitForRequest('**/api/admin/equipe?q=ot&*');
+  await search.fill('ot');
+  const reply = (await first).response();
+  await search.fill('iara');
+  const found = page.locator('#equipe-box tbody tr');
+  await expect(found).toHaveCount(1);
+  await expect(found).toContainText('Iara');
+  answer();
+  await (await reply)?.finished();
+  await page.evaluate(() => fetch('/api/session')); // answered after it, so the page has read the other by then
+  await expect(found).toContainText('Iara');
+
+  await page.getByRole('tab', { name: 'Acesso' }).click();
+  const mail = page.getByRole('textbox', { name: 'E-mail' });
+  await expect(mail).toHaveValue('admin@vorale.example');
+  await mail.fill('nova@vorale.example');
+  await page.getByRole('button', { name: 'Atualizar' }).click();
+  await expect(page.locator('.toast').last()).toContainText('Dados atualizados.');
+  await expect(mail).toHaveValue('nova@vorale.example');
+  await page.getByLabel('Senha atual').fill('vorale123');
+  await page.getByRole('button', { name: 'Salvar acesso' }).click();
+  await expect(page.getByText('Acesso atualizado.')).toBeVisible();
+  await expect(mail).toHaveValue('nova@vorale.example');
+  await expect(page.getByLabel('Senha atual')).toHaveValue('');
+});
+
 test('a new town names its first administrator by its settings, and a code opens the panel once', async ({ ownServer, browser }) => {
   const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
   const settings = { ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'vorale123', STAFF_TOTP_SECRET: secret, WRONG_PASSWORDS: '3' };

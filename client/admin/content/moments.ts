@@ -6,7 +6,7 @@ import { html } from '../../shell/html';
 import { onAction } from '../frame/actions';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
-import { api } from '../frame/request';
+import { api, postState } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import { foldAway, titled } from './pieces';
@@ -119,7 +119,7 @@ onSubmit(
     if (Number.isNaN(starts_at + ends_at)) return toast('Informe o começo e o fim.');
     if (ends_at <= starts_at) return toast('O fim precisa ser depois do começo.');
     const momento = { ...texts, id, prioridade: Number(prioridade), starts_at, ends_at };
-    await api('/api/admin/praca-momentos', { method: 'POST', body: momento });
+    await api('/api/admin/praca-momentos', { method: 'POST', body: momento, ...(id && { key: crypto.randomUUID() }) });
     momentoLimparForm();
     foldAway(form);
     await showDone(id ? 'Momento atualizado.' : 'Momento no ar.');
@@ -132,7 +132,7 @@ onAction('data-momento-edit', async (id) => momentoEditar(Number(id)));
 onAction('data-momento-stop', async (id) => {
   const desc = 'Ele para de aparecer na Zazur na hora. O texto continua guardado.';
   if (!(await confirmarAdmin('Tirar o momento do ar?', 'Tirar do ar', desc))) return;
-  await api(`/api/admin/praca-momentos/${id}/stop`, { method: 'POST' });
+  await postState(`/api/admin/praca-momentos/${id}/stop`);
   await showDone('Momento tirado do ar.');
 });
 

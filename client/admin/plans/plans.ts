@@ -5,7 +5,7 @@ import { onAction } from '../frame/actions';
 import { data, R$, reais, thousands } from '../frame/format';
 import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
 import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
-import { api } from '../frame/request';
+import { api, postState } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import { typedCents } from '../frame/typed-number';
@@ -181,7 +181,7 @@ onSubmit(
       active: 'active' in typed,
       entitlements,
     };
-    const { plano } = await api<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', { method: 'POST', body });
+    const { plano } = await postState<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', body);
     toast('Plano salvo.');
     await carregarPlanos();
     planosPreencherForm(plano);
@@ -194,7 +194,7 @@ onAction(
   async (sub, { dataset: { status } }) => {
     const [verb, done] = status === 'ativa' ? ['Reativar', 'Assinatura reativada.'] : ['Suspender', 'Assinatura suspensa.'];
     if (!(await confirmarAdmin(`${verb} esta assinatura?`, verb, 'O acesso ao Rove Divi muda na hora.'))) return;
-    await api(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { method: 'POST', body: { status } });
+    await postState(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { status });
     toast(done);
     await carregarPlanos();
   },

@@ -5,7 +5,7 @@ import { html, put } from '../../shell/html';
 import { reais, reaisMoeda } from '../frame/format';
 import { onSubmit, setNotice, showStored } from '../frame/forms';
 import { mark, type Tone, table } from '../frame/pieces';
-import { api } from '../frame/request';
+import { api, postState } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { typedNumber } from '../frame/typed-number';
 import { requireAmount, requireNumber } from './fields';
@@ -74,7 +74,7 @@ onSubmit(
         body[input.name] = Math.round(read(input, `${rotulos[category]} · ${rotulos[field]}`));
       }
     }
-    await api('/api/admin/precos-trazi', { method: 'POST', body });
+    await postState('/api/admin/precos-trazi', body);
     toast('Preços do Trazi salvos. Já valem no cálculo de corridas e entregas.');
     await carregarPrecosTrazi();
     setNotice(notice, 'Atualizado agora.');

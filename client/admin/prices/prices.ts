@@ -2,7 +2,7 @@ import { fmtReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { reais } from '../frame/format';
 import { onSubmit, setNotice, showStored } from '../frame/forms';
-import { api } from '../frame/request';
+import { api, postState } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad, refreshSummary } from '../frame/tabs';
 import { carregarPrecosTrazi } from './fares';
@@ -37,7 +37,7 @@ onSubmit(
       const read = isMoney(field.name) ? requireAmount : requireNumber;
       body[field.name] = Math.round(read(field, field.labels?.[0]?.textContent || field.name));
     }
-    await api('/api/admin/precos', { method: 'POST', body });
+    await postState('/api/admin/precos', body);
     toast('Preços salvos. Já valem no site.');
     await refreshSummary();
     await carregarPrecos();

@@ -1,15 +1,16 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
 import { avatar } from '../../shell/ui/avatar';
 import { ACESSO, pode } from '../frame/access';
 import { onAction } from '../frame/actions';
 import { data } from '../frame/format';
 import { onSubmit, onTyping, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
-import { api, errorText } from '../frame/request';
+import { api, errorText, postState } from '../frame/request';
 import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
-import { onLoad } from '../frame/tabs';
+import { onLoad, showDone } from '../frame/tabs';
 import type { CargoStaff, MembroStaff } from '../records';
 
 const TOP_LEVEL = 100;
@@ -18,6 +19,7 @@ const level = must<HTMLSelectElement>('#equipe-nivel');
 const state = must<HTMLSelectElement>('#equipe-situacao');
 const search = must<HTMLInputElement>('#equipe-q');
 const form = must<HTMLFormElement>('#equipe-form');
+const nextList = latest();
 
 interface Equipe {
   cargos: CargoStaff[];
@@ -29,7 +31,9 @@ export async function carregarEquipe() {
   if (!pode('equipe')) return;
   must('#equipe-nova').hidden = form.hidden = ACESSO.nivel < TOP_LEVEL;
   const query = new URLSearchParams({ q: search.value.trim(), nivel: level.value, situacao: state.value });
+  const signal = nextList();
   const reply = await api<Equipe>(`/api/admin/equipe?${query}`);
+  if (signal.aborted) return; // a newer list is on its way
   fillRoles(reply.cargos);
   redraw(must('#equipe-box'), reply.equipe.length ? membersTable(reply) : nothing('Ninguém encontrado com esse filtro.'));
 }
@@ -65,7 +69,7 @@ const membersTable = ({ cargos, pode_editar, equipe }: Equipe) =>
     }),
   );
 
-const changeMember = (sub: string, body: object) => api(`/api/admin/equipe/${encodeURIComponent(sub)}`, { method: 'POST', body });
+const changeMember = (sub: string, body: object) => postState(`/api/admin/equipe/${encodeURIComponent(sub)}`, body);
 
 must('#equipe-box').addEventListener('change', async ({ target }) => {
   const select = target as HTMLSelectElement;
@@ -92,8 +96,7 @@ must('#equipe-box').addEventListener('change', async ({ target }) => {
 onAction('data-equipe-toggle', async (sub, { dataset }) => {
   const ativo = dataset.ativo === '1';
   await changeMember(sub, { ativo });
-  toast(ativo ? 'Conta reativada — volta a entrar no painel.' : 'Conta desativada — a pessoa deixa de entrar no painel.');
-  await carregarEquipe();
+  await showDone(ativo ? 'Conta reativada — volta a entrar no painel.' : 'Conta desativada — a pessoa deixa de entrar no painel.');
 });
 
 onAction('data-equipe-senha', async (sub, { dataset }) => {
@@ -109,8 +112,7 @@ onSubmit(
   async () => {
     const { usuario, cargo } = await api<{ usuario: string; cargo: string }>('/api/admin/equipe', { method: 'POST', body: valuesOf(form) });
     form.reset();
-    toast(`Conta criada: @${usuario} · ${cargo}. Já pode entrar no site e no painel.`);
-    await carregarEquipe();
+    await showDone(`Conta criada: @${usuario} · ${cargo}. Já pode entrar no site e no painel.`);
   },
   { fallback: 'Não foi possível criar a conta.' },
 );

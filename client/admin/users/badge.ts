@@ -18,7 +18,7 @@ const MODES = {
 
 const badgePath = (sub: string) => `/api/admin/users/${encodeURIComponent(sub)}/badge`;
 
-export const removerSelo = (sub: string) => api(badgePath(sub), { method: 'DELETE' });
+export const removerSelo = (sub: string) => api(badgePath(sub), { method: 'DELETE', key: crypto.randomUUID() });
 
 const typedCount = (typed: string) => Math.max(0, Math.round(Number(typed.replace(',', '.')) || 0));
 
