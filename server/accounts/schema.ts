@@ -179,6 +179,9 @@ const arrivalColumns = () => ({
   system: text().notNull(),
 });
 
+/** Who opened the radio: listening itself leaves no trace in the database. */
+export const openedRadio = sql`path >= '/radio' and path < '/radip'`;
+
 /** One view of one page. */
 export const visits = sqliteTable(
   'visits',
@@ -189,7 +192,11 @@ export const visits = sqliteTable(
     sid: text().notNull(),
     ...arrivalColumns(),
   },
-  (t) => [index('visits_created').on(t.created_at), index('visits_account').on(t.account_sub, t.created_at)],
+  (t) => [
+    index('visits_created').on(t.created_at),
+    index('visits_account').on(t.account_sub, t.created_at),
+    index('visits_radio').on(t.account_sub, t.created_at).where(openedRadio),
+  ],
 );
 
 /** Views of one day in Brazil by what they have in common, such as the device. */

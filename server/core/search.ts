@@ -11,8 +11,8 @@ const TOKENIZERS = {
 const MAX_TERMS = 8;
 
 /**
- * A full-text index (FTS5) over columns of one table, blind to case and accents. Export it from a schema.ts: the migration
- * then creates it, with the triggers that keep it current. A query starts from it:
+ * A full-text index (FTS5) over columns of one table, blind to case and accents. Export it from a schema.ts: the database
+ * then has it, with the triggers that keep it current. A query starts from it:
  *
  *     db.select(…).from(postSearch.table).innerJoin(posts, postSearch.on)
  *       .where(postSearch.matches(typed)).orderBy(desc(postSearch.rowid)).limit(20)
@@ -41,6 +41,7 @@ function createStatements(name: string, source: string, columns: SQLiteColumn[],
   const prefixes = kind === 'words' ? ", prefix='1 2 3 4 5 6 7 8 9 10 11 12'" : '';
   return [
     `CREATE VIRTUAL TABLE "${name}" USING fts5(${names()}, content='${source}', tokenize='${TOKENIZERS[kind]}'${prefixes});`,
+    `INSERT INTO "${name}" ("${name}") VALUES ('rebuild');`, // finds the rows that were there before it
     `CREATE TRIGGER "${name}_insert" AFTER INSERT ON "${source}" BEGIN ${add} END;`,
     `CREATE TRIGGER "${name}_delete" AFTER DELETE ON "${source}" BEGIN ${remove} END;`,
     `CREATE TRIGGER "${name}_update" AFTER UPDATE OF ${names()} ON "${source}" BEGIN ${remove} ${add} END;`,

@@ -1,7 +1,7 @@
 import { getTableName } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 
-/** SQL that Drizzle has no words for. Exported from a schema.ts, it becomes part of the migration. */
+/** Triggers and search tables, which Drizzle has no words for. Exported from a schema.ts, they become part of server/migrations/triggers.sql. */
 export class SchemaSql {
   constructor(readonly statements: string[]) {}
 }
@@ -16,7 +16,9 @@ export function countRows(counter: SQLiteColumn, reference: SQLiteColumn, key = 
     `UPDATE "${parent}" SET "${counter.name}" = "${counter.name}" ${sign} 1 WHERE ${key} = ${row}."${reference.name}";`;
   const trigger = (suffix: string, event: string, body: string) =>
     `CREATE TRIGGER "${parent}_${counter.name}_${suffix}" AFTER ${event} ON "${child}" BEGIN ${body} END;`;
+  const count = `SELECT count(*) FROM "${child}" WHERE "${reference.name}" = "${parent}".${key}`;
   return new SchemaSql([
+    `UPDATE "${parent}" SET "${counter.name}" = (${count});`, // for rows that were there before their counter
     trigger('insert', 'INSERT', change('+', 'new')),
     trigger('delete', 'DELETE', change('-', 'old')),
     trigger('update', `UPDATE OF "${reference.name}"`, `${change('-', 'old')} ${change('+', 'new')}`),

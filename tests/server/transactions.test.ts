@@ -122,7 +122,7 @@ test('an upload that is refused after it was written leaves no file', async ({ a
 test('a data folder of another version stops the start, and is left as it was', () => {
   const versions = {
     'before tables': "CREATE TABLE records (collection, id, record); INSERT INTO records VALUES ('posts', '1', '{}')",
-    'other migrations': "CREATE TABLE __drizzle_migrations (id, hash, created_at); INSERT INTO __drizzle_migrations VALUES (1, 'abc', 1)",
+    'other migrations': "CREATE TABLE __migrations (mark); INSERT INTO __migrations VALUES ('0000.sql abc')",
   };
   for (const [version, statements] of Object.entries(versions)) {
     const folder = test.info().outputPath(version);

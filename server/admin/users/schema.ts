@@ -1,15 +1,10 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
-import { accountRef, visits } from '../../accounts/schema';
+import { accountRef, openedRadio, visits } from '../../accounts/schema';
 import { SchemaSql } from '../../core/triggers';
 
-const IS_RADIO = "path >= '/radio' and path < '/radip'";
-
-/** Who opened the radio: listening itself leaves no trace in the database. */
-export const radioVisits = new SchemaSql([`CREATE INDEX "visits_radio" ON "visits" (account_sub, created_at) WHERE ${IS_RADIO};`]);
-
 /** Written as the partial index has it, or SQLite would not use it. */
-export const radioOpenings = sql`${visits} where ${sql.raw(IS_RADIO)}`;
+export const radioOpenings = sql`${visits} where ${openedRadio}`;
 
 /** Uses of what does not stay, or does not say when it was made: a story expires after a day, a boost ends, an event has only its own date. */
 export const pastUses = sqliteTable(
