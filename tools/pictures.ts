@@ -8,13 +8,13 @@ const ROWS = {
     'conversations-direct-messages-390-light',
     'market-listing-390-light',
     'trazi-driver-found-390-light',
-    'radio-radio-while-somebody-speaks-390-dark',
+    'radio-radio-on-a-free-channel-390-dark',
     'vovovo-deck-390-light',
     'local/tickets-ticket-valid-390-light',
   ],
-  desks: ['trazi-ride-request-at-a-desk-1280-light', 'admin-audience-1280-light'],
+  desks: ['trazi-followed-ride-at-a-desk-1280-light', 'admin-audience-1280-light'],
 };
-const SCREENS = 'feed|direct messages|listing|driver found|radio while somebody speaks|deck|ticket, valid|ride request at a desk|audience';
+const SCREENS = 'feed|direct messages|listing|driver found|radio on a free channel|deck|ticket, valid|followed ride at a desk|audience';
 
 const FOLDER = 'dist/pictures';
 const HEIGHT = 800;

@@ -162,6 +162,7 @@ async function takePictures(page: Page, { name, desktop }: Screen, folder: strin
   const feature = dirname(test.info().titlePath[0] ?? '');
   for (const size of desktop ? [DESKTOP] : [PHONE, DESKTOP]) {
     await page.setViewportSize(size);
+    await page.evaluate(() => scrollTo(0, 0));
     for (const theme of ['light', 'dark'] as const) {
       await useTheme(page, theme);
       await page.screenshot({ path: `${folder}/${feature}-${name.replace(/\W+/g, '-')}-${size.width}-${theme}.png` });
