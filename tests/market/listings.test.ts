@@ -53,6 +53,12 @@ test('a free listing has its days, and the next one its wait, also across a rest
   expect((await ana.context.request.delete(`/api/market/${first.id}`)).status()).toBe(200);
   expect((await sell(ana, {})).status).toBe(409);
   await passDays(7);
+  await changeTown("INSERT INTO prices VALUES ('feira_gratis_dias', 0)");
+  expect(await sell(ana, {}), 'none for no days').toMatchObject({
+    status: 409,
+    error: expect.stringMatching(/^O anúncio grátis não está/),
+  });
+  await changeTown('DELETE FROM prices');
   expect((await sell(ana, {})).status).toBe(200);
 
   await changeTown("UPDATE accounts SET badge = 'azul'; INSERT INTO prices VALUES ('selo_anuncios', 3)");

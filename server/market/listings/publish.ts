@@ -60,9 +60,11 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
   if (!pode_gratis) {
     throw new Refusal(
       409,
-      libera_em
-        ? `Seu próximo anúncio grátis libera em ${formatDate(libera_em)}. Com o Destaque você não precisa esperar.`
-        : `Você já tem ${selo_limite} anúncios em uso. Exclua um deles ou escolha o Destaque.`,
+      selo
+        ? `Você já tem ${selo_limite} anúncios em uso. Exclua um deles ou escolha o Destaque.`
+        : libera_em
+          ? `Seu próximo anúncio grátis libera em ${formatDate(libera_em)}. Com o Destaque você não precisa esperar.`
+          : 'O anúncio grátis não está disponível agora. Escolha o Destaque.',
     );
   }
   const dias = selo ? selo_dias : gratis_dias;

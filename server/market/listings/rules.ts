@@ -27,7 +27,7 @@ export function marketRules(account: Account | undefined): MarketRules {
     selo,
     selo_ate: selo ? account.badge_until : null,
     ativos,
-    pode_gratis: selo ? ativos < prices.selo_anuncios : !libera_em,
+    pode_gratis: selo ? ativos < prices.selo_anuncios : !!prices.feira_gratis_dias && !libera_em,
     libera_em,
   };
 }
