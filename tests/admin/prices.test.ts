@@ -118,7 +118,19 @@ test('a form that was opened before somebody else changed a price does not undo 
   expect(await pricesNow()).toMatchObject({ selo_mensal_cents: 2790, selo_anual_cents: 24900 });
 });
 
-test('payments name who paid and for what, with the total of all', async ({ staff }) => {
+test('a price that was saved is told as saved, also when what stands beside it could not be read again', async ({ staff }) => {
+  const { page, context } = await staff('admin');
+  await openTab(page, 'Preços');
+  const monthly = page.getByLabel('Selo mensal (R$)');
+  await expect(monthly).toHaveValue('19,90');
+  await context.route('**/api/admin/overview', (route) => route.abort());
+  await monthly.fill('21');
+  await page.getByRole('button', { name: 'Salvar preços', exact: true }).click();
+  await expect(page.locator('#precos-aviso')).toHaveText('Atualizado agora.');
+  await expect(monthly).toHaveValue('21,00');
+});
+
+test('payments name who paid and for what, with the total of all', async ({ staff, changeTown }) => {
   const { page, context } = await staff('admin');
   const { payments, total_cents } = await (await context.request.get('/api/admin/payments')).json();
   expect(total_cents).toBe(payments.reduce((sum: number, { amount_cents }: { amount_cents: number }) => sum + amount_cents, 0));
@@ -127,4 +139,11 @@ test('payments name who paid and for what, with the total of all', async ({ staf
   const row = page.getByRole('row', { name: /Caio Bezerra/ });
   await expect(row.first()).toContainText('Viviz od Evoz');
   await expect(row.first()).toContainText('R$ 9,90');
+
+  await changeTown(`WITH RECURSIVE old(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM old WHERE n < 1000)
+    INSERT INTO payments (id, kind, amount_cents, note, created_at, paid_at) SELECT n, 'ads', 100, 'Faixa', n, n FROM old`);
+  await page.getByRole('button', { name: 'Atualizar' }).click();
+  await expect(page.locator('#payments-box')).toContainText(
+    `em ${(payments.length + 1000).toLocaleString('pt-BR')} pagamentos. Abaixo, os 200`,
+  );
 });

@@ -6,8 +6,8 @@ import { data, R$, reais, thousands } from '../frame/format';
 import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
 import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
 import { api, postState } from '../frame/request';
-import { confirmarAdmin, toast } from '../frame/sheets';
-import { onLoad } from '../frame/tabs';
+import { confirmarAdmin } from '../frame/sheets';
+import { onLoad, showDone } from '../frame/tabs';
 import { typedCents } from '../frame/typed-number';
 import { drawMapUsage } from './map-usage';
 import type { Assinatura, Fatura, PlanosTrazi, PlanoTrazi, UsoMapas } from './records';
@@ -182,8 +182,7 @@ onSubmit(
       entitlements,
     };
     const { plano } = await postState<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', body);
-    toast('Plano salvo.');
-    await carregarPlanos();
+    await showDone('Plano salvo.');
     planosPreencherForm(plano);
   },
   { fallback: 'Não foi possível salvar o plano.', notice },
@@ -195,8 +194,7 @@ onAction(
     const [verb, done] = status === 'ativa' ? ['Reativar', 'Assinatura reativada.'] : ['Suspender', 'Assinatura suspensa.'];
     if (!(await confirmarAdmin(`${verb} esta assinatura?`, verb, 'O acesso ao Rove Divi muda na hora.'))) return;
     await postState(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { status });
-    toast(done);
-    await carregarPlanos();
+    await showDone(done);
   },
   'Não foi possível alterar a assinatura.',
 );

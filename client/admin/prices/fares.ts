@@ -26,8 +26,9 @@ let traziMeta: TarifasTrazi | null = null;
 /** The fares as they are now. */
 const readFares = async () => (traziMeta = await api<TarifasTrazi>('/api/admin/precos-trazi'));
 
-export async function carregarPrecosTrazi() {
-  const fares = await readFares();
+export const carregarPrecosTrazi = async () => drawFares(await readFares());
+
+function drawFares(fares: TarifasTrazi) {
   const { categorias, campos, rotulos } = fares;
   put(
     must('#trazi-precos-box'),
@@ -74,9 +75,9 @@ onSubmit(
         body[input.name] = Math.round(read(input, `${rotulos[category]} · ${rotulos[field]}`));
       }
     }
-    await postState('/api/admin/precos-trazi', body);
+    traziMeta = await postState<TarifasTrazi>('/api/admin/precos-trazi', body);
     toast('Preços do Trazi salvos. Já valem no cálculo de corridas e entregas.');
-    await carregarPrecosTrazi();
+    drawFares(traziMeta);
     setNotice(notice, 'Atualizado agora.');
   },
   { fallback: 'Não foi possível salvar os preços do Trazi.', notice },

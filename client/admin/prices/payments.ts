@@ -1,11 +1,11 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { dataHora, R$ } from '../frame/format';
+import { dataHora, R$, thousands } from '../frame/format';
 import { nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onLoad } from '../frame/tabs';
-import type { Pagamento } from './records';
+import type { PagamentosRecebidos } from './records';
 
 const KINDS = new Map([
   ['badge', 'Rove divi'],
@@ -13,7 +13,7 @@ const KINDS = new Map([
 ]);
 
 export async function carregarPagamentos() {
-  const { payments, total_cents } = await api<{ payments: Pagamento[]; total_cents: number }>('/api/admin/payments');
+  const { payments, total, total_cents } = await api<PagamentosRecebidos>('/api/admin/payments');
   const rows = payments.map(({ created_at, kind, name, sub, note, amount_cents }) => [
     dataHora(created_at),
     KINDS.get(kind) ?? 'Publicidade',
@@ -24,7 +24,9 @@ export async function carregarPagamentos() {
   redraw(
     must('#payments-box'),
     rows.length
-      ? html`<p>Total registrado: <b>${R$(total_cents)}</b></p>${table(['Data', 'Tipo', 'Cliente', 'Descrição', 'Valor'], rows)}`
+      ? html`
+          <p>Total registrado: <b>${R$(total_cents)}</b>${rows.length < total && html` <span class="meta">em ${thousands(total)} pagamentos. Abaixo, os ${rows.length} mais recentes.</span>`}</p>
+          ${table(['Data', 'Tipo', 'Cliente', 'Descrição', 'Valor'], rows)}`
       : nothing('Nenhum pagamento registrado ainda.'),
   );
 }

@@ -15,15 +15,20 @@ const notice = must('#precos-aviso');
 
 const isMoney = (name: string) => name.endsWith('_cents');
 
-async function showPrices() {
-  const { precos } = await api<{ precos: PrecosPlataforma }>('/api/admin/precos');
+interface Reply {
+  precos: PrecosPlataforma;
+}
+
+const readPrices = () => api<Reply>('/api/admin/precos');
+
+function showPrices({ precos }: Reply) {
   showStored(form, Object.fromEntries(Object.entries(precos).map(([name, value]) => [name, isMoney(name) ? reais(value) : value])));
   const { selo_mensal_cents: month = 0, selo_anual_cents: year = 0 } = precos;
   must('#trazi-precos-selo').textContent = ` (${fmtReais(month)}/mês ou ${fmtReais(year)}/ano)`;
 }
 
 export async function carregarPrecos() {
-  await showPrices();
+  showPrices(await readPrices());
   form.reset();
   setNotice(notice, '');
 }
@@ -31,16 +36,16 @@ export async function carregarPrecos() {
 onSubmit(
   form,
   async () => {
-    await showPrices();
+    showPrices(await readPrices());
     const body: PrecosPlataforma = {};
     for (const field of form.querySelectorAll('input')) {
       const read = isMoney(field.name) ? requireAmount : requireNumber;
       body[field.name] = Math.round(read(field, field.labels?.[0]?.textContent || field.name));
     }
-    await postState('/api/admin/precos', body);
+    showPrices(await postState<Reply>('/api/admin/precos', body));
+    form.reset();
     toast('Preços salvos. Já valem no site.');
-    await refreshSummary();
-    await carregarPrecos();
+    await refreshSummary().catch(() => {}); // the prices are saved all the same
     setNotice(notice, 'Atualizado agora.');
   },
   { fallback: 'Não foi possível salvar os preços.', notice },

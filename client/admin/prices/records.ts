@@ -14,6 +14,13 @@ export interface Pagamento {
   amount_cents: number;
 }
 
+/** The newest payments, with how many there are in all and what they add up to. */
+export interface PagamentosRecebidos {
+  payments: Pagamento[];
+  total: number;
+  total_cents: number;
+}
+
 /** The fares of rides and deliveries, and how the form calls them. */
 export interface TarifasTrazi {
   categorias: VeiculoTrazi[];

@@ -1,7 +1,8 @@
-import { desc, eq, isNotNull, sum } from 'drizzle-orm';
+import { count, desc, eq, isNotNull, sum } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { Pagamento, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
+import type { PagamentosRecebidos, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
+import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { staff } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -29,8 +30,6 @@ const FARE_FIELDS: Record<FareField, [label: string, max: number]> = {
   entrega_ativa: ['Faz entregas', 1],
 };
 const fareFields = Object.keys(FARE_FIELDS) as FareField[];
-
-const VEHICLE_NAMES: Record<VeiculoTrazi, string> = { moto: 'Moto', economico: 'Econômico', carro: 'Carro' };
 
 /** "moto_km_cents": the name of a fare in the one flat body that carries them all. */
 const nameOf = (vehicle: VeiculoTrazi, field: FareField) => `${vehicle}_${field}`;
@@ -69,6 +68,13 @@ const fareNumbers = (vehicle: VeiculoTrazi) => {
   return Object.fromEntries(fareFields.map((field) => [field, Number(fare[field])]));
 };
 
+const readFares = (): TarifasTrazi => ({
+  categorias: vehicles,
+  campos: fareFields,
+  rotulos: { ...VEHICLE_NAMES, ...Object.fromEntries(fareFields.map((field) => [field, FARE_FIELDS[field][0]])) },
+  precos: Object.fromEntries(vehicles.map((vehicle) => [vehicle, fareNumbers(vehicle)])),
+});
+
 export const priceAdminRoutes = new Hono()
   .get('/api/admin/precos', staff('financeiro'), (c) => c.json<{ precos: PrecosPlataforma }>({ precos: getPrices() }))
 
@@ -80,20 +86,13 @@ export const priceAdminRoutes = new Hono()
     });
   })
 
-  .get('/api/admin/precos-trazi', staff('financeiro'), (c) =>
-    c.json<TarifasTrazi>({
-      categorias: vehicles,
-      campos: fareFields,
-      rotulos: { ...VEHICLE_NAMES, ...Object.fromEntries(fareFields.map((field) => [field, FARE_FIELDS[field][0]])) },
-      precos: Object.fromEntries(vehicles.map((vehicle) => [vehicle, fareNumbers(vehicle)])),
-    }),
-  )
+  .get('/api/admin/precos-trazi', staff('financeiro'), (c) => c.json(readFares()))
 
   .post('/api/admin/precos-trazi', staff('financeiro'), async (c) => {
     const sent = await readBody(c, allFares);
     return write(c, () => {
       for (const vehicle of vehicles) setFare(fareFrom(sent, vehicle));
-      return { ok: true };
+      return readFares();
     });
   })
 
@@ -107,12 +106,12 @@ export const priceAdminRoutes = new Hono()
       .orderBy(desc(payments.paid_at))
       .limit(MAX_PAYMENTS)
       .all();
-    const total = db
-      .select({ cents: sum(payments.amount_cents) })
+    const all = db
+      .select({ total: count(), cents: sum(payments.amount_cents) })
       .from(payments)
       .where(received)
       .get();
-    return c.json<{ payments: Pagamento[]; total_cents: number }>({
+    return c.json<PagamentosRecebidos>({
       payments: list.map(({ payment: { paid_at, created_at, kind, payer_sub, note, amount_cents }, name }) => ({
         created_at: paid_at ?? created_at,
         kind,
@@ -121,6 +120,7 @@ export const priceAdminRoutes = new Hono()
         note,
         amount_cents,
       })),
-      total_cents: Number(total?.cents ?? 0),
+      total: all?.total ?? 0,
+      total_cents: Number(all?.cents ?? 0),
     });
   });
