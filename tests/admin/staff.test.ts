@@ -51,6 +51,11 @@ test('the panel opens for its staff alone, and closes at once for who is sent aw
   await page.goto('/admin');
   await page.getByRole('button', { name: 'Entrar no painel' }).click();
   await expect(page.getByRole('alert')).toHaveText('Informe o usuário ou e-mail.');
+  // A proxy whose server is starting anew knows nothing of passwords.
+  await page.route('**/api/admin/login', (route) => route.fulfill({ status: 502 }), { times: 1 });
+  await signIn(visitor, 'gerente');
+  await expect(page.getByRole('alert')).toContainText('Não consegui falar com o servidor.');
+  await expect(page.getByLabel('Senha', { exact: true })).toHaveValue('vorale123');
   // A member's right password, a wrong one and no account at all: nobody learns who works here.
   for (const [login, password] of [['marina'], ['gerente', 'errada'], ['ninguem']] as const) {
     await signIn(visitor, login, password);

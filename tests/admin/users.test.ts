@@ -143,6 +143,27 @@ test('a reset link that comes late is not shown in the record of somebody else',
   await expect(page.locator('#reset-link-saida')).toBeEmpty();
 });
 
+test('a record that comes late does not take away what is being written', async ({ staff }) => {
+  const { page } = await staff('moderador');
+  await openUsers(page);
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/api/admin/users/*/posts', async (route) => {
+    await held;
+    await route.continue();
+  });
+  const late = page.waitForResponse('**/api/admin/users/*/posts');
+  await page.getByRole('button', { name: /^Ficha de Marina/ }).click();
+  await page.getByRole('button', { name: /^Ações para Caio/ }).click();
+  await page.locator('dialog[open]').getByText('Bloquear', { exact: true }).click();
+  const reason = page.getByRole('textbox', { name: 'Bloquear usuário' });
+  await reason.fill('Vendeu o que não tinha');
+  answer();
+  await (await late).finished();
+  await page.evaluate(() => fetch('/api/session')); // answered after it, so the page has read the other by then
+  await expect(reason).toHaveValue('Vendeu o que não tinha');
+});
+
 test('everybody of the staff gets the overview, and money only who works with it', async ({ staff }) => {
   const [support, admin] = [await staff('suporte'), await staff('admin')];
   const overview = (who: Account) => read<Record<string, unknown>>(who, '/api/admin/overview');

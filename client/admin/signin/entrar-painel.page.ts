@@ -74,7 +74,8 @@ async function signIn() {
     body: JSON.stringify({ login: login.value.trim(), senha: senha.value, codigo: codeBlock.hidden ? '' : codigo.value }),
   });
   const reply = await readReply(request).catch(() => null);
-  if (!reply) {
+  // A 5xx without a text comes from a proxy: its server has not judged the password.
+  if (!reply || (reply.status >= 500 && !reply.data?.error)) {
     setButton('Entrar no painel');
     return mostrarAviso('Não consegui falar com o servidor. Confira a conexão e tente de novo.');
   }

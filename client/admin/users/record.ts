@@ -19,14 +19,14 @@ const path = (sub: string, part = '') => `/api/admin/users/${encodeURIComponent(
 
 const nextRecord = latest();
 
-/** Opens all that is known of one account, unless another one was asked for meanwhile. */
+/** Opens all that is known of one account, unless another one was asked for meanwhile, or something else was opened. */
 export async function abrirFicha(sub: string) {
   const signal = nextRecord();
   const ficha = await api<Ficha>(path(sub));
   const posts = await api<{ posts: PostFicha[] }>(path(sub, '/posts'))
     .then((reply) => reply.posts)
     .catch(() => null);
-  if (signal.aborted) return;
+  if (signal.aborted || document.querySelector(':modal')) return;
   modalAdmin(`Ficha · ${ficha.usuario?.name || sub}`, record(sub, ficha, posts));
 }
 
