@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import type { Route } from '@playwright/test';
 import { type Account, expect, test } from '../support/fixtures';
 
 test.use({ demo: true });
@@ -18,7 +20,7 @@ const messagesOf = async ({ context }: Account, id: number) =>
     sender_sub: string;
   }[];
 
-test('a question to the network is answered by the staff, as the network', async ({ account, staff }) => {
+test('a question to the network is answered by the staff, as the network', async ({ account, staff }, info) => {
   const ana = await account('Ana Pergunta');
   const id = await writeToNetwork(ana, 'Como troco de cidade?');
   const { page } = await staff('gerente');
@@ -38,11 +40,20 @@ test('a question to the network is answered by the staff, as the network', async
   const picker = page.locator('#papo-arquivo');
   await picker.setInputFiles({ name: 'foto.gif', mimeType: 'image/gif', buffer: Buffer.from('GIF89a') });
   await expect(page.getByText('Envie imagem (JPG, PNG, WebP) ou documento PDF.')).toBeVisible();
-  const guide = { name: 'guia.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4\n') };
+  const guide = info.outputPath('guia.pdf');
+  writeFileSync(guide, '%PDF-1.4\n');
   await page.context().route('**/api/upload', (route) => route.abort(), { times: 1 });
   await picker.setInputFiles(guide);
   await expect(page.getByText('Falha ao enviar o arquivo.')).toBeVisible();
+  const loseAnswer = async (route: Route) => {
+    if (route.request().method() === 'POST') await route.fetch().then(() => route.abort());
+    else await route.continue();
+  };
+  await page.context().route(`**/api/admin/papo/${id}`, loseAnswer);
   await picker.setInputFiles(guide);
+  await expect(page.getByText('Sem conexão com a Voralê.')).toBeVisible();
+  await page.context().unroute(`**/api/admin/papo/${id}`);
+  await picker.setInputFiles(guide); // the same message, not a second one
   await expect(page.locator('#papo-msgs')).toContainText('📄 guia.pdf');
 
   const { oficial } = await (await ana.context.request.get('/api/vorale')).json();
@@ -120,6 +131,27 @@ test('an answer reaches the person on the screen, however late the other convers
   await expect(page.locator('#papo-titulo')).toContainText('Beto Ligeiro');
   expect((await messagesOf(beto, fast)).map(({ body }) => body)).toEqual(['Sou o Beto', 'Oi, Beto']);
   expect(await messagesOf(ana, late)).toHaveLength(1);
+});
+
+test('what cannot be read again is neither lost nor up to date', async ({ account, staff }) => {
+  const ana = await account('Ana Túnel');
+  await writeToNetwork(ana, 'Alguém aí?');
+  const { page, context } = await staff('gerente');
+  await page.goto('/admin');
+  await page.getByRole('tab', { name: 'Devu Vave' }).click();
+  await page.locator('#papo-notifs p', { hasText: 'Ana Túnel' }).getByRole('button', { name: 'abrir' }).click();
+  await expect(page.locator('#papo-msgs')).toContainText('Alguém aí?');
+  await expect(page.locator('#papo-titulo'), 'it stands above the notices').toBeInViewport();
+  await context.route(/\/api\/admin\/papo/, (route) => (route.request().method() === 'GET' ? route.abort() : route.continue()));
+  await page.getByRole('textbox', { name: 'Mensagem' }).fill('Estamos.');
+  await page.getByRole('button', { name: 'Enviar', exact: true }).click();
+  await expect(page.getByText('Mensagem enviada.')).toBeVisible();
+  await page.getByRole('region', { name: 'Conversas' }).getByRole('button', { name: 'Atualizar' }).click();
+  await expect(page.locator('#papo-lista')).toContainText('Sem conexão com a Voralê.');
+  await expect(page.getByText('Devu Vave atualizado.')).toHaveCount(0);
+  await context.unrouteAll();
+  await page.getByRole('button', { name: 'Tentar de novo' }).click();
+  await expect(page.locator('#papo-msgs')).toContainText('Estamos.');
 });
 
 test('"Falar com alguém" finds a person and begins one conversation with them', async ({ account, staff }) => {

@@ -1,5 +1,5 @@
 import { must } from '../../shell/dom/query';
-import { RequestFailure, refusalText, upload } from '../../shell/request';
+import { RequestFailure, refusalText, statusOf, upload } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { api, errorText } from '../frame/request';
 import { toast } from '../frame/sheets';
@@ -17,6 +17,9 @@ interface Stored {
   name?: string;
   size?: number;
 }
+
+/** Those that arrived, while nobody knows whether their message did: whoever chooses one again sends the same message. */
+const unanswered = new Map<string, Stored>();
 
 async function uploadFile(file: File) {
   const form = new FormData();
@@ -41,7 +44,9 @@ async function papoEnviarArquivo(file: File | undefined) {
   await withBusyButton(
     attach,
     async () => {
-      const { key, mime, name, size } = await uploadFile(file);
+      const choice = [id, file.name, file.size, file.lastModified].join();
+      const stored = unanswered.get(choice) ?? (await uploadFile(file));
+      const { key, mime, name, size } = stored;
       const body = {
         kind: isDocument ? 'file' : 'image',
         mediaKey: key,
@@ -49,7 +54,12 @@ async function papoEnviarArquivo(file: File | undefined) {
         mediaName: name || file.name,
         mediaSize: size ?? file.size,
       };
-      await api(`/api/admin/papo/${id}`, { method: 'POST', body });
+      unanswered.set(choice, stored);
+      await api(`/api/admin/papo/${id}`, { method: 'POST', body }).catch((error) => {
+        if (statusOf(error)) unanswered.delete(choice);
+        throw error;
+      });
+      unanswered.delete(choice);
       toast(isDocument ? 'Documento enviado.' : 'Imagem enviada.');
       if (id === papoEstado.ativa) await abrirPapo(id);
     },

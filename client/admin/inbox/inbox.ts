@@ -5,6 +5,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
 import { withBusyButton } from '../../shell/ui/busy-button';
+import { retryBlock } from '../../shell/ui/retry';
 import { pode } from '../frame/access';
 import { onAction } from '../frame/actions';
 import { nothing } from '../frame/pieces';
@@ -34,9 +35,9 @@ const input = must<HTMLInputElement>('#papo-input');
 const send = must<HTMLButtonElement>('#papo-enviar');
 const attach = must<HTMLButtonElement>('#papo-anexar');
 
-/** Brings the list, the notices and the tab's counter up to date. Never fails: a silent failure changes nothing. */
+/** Brings the list, the notices and the tab's counter up to date, and tells whether it could. Never fails: a silent failure changes nothing. */
 export async function carregarPapo(silencioso = false) {
-  if (!pode('equipe')) return;
+  if (!pode('equipe')) return false;
   try {
     const { conversas, naoLidas, notificacoes, naoLidasNotif } = await api<Papo>('/api/admin/papo');
     papoEstado.conversas = conversas;
@@ -44,8 +45,10 @@ export async function carregarPapo(silencioso = false) {
     renderPapoLista();
     renderPapoNotifs(notificacoes);
     must('#papo-notif-lidas').classList.toggle('quiet', !naoLidasNotif);
+    return true;
   } catch (error) {
     if (!silencioso) redraw(must('#papo-lista'), nothing(errorText(error, 'Falha ao carregar o Devu Vave.')));
+    return false;
   }
 }
 
@@ -64,6 +67,7 @@ let leaveLayer: (() => void) | undefined;
 function showConversation() {
   inbox.classList.add('talking');
   if (!must('.inbox-list').checkVisibility()) leaveLayer ??= openLayer(showConversations);
+  must('.inbox-talk').scrollIntoView({ block: 'nearest' }); // a notice opens it from below
 }
 
 function showConversations() {
@@ -81,7 +85,7 @@ export function enableSending(enabled = papoEstado.aberta) {
 
 /**
  * Opens a conversation, or reads the open one again. Until it stands on the screen nothing can be sent, and the reply of one
- * that was left meanwhile is dropped: so no answer reaches the wrong person.
+ * that was left meanwhile is dropped: so no answer reaches the wrong person. Tells whether it could be read.
  */
 export async function abrirPapo(id: number) {
   if (id !== papoEstado.ativa) {
@@ -96,7 +100,7 @@ export async function abrirPapo(id: number) {
   renderPapoLista();
   try {
     const open = await api<PapoAberto>(`/api/admin/papo/${id}`);
-    if (id !== papoEstado.ativa) return;
+    if (id !== papoEstado.ativa) return true;
     const { peer, dono, mensagens } = open;
     title.textContent = [peer.name, peer.username && `@${peer.username}`].filter(Boolean).join(' ');
     owner.textContent = `respondendo como ${dono.name}`;
@@ -107,8 +111,11 @@ export async function abrirPapo(id: number) {
     log.scrollTop = log.scrollHeight;
     enableSending(true);
     await carregarPapo(true);
+    return true;
   } catch (error) {
-    if (id === papoEstado.ativa) put(log, nothing(errorText(error, 'Não foi possível abrir a conversa.')));
+    const text = errorText(error, 'Não foi possível abrir a conversa.');
+    if (id === papoEstado.ativa) log.replaceChildren(retryBlock(text, () => abrirPapo(id)));
+    return false;
   }
 }
 
@@ -124,7 +131,7 @@ async function enviarPapo() {
       drafts.delete(id);
       if (id !== papoEstado.ativa) return;
       input.value = '';
-      await abrirPapo(id);
+      if (!(await abrirPapo(id))) toast('Mensagem enviada.'); // or it would look lost, and be written again
     },
     (error) => toast(errorText(error, 'Não foi possível enviar a mensagem.')),
   );
@@ -176,8 +183,7 @@ must('#papo-voltar').addEventListener('click', showConversations);
 const reload = must<HTMLButtonElement>('#papo-atualizar');
 reload.addEventListener('click', () =>
   withBusyButton(reload, async () => {
-    await carregarPapo();
-    toast('Devu Vave atualizado.');
+    if (await carregarPapo()) toast('Devu Vave atualizado.');
   }),
 );
 
