@@ -51,6 +51,10 @@ test.describe('in the demo town', () => {
     await expect(latest.getByRole('row').filter({ hasText: `#${id}` })).toContainText('comentário');
 
     await expect(page.locator('#mod-box')).not.toContainText('vendo cartões clonados');
+    await page.context().route('**/api/admin/moderation?*', (route) => route.abort(), { times: 1 });
+    await page.getByRole('button', { name: '26 semanas' }).click();
+    await expect(page.getByText('Sem conexão com a Voralê.')).toBeVisible();
+    await expect(page.getByRole('button', { name: '4 semanas', pressed: true }), 'the period on the screen').toBeVisible();
     await page.getByRole('button', { name: '26 semanas' }).click();
     await expect(page.locator('#mod-box')).toContainText('últimas 26 semanas');
     await expect(page.locator('#mod-box')).toContainText('vendo cartões clonados');
@@ -80,13 +84,16 @@ test.describe('in the demo town', () => {
     expect((await caco.context.request.get(`/api/posts/${removed}/comments`)).status()).toBe(404);
 
     await expect(reportOn('Beto Bravo')).toHaveCount(2);
+    const other = await reportOn('E mais um').getByRole('button', { name: 'Arquivar denúncia' }).getAttribute('data-report');
     await reportOn('Outro texto que incomoda').getByRole('button', { name: 'Bloquear autor' }).click();
     await expect(page.getByText('Autor bloqueado e denúncia resolvida.')).toBeVisible();
     await expect(reportOn('Beto Bravo')).toHaveCount(0);
+    const late = await page.request.post(`/api/admin/reports/${other}/resolve`, { data: { action: 'block' } });
+    expect(late.status(), 'a decision on what is settled').toBe(409);
     expect((await beto.context.request.post('/api/posts', { data: { body: 'Voltei', city: 'recife-pe' } })).status()).toBe(401);
     expect((await caco.context.request.get(`/api/posts/${insult}/comments`)).status()).toBe(404);
-    // What a suspended person left behind can still be removed.
-    expect((await page.request.delete(`/api/posts/${insult}`, { data: { motivo: '' } })).status()).toBe(200);
+    // What a suspended person left behind can still be removed, with a reason as long as the panel's field.
+    expect((await page.request.delete(`/api/posts/${insult}`, { data: { motivo: 'x'.repeat(500) } })).status()).toBe(200);
   });
 
   test('support files a report and cannot block, and nobody can block their equals or the network itself', async ({

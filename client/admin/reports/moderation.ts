@@ -4,7 +4,8 @@ import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { dataHora } from '../frame/format';
 import { block, figures, mark, nothing, table } from '../frame/pieces';
-import { api } from '../frame/request';
+import { api, errorText } from '../frame/request';
+import { toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import type { Moderacao } from '../records';
 
@@ -12,11 +13,15 @@ const DEFAULT_WEEKS = 4;
 const EXCERPT_LENGTH = 160;
 
 let modSemanas = DEFAULT_WEEKS;
+/** What the box shows: a period that could not be read leaves the one before. */
+let shownWeeks = DEFAULT_WEEKS;
 
 export async function carregarModeracao() {
   const weeks = modSemanas;
   const reply = await api<Moderacao>(`/api/admin/moderation?weeks=${weeks}`);
-  if (weeks === modSemanas) redraw(must('#mod-box'), moderation(reply)); // another period may have been chosen meanwhile
+  if (weeks !== modSemanas) return; // another period was chosen meanwhile
+  shownWeeks = weeks;
+  redraw(must('#mod-box'), moderation(reply));
 }
 
 function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
@@ -54,12 +59,23 @@ function moderation({ total, weeks, porTipo, termos, recentes }: Moderacao) {
 
 const periods = must('#mod-filtros');
 
-periods.addEventListener('click', ({ target }) => {
+function choosePeriod(weeks: number) {
+  modSemanas = weeks;
+  for (const period of periods.querySelectorAll<HTMLElement>('[data-weeks]'))
+    period.ariaPressed = String(Number(period.dataset.weeks) === weeks);
+}
+
+periods.addEventListener('click', async ({ target }) => {
   const chosen = (target as Element).closest<HTMLElement>('[data-weeks]');
   if (!chosen) return;
-  modSemanas = Number(chosen.dataset.weeks) || DEFAULT_WEEKS;
-  for (const period of periods.children) period.ariaPressed = String(period === chosen);
-  carregarModeracao().catch(() => {}); // the box keeps what it showed
+  const weeks = Number(chosen.dataset.weeks) || DEFAULT_WEEKS;
+  choosePeriod(weeks);
+  try {
+    await carregarModeracao();
+  } catch (error) {
+    toast(errorText(error));
+    if (weeks === modSemanas) choosePeriod(shownWeeks);
+  }
 });
 
 onLoad('moderation', carregarModeracao);

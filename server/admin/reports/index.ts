@@ -23,10 +23,12 @@ function block(c: Context, sub: string | null, reason: string) {
   resolveReportsOn(sub);
 }
 
-const requireReport = <Report>(report: Report | undefined) => {
+/** Whoever decides second is told so: nobody is suspended for what a colleague has just filed. */
+function requirePending<Report extends { resolved_at: number | null }>(report: Report | undefined) {
   if (!report) throw new Refusal(404, 'Esta denúncia não existe mais: o que ela apontava foi apagado.');
+  if (report.resolved_at) throw new Refusal(409, 'Alguém da equipe já decidiu sobre esta denúncia.');
   return report;
-};
+}
 
 export const reportAdminRoutes = new Hono()
   .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports()))
@@ -36,9 +38,9 @@ export const reportAdminRoutes = new Hono()
   .post('/api/admin/reports/:id/resolve', staff('denuncias'), async (c) => {
     const { action } = await readBody(c, decision);
     return write(c, () => {
-      const report = requireReport(
+      const report = requirePending(
         db
-          .select({ id: postReports.id, reason: postReports.reason, author: posts.author_sub })
+          .select({ id: postReports.id, reason: postReports.reason, resolved_at: postReports.resolved_at, author: posts.author_sub })
           .from(postReports)
           .innerJoin(posts, eq(posts.id, postReports.post_id))
           .where(eq(postReports.id, idParam(c)))
@@ -53,9 +55,14 @@ export const reportAdminRoutes = new Hono()
   .post('/api/admin/group-reports/:id/resolve', staff('denuncias'), async (c) => {
     const { action } = await readBody(c, decision);
     return write(c, () => {
-      const report = requireReport(
+      const report = requirePending(
         db
-          .select({ id: groupReports.id, reason: groupReports.reason, author: groupMessages.author_sub })
+          .select({
+            id: groupReports.id,
+            reason: groupReports.reason,
+            resolved_at: groupReports.resolved_at,
+            author: groupMessages.author_sub,
+          })
           .from(groupReports)
           .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
           .where(eq(groupReports.id, idParam(c)))

@@ -14,7 +14,7 @@ import { filesOf, postOr404 } from '.';
 
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
   // Staff give a reason; an author sends no body.
-  const { motivo } = parseFields(await c.req.json().catch(() => ({})), { motivo: text(200, 'O motivo') });
+  const { motivo } = parseFields(await c.req.json().catch(() => ({})), { motivo: text(500, 'O motivo') });
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);
     const moderates = hasPermission(me, 'remover');
