@@ -7,7 +7,7 @@ import { distancia, esperaBonita, opsHaTempo, telefoneBonito, whatsappHref } fro
 import type { Despacho, MotoristasTrazi, Operacao } from '../../client/admin/desk/records';
 import { expect, test } from '../support/fixtures';
 import { startPushService } from '../support/push-service';
-import { askForRide, atTheWheel, WITH_NEXT_POLL } from '../trazi/two-sides';
+import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from '../trazi/two-sides';
 
 test.use({ demo: true, settings: { DISPATCH_AFTER_S: '1' } });
 
@@ -94,6 +94,23 @@ test('a category keeps a driver from other rides, and only the verified are list
   const rides = await earned();
   await driver.finish();
   expect(await earned()).toBe(rides + 1);
+});
+
+test('whoever may not drive for some days, after many cancellations, gets no ride from the desk either', async ({ resident, staff }) => {
+  const [marina, jorge, admin] = [await resident('marina'), await resident('motorista'), await staff('admin')];
+  const assign = async (code: string) =>
+    (await admin.page.request.post(`/api/trazi/ops/rides/${code}/assign`, { data: { sub: jorge.user.sub } })).status();
+  for (let cancelled = 0; cancelled < 6; cancelled++) {
+    const { code } = await askForRide(marina.page.request);
+    expect(await assign(code)).toBe(200);
+    await call(jorge.page.request, `rides/${code}/cancel`);
+  }
+  const { code } = await askForRide(marina.page.request);
+  expect(await assign(code)).toBe(409);
+  const waiting = async () =>
+    (await read<Despacho>(admin.page.request, '/api/trazi/ops/despacho')).corridas.find((ride) => ride.code === code);
+  await expect.poll(waiting, 'others can still be called').toMatchObject({ motoristas: expect.arrayContaining([expect.anything()]) });
+  expect((await waiting())?.motoristas.map(({ nome }) => nome)).not.toContain(JORGE);
 });
 
 test('a registration is decided on, and its partner reads the reason and what the central writes', async ({ resident, staff }) => {

@@ -1,9 +1,9 @@
-import { and, asc, count, eq, lte, max, sql } from 'drizzle-orm';
-import type { CorridaDespacho, Despacho, MotoristaDespacho } from '../../../client/admin/desk/records';
-import { distanceKm } from '../../../common/geo';
+import { and, asc, count, eq, lte, or, sql } from 'drizzle-orm';
+import type { CorridaDespacho, Despacho } from '../../../client/admin/desk/records';
+import { distanceKm, isPlace } from '../../../common/geo';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
+import { blockedSubs, notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -11,85 +11,90 @@ import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
 import { registrations } from '../registrations/schema';
 import { DRIVING } from '../rides/moves';
-import { freeDriversFor, offerToNext } from '../rides/offers';
+import { offerToNext } from '../rides/offers';
 import { findRide, takeRide, tell } from '../rides/rides';
 import { isFree, type Ride, rideOffers, rides } from '../rides/schema';
-import { trustOf } from '../rides/trust';
+import { notBarred } from '../rides/trust';
 
 const MAX_RIDES = 30;
 const MAX_DRIVERS = 30;
+/** Sorts whoever has no position last. */
+const UNKNOWN_KM = 1e5;
 
 const isSearching = and(sql`${rides.status} in ('agendada', 'procurando')`, eq(rides.status, 'procurando'));
 
 /**
- * Whom the desk can call for a ride: verified and released drivers of its city with nobody on board, online or not. Their
- * registration is found by an index of some rows, which SQLite uses only where the query repeats its condition.
+ * A city's released drivers with nobody on board: those that the desk can call, and those that the search asks by itself.
+ * SQLite finds them by the indexes of some rows only where the city stands beside each index's own condition; the plus keeps
+ * it from beginning with the released registrations of the whole country.
  */
-const callableFor = ({ id, city }: Ride, passenger: string, only?: string) =>
+const freeDriversIn = (city: string) =>
   db
     .select({
       ...{ sub: drivers.account_sub, nome: accounts.name, veiculo: drivers.vehicle, placa: drivers.plate, online: drivers.online },
-      ...{ lat: drivers.lat, lng: drivers.lng, category: drivers.category, offeredAt: rideOffers.offered_at },
+      ...{ lat: drivers.lat, lng: drivers.lng, category: drivers.category, verified: drivers.verified },
       ...{ contato: registrations.contato, phone: accounts.phone },
+      isAsked: sql<number>`exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando')`,
     })
     .from(drivers)
     .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
     .innerJoin(
       registrations,
-      and(eq(registrations.account_sub, drivers.account_sub), sql`${registrations.papel} = 'motorista'`, eq(registrations.status, 'ativo')),
+      sql`${registrations.account_sub} = ${drivers.account_sub} and ${registrations.papel} = 'motorista' and +${registrations.status} = 'ativo'`,
     )
-    .leftJoin(rideOffers, and(eq(rideOffers.ride_id, id), eq(rideOffers.driver_sub, drivers.account_sub)))
     .where(
       and(
-        eq(drivers.city, city),
-        drivers.verified,
-        only === undefined ? undefined : eq(drivers.account_sub, only),
-        sql`${drivers.account_sub} <> ${passenger}`,
-        notBlocked(passenger, drivers.account_sub),
+        or(and(eq(drivers.city, city), drivers.verified), and(eq(drivers.city, city), drivers.online)),
+        notBlocked(undefined, drivers.account_sub),
         isFree(drivers.account_sub),
+        notBarred(drivers.account_sub, 'motorista'),
       ),
     )
     .all();
 
-/** The ones who can take it first, then who is online, then the nearest. */
-function driversFor(ride: Ride, passenger: string): MotoristaDespacho[] {
-  const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
-  const list = callableFor(ride, passenger).map(({ lat, lng, category, offeredAt, contato, phone, ...driver }) => ({
-    ...driver,
-    km: lat === null || lng === null ? null : distanceKm(origin, { lat, lng }),
-    compativel: !category || category === ride.vehicle,
-    categoria: category ?? '',
-    jaAvisado: offeredAt !== null,
-    ultimaOfertaEm: offeredAt,
-    contato: contato || phone,
-  }));
-  const far = Number.POSITIVE_INFINITY;
-  return list
-    .sort((a, b) => +b.compativel - +a.compativel || +b.online - +a.online || ((a.km ?? far) < (b.km ?? far) ? -1 : 1))
-    .slice(0, MAX_DRIVERS);
+type FreeDriver = ReturnType<typeof freeDriversIn>[number];
+
+/** Those who are on good terms with the passenger. */
+function driversFor(passenger: string, free: FreeDriver[]) {
+  const blocked = blockedSubs(passenger);
+  return free.filter(({ sub }) => sub !== passenger && !blocked.has(sub));
 }
 
-function waitingRide(ride: Ride, passenger: Account): CorridaDespacho {
+function waitingRide(ride: Ride, passenger: Account, free: FreeDriver[]): CorridaDespacho {
   const now = Date.now();
-  const { asked, round } = db
-    .select({ asked: count(), round: max(rideOffers.round) })
-    .from(rideOffers)
-    .where(eq(rideOffers.ride_id, ride.id))
-    .get() ?? { asked: 0, round: 0 };
+  const offers = db.select().from(rideOffers).where(eq(rideOffers.ride_id, ride.id)).all();
+  const offeredAt = new Map(offers.map(({ driver_sub, offered_at }) => [driver_sub, offered_at]));
+  const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
+  const fits = ({ category }: FreeDriver) => !category || category === ride.vehicle;
+  const candidates = driversFor(passenger.id, free);
+  // The ones who can take it first, then who is online, then the nearest.
+  const motoristas = candidates
+    .filter(({ verified }) => verified)
+    .map((driver) => ({ driver, km: isPlace(driver) ? distanceKm(origin, driver) : null, fits: fits(driver) }))
+    .sort((a, b) => +b.fits - +a.fits || +b.driver.online - +a.driver.online || (a.km ?? UNKNOWN_KM) - (b.km ?? UNKNOWN_KM))
+    .slice(0, MAX_DRIVERS)
+    .map(({ driver: { sub, nome, veiculo, placa, online, category, contato, phone }, km, fits }) => ({
+      ...{ sub, nome, veiculo, placa, km, online },
+      compativel: fits,
+      categoria: category ?? '',
+      jaAvisado: offeredAt.has(sub),
+      ultimaOfertaEm: offeredAt.get(sub) ?? null,
+      contato: contato || phone,
+    }));
   return {
     code: ride.code,
     esperandoSeg: (now - (ride.searched_at ?? ride.created_at)) / 1000,
-    esgotado: asked > 0 && freeDriversFor(ride, passenger).every(({ sub, round }) => round !== null || trustOf(sub, 'motorista').bloqueado),
+    esgotado: offers.length > 0 && !candidates.some((one) => one.online && fits(one) && !one.isAsked && !offeredAt.has(one.sub)),
     de: ride.from,
     para: ride.to,
     veiculo: VEHICLE_NAMES[ride.vehicle],
     preco: ride.price_cents / 100,
     km: ride.distance_km,
     passageiro: { nome: passenger.name, contato: passenger.phone },
-    rodada: round ?? 0,
-    avisados: asked,
+    rodada: Math.max(0, ...offers.map(({ round }) => round)),
+    avisados: offers.length,
     prazoSeg: ride.offered_to && ride.offer_expires_at ? Math.max(0, ride.offer_expires_at - now) / 1000 : null,
-    motoristas: driversFor(ride, passenger.id),
+    motoristas,
   };
 }
 
@@ -104,7 +109,11 @@ export function dispatchNow(): Despacho {
     .limit(MAX_RIDES)
     .all();
   const searching = db.select({ n: count() }).from(rides).where(isSearching).get()?.n ?? 0;
-  return { totalProcurando: searching, corridas: waiting.map(({ ride, passenger }) => waitingRide(ride, passenger)) };
+  const free = new Map([...new Set(waiting.map(({ ride }) => ride.city))].map((city) => [city, freeDriversIn(city)]));
+  return {
+    totalProcurando: searching,
+    corridas: waiting.map(({ ride, passenger }) => waitingRide(ride, passenger, free.get(ride.city) ?? [])),
+  };
 }
 
 function requireRide(code: string) {
@@ -120,7 +129,8 @@ export function assignRide(code: string, sub: string) {
   const passenger = getAccount(ride.client_sub ?? '');
   const driver = getAccount(sub);
   const self = db.select().from(drivers).where(eq(drivers.account_sub, sub)).get();
-  if (!passenger || !driver || !self || !callableFor(ride, passenger.id, sub).length) {
+  const isCallable = passenger && driversFor(passenger.id, freeDriversIn(ride.city)).some((one) => one.sub === sub && one.verified);
+  if (!driver || !self || !isCallable) {
     const isWaiting = ride.status === 'procurando';
     throw new Refusal(
       409,

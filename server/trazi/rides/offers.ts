@@ -8,13 +8,13 @@ import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
 import { isFree, type Ride, rideOffers, rides } from './schema';
-import { trustOf } from './trust';
+import { notBarred } from './trust';
 
 /** Passengers stop following a search after that long, so nobody should still accept it. */
 const MAX_SEARCH_MS = 2 * HOUR_MS;
 
 /** Who could take a ride now: online in its city, free, of the right kind, and on good terms with the passenger. */
-export const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
+const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
   db
     .select({ sub: drivers.account_sub, lat: drivers.lat, lng: drivers.lng, round: rideOffers.round })
     .from(drivers)
@@ -27,6 +27,7 @@ export const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) 
         or(isNull(drivers.category), eq(drivers.category, vehicle)),
         notBlocked(passenger.id, drivers.account_sub),
         isFree(drivers.account_sub),
+        notBarred(drivers.account_sub, 'motorista'),
         sql`not exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando' and r.id <> ${id})`,
       ),
     )
@@ -55,9 +56,7 @@ export function offerToNext(ride: Ride, { onlyNew = false } = {}) {
     // Nobody knows yet how far somebody without a position is: they come last.
     distance: lat === null || lng === null ? Number.POSITIVE_INFINITY : distanceKm(origin, { lat, lng }),
   }));
-  const next = candidates
-    .sort((a, b) => a.round - b.round || a.distance - b.distance)
-    .find(({ sub, round }) => !(onlyNew && round) && !trustOf(sub, 'motorista').bloqueado);
+  const next = candidates.sort((a, b) => a.round - b.round || a.distance - b.distance).find(({ round }) => !(onlyNew && round));
   if (onlyNew && !next) return 0;
   const offer = next
     ? { offered_to: next.sub, offer_expires_at: Date.now() + settings.rideOfferMs }

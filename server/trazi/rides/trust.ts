@@ -1,4 +1,4 @@
-import { and, eq, gt, max, sum } from 'drizzle-orm';
+import { and, eq, gt, max, type SQLWrapper, sql, sum } from 'drizzle-orm';
 import type { TraziConfianca } from '../../../client/trazi/records';
 import { DAY_MS } from '../../../common/time';
 import { db } from '../../core/db';
@@ -33,3 +33,12 @@ export function trustOf(sub: string, role: RideSide): TraziConfianca {
     pontos,
   };
 }
+
+/** `bloqueado` as a condition for queries: leaves out whoever may not ride or drive for some days. */
+export const notBarred = (column: SQLWrapper, role: RideSide) => {
+  const now = Date.now();
+  return sql`(
+    select sum(t.points) >= ${BLOCKING_POINTS} and max(t.created_at) > ${now - BLOCKED_MS}
+    from ${trustPoints} t where t.account_sub = ${column} and t.role = ${role} and t.created_at > ${now - REMEMBERED_MS}
+  ) is not 1`;
+};

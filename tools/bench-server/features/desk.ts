@@ -7,7 +7,7 @@ import { type Fill, insertRows } from '../town';
 const from = { lat: -8.0571, lng: -34.8829 };
 const to = { lat: -8.0391, lng: -34.8949 };
 /** Rides that nobody takes, in the city with most drivers, and rides whose driver has fallen silent. */
-const WAITING = 5;
+const WAITING = 30;
 const SILENT = 5;
 
 /** Every tenth member drives, and has driven some ten rides. */
