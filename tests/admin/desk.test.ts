@@ -1,10 +1,11 @@
 import { once } from 'node:events';
-import { cpSync } from 'node:fs';
+import { cpSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { APIRequestContext, Page } from '@playwright/test';
 import { distancia, esperaBonita, opsHaTempo, telefoneBonito, whatsappHref } from '../../client/admin/desk/format';
 import type { Despacho, MotoristasTrazi, Operacao } from '../../client/admin/desk/records';
+import { photographPath } from '../../tools/photographs';
 import { expect, test } from '../support/fixtures';
 import { startPushService } from '../support/push-service';
 import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from '../trazi/two-sides';
@@ -154,6 +155,38 @@ test('a registration is decided on, and its partner reads the reason and what th
   const driver = page.locator('#trazi-motoristas').getByRole('row').filter({ hasText: 'Yumi Sato' });
   await driver.getByRole('button', { name: 'Verificar' }).click();
   await expect(driver).toContainText('verificado');
+});
+
+test('the document that a partner sends opens at the desk, once', async ({ resident, staff }) => {
+  const [{ context }, { page }] = [await resident('yumi'), await staff('admin')];
+  const { convId } = await read<{ convId: number }>(context.request, '/api/trazi/partner/papo');
+  const image = { name: 'cnh.png', mimeType: 'image/png', buffer: readFileSync(photographPath('astronaut.png')) };
+  const stored = await context.request.post('/api/upload', { multipart: { target: 'dm', image } });
+  const data = { kind: 'image', mediaKey: (await stored.json()).key, mediaName: 'cnh.png' };
+  const { id } = await (await context.request.post(`/api/conversations/${convId}/messages`, { data })).json();
+
+  await openTab(page, 'Trazi');
+  const row = page.getByRole('article').filter({ hasText: 'Yumi Sato' });
+  const open = page.getByRole('button', { name: 'Abrir uma vez' });
+  const code = (await row.getAttribute('aria-label'))?.split(' ')[1];
+  const other = (
+    await page
+      .getByRole('article', { name: /^Cadastro/ })
+      .filter({ hasText: 'Dona Edite' })
+      .getAttribute('aria-label')
+  )?.split(' ')[1];
+  const fetchAs = async (code = '') => (await page.request.get(`/api/trazi/partners/${code}/papo/${id}`)).status();
+  expect(await fetchAs(other), 'in somebody else’s conversation').toBe(404);
+  await row.getByRole('button', { name: 'Devu Vave' }).click();
+  await open.click();
+  const photo = page.getByRole('dialog').getByRole('img', { name: 'cnh.png' });
+  await expect.poll(() => photo.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(100);
+  const saving = page.waitForEvent('download');
+  await page.getByRole('link', { name: 'Salvar arquivo' }).click();
+  expect((await saving).suggestedFilename()).toBe('cnh.png');
+  await page.keyboard.press('Escape');
+  await expect(open).toHaveCount(0);
+  await expect.poll(() => fetchAs(code)).toBe(410);
 });
 
 test('whoever blocked the network is written to by nobody, and the staff read so', async ({ resident, staff }) => {

@@ -1,9 +1,11 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { RequestFailure } from '../../shell/request';
+import { onAction } from '../frame/actions';
 import { dataHora } from '../frame/format';
 import { nothing } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
-import { toast } from '../frame/sheets';
+import { modalAdmin, toast } from '../frame/sheets';
 import type { MensagemCentral } from './records';
 import { traziEstado } from './state';
 
@@ -45,7 +47,7 @@ export function renderPapoTrazi(mensagens: MensagemCentral[]) {
   put(
     messages,
     mensagens.length
-      ? html`${mensagens.map(({ de, em, texto }) => html`<p class="${de === 'central' ? 'central' : ''}"><span class="meta">${de === 'central' ? 'Voralê · Central' : 'Parceiro'} · ${dataHora(em)}</span>${texto}</p>`)}`
+      ? html`${mensagens.map(({ de, em, texto, arquivo }) => html`<p class="${de === 'central' ? 'central' : ''}"><span class="meta">${de === 'central' ? 'Voralê · Central' : 'Parceiro'} · ${dataHora(em)}</span>${texto}${arquivo && html` <button class="btn small quiet" data-abrir-arquivo="${arquivo.id}" data-nome="${arquivo.nome}">Abrir uma vez</button>`}</p>`)}`
       : nothing('Nenhuma mensagem ainda. Escreva a primeira como Voralê.'),
   );
   messages.scrollTop = messages.scrollHeight;
@@ -70,6 +72,25 @@ export async function enviarPapoTrazi() {
   input.disabled = false;
   input.focus();
 }
+
+/** Shows what a partner sent. The server keeps it no longer, so it can be saved here. */
+onAction('data-abrir-arquivo', async (id, button) => {
+  const reply = await fetch(`${papoAddress(traziEstado.papo ?? '')}/${id}`);
+  if (!reply.ok) throw new RequestFailure((await reply.json().catch(() => null))?.error ?? '', null, reply.status);
+  const file = await reply.blob();
+  button.remove();
+  const name = button.dataset.nome || 'documento';
+  const address = URL.createObjectURL(file);
+  const box = modalAdmin(
+    'Arquivo do parceiro',
+    html`
+      ${file.type.startsWith('image/') && html`<img src="${address}" alt="${name}">`}
+      ${file.type.startsWith('audio/') && html`<audio src="${address}" controls></audio>`}
+      <p class="meta">Este arquivo abre uma vez só e já saiu da conversa. Salve agora se precisar dele depois.</p>
+      <a class="btn" href="${address}" download="${name}">Salvar arquivo</a>`,
+  );
+  box.closest('dialog')?.addEventListener('close', () => URL.revokeObjectURL(address));
+});
 
 must('#trazi-papo-form').addEventListener('submit', (event) => {
   event.preventDefault();

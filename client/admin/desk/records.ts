@@ -78,6 +78,8 @@ export interface MensagemCentral {
   de: string;
   em: number;
   texto: string;
+  /** What the partner sent and nobody has opened yet. It opens once. */
+  arquivo?: { id: number; nome: string };
 }
 
 /** How many people signed up, rode once, and came back. */

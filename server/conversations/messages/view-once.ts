@@ -5,6 +5,7 @@ import type { MessageKind } from '../../../client/conversations/records';
 import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { onAccountDeletion } from '../../accounts/deletion';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam } from '../../core/validate';
@@ -74,24 +75,23 @@ onAccountDeletion(({ id }) => {
   for (const { key } of unopened) if (key) deleteMedia(key);
 });
 
-export const viewOnceRoutes = new Hono()
-  /** A message's file, once and for the recipient alone. It is destroyed when all of it has been sent. */
-  .get('/api/dm/messages/:id/media', member, async (c) => {
-    const me = requireUser(c);
-    const id = idParam(c);
-    const message = db.select().from(messages).where(eq(messages.id, id)).get();
-    if (!message || message.kind === 'text') throw new Refusal(404, 'Esta mídia não está mais aqui.');
-    participantOr404(me, message.conversation_id);
-    const key = message.media_key;
-    if (!key) throw new Refusal(410, 'Esta mídia já foi aberta e não existe mais.');
-    if (message.sender_sub === me.id) throw new Refusal(403, 'Só quem recebeu pode abrir, e uma vez só.');
-    if (!isOwnFetch(c)) throw new Refusal(403, 'Abra esta mídia na conversa.');
-    if (opening.has(id)) throw new Refusal(409, 'Esta mídia está sendo aberta em outro aparelho.');
+/** A message's file, once and for the recipient alone. It is destroyed when all of it has been sent. */
+export async function sendOnce(c: Context, me: Account, id: number) {
+  const message = db.select().from(messages).where(eq(messages.id, id)).get();
+  if (!message || message.kind === 'text') throw new Refusal(404, 'Esta mídia não está mais aqui.');
+  participantOr404(me, message.conversation_id);
+  const key = message.media_key;
+  if (!key) throw new Refusal(410, 'Esta mídia já foi aberta e não existe mais.');
+  if (message.sender_sub === me.id) throw new Refusal(403, 'Só quem recebeu pode abrir, e uma vez só.');
+  if (!isOwnFetch(c)) throw new Refusal(403, 'Abra esta mídia na conversa.');
+  if (opening.has(id)) throw new Refusal(409, 'Esta mídia está sendo aberta em outro aparelho.');
 
-    const { outgoing } = c.env as HttpBindings;
-    opening.add(id);
-    outgoing.once('close', () => opening.delete(id));
-    const { content, mime } = await readMedia(key);
-    outgoing.once('finish', () => destroyFile(id, key)); // not before the read: an error reply finishes, too
-    return c.body(content, 200, { 'Content-Type': mime, 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
-  });
+  const { outgoing } = c.env as HttpBindings;
+  opening.add(id);
+  outgoing.once('close', () => opening.delete(id));
+  const { content, mime } = await readMedia(key);
+  outgoing.once('finish', () => destroyFile(id, key)); // not before the read: an error reply finishes, too
+  return c.body(content, 200, { 'Content-Type': mime, 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
+}
+
+export const viewOnceRoutes = new Hono().get('/api/dm/messages/:id/media', member, (c) => sendOnce(c, requireUser(c), idParam(c)));

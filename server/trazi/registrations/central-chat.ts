@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MensagemCentral } from '../../../client/admin/desk/records';
 import { member, requireUser, staff } from '../../accounts/access';
@@ -6,12 +6,12 @@ import { openConversation, readConversation } from '../../admin/inbox';
 import { answeringAccounts, ownSideOr404, requireReachable } from '../../admin/inbox/accounts';
 import { ensureConversation } from '../../conversations/messages/conversations';
 import { sendMessage } from '../../conversations/messages/messages';
-import { FILE_KINDS, isOwnFetch } from '../../conversations/messages/view-once';
+import { FILE_KINDS, isOwnFetch, sendOnce } from '../../conversations/messages/view-once';
 import { clientKeyOf } from '../../conversations/requests';
-import type { Participant } from '../../conversations/schema';
+import { messages, type Participant } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { readBody, required, text } from '../../core/validate';
+import { idParam, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { registrationOf } from './registrations';
 import { registrations } from './schema';
@@ -23,20 +23,26 @@ function central() {
   return account;
 }
 
-/** The central's side of its conversation with a registered provider. Both write into the same one, and the inbox lists it, too. */
-function conversationOf(code: string) {
+function providerOf(code: string) {
   const registration = db.select().from(registrations).where(eq(registrations.code, code)).get();
   if (!registration) throw new Refusal(404, 'Este cadastro não existe.');
-  return ownSideOr404(openConversation(registration.account_sub));
+  return registration.account_sub;
 }
 
-/** Documents come as files, which are opened in the conversation itself. */
+/** The central's side of its conversation with a registered provider. Both write into the same one, and the inbox lists it, too. */
+const conversationOf = (code: string) => ownSideOr404(openConversation(providerOf(code)));
+
+/** Documents come as files, which open once, as everywhere. */
 const messagesOf = (mine: Participant, marksRead: boolean): MensagemCentral[] =>
-  readConversation(mine, marksRead).map(({ sender_sub, created_at, kind, body }) => ({
-    de: sender_sub === mine.account_sub ? 'central' : 'parceiro',
-    em: created_at,
-    texto: kind === 'text' ? body : FILE_KINDS[kind].label,
-  }));
+  readConversation(mine, marksRead).map(({ id, sender_sub, created_at, kind, body, media_name, opened_at }) => {
+    const isOwn = sender_sub === mine.account_sub;
+    return {
+      de: isOwn ? 'central' : 'parceiro',
+      em: created_at,
+      texto: kind === 'text' ? body : FILE_KINDS[kind].label,
+      arquivo: kind === 'text' || isOwn || opened_at ? undefined : { id, nome: media_name },
+    };
+  });
 
 export const centralChatRoutes = new Hono()
   .get('/api/trazi/partner/papo', member, (c) => {
@@ -50,6 +56,13 @@ export const centralChatRoutes = new Hono()
   .get('/api/trazi/partners/:code/papo', staff('financeiro'), (c) =>
     write(c, () => ({ mensagens: messagesOf(conversationOf(c.req.param('code')).mine, isOwnFetch(c)) })),
   )
+
+  .get('/api/trazi/partners/:code/papo/:id', staff('financeiro'), (c) => {
+    const id = idParam(c);
+    const isTheirs = and(eq(messages.id, id), eq(messages.sender_sub, providerOf(c.req.param('code'))));
+    if (!db.select({ id: messages.id }).from(messages).where(isTheirs).get()) throw new Refusal(404, 'Esta mídia não está mais aqui.');
+    return sendOnce(c, central(), id);
+  })
 
   .post('/api/trazi/partners/:code/papo', staff('financeiro'), async (c) => {
     const { texto: body } = await readBody(c, { texto: required(text(2000, 'A mensagem'), 'Escreva a mensagem.') });
