@@ -79,7 +79,7 @@ function waitingRide(ride: Ride, passenger: Account, free: FreeDriver[]): Corrid
       categoria: category ?? '',
       jaAvisado: offeredAt.has(sub),
       ultimaOfertaEm: offeredAt.get(sub) ?? null,
-      contato: contato || phone,
+      contato: /(\d\D*){8}/.test(contato) ? contato : phone || contato, // some leave a mail address
     }));
   return {
     code: ride.code,
