@@ -55,10 +55,18 @@ test('a question to the network is answered by the staff, as the network', async
   await page.context().unroute(`**/api/admin/papo/${id}`);
   await picker.setInputFiles(guide); // the same message, not a second one
   await expect(page.locator('#papo-msgs')).toContainText('📄 guia.pdf');
+  const isLeft = await page.locator('#papo-msgs').evaluate((log) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['%PDF-1.4\n'], 'mapa.pdf', { type: 'application/pdf' }));
+    return log.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
+  });
+  expect(isLeft, 'the browser leaves the panel to show what was dropped').toBe(false);
+  await page.getByRole('dialog').getByRole('button', { name: 'Enviar' }).click();
+  await expect(page.locator('#papo-msgs')).toContainText('📄 mapa.pdf');
 
   const { oficial } = await (await ana.context.request.get('/api/vorale')).json();
   const received = (await messagesOf(ana, id)).filter(({ sender_sub }) => sender_sub === oficial.sub);
-  expect(received.map(({ kind }) => kind)).toEqual(['text', 'file']);
+  expect(received.map(({ kind }) => kind)).toEqual(['text', 'file', 'file']);
 });
 
 test('the staff open no conversation between members', async ({ resident, staff }) => {

@@ -1,5 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { RequestFailure, refusalText, statusOf, upload } from '../../shell/request';
+import { confirmarAcao } from '../../shell/sheet';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { api, errorText } from '../frame/request';
 import { toast } from '../frame/sheets';
@@ -74,3 +75,17 @@ picker.addEventListener('change', () => {
   picker.value = '';
   void papoEnviarArquivo(file);
 });
+
+/** A file that was dropped or pasted may have been meant for elsewhere, so it is sent after a question. */
+async function offer(event: Event, data: DataTransfer | null) {
+  const [file] = data?.files ?? [];
+  if (!file || data?.types.includes('text/plain')) return;
+  event.preventDefault(); // or the browser would leave the panel to show it
+  if (papoEstado.aberta && (await confirmarAcao('Enviar este arquivo?', 'Enviar', { desc: file.name, perigo: false })))
+    await papoEnviarArquivo(file);
+}
+
+const talk = must('.inbox-talk');
+talk.addEventListener('dragover', (event) => event.dataTransfer?.types.includes('Files') && event.preventDefault());
+talk.addEventListener('drop', (event) => void offer(event, event.dataTransfer));
+talk.addEventListener('paste', (event) => void offer(event, event.clipboardData));
