@@ -28,6 +28,8 @@ export const onPaid = (kind: Payment['kind'], apply: (charge: Charge) => void) =
 
 /** Asks the payment service for a code, before the transaction that `createCharge` belongs to. */
 export async function prepareCharge(order: Order, taxId: string): Promise<PreparedCharge> {
+  // A Pix code without an amount lets the payer type any.
+  if (!order.amount_cents) throw new Refusal(409, 'O preço está em R$ 0: não há o que pagar. Fale com a equipe da Voralê.');
   const id = randomBytes(12).toString('hex');
   const pix_code = issuePixCode(id, order.amount_cents, order.note, taxId);
   return { ...order, id, pix_code, qr: await drawQrCode(pix_code) };

@@ -90,6 +90,10 @@ test('a price holds on the badge page as soon as it is saved; a refused one chan
   expect(refused.status()).toBe(400);
   expect(await refused.json()).toMatchObject({ campo: 'ads_dias' });
   expect(await monthly()).toBe(2990);
+
+  await context.request.post('/api/admin/precos', { data: { ...precos, selo_mensal_cents: 0 } });
+  const order = await caio.request.post('/api/selo/criar-pix', { data: { plano: 'mensal', cpfCnpj: '12345678909' } });
+  expect(order.status(), 'a code for nothing, to which any amount could be paid').toBe(409);
 });
 
 test('a form that was opened before somebody else changed a price does not undo it', async ({ staff }) => {
