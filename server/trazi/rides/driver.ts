@@ -24,14 +24,13 @@ const placed = (place: { lat: number | null; lng: number | null }) => (isPlace(p
 /** Ten thousand codes, and a driver who may try five in a minute. */
 const mayTryPin = rateLimiter(5, MINUTE_MS);
 
-function requireReleased({ id }: Account) {
+function requireMayDrive({ id }: Account) {
   if (registrationOf(id, 'motorista')?.status !== 'ativo') throw new Refusal(403, 'A central ainda não liberou seu cadastro de motorista.');
+  if (trustOf(id, 'motorista').bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
 }
 
 function goOnline(me: Account) {
-  requireReleased(me);
-  const { bloqueado } = trustOf(me.id, 'motorista');
-  if (bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
+  requireMayDrive(me);
   if (!hasPaidBadge(me)) throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
 }
 
@@ -78,7 +77,7 @@ export const driverRoutes = new Hono()
   .post('/api/trazi/rides/:code/accept', member, (c) =>
     write(c, () => {
       const me = requireUser(c);
-      requireReleased(me);
+      requireMayDrive(me);
       return { code: acceptRide(me, c.req.param('code')).code };
     }),
   )
