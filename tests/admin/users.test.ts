@@ -191,6 +191,7 @@ test('each filter of the accounts lists those whom it names', async ({ staff, ch
     ['uso=feira', (user) => (user.uso.feira?.n ?? 0) > 0],
     ['uso=boost', (user) => (user.uso.boosts?.n ?? 0) > 0],
     ['q=%40marina', (user) => user.username === 'marina'],
+    ['q=%40vorale', (user) => user.username === 'vorale'], // though it is in everybody's e-mail
     ['q=marina%40vorale.example', (user) => user.username === 'marina'],
   ];
   for (const [query, fits] of cases) {

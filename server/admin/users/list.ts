@@ -1,7 +1,7 @@
 import { and, desc, eq, or, type SQL, sql } from 'drizzle-orm';
 import type { ContaStaff, ListaContas } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
-import { phoneDigits } from '../../accounts/accounts';
+import { findAccount, phoneDigits } from '../../accounts/accounts';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityMeant, cityOf } from '../../accounts/cities';
 import { type Account, accountSearch, accounts, acquisitions, staffMembers, visits } from '../../accounts/schema';
@@ -49,8 +49,10 @@ const orders: Record<string, SQL> = {
 
 const chosen = <T>(choices: Record<string, T>, name = '') => (Object.hasOwn(choices, name) ? choices[name] : undefined);
 
-/** By name, handle, e-mail, phone, city or id. */
+/** By name, handle, e-mail, phone, city or id. A whole handle with its "@" means one account, which may not get lost among the others. */
 function matches(typed: string) {
+  const meant = typed.startsWith('@') ? findAccount(typed) : undefined;
+  if (meant) return eq(accounts.id, meant.id);
   const part = (value: string) => `%${value.replace(/[\\%_]/g, '\\$&')}%`;
   const digits = phoneDigits(typed) || typed.replace(/\D/g, '');
   const city = cityMeant(typed);
