@@ -113,6 +113,8 @@ test('a reset link works once, the next one replaces it, and none is made for a 
     return (await rui.context.request.post('/api/auth/reset', { data })).status();
   };
   expect([await reset(first), await reset(second), await reset(second)]).toEqual([410, 200, 410]);
+  await support.page.keyboard.press('Escape');
+  await expect(support.page.getByRole('button', { name: 'Ficha de Rui Esquecido' })).toBeFocused();
 
   // Nor for the account that speaks for the network, though it is not of the staff.
   for (const username of ['admin', 'vorale']) {
