@@ -13,7 +13,8 @@ import type { Call } from './town';
  * What the common calls cost in a small town and in one a hundred times as large. Each feature adds its rows and its calls in
  * features/<its name>.ts. `npm run bench:server -- feed` measures only the calls with that word in their name.
  */
-const TARGETS = { ratio: 2, megabytes: 250, pollMs: 100 };
+/** The few people of the staff may ask for sums over the whole town, but not wait for them. */
+const TARGETS = { ratio: 2, staffMs: 300, megabytes: 250, pollMs: 100 };
 const ACTIVE_PAGES = 500;
 const ACTIVE_MS = 15_000;
 const POLL_PATH = '/api/voz/poll';
@@ -39,7 +40,9 @@ for (const [index, call] of small.calls.entries()) {
     inSmall = Math.min(inSmall, await measureRound(small, call));
     inLarge = Math.min(inLarge, await measureRound(large, large.calls[index] as Call));
   }
-  printRow(call.name, [inSmall, inLarge, inLarge / inSmall], inLarge / inSmall <= TARGETS.ratio);
+  const ratio = inLarge / inSmall;
+  const reached = call.path.startsWith('/api/admin/') ? inLarge <= TARGETS.staffMs : ratio <= TARGETS.ratio;
+  printRow(call.name, [inSmall, inLarge, ratio], reached);
 }
 printRow('start, s', [small.startSeconds, large.startSeconds]);
 if (!only) {
