@@ -106,7 +106,9 @@ export const boostRoutes = new Hono()
       .where(and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(viewerId, owner_sub), notMuted(viewerId, owner_sub)))
       .orderBy(boosts.ends_at)
       .all();
-    return c.json<{ boosts: Boost[] }>({ boosts: running.filter(isOpen).slice(0, MAX_BOOSTS_LISTED) });
+    const open: Boost[] = [];
+    for (const boost of running) if (open.length < MAX_BOOSTS_LISTED && isOpen(boost)) open.push(boost);
+    return c.json<{ boosts: Boost[] }>({ boosts: open });
   })
 
   .get('/api/boosts/rules', anybody, (c) => c.json<{ rules: string[] }>({ rules: RULES }))

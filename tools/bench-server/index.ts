@@ -41,7 +41,7 @@ for (const [index, call] of small.calls.entries()) {
     inLarge = Math.min(inLarge, await measureRound(large, large.calls[index] as Call));
   }
   const ratio = inLarge / inSmall;
-  const reached = call.path.startsWith('/api/admin/') ? inLarge <= TARGETS.staffMs : ratio <= TARGETS.ratio;
+  const reached = call.name.startsWith('admin: ') ? inLarge <= TARGETS.staffMs : ratio <= TARGETS.ratio;
   printRow(call.name, [inSmall, inLarge, ratio], reached);
 }
 printRow('start, s', [small.startSeconds, large.startSeconds]);

@@ -5,11 +5,11 @@ import { type Fill, insertRows } from '../town';
 
 const place = { lat: -8.0571, lng: -34.8829 };
 
-/** The caller is a courier who also has a store: each of its panels is measured. */
+/** The caller has the first store. */
 export const fillOrders: Fill = ({ scale, people, me, pick }) => {
   insertRows(registrations, people.length / 5, (i) => {
     const { id, name, city } = people[5 * i] ?? me;
-    const papel = i % 2 ? 'restaurante' : 'entregador';
+    const papel = i % 2 ? 'entregador' : 'restaurante';
     return { code: `R${i}`, account_sub: id, papel, status: 'ativo', nome: name, contato: '', city };
   });
   insertRows(partnerStores, people.length / 10, (i) => {
