@@ -26,6 +26,8 @@ testScreens([
       await tap('Filtros')(page);
       await page.getByText('Como funciona').click();
       await expect(page.locator('#feira-pedidos')).toBeVisible();
+      // Where that tap has scrolled to depends on which lists had arrived. Sometimes hearts would lie half under the top bar.
+      await page.evaluate(() => scrollTo(0, 0));
     },
     root: '#view-feira',
   },
