@@ -37,8 +37,7 @@ import './users/users';
 const refresh = must<HTMLButtonElement>('#btn-refresh');
 refresh.addEventListener('click', () =>
   withBusyButton(refresh, async () => {
-    await atualizarTudo();
-    toast('Dados atualizados.');
+    if (await atualizarTudo()) toast('Dados atualizados.');
   }),
 );
 

@@ -204,6 +204,19 @@ test('whoever blocked the network is written to by nobody, and the staff read so
   await expect(field).toHaveValue('Bom dia, Yumi.');
 });
 
+test('a list that could not be read is not called up to date', async ({ staff }) => {
+  const { page, context } = await staff('admin');
+  await openTab(page, 'Trazi');
+  const queue = page.locator('#trazi-fila');
+  await expect(queue).toContainText('Yumi Sato');
+  await context.route('**/api/trazi/partners', (route) => route.fulfill({ status: 500, json: { error: 'Algo deu errado.' } }));
+  const refresh = page.getByRole('button', { name: 'Atualizar', exact: true });
+  await refresh.click();
+  await expect(queue).toHaveText('Algo deu errado.');
+  await expect(refresh).toBeEnabled();
+  await expect(page.getByText('Dados atualizados.')).toHaveCount(0);
+});
+
 test('pushes are counted by what became of them', async ({ staff }) => {
   const { page } = await staff('admin');
   const service = await startPushService();

@@ -28,6 +28,7 @@ const TABS_PERMISSAO: Record<string, string> = {
   acesso: 'financeiro',
 };
 
+/** Reads something anew. It throws when it can't; one that says so itself, in its own place, gives false. */
 type Loader = () => unknown;
 
 const loaders = new Map<string, Loader[]>();
@@ -79,16 +80,21 @@ export async function refreshSummary() {
   for (const load of always) await load();
 }
 
-/** Brings what is on the screen up to date. What could not be read says so above the panel's former content, whoever asked. */
+/**
+ * Brings what is on the screen up to date, and tells whether all of it is. What could not be read says so above the panel's
+ * former content, whoever asked.
+ */
 export async function atualizarTudo() {
   const tab = abaAtiva() ?? 'audiencia';
   const panel = must(`#panel-${tab}`);
   panel.ariaBusy = 'true';
   try {
     await refreshSummary();
-    for (const load of loaders.get(tab) ?? []) await load();
+    let isWhole = true;
+    for (const load of loaders.get(tab) ?? []) isWhole = (await load()) !== false && isWhole;
     panel.dataset.read = '';
     panel.querySelector(':scope > .retry')?.remove();
+    return isWhole;
   } catch (error) {
     // Somebody whose role has changed gets the tabs of the new one.
     const retry = () => (statusOf(error) === 403 ? location.reload() : atualizarTudo().catch(() => {}));
