@@ -1,3 +1,4 @@
+import { dateTimeValue } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
 import { TIP_ICONS } from '../../../common/tips';
 import { must } from '../../shell/dom/query';
@@ -58,11 +59,8 @@ export function momentoStatus({ active, starts_at, ends_at }: Pick<Momento, 'act
   return ends_at <= now ? mark('encerrado') : mark('no ar', 'good');
 }
 
-/** A moment as a field for date and time has it, in this device's time; now for none. */
-export function momentoInputData(ms?: number) {
-  const time = new Date(ms || Date.now());
-  return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, 16);
-}
+/** A moment as a field for date and time holds it; now where there is none. */
+export const momentoInputData = (ms?: number) => dateTimeValue(ms || Date.now());
 
 /** In one piece: it would break at its hyphens. */
 const shownTime = (ms: number) => html`<span class="time">${momentoInputData(ms).replace('T', ' ')}</span>`;

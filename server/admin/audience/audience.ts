@@ -5,6 +5,7 @@ import { DAY_MS } from '../../../common/time';
 import { accounts, acquisitions, browsers, dayOf, visitCounts, visitSessions, visits } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { channelOf } from '../users/list';
+import { countRowsWhere } from '../users/tools';
 
 const MAX_LISTED = 12;
 const MAX_RECENT = 100;
@@ -13,12 +14,12 @@ const RECENT_MS = 3 * DAY_MS;
 
 export const dayText = (day: number) => new Date(day * DAY_MS).toISOString().slice(0, 10);
 
-const total = (of: typeof browsers | typeof visitSessions | typeof accounts, where?: SQL) =>
-  db.select({ n: count() }).from(of).where(where).get()?.n ?? 0;
-
 /** Accounts that have looked at something since then. */
 export const countActive = (since: number, where?: SQL) =>
-  total(accounts, and(where, sql`exists (select 1 from ${visits} v where v.account_sub = ${accounts.id} and v.created_at >= ${since})`));
+  countRowsWhere(
+    accounts,
+    and(where, sql`exists (select 1 from ${visits} v where v.account_sub = ${accounts.id} and v.created_at >= ${since})`),
+  );
 
 /** How many accounts were made on each day in Brazil. */
 export function signupsByDay(since: number) {
@@ -59,15 +60,15 @@ export function readAudience(days: number): Audiencia {
     return { day: dayText(day), views: views.get(day) ?? 0, visitors: people.get(day) ?? 0, signups: signups.get(day) ?? 0 };
   });
   const visitas = serie.reduce((all, one) => all + one.views, 0);
-  const sessoes = total(visitSessions, gte(visitSessions.last_at, since));
+  const sessoes = countRowsWhere(visitSessions, gte(visitSessions.last_at, since));
   const { day: _, ...hoje } = serie.at(-1) ?? { day: '', views: 0, visitors: 0, signups: 0 };
   return {
     desde: dayText(firstDay),
     resumo: {
       visitas,
       mediaDiaria: Math.round(visitas / days),
-      visitantes: total(browsers, gte(browsers.last_at, since)),
-      baseDeVisitantes: total(browsers),
+      visitantes: countRowsWhere(browsers, gte(browsers.last_at, since)),
+      baseDeVisitantes: countRowsWhere(browsers),
       sessoes,
       paginasPorVisita: sessoes && Math.round((visitas / sessoes) * 10) / 10,
       ativos: countActive(since),

@@ -6,6 +6,7 @@ import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { posts } from '../../feed/schema';
+import { countRowsWhere } from '../users/tools';
 import { countActive, dayText, signupsByDay } from './audience';
 
 const DAYS = 30;
@@ -22,15 +23,15 @@ export function readMetrics(): Metricas {
     .all();
   // Whoever joined one to two weeks ago and was here in the last week has come back.
   const cohort = and(gte(accounts.created_at, now - 2 * WEEK_MS), lt(accounts.created_at, now - WEEK_MS));
-  const cohortTotal = db.select({ n: count() }).from(accounts).where(cohort).get()?.n ?? 0;
+  const cohortTotal = countRowsWhere(accounts, cohort);
   const cohortRetidos = countActive(now - WEEK_MS, cohort);
   return {
     dau: countActive(now - DAY_MS),
     wau: countActive(now - WEEK_MS),
     mau: countActive(now - DAYS * DAY_MS),
-    usuariosTotal: db.select({ n: count() }).from(accounts).get()?.n ?? 0,
+    usuariosTotal: countRowsWhere(accounts),
     posts30d: porCidade.reduce((all, { n }) => all + n, 0),
-    postsTotal: db.select({ n: count() }).from(posts).get()?.n ?? 0,
+    postsTotal: countRowsWhere(posts),
     retencaoD7: cohortTotal && Math.round((100 * cohortRetidos) / cohortTotal),
     cohortTotal,
     cohortRetidos,

@@ -3,7 +3,7 @@ import type { CidadeRadar, Radar } from '../../../client/admin/radar/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, HOUR_MS, WEEK_MS } from '../../../common/time';
 import { notBlocked } from '../../accounts/blocks';
-import { cities } from '../../accounts/cities';
+import { cities, cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { countPresent } from '../../conversations/rooms/presence';
 import { groupMessages, groups } from '../../conversations/schema';
@@ -14,6 +14,7 @@ import { findChannel } from '../../radio/channels';
 import { findLive, occupiedChannels } from '../../radio/on-air';
 import { drivers } from '../../trazi/drivers/schema';
 import { countFreeDrivers } from '../../trazi/rides/free-drivers';
+import { countRowsWhere } from '../users/tools';
 
 const MAX_GROUPS = 12;
 /** Who has not been heard of for longer is listening no more. */
@@ -26,7 +27,7 @@ export function citiesWithData(): CidadeRadar[] {
   const found = db.all<{ slug: string }>(sql`
     select one.value as slug from json_each(${JSON.stringify(cities.map(({ slug }) => slug))}) as one
     where ${someIn(accounts)} or ${someIn(posts)} or ${someIn(groups)} or ${someIn(drivers)} order by one.key`);
-  return found.map(({ slug }) => ({ slug, nome: cities.find((city) => city.slug === slug)?.name ?? slug }));
+  return found.map(({ slug }) => ({ slug, nome: cityOf(slug)?.name ?? slug }));
 }
 
 export const readRadar = (city: string): Radar => ({
@@ -34,12 +35,7 @@ export const readRadar = (city: string): Radar => ({
   radio: readRadio(city),
   trazi: {
     livres: countFreeDrivers(city),
-    online:
-      db
-        .select({ n: count() })
-        .from(drivers)
-        .where(and(eq(drivers.city, city), drivers.online, notBlocked(undefined, drivers.account_sub)))
-        .get()?.n ?? 0,
+    online: countRowsWhere(drivers, and(eq(drivers.city, city), drivers.online, notBlocked(undefined, drivers.account_sub))),
   },
   marcas: readBrands(),
   posts: readPosts(city),
@@ -53,11 +49,6 @@ function readGroups(city: string): Radar['grupos'] {
     .select({ total: count(), membros: sum(groups.member_count).mapWith(Number) })
     .from(groups)
     .where(here)
-    .get();
-  const active = db
-    .select({ n: count() })
-    .from(groups)
-    .where(and(here, gt(groups.week_messages, 0)))
     .get();
   const lista = db
     .select({
@@ -73,7 +64,7 @@ function readGroups(city: string): Radar['grupos'] {
     .limit(MAX_GROUPS)
     .all();
   return {
-    ativos: active?.n ?? 0,
+    ativos: countRowsWhere(groups, and(here, gt(groups.week_messages, 0))),
     total: all?.total ?? 0,
     membros: all?.membros ?? 0,
     lista: lista.map(({ id, ...group }) => ({ ...group, presentes: countPresent(id) })),
@@ -122,7 +113,7 @@ function readPosts(city: string): Radar['posts'] {
     .all();
   const byHour = new Map(rows.map((row) => [row.hour, row.n]));
   const hours = Array.from({ length: 24 }, (_, i) => thisHour - 23 + i);
-  const countSince = (since: number) => db.select({ n: count() }).from(posts).where(here(since)).get()?.n ?? 0;
+  const countSince = (since: number) => countRowsWhere(posts, here(since));
   return {
     ultimas24: countSince(now - DAY_MS),
     hoje: countSince(startOfBrazilianDay(now)),
@@ -131,8 +122,4 @@ function readPosts(city: string): Radar['posts'] {
 }
 
 const countNewcomers = (city: string, withinMs: number) =>
-  db
-    .select({ n: count() })
-    .from(accounts)
-    .where(and(eq(accounts.city, city), gte(accounts.created_at, Date.now() - withinMs)))
-    .get()?.n ?? 0;
+  countRowsWhere(accounts, and(eq(accounts.city, city), gte(accounts.created_at, Date.now() - withinMs)));

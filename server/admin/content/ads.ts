@@ -1,18 +1,18 @@
-import { desc, eq } from 'drizzle-orm';
+import { desc } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { AnuncioPago } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
 import { staff } from '../../accounts/access';
 import { cityMeant, requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
-import { Refusal } from '../../core/errors';
-import { idParam, readBody, required, text, whole } from '../../core/validate';
+import { readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { ads } from '../../feed/schema';
 import { MAX_REAIS } from '../../market/listings/fields';
 import { recordPayment } from '../../payments/charges';
 import { getPrices } from '../../payments/prices';
 import { airDays, webLink } from './fields';
+import { takeOffAir } from './off-air';
 
 export const adAdminRoutes = new Hono()
   .get('/api/admin/ads', staff('financeiro'), (c) => {
@@ -40,14 +40,4 @@ export const adAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/ads/:id/stop', staff('financeiro'), (c) =>
-    write<{ ok: true }>(c, () => {
-      const { changes } = db
-        .update(ads)
-        .set({ active: false })
-        .where(eq(ads.id, idParam(c)))
-        .run();
-      if (!changes) throw new Refusal(404, 'Este anúncio não existe mais.');
-      return { ok: true };
-    }),
-  );
+  .post('/api/admin/ads/:id/stop', staff('financeiro'), (c) => takeOffAir(c, ads, 'Este anúncio não existe mais.'));

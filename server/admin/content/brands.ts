@@ -1,15 +1,16 @@
-import { desc, eq } from 'drizzle-orm';
+import { desc } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarcaPatrocinadora } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
 import { requireUser, staff } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { idParam, oneOf, readBody, required, text } from '../../core/validate';
+import { oneOf, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { brands } from '../../feed/schema';
 import { handToNetwork, ownFile } from '../../media/media';
 import { airDays, webLink } from './fields';
+import { takeOffAir } from './off-air';
 
 const DEFAULT_DAYS = 30;
 
@@ -41,14 +42,4 @@ export const brandAdminRoutes = new Hono()
     });
   })
 
-  .post('/api/admin/brands/:id/stop', staff('financeiro'), (c) =>
-    write<{ ok: true }>(c, () => {
-      const { changes } = db
-        .update(brands)
-        .set({ active: false })
-        .where(eq(brands.id, idParam(c)))
-        .run();
-      if (!changes) throw new Refusal(404, 'Esta marca não existe mais.');
-      return { ok: true };
-    }),
-  );
+  .post('/api/admin/brands/:id/stop', staff('financeiro'), (c) => takeOffAir(c, brands, 'Esta marca não existe mais.'));

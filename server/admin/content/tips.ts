@@ -9,6 +9,7 @@ import { idParam, oneOf, readBody, required, text, whole } from '../../core/vali
 import { write } from '../../core/write';
 import { tips } from '../../feed/schema';
 import { ownPath } from './fields';
+import { takeOffAir } from './off-air';
 
 const moment = (label: string) => required(whole(0, 8_640_000_000_000_000, label), 'Informe o começo e o fim.');
 
@@ -20,7 +21,7 @@ const stepsOf = (typed: string) =>
     .filter(Boolean)
     .slice(0, MAX_TIP_STEPS);
 
-const gone = () => new Refusal(404, 'Este momento não existe mais.');
+const GONE = 'Este momento não existe mais.';
 
 export const tipAdminRoutes = new Hono()
   .get('/api/admin/praca-momentos', staff('financeiro'), (c) => {
@@ -46,22 +47,12 @@ export const tipAdminRoutes = new Hono()
     return write<{ ok: true; id: number }>(c, () => {
       const tip = { ...sent, como: stepsOf(como), prioridade: prioridade ?? 0, active: true };
       const saved = id ? db.update(tips).set(tip).where(eq(tips.id, id)).returning().get() : db.insert(tips).values(tip).returning().get();
-      if (!saved) throw gone();
+      if (!saved) throw new Refusal(404, GONE);
       return { ok: true, id: saved.id };
     });
   })
 
-  .post('/api/admin/praca-momentos/:id/stop', staff('financeiro'), (c) =>
-    write<{ ok: true }>(c, () => {
-      const { changes } = db
-        .update(tips)
-        .set({ active: false })
-        .where(eq(tips.id, idParam(c)))
-        .run();
-      if (!changes) throw gone();
-      return { ok: true };
-    }),
-  )
+  .post('/api/admin/praca-momentos/:id/stop', staff('financeiro'), (c) => takeOffAir(c, tips, GONE))
 
   .delete('/api/admin/praca-momentos/:id', staff('financeiro'), (c) =>
     write<{ ok: true }>(c, () => {
@@ -69,7 +60,7 @@ export const tipAdminRoutes = new Hono()
         .delete(tips)
         .where(eq(tips.id, idParam(c)))
         .run();
-      if (!changes) throw gone();
+      if (!changes) throw new Refusal(404, GONE);
       return { ok: true };
     }),
   );

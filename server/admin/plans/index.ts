@@ -16,6 +16,7 @@ import { endedSubscriptions, plans } from '../../payments/plans/schema';
 import { resumeSubscription, suspendSubscription } from '../../payments/plans/subscriptions';
 import { MAX_CENTS } from '../../payments/prices';
 import { payments } from '../../payments/schema';
+import { countRowsWhere } from '../users/tools';
 
 const MAX_SUBSCRIPTIONS = 200;
 const MAX_INVOICES = 50;
@@ -113,7 +114,7 @@ function monthlyRevenue() {
 }
 
 function summary(): PlanosTrazi['resumo'] {
-  const ativas = db.select({ n: count() }).from(accounts).where(hasPaidBadge).get()?.n ?? 0;
+  const ativas = countRowsWhere(accounts, hasPaidBadge);
   const ended = db
     .select({ n: count() })
     .from(endedSubscriptions)
