@@ -25,8 +25,8 @@ const isSearching = and(sql`${rides.status} in ('agendada', 'procurando')`, eq(r
 
 /**
  * A city's released drivers with nobody on board: those that the desk can call, and those that the search asks by itself.
- * SQLite finds them by the indexes of some rows only where the city stands beside each index's own condition; the plus keeps
- * it from beginning with the released registrations of the whole country.
+ * SQLite uses the partial indexes on drivers only where the city stands beside the condition of each; the "+" keeps it from
+ * starting with the released registrations of the whole country.
  */
 const freeDriversIn = (city: string) =>
   db

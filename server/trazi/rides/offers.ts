@@ -1,8 +1,9 @@
 import { and, asc, eq, isNull, lte, ne, or, sql } from 'drizzle-orm';
 import { distanceKm } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
+import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
-import { type Account, accounts } from '../../accounts/schema';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
@@ -43,11 +44,7 @@ export function passOffersOn(driverSub: string) {
  * changes then. Gives how many were asked.
  */
 export function offerToNext(ride: Ride, { onlyNew = false } = {}) {
-  const passenger = db
-    .select()
-    .from(accounts)
-    .where(eq(accounts.id, ride.client_sub ?? ''))
-    .get();
+  const passenger = getAccount(ride.client_sub ?? '');
   if (!passenger) return 0;
   const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
   const candidates = freeDriversFor(ride, passenger).map(({ sub, lat, lng, round }) => ({

@@ -1,4 +1,5 @@
 import type { Map as LeafletMap } from 'leaflet';
+import { ridePath as pathOfRide } from '../../paths';
 import type { StatusCorrida, TraziRide } from '../../records';
 
 /** The ride that is followed, one for the page. */
@@ -11,4 +12,4 @@ export const TRAZI_TRACK = {
   mapa: null as LeafletMap | null,
 };
 
-export const ridePath = (action: string) => `/api/trazi/rides/${encodeURIComponent(TRAZI_TRACK.code ?? '')}/${action}`;
+export const ridePath = (action: string) => pathOfRide(TRAZI_TRACK.code ?? '', action);

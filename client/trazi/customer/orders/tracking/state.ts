@@ -1,3 +1,4 @@
+import { orderPath as pathOfOrder } from '../../../paths';
 import type { TraziOrder } from '../../../records';
 
 /** The order on screen. */
@@ -8,4 +9,4 @@ export const TRAZI_PEDIDO = {
   refresh: undefined as (() => Promise<void>) | undefined,
 };
 
-export const orderPath = (call: string) => `/api/trazi/orders/${encodeURIComponent(TRAZI_PEDIDO.code)}/${call}`;
+export const orderPath = (action: string) => pathOfOrder(TRAZI_PEDIDO.code, action);
