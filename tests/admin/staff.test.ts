@@ -224,4 +224,6 @@ test('a new town names its first administrator by its settings, and a code opens
   await signIn({ page }, 'prefeita', 'errada');
   await expect(page.getByRole('button', { name: /^Aguarde \d+s$/ })).toBeDisabled();
   await context.close();
+
+  await ownServer({ ...settings, ADMIN_LOGIN: 'prefeita@exemplo.com.br' }); // no user name: the town starts without an administrator
 });

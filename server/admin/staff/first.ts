@@ -6,22 +6,30 @@ import { newHandle } from '../../accounts/personal';
 import { accounts, staffMembers } from '../../accounts/schema';
 import { hasAdministrator } from '../../accounts/staff';
 import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { transaction } from '../../core/write';
 
 const NAME = 'Administração';
 
-/** A town without staff gets its first administrator from the settings. */
+/** A town without staff gets its first administrator from the settings. It starts without one if they cannot be used, and says why. */
 export async function createFirstAdministrator() {
+  try {
+    await createFromSettings();
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    console.error(`ADMIN_LOGIN: ${error.message}`);
+  }
+}
+
+async function createFromSettings() {
   const { adminLogin, adminPassword } = settings;
   const [city] = cities;
   if (!adminLogin || !adminPassword || !city || hasAdministrator()) return;
   const owner = findAccount(adminLogin);
   // A stranger may have taken the name: only who knows the password is meant.
-  if (owner && !(await checkPassword(adminPassword, owner.password))) {
-    console.error(`ADMIN_LOGIN: "${adminLogin}" já é de outra conta, com outra senha. Escolha outro nome.`);
-    return;
-  }
+  if (owner && !(await checkPassword(adminPassword, owner.password)))
+    throw new Refusal(409, `"${adminLogin}" já é de outra conta, com outra senha. Escolha outro nome.`);
   const password = await hashPassword(adminPassword);
   transaction(() => {
     const { id } =
