@@ -1,13 +1,10 @@
-import { eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { eq, not, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { db } from '../core/db';
 import { accounts, blocks, mutes } from './schema';
 
-/** Whom the staff have suspended or archived. The condition is that of the index `accounts_hidden`. */
-const isHidden = sql`(a.blocked or a.archived_at is not null)`;
-
-/** Nobody else sees such an account. */
+/** Neither suspended nor archived by the staff: nobody else sees such an account. It holds where the column is null. */
 const notHidden = (column: SQLWrapper | string) =>
-  sql`coalesce(${column}, '') not in (select a.id from ${accounts} as a where ${isHidden})`;
+  sql`not exists (select 1 from ${accounts} as a where a.id = ${column} and (a.blocked or a.archived_at is not null))`;
 
 const noBlock = (blocker: unknown, blocked: unknown) =>
   sql`not exists (select 1 from ${blocks} as b where b.blocker_sub = ${blocker} and b.blocked_sub = ${blocked})`;
@@ -22,16 +19,20 @@ export function notBlocked(viewerId: string | SQLWrapper | undefined, column: SQ
   return sql`(${noBlockBetween(viewerId, column)} and (${column} = ${viewerId} or ${notHidden(column)}))`;
 }
 
-/**
- * The condition of a conversation that two people have. It goes on when the staff have archived one of them, who is out of the
- * lists and uses the app as before: else their messages would seem sent and reach nobody, not even the network's support.
- */
-export const mayTalk = (viewerId: string | SQLWrapper, column: SQLWrapper | string): SQL =>
-  sql`(${noBlockBetween(viewerId, column)} and ${column} not in (select a.id from ${accounts} as a where ${isHidden} and a.blocked))`;
-
 /** The same rule for two accounts at hand; nobody is blocked from somebody whose account is gone. */
 export const isBlockedPair = (one: string | undefined, other: string | null) =>
   other !== null && !db.get(sql`select 1 where ${notBlocked(one, other)}`);
+
+/**
+ * The condition of what two people have to do with each other: a conversation, a ride, a delivery. It goes on when the staff have
+ * archived one of them, who is out of the lists and uses the app as before: else their messages would seem sent and reach nobody,
+ * and nobody could take the ride that they ask for.
+ */
+export const mayTalk = (viewerId: string | SQLWrapper, column: SQLWrapper | string): SQL =>
+  sql`(${noBlockBetween(viewerId, column)} and not exists (select 1 from ${accounts} as a where a.id = ${column} and a.blocked))`;
+
+/** The same for two accounts at hand. */
+export const isSeparatedPair = (one: string, other: string) => !db.get(sql`select 1 where ${mayTalk(one, other)}`);
 
 /** Beside `notBlocked`, the condition of what comes to the viewer unasked (feed, short videos, stories): they have not muted the account in `column`. */
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
@@ -47,11 +48,12 @@ const blockedByMember = db
 /** Everybody whom an account may not meet, for lists that are held in memory. */
 export const blockedSubs = (sub: string) => new Set(blockedByMember.all({ me: sub }).map((one) => one.sub));
 
-const hiddenByStaff = db
-  .select({ sub: accounts.id })
-  .from(accounts)
-  .where(sql`(blocked or archived_at is not null) and ${accounts.id} <> ${me}`)
+const hiddenFromMember = db
+  .select({ sub: sql<string>`one.value` })
+  .from(sql`json_each(${sql.placeholder('subs')}) as one`)
+  .where(not(notBlocked(me, sql`one.value`)))
   .prepare();
 
-/** Everybody whom an account does not see, for the same lists: `notBlocked` for what is held in memory. */
-export const hiddenSubs = (viewer: string) => new Set([...blockedSubs(viewer), ...hiddenByStaff.all({ me: viewer }).map((one) => one.sub)]);
+/** Whom of some people an account does not see: `notBlocked` for lists that are held in memory. */
+export const hiddenSubs = (viewer: string, subs: Iterable<string>) =>
+  new Set(hiddenFromMember.all({ me: viewer, subs: JSON.stringify([...subs]) }).map((one) => one.sub));

@@ -19,7 +19,7 @@ import {
   stateChannels,
 } from './channels';
 import { listFavorites } from './favorites';
-import { occupiedChannels } from './on-air';
+import { listeningSubs, occupiedChannels } from './on-air';
 import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
 import { withStatus } from './state';
 
@@ -58,7 +58,7 @@ function neighborhoodsFor(city: string): Channel[] {
 
 export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) => {
   const { id, badge, city } = requireUser(c);
-  const hidden = hiddenSubs(id);
+  const hidden = hiddenSubs(id, listeningSubs());
   const list = (channels: Channel[]) => channels.filter(({ chave }) => isOpenTo(chave, id)).map((one) => withStatus(hidden, one));
   const ownGroups = groupsOf(id);
   return c.json<CanaisRadio>({

@@ -7,6 +7,7 @@ import { db } from '../core/db';
 import { flag, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { enterableChannel, findChannel, isOpenTo } from './channels';
+import { listeningSubs } from './on-air';
 import { radioFavorites } from './schema';
 import { withStatus } from './state';
 
@@ -19,7 +20,7 @@ const favoritesOf = db
 
 /** The channels that somebody follows, oldest first, without those that are closed to them by now. */
 export function listFavorites(sub: string): RadioCanal[] {
-  const hidden = hiddenSubs(sub);
+  const hidden = hiddenSubs(sub, listeningSubs());
   return favoritesOf.all({ sub }).flatMap(({ channel: key }) => {
     const channel = findChannel(key);
     return channel && isOpenTo(key, sub) ? [withStatus(hidden, channel)] : [];

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { EventoRadio } from '../../client/radio/records';
-import { blockedSubs, hiddenSubs } from '../accounts/blocks';
+import { blockedSubs, isBlockedPair } from '../accounts/blocks';
 import { type Account, accounts, sessions } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
@@ -55,7 +55,10 @@ export const occupiedChannels = () => [...liveChannels.keys()];
 
 export const findListener = (session: number): Listener | undefined => listenersBySession.get(session);
 
-countRadioBy(() => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size);
+/** Everybody in a channel. */
+export const listeningSubs = () => new Set([...listenersBySession.values()].map(({ sub }) => sub));
+
+countRadioBy(() => listeningSubs().size);
 
 export const pollEvents = (session: number, since: number | undefined, options: { waitMs: number; signal: AbortSignal }) =>
   poll(String(session), since, options);
@@ -168,7 +171,7 @@ export function relay(from: Listener, target: string, tipo: RelayedEvent['tipo']
   const to = speaker === from ? [...listeners].find(({ peer }) => peer === target) : speaker?.sub === target ? speaker : undefined;
   if (!to || !speaker || to.sub === from.sub) return;
   const listener = speaker === from ? to : from;
-  if (hiddenSubs(listener.sub).has(speaker.sub)) return;
+  if (isBlockedPair(listener.sub, speaker.sub)) return;
   emit(to, { tipo, canal: key, de: speaker === from ? from.sub : from.peer, dados });
 }
 

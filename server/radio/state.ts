@@ -26,7 +26,10 @@ export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
 
 /** A channel as one of its listeners sees it. Whoever must not meet the speaker finds the channel silent. */
 export function roomState({ session, sub, channel }: Listener, account: Account): SalaRadio {
-  const hidden = hiddenSubs(sub);
+  const hidden = hiddenSubs(
+    sub,
+    [...channel.listeners].map((one) => one.sub),
+  );
   const show = (listener: Listener | undefined): Ouvinte[] =>
     listener && !hidden.has(listener.sub) ? [{ sub: listener.sub, nome: listener.name, picture: listener.picture }] : [];
   const { key, speaker, speaksSince } = channel;
