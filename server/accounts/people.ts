@@ -63,10 +63,19 @@ const findPerson = (sub: string) =>
         .get()
     : getAccount(sub);
 
-/** The account that an address names, unless it is suspended or the viewer may not meet it. */
-export function personOr404(viewer: Account | undefined, sub: string) {
+const GONE = 'Essa pessoa não está mais na Voralê.';
+
+/** The account that an address names, whoever may meet it. */
+export function accountOr404(sub: string) {
   const account = findPerson(sub);
-  if (!account || isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, 'Essa pessoa não está mais na Voralê.');
+  if (!account) throw new Refusal(404, GONE);
+  return account;
+}
+
+/** The same, unless the staff have hidden it or the viewer may not meet it. */
+export function personOr404(viewer: Account | undefined, sub: string) {
+  const account = accountOr404(sub);
+  if (isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, GONE);
   return account;
 }
 

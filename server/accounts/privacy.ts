@@ -9,14 +9,14 @@ import { write } from '../core/write';
 import { member, requireUser } from './access';
 import { updateAccount } from './accounts';
 import { notBlocked } from './blocks';
-import { followRow, personOr404 } from './people';
+import { accountOr404, followRow, personOr404 } from './people';
 import { type Account, accounts, blocks, follows, mutes } from './schema';
 
 const listedColumns = { sub: accounts.id, name: accounts.name, picture: accounts.picture, username: accounts.username };
 
 /** From now on neither of the two meets the other. */
 function block(viewer: Account, sub: string) {
-  const { id } = personOr404(undefined, sub);
+  const { id } = accountOr404(sub); // also somebody in no list any more: whom the staff have archived can still write
   if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
   db.insert(blocks).values({ blocker_sub: viewer.id, blocked_sub: id }).onConflictDoNothing().run();
   db.delete(follows)

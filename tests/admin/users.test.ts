@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { ContaStaff, Ficha } from '../../client/admin/users/records';
 import { type Account, expect, publish, test } from '../support/fixtures';
+import { askForRide, atTheWheel } from '../trazi/two-sides';
 
 test.use({ demo: true });
 
@@ -54,13 +55,19 @@ test('whoever is blocked is out everywhere at once, and comes back with all that
   expect((await rui.context.request.post('/api/auth/login', { data: login })).ok()).toBe(true);
 });
 
-test('an archived person is out of the lists of others, and goes on as before', async ({ staff, account }) => {
+test('an archived person is out of the lists of others, and goes on as before', async ({ staff, account, resident }) => {
   const [admin, rui, ana] = [await staff('moderador'), await account('Rui'), await account('Ana')];
   const post = await publish(rui, { body: 'Ainda estou aqui' });
   const archive = (arquivar: boolean) => admin.context.request.post(`/api/admin/users/${rui.user.sub}/archive`, { data: { arquivar } });
   expect((await archive(true)).ok()).toBe(true);
   expect(await sees(ana, rui, post)).toEqual([false, false, false]);
   expect(await sees(rui, rui, post)).toEqual([true, true, true]);
+  // A driver takes them, and whoever hears from them can still put an end to it.
+  const driver = await resident('motorista');
+  await atTheWheel(driver.context.request, await askForRide(rui.context.request)).accept();
+  const block = await ana.context.request.post(`/api/users/${rui.user.sub}/block`);
+  expect(block.status(), await block.text()).toBe(200);
+  await ana.context.request.delete(`/api/blocks/${rui.user.sub}`);
   expect((await archive(false)).ok()).toBe(true);
   expect(await sees(ana, rui, post)).toEqual([true, true, true]);
 });

@@ -6,6 +6,7 @@ import { requireUser, staff } from '../../accounts/access';
 import { updateAccount } from '../../accounts/accounts';
 import { giveBadge, nextPeriod, takeBadge } from '../../accounts/badges';
 import { replaceResetLinks } from '../../accounts/password-reset';
+import { accountOr404 } from '../../accounts/people';
 import { requireRankOver } from '../../accounts/staff';
 import { requireUnofficial, suspendAccount } from '../../accounts/suspension';
 import { Refusal } from '../../core/errors';
@@ -15,7 +16,7 @@ import { recordPayment } from '../../payments/charges';
 import { takeEndedSubscription } from '../../payments/plans/subscriptions';
 import { listUsers } from './list';
 import { overviewFor } from './overview';
-import { accountOr404, recentPostsOf, recordOf } from './record';
+import { recentPostsOf, recordOf } from './record';
 
 const MAX_AMOUNT_CENTS = 100_000_00;
 

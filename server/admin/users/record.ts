@@ -2,13 +2,12 @@ import { and, count, desc, eq, isNotNull, sql } from 'drizzle-orm';
 import type { Ficha, PostFicha } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
 import { hasPermission } from '../../accounts/access';
-import { getAccount } from '../../accounts/accounts';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
+import { accountOr404 } from '../../accounts/people';
 import { type Account, accounts, acquisitions, follows, staffMembers, visits } from '../../accounts/schema';
 import { roles } from '../../accounts/staff';
 import { db } from '../../core/db';
-import { Refusal } from '../../core/errors';
 import { postReports, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { payments } from '../../payments/schema';
@@ -17,12 +16,6 @@ import { countRowsWhere, usesOf } from './tools';
 
 const RECENT_POSTS = 20;
 const RECENT_VISITS = 30;
-
-export function accountOr404(sub: string) {
-  const account = getAccount(sub);
-  if (!account) throw new Refusal(404, 'Esta conta não existe mais.');
-  return account;
-}
 
 function originOf(sub: string): Ficha['cadastro'] {
   const origin = db.select().from(acquisitions).where(eq(acquisitions.account_sub, sub)).get();
@@ -55,8 +48,9 @@ const moneyOf = (sub: string) =>
     .get() ?? { total: 0, compras: 0, primeira: null };
 
 /** Everything about one account, counted anew. What was paid is for those who work with money. */
-export function recordOf(viewer: Account, sub: string): Ficha {
-  const account = accountOr404(sub);
+export function recordOf(viewer: Account, address: string): Ficha {
+  const account = accountOr404(address);
+  const { id: sub } = account;
   const member = db.select().from(staffMembers).where(eq(staffMembers.account_sub, sub)).get();
   const pro = db.select().from(professionals).where(eq(professionals.sub, sub)).get();
   const uses = usesOf(sub);

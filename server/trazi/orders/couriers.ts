@@ -19,7 +19,7 @@ import {
 import type { EntregaAtual, EntregaOferecida, PainelEntregador } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
@@ -98,7 +98,7 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
 
 /** Nobody carries an order of their own, or one of somebody with whom there is a block. */
 const mayCarry = (courier: SQLWrapper | string, ...others: (SQLWrapper | string | null)[]) =>
-  and(...others.flatMap((other) => (other === null ? [] : [sql`${courier} is not ${other}`, notBlocked(courier, other)])));
+  and(...others.flatMap((other) => (other === null ? [] : [sql`${courier} is not ${other}`, mayTalk(courier, other)])));
 
 /** The order needs no courier any more: whoever was called has no notice of it left to tap. */
 export function dismissCouriers({ id }: Delivery) {

@@ -3,7 +3,7 @@ import type { PagamentoPedido, VeiculoEntrega } from '../../../client/trazi/reco
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatCents, reaisToCents } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
-import { isBlockedPair } from '../../accounts/blocks';
+import { isSeparatedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
 import { staffWho } from '../../accounts/staff';
@@ -197,7 +197,7 @@ export function takeOrder(me: Account, code: string, position: Point | null) {
   if (isBookedForLater(order)) throw new Refusal(409, 'Esta entrega é agendada e ainda não foi liberada.');
   const others = [order.client_sub, store.owner_sub].filter((sub) => sub !== null);
   if (others.includes(me.id)) throw new Refusal(409, 'Este pedido é seu: outra pessoa precisa entregar.');
-  if (others.some((sub) => isBlockedPair(me.id, sub))) throw new Refusal(404, 'Esta entrega não está mais disponível.');
+  if (others.some((sub) => isSeparatedPair(me.id, sub))) throw new Refusal(404, 'Esta entrega não está mais disponível.');
   const carried = and(eq(deliveries.courier_sub, me.id), inArray(deliveries.status, CARRIED));
   if (db.select({ id: deliveries.id }).from(deliveries).where(carried).get())
     throw new Refusal(409, 'Termine a entrega atual antes de aceitar outra.');
@@ -289,7 +289,7 @@ export function openChat(me: Account, code: string, side: OrderSide) {
   if (!other) throw new Refusal(409, side === 'cliente' ? withoutAccount(found.order) : ABSENT[side]);
   if (other === me.id) throw new Refusal(400, 'Escolha com quem falar.');
   const { ended_at } = found.order;
-  if ((ended_at && Date.now() - ended_at > DAY_MS) || isBlockedPair(me.id, other))
+  if ((ended_at && Date.now() - ended_at > DAY_MS) || isSeparatedPair(me.id, other))
     throw new Refusal(403, 'Esta conversa não pode mais ser aberta pelo pedido.');
   return ensureConversation(me.id, other);
 }

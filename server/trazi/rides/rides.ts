@@ -4,7 +4,7 @@ import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatReais } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
-import { isBlockedPair } from '../../accounts/blocks';
+import { isSeparatedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
@@ -146,7 +146,7 @@ export function takeRide(ride: Ride, driver: Account, self: Driver) {
   if (ride.status !== 'procurando') throw new Refusal(409, 'Outro motorista aceitou esta corrida primeiro.');
   const status = nextStatus(ride.status, 'motorista', 'accept');
   if (self.category && self.category !== ride.vehicle) throw new Refusal(409, 'Esta corrida pede outra categoria de veículo.');
-  if (!ride.client_sub || isBlockedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
+  if (!ride.client_sub || isSeparatedPair(driver.id, ride.client_sub)) throw new Refusal(409, 'Esta corrida não está mais disponível.');
   const other = db
     .select({ id: rides.id })
     .from(rides)
