@@ -22,10 +22,13 @@ const nextRecord = latest();
 /** Opens all that is known of one account, unless another one was asked for meanwhile, or something else was opened. */
 export async function abrirFicha(sub: string, opener: HTMLElement) {
   const signal = nextRecord();
-  const ficha = await api<Ficha>(path(sub));
-  const posts = await api<{ posts: PostFicha[] }>(path(sub, '/posts'))
-    .then((reply) => reply.posts)
-    .catch(() => null);
+  const [ficha, posts] = await Promise.all([
+    api<Ficha>(path(sub)),
+    api<{ posts: PostFicha[] }>(path(sub, '/posts')).then(
+      (reply) => reply.posts,
+      () => null,
+    ),
+  ]);
   if (signal.aborted || document.querySelector(':modal')) return;
   const content = modalAdmin(`Ficha · ${ficha.usuario?.name || sub}`, record(sub, ficha, posts));
   // The button lost the focus while it waited, so the browser does not give it back.
