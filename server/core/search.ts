@@ -1,4 +1,4 @@
-import { getTableName, sql } from 'drizzle-orm';
+import { getTableName, type SQLWrapper, sql } from 'drizzle-orm';
 import { integer, type SQLiteColumn, sqliteTable } from 'drizzle-orm/sqlite-core';
 import { SchemaSql } from './triggers';
 
@@ -9,6 +9,9 @@ const TOKENIZERS = {
   substrings: 'trigram remove_diacritics 1',
 };
 const MAX_TERMS = 8;
+
+/** The condition that a column holds what was typed, anywhere in it. It reads every row: for short lists, and for the staff. */
+export const contains = (column: SQLWrapper, typed: string) => sql`${column} like ${`%${typed.replace(/[\\%_]/g, '\\$&')}%`} escape '\\'`;
 
 /**
  * A full-text index (FTS5) over columns of one table, blind to case and accents. Export it from a schema.ts: the database

@@ -1,12 +1,12 @@
+import { formatDate } from '../../../common/dates';
+import { formatCents, plainReais } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 
-const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: 'BRL' });
-
-export const R$ = (cents?: number | null) => currency.format((cents ?? 0) / 100);
-export const reais = (cents?: number | null) => ((cents ?? 0) / 100).toFixed(2).replace('.', ',');
+export const R$ = (cents?: number | null) => formatCents(cents ?? 0);
+export const reais = (cents?: number | null) => plainReais(cents ?? 0);
 export const reaisMoeda = (cents?: number | null) => `R$ ${reais(cents)}`;
 
-export const data = (ms?: number | null) => (ms ? new Date(ms).toLocaleDateString('pt-BR') : '—');
+export const data = (ms?: number | null) => (ms ? formatDate(ms) : '—');
 
 export const dataHora = (ms?: number | null) =>
   ms ? new Date(ms).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' }) : '—';

@@ -3,7 +3,7 @@ import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { avatar } from '../../shell/ui/avatar';
-import { ACESSO, pode } from '../frame/access';
+import { ACESSO, pode, TOP_LEVEL } from '../frame/access';
 import { onAction } from '../frame/actions';
 import { data } from '../frame/format';
 import { onSubmit, onTyping, valuesOf } from '../frame/forms';
@@ -12,8 +12,6 @@ import { api, errorText, postState } from '../frame/request';
 import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import type { CargoStaff, MembroStaff } from '../records';
-
-const TOP_LEVEL = 100;
 
 const level = must<HTMLSelectElement>('#equipe-nivel');
 const state = must<HTMLSelectElement>('#equipe-situacao');

@@ -1,19 +1,4 @@
-/** The tools of the network, by the key that the server counts them under. */
-export const FEATURES_UI: [key: string, label: string][] = [
-  ['praca', 'Zazur'],
-  ['comentarios', 'Comentários'],
-  ['papo', 'Devu Vave'],
-  ['grupos', 'Grupos'],
-  ['eventos', 'Eventos'],
-  ['presenca', 'Check-in'],
-  ['feira', 'Feira'],
-  ['pedidos', 'Pedidos'],
-  ['vendas', 'Vendas'],
-  ['trazi', 'Trazi'],
-  ['trazi_motorista', 'Motorista'],
-  ['flash', 'Rivir'],
-  ['stories', 'Stories'],
-  ['radio', 'Rádio'],
-  ['vovovo', 'Vovovo'],
-  ['boosts', 'Boost'],
-];
+import { TOOL_NAMES } from '../../../common/tools';
+
+/** Each tool's key and name. */
+export const FEATURES_UI = Object.entries(TOOL_NAMES);

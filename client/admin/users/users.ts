@@ -5,7 +5,7 @@ import { latest } from '../../shell/net/latest';
 import { openSheet } from '../../shell/sheet';
 import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
-import { pode } from '../frame/access';
+import { pode, TOP_LEVEL } from '../frame/access';
 import { onAction } from '../frame/actions';
 import { aparelhoNome, data, quando } from '../frame/format';
 import { onTyping } from '../frame/forms';
@@ -19,7 +19,6 @@ import { FEATURES_UI } from './tools';
 import './users.css';
 
 const SHOWN_TOOLS = 4;
-const TOP_LEVEL = 100;
 
 const search = must<HTMLInputElement>('#q');
 const [type, state, use, order] = ['tipo', 'situacao', 'uso', 'ordem'].map((name) => must<HTMLSelectElement>(`#users-${name}`)) as [

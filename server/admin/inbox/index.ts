@@ -13,6 +13,7 @@ import { clientKeyOf } from '../../conversations/requests';
 import { type Participant, participants } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { contains } from '../../core/search';
 import { cleanText, idParam, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { media } from '../../media/schema';
@@ -68,10 +69,9 @@ const listNotices = (team: Account[]) =>
 
 function findContacts(query: string): ContatoPapo[] {
   const team = answeringAccounts().map(({ id }) => id);
-  const mail = `%${query.replace(/^@/, '').replace(/[\\%_]/g, '\\$&')}%`;
   const matches = or(
     sql`${accounts}.rowid in (select rowid from ${accountSearch.table} where ${accountSearch.matches(query)})`,
-    sql`${accounts.email} like ${mail} escape '\\'`,
+    contains(accounts.email, query.replace(/^@/, '')),
   );
   return db
     .select({

@@ -1,4 +1,4 @@
-import { and, count, desc, eq, inArray, isNull, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../../../client/admin/records';
 import { cityOf } from '../../accounts/cities';
@@ -6,6 +6,7 @@ import { accounts } from '../../accounts/schema';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { postReports, posts } from '../../feed/schema';
+import { countRowsWhere } from '../users/tools';
 
 /** The list holds so many; the others follow once these are dealt with. */
 const MAX_LISTED = 100;
@@ -13,8 +14,8 @@ const MAX_LISTED = 100;
 const isPendingPostReport = isNull(postReports.resolved_at);
 const isPendingGroupReport = isNull(groupReports.resolved_at);
 
-const countPostReports = () => db.select({ n: count() }).from(postReports).where(isPendingPostReport).get()?.n ?? 0;
-const countGroupReports = () => db.select({ n: count() }).from(groupReports).where(isPendingGroupReport).get()?.n ?? 0;
+const countPostReports = () => countRowsWhere(postReports, isPendingPostReport);
+const countGroupReports = () => countRowsWhere(groupReports, isPendingGroupReport);
 
 /** What waits in the tab "Denúncias". */
 export const countPendingReports = () => countPostReports() + countGroupReports();

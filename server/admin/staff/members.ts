@@ -1,10 +1,10 @@
-import { and, desc, eq, or, sql } from 'drizzle-orm';
+import { and, desc, eq, or } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import type { CargoStaff, MembroStaff } from '../../../client/admin/records';
 import { requireUser, staff } from '../../accounts/access';
 import { createAccount, getAccount, updateAccount } from '../../accounts/accounts';
-import { countGuess } from '../../accounts/attempts';
+import { clearGuesses, countGuess } from '../../accounts/attempts';
 import { onAccountDeletion } from '../../accounts/deletion';
 import { setPassword } from '../../accounts/password-reset';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
@@ -14,6 +14,8 @@ import { closeStaffSessionsOf, currentSessionId } from '../../accounts/sessions'
 import { hasAdministrator, requireRankOver, roleOf, roles, type StaffRole, TOP_LEVEL } from '../../accounts/staff';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { clientAddress } from '../../core/limits';
+import { contains } from '../../core/search';
 import { flag, oneOf, readBody, required, secret, text } from '../../core/validate';
 import { write } from '../../core/write';
 
@@ -31,8 +33,7 @@ function requireEditor(c: Context) {
 const creator = alias(accounts, 'creator');
 
 function listMembers(query: string, level: string, state: string): MembroStaff[] {
-  const word = `%${query.replace(/^@/, '').replace(/[\\%_]/g, '\\$&')}%`;
-  const matches = [accounts.name, accounts.username, accounts.email].map((column) => sql`${column} like ${word} escape '\\'`);
+  const matches = [accounts.name, accounts.username, accounts.email].map((column) => contains(column, query.replace(/^@/, '')));
   const wanted = roleNames.filter((role) => !level || roles[role].nivel === Number(level));
   return db
     .select({ account: accounts, member: staffMembers, criado_por_nome: creator.name })
@@ -131,6 +132,7 @@ export const staffMemberRoutes = new Hono()
     return write(c, () => {
       const { id } = requireUser(c);
       if (!right || getAccount(id)?.password !== before.password) throw new Refusal(400, 'A senha atual não confere.');
+      clearGuesses(id, clientAddress(c));
       requireFreeMail(email, id);
       updateAccount(id, { username: chosenHandle(usuario, 30, id), email });
       if (password) setPassword(id, password, currentSessionId(c));

@@ -8,6 +8,7 @@ import { type Account, accountSearch, accounts, acquisitions, staffMembers, visi
 import { roles } from '../../accounts/staff';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
+import { contains } from '../../core/search';
 import { postReports, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { anyOf, countUses, hasUsed } from './tools';
@@ -53,13 +54,12 @@ const chosen = <T>(choices: Record<string, T>, name = '') => (Object.hasOwn(choi
 function matches(typed: string) {
   const meant = typed.startsWith('@') ? findAccount(typed) : undefined;
   if (meant) return eq(accounts.id, meant.id);
-  const part = (value: string) => `%${value.replace(/[\\%_]/g, '\\$&')}%`;
   const digits = phoneDigits(typed) || typed.replace(/\D/g, '');
   const city = cityMeant(typed);
   return or(
     sql`${accounts}.rowid in (select rowid from ${accountSearch.table} where ${accountSearch.matches(typed)})`,
-    sql`${accounts.email} like ${part(typed.replace(/^@/, ''))} escape '\\'`,
-    digits.length > 3 && /^[\d\s()+.-]+$/.test(typed) ? sql`${accounts.phone_key} like ${part(digits)}` : undefined,
+    contains(accounts.email, typed.replace(/^@/, '')),
+    digits.length > 3 && /^[\d\s()+.-]+$/.test(typed) ? contains(accounts.phone_key, digits) : undefined,
     city && eq(accounts.city, city.slug),
     eq(accounts.id, typed),
   );

@@ -1,6 +1,7 @@
 import { count, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { UsoFerramenta } from '../../../client/admin/users/records';
+import { TOOL_NAMES } from '../../../common/tools';
 import { groupMessages, messages } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { comments, posts } from '../../feed/schema';
@@ -12,7 +13,6 @@ import { datingLikes } from '../../vovovo/schema';
 import { pastUses, radioOpenings } from './schema';
 
 interface Tool {
-  nome: string;
   /** What the first use is called among the milestones of an account. */
   marco: string;
   /** One row for each use: who (`sub`) and when (`at`). Each has an index that begins with the person. */
@@ -21,44 +21,40 @@ interface Tool {
 
 const pastUsesOf = (tool: string) => sql`select account_sub as sub, created_at as at from ${pastUses} where tool = ${tool}`;
 
-const tools: Record<string, Tool> = {
-  praca: { nome: 'Zazur', marco: 'Publicou na Zazur', uses: sql`select author_sub as sub, created_at as at from ${posts}` },
-  comentarios: { nome: 'Comentários', marco: 'Comentou', uses: sql`select author_sub as sub, created_at as at from ${comments}` },
-  papo: { nome: 'Devu Vave', marco: 'Escreveu no Devu Vave', uses: sql`select sender_sub as sub, created_at as at from ${messages}` },
-  grupos: { nome: 'Grupos', marco: 'Escreveu em um grupo', uses: sql`select author_sub as sub, created_at as at from ${groupMessages}` },
-  eventos: { nome: 'Eventos', marco: 'Criou um evento', uses: pastUsesOf('events') },
+const tools: Record<keyof typeof TOOL_NAMES, Tool> = {
+  praca: { marco: 'Publicou na Zazur', uses: sql`select author_sub as sub, created_at as at from ${posts}` },
+  comentarios: { marco: 'Comentou', uses: sql`select author_sub as sub, created_at as at from ${comments}` },
+  papo: { marco: 'Escreveu no Devu Vave', uses: sql`select sender_sub as sub, created_at as at from ${messages}` },
+  grupos: { marco: 'Escreveu em um grupo', uses: sql`select author_sub as sub, created_at as at from ${groupMessages}` },
+  eventos: { marco: 'Criou um evento', uses: pastUsesOf('events') },
   presenca: {
-    nome: 'Check-in',
     marco: 'Confirmou presença em um evento',
     uses: sql`select account_sub as sub, created_at as at from ${eventCheckins}`,
   },
-  feira: { nome: 'Feira', marco: 'Anunciou na Feira', uses: sql`select seller_sub as sub, created_at as at from ${listings}` },
-  pedidos: { nome: 'Pedidos', marco: 'Comprou na Feira', uses: sql`select buyer_sub as sub, created_at as at from ${orders}` },
-  vendas: { nome: 'Vendas', marco: 'Recebeu um pedido na Feira', uses: sql`select seller_sub as sub, created_at as at from ${orders}` },
-  trazi: { nome: 'Trazi', marco: 'Pediu uma corrida', uses: sql`select client_sub as sub, created_at as at from ${rides}` },
+  feira: { marco: 'Anunciou na Feira', uses: sql`select seller_sub as sub, created_at as at from ${listings}` },
+  pedidos: { marco: 'Comprou na Feira', uses: sql`select buyer_sub as sub, created_at as at from ${orders}` },
+  vendas: { marco: 'Recebeu um pedido na Feira', uses: sql`select seller_sub as sub, created_at as at from ${orders}` },
+  trazi: { marco: 'Pediu uma corrida', uses: sql`select client_sub as sub, created_at as at from ${rides}` },
   trazi_motorista: {
-    nome: 'Motorista',
     marco: 'Aceitou uma corrida',
     uses: sql`select driver_sub as sub, accepted_at as at from ${rides}`,
   },
   flash: {
-    nome: 'Rivir',
     marco: 'Publicou no Rivir',
     uses: sql`select p.author_sub as sub, p.created_at as at from ${posts} p join ${clips} v on v.post_id = p.id`,
   },
-  stories: { nome: 'Stories', marco: 'Publicou um story', uses: pastUsesOf('stories') },
+  stories: { marco: 'Publicou um story', uses: pastUsesOf('stories') },
   radio: {
-    nome: 'Rádio',
     marco: 'Abriu o Rádio',
     uses: sql`select account_sub as sub, created_at as at from ${radioOpenings}`,
   },
-  vovovo: { nome: 'Vovovo', marco: 'Curtiu alguém no Vovovo', uses: sql`select from_sub as sub, created_at as at from ${datingLikes}` },
-  boosts: { nome: 'Boost', marco: 'Impulsionou', uses: pastUsesOf('boosts') },
+  vovovo: { marco: 'Curtiu alguém no Vovovo', uses: sql`select from_sub as sub, created_at as at from ${datingLikes}` },
+  boosts: { marco: 'Impulsionou', uses: pastUsesOf('boosts') },
 };
 
 /** Whether the account in `column` has used a tool; undefined for a name that none has. */
 export function hasUsed(tool: string, column: SQL) {
-  const used = Object.hasOwn(tools, tool) ? tools[tool] : undefined;
+  const used = Object.hasOwn(tools, tool) ? tools[tool as keyof typeof tools] : undefined;
   return used && sql`exists (select 1 from (${used.uses}) as used where used.sub = ${column})`;
 }
 
@@ -89,8 +85,8 @@ export const usesOf = (sub: string) =>
 
 /** How many accounts have ever used each tool, the most used first. `isProfessional` is a condition on the account `a`. */
 export function countToolUsers(isProfessional: SQL) {
-  return Object.entries(tools)
-    .map(([tool, { nome }]) => {
+  return Object.entries(TOOL_NAMES)
+    .map(([tool, nome]) => {
       const { total, profissionais } = db.get<{ total: number; profissionais: number | null }>(
         sql`select count(*) as total, sum(${isProfessional}) as profissionais from accounts a where ${hasUsed(tool, sql`a.id`)}`,
       ) ?? { total: 0, profissionais: 0 };
