@@ -71,12 +71,17 @@ test('signing out leaves how the app looks, and the tickets that a door has not 
       localStorage.setItem(key, '"segredo da Ana"');
     for (const key of ['vorale.dm.contexto', 'trazi-sacola']) sessionStorage.setItem(key, '"segredo da Ana"');
   });
+  const secondTab = await context.newPage();
+  await Promise.all([secondTab.waitForResponse('**/api/session'), secondTab.goto('/feira')]);
+  await expect(secondTab.getByRole('button', { name: 'Sair' })).toBeVisible();
+  await secondTab.evaluate(() => sessionStorage.setItem('trazi-sacola', '"segredo da Ana"'));
   await signOut.click();
-  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
-  const left = await page.evaluate(() => ({ ...localStorage, ...sessionStorage }));
-  expect(left).toMatchObject({ 'vorale-theme': 'dark' });
-  expect(JSON.stringify(left)).not.toContain('segredo da Ana');
-  expect(JSON.stringify(left)).not.toContain(user.email);
+  for (const tab of [page, secondTab]) {
+    await expect(tab.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+    const left = await tab.evaluate(() => ({ ...localStorage, ...sessionStorage }));
+    expect(left).toMatchObject({ 'vorale-theme': 'dark' });
+    for (const own of ['segredo da Ana', user.email, user.sub]) expect(JSON.stringify(left)).not.toContain(own);
+  }
 
   await context.unroute('**/redeem');
   await page.goto(event.door);

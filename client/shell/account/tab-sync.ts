@@ -1,4 +1,5 @@
 import { reloadBlocker } from '../boot/reload-guard';
+import { eraseLeftovers } from '../device/draft';
 import { deviceStorage } from '../device/storage';
 import { wait } from '../dom/timing';
 
@@ -19,6 +20,7 @@ export const lastAccount = () => deviceStorage.get(ACCOUNT_KEY) ?? '';
  */
 export function syncAccount(sub: string) {
   account = sub;
+  eraseLeftovers(sub);
   if (sub === lastAccount()) return;
   if (sub) deviceStorage.set(ACCOUNT_KEY, sub);
   else deviceStorage.remove(ACCOUNT_KEY);

@@ -55,10 +55,31 @@ export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: s
  * account was left, and the tickets read at a door, which are the event's and may not have been sent yet.
  */
 const DEVICE_KEY =
-  /^(vorale:portaria:|vorale-|vorale\.(fontes$|city$|coluna\.|tour\.|avisos\.|membro$|presenca\.|entrada:|atualizado$|recomecou$)|vorale_(acq|vid|sid|troca_de)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
+  /^(vorale:portaria:|vorale-|vorale\.(fontes$|city$|coluna\.|tour\.|avisos\.|membro$|presenca\.|entrada:|atualizado$|recomecou$)|vorale_(acq$|vid|sid|troca_de|saida)|estudio-(ajustes|config)|radio\.|trazi-convite$)|_recolhido$/;
+
+/** When everybody left the device, as the device and each of its tabs know it. */
+const LEFT_KEY = 'vorale_saida';
+
+function eraseAll(storage: typeof deviceStorage) {
+  for (const key of storage.keys('')) if (!DEVICE_KEY.test(key)) storage.remove(key);
+}
 
 /** Erases what is stored under `accountKey` for one account; without one, all that people have left on this device. */
 export function eraseAccountData(sub?: string) {
-  for (const storage of [deviceStorage, tabStorage])
-    for (const key of storage.keys(sub ? `${PREFIX}${sub}.` : '')) if (sub || !DEVICE_KEY.test(key)) storage.remove(key);
+  const leftAt = String(Date.now());
+  for (const storage of [deviceStorage, tabStorage]) {
+    if (sub) for (const key of storage.keys(`${PREFIX}${sub}.`)) storage.remove(key);
+    else eraseAll(storage);
+    if (!sub) storage.set(LEFT_KEY, leftAt);
+  }
+}
+
+/** Erases what this tab has kept, or written since, of people who left the device in another one. `sub` is who is signed in now. */
+export function eraseLeftovers(sub: string) {
+  const leftAt = deviceStorage.get(LEFT_KEY) ?? '';
+  const known = tabStorage.get(LEFT_KEY) ?? leftAt; // a new tab has nothing of theirs
+  tabStorage.set(LEFT_KEY, leftAt);
+  if (known === leftAt) return;
+  eraseAll(tabStorage);
+  if (!sub) eraseAll(deviceStorage);
 }

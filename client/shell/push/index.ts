@@ -6,8 +6,12 @@ import { urlBase64ToUint8Array } from './key';
 
 /** "1" once the browser has asked on this device and somebody answered. */
 const AVISO_PEDIDO_KEY = 'vorale.avisos.pedido';
-/** "1" where this account has turned push off on this device: it stays off until the account turns it on again. */
-const disabledKey = () => `vorale.avisos.desligados.${state.user?.sub}`;
+/**
+ * "1" where this account has turned push off on this device: it stays off until the account turns it on again, also after
+ * signing out. So the key must not tell whose it is: many accounts share a number.
+ */
+const disabledKey = () =>
+  `vorale.avisos.desligados.${[...(state.user?.sub ?? '')].reduce((sum, sign) => (sum * 31 + sign.charCodeAt(0)) % 9973, 0)}`;
 const WORKER_TIMEOUT_MS = 10_000;
 
 const changeListeners: (() => unknown)[] = [];
