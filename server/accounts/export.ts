@@ -18,7 +18,27 @@ export const SHARED_TABLES = ['calls', 'conversations', 'follows', 'hires', 'ord
 const NOT_EXPORTED = ['idempotent_replies'];
 
 /** Columns that open something to whoever reads them. */
-const SECRET_COLUMN = /password|secret|digest|token|endpoint|p256dh|^auth$|client_key/;
+const SECRET_COLUMN = /password|secret|digest|token|endpoint|p256dh|^auth$|client_key|door_key/;
+
+/** What others keep to themselves in rows of a member's own, and the codes of other people's tickets. */
+const PRIVATE_COLUMNS: Record<string, string[]> = {
+  accounts: ['blocked_reason'],
+  deleted_posts: ['deleted_by'],
+  door_reads: ['code'],
+  tickets: ['buyer_phone', 'note', 'refund_note'],
+};
+
+/** What a member did for others is theirs, too, without the customer's name and places: the condition, and what is told of it. */
+const WORK_TABLES = {
+  rides: [
+    (sub: string) => sql`driver_sub = ${sub}`,
+    sql`code, status, vehicle, city, price_cents, pickup_cents, distance_km, duration_s, accepted_at, started_at, ended_at, rating`,
+  ],
+  deliveries: [
+    (sub: string) => sql`courier_sub = ${sub} or store_id in (select id from partner_stores where owner_sub = ${sub})`,
+    sql`code, status, vehicle, city, lines, payment, items_cents, delivery_cents, courier_cents, distance_km, created_at, ended_at, rating`,
+  ],
+} as const;
 
 /** One table that references another, as the database itself knows it. In the order of the table's columns. */
 interface Reference {
@@ -55,24 +75,40 @@ function ownRows(sub: string, table: string, references: Reference[]): SQL | und
   );
 }
 
-const withoutSecrets = (row: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(row).filter(([name]) => !SECRET_COLUMN.test(name)));
+type Row = Record<string, unknown>;
+
+/** Times are stored in milliseconds; no other number is as large. */
+const readable = (value: unknown) => (typeof value === 'number' && value > 1e12 ? new Date(value).toISOString() : value);
+
+/** The rows of a table that meet a condition, without what is not the member's to read. */
+function readRows(table: string, condition: SQL, columns = sql`*`): Row[] {
+  const isShown = (name: string) => !SECRET_COLUMN.test(name) && !PRIVATE_COLUMNS[table]?.includes(name);
+  return db
+    .all<Row>(sql`select ${columns} from ${sql.identifier(table)} where ${condition}`)
+    .map((row) => Object.fromEntries(Object.entries(row).flatMap(([name, value]) => (isShown(name) ? [[name, readable(value)]] : []))));
+}
 
 /** Everything that is kept about a member, by table. It follows the foreign keys, so that a new table is in it by itself. */
 function exportAccount({ id }: Account) {
   const references = readReferences();
-  const tables = [...new Set(references.map(({ table }) => table))].flatMap((table) => {
-    const condition = ownRows(id, table, references);
-    const rows = condition ? db.all<Record<string, unknown>>(sql`select * from ${sql.identifier(table)} where ${condition}`) : [];
-    return rows.length ? [[table, rows.map(withoutSecrets)] as const] : [];
-  });
-  const account = db.all<Record<string, unknown>>(sql`select * from accounts where id = ${id}`).map(withoutSecrets);
+  const tables = new Map<string, Row[]>();
+  for (const { table } of references) {
+    const condition = !tables.has(table) && ownRows(id, table, references);
+    if (condition) tables.set(table, readRows(table, condition));
+  }
+  for (const [table, [isWork, columns]] of Object.entries(WORK_TABLES)) tables.get(table)?.push(...readRows(table, isWork(id), columns));
+  tables.set('groups', readRows('groups', sql`id in (select group_id from group_members where account_sub = ${id})`));
+
+  const named = references.filter(({ parent }) => parent === 'accounts');
+  const people = new Set(named.flatMap(({ table, column }) => tables.get(table)?.map((row) => row[column]) ?? []));
   const files = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, id)).all();
   return {
     exportado_em: new Date().toISOString(),
-    conta: account[0],
+    conta: readRows('accounts', sql`id = ${id}`)[0],
     arquivos: files.map(({ key }) => settings.address + mediaAddress(key)),
-    ...Object.fromEntries(tables),
+    /** Whom the ids in the tables stand for. */
+    pessoas: readRows('accounts', sql`id in (select value from json_each(${JSON.stringify([...people])}))`, sql`id, name, username`),
+    ...Object.fromEntries([...tables].filter(([, rows]) => rows.length)),
   };
 }
 

@@ -65,6 +65,8 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   await send(beto, `/api/groups/${group}/join`);
   const { items } = await (await marina.context.request.get('/api/market')).json();
   await send(marina, `/api/market/${items.find(({ minha }: { minha: boolean }) => !minha).id}/comprar`);
+  const [ticket] = await (await organise(beto)).issue({ buyerName: 'Marina', buyerPhone: '81 98888-7777', note: 'Amiga' });
+  await send(marina, `/api/tickets/${ticket}/claim`);
   await send(marina, '/api/auth/forgot', { login: 'marina' });
   expect(filesIn(`${town.folder}/mail`)).toHaveLength(1);
   const elsewhere = await resident('marina');
@@ -96,6 +98,8 @@ test('a deleted account leaves no row, no file, no mail, no session and no group
   for (const [table, counter, counted] of COUNTS)
     expect(all(`select * from "${table}" t where "${counter}" <> (select count(*) from ${counted})`), `${table}.${counter}`).toEqual([]);
   expect(all('select id from listings where stock <> 3'), 'pieces reserved for her').toEqual([]);
+  const written = all('select buyer_name || buyer_phone || note as whose from tickets where code = ?', ticket);
+  expect(written, 'what the organiser wrote down about her').toEqual([{ whose: '' }]);
   expect(all('pragma foreign_key_check')).toEqual([]);
   db.close();
 });
@@ -157,7 +161,10 @@ test('the export holds what is kept about a member, no secret, and nothing that 
   resident,
   account,
 }) => {
-  const [marina, beto] = [await resident('marina'), await account('Beto')];
+  const [marina, driver, beto] = [await resident('marina'), await resident('motorista'), await account('Beto')];
+  const { doorKey } = await organise(marina);
+  const [ticket] = await (await organise(await account('Duda'))).issue({ note: 'Chegou atrasada' });
+  await send(marina, `/api/tickets/${ticket}/claim`);
   const photo = await upload(marina, '');
   await send(marina, '/api/posts', {
     body: 'Só minha',
@@ -179,6 +186,14 @@ test('the export holds what is kept about a member, no secret, and nothing that 
   for (const own of ['Só minha', 'Boa Viagem', photo]) expect(text).toContain(own);
   expect(text, 'who blocked or muted her').not.toContain(beto.user.sub);
   expect(text).not.toMatch(/"(password|\w*secret\w*|\w*digest|p256dh|endpoint)":/);
+  expect(text).toContain(ticket);
+  for (const hidden of [doorKey, 'Chegou atrasada']) expect(text).not.toContain(hidden);
   const [address] = data.arquivos.filter((one: string) => one.includes(encodeURIComponent(photo)));
   expect((await marina.context.request.get(address)).ok()).toBe(true);
+
+  const { rides, pessoas } = await (await driver.context.request.get('/api/account/export')).json();
+  const driven = rides.filter((ride: object) => !('client_sub' in ride));
+  expect(driven).toContainEqual(expect.objectContaining({ status: 'concluida', price_cents: expect.any(Number) }));
+  expect(JSON.stringify(driven), 'where the passengers live').not.toMatch(/"(from|to|origin_lat)"/);
+  expect(pessoas).toContainEqual(expect.objectContaining({ name: driver.user.name }));
 });

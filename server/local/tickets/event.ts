@@ -36,6 +36,12 @@ onAccountDeletion(({ id: organizer }) => {
   }
 });
 
+// The organiser of another event keeps the ticket, and not whose it was.
+onAccountDeletion(({ id }) => {
+  const nobody = { buyer_name: '', buyer_phone: '', note: '', refund_note: '' };
+  db.update(tickets).set(nobody).where(eq(tickets.holder_sub, id)).run();
+});
+
 export const eventTicketRoutes = new Hono()
   /** The same event at another time, with its batches and settings, and without its tickets. */
   .post('/api/events/:id/clone', member, async (c) => {
