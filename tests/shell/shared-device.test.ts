@@ -100,6 +100,7 @@ test('only a change of account is announced to other pages', async ({ someone })
 
   await page.goto('/eventos');
   await signOut.click();
+  await page.waitForURL('/'); // the page after it reports the change
   await expect.poll(() => listener.evaluate('messages')).toEqual(['']);
 });
 
