@@ -3,9 +3,8 @@ import type { Audiencia, Contagem } from '../../../client/admin/audience/records
 import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
 import { accounts, acquisitions, browsers, dayOf, visitCounts, visitSessions, visits } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { channelOf } from '../users/list';
-import { countRowsWhere } from '../users/tools';
 
 const MAX_LISTED = 12;
 const MAX_RECENT = 100;

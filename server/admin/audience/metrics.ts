@@ -4,9 +4,8 @@ import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { posts } from '../../feed/schema';
-import { countRowsWhere } from '../users/tools';
 import { countActive, dayText, signupsByDay } from './audience';
 
 const DAYS = 30;

@@ -7,14 +7,13 @@ import { cities, cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { countPresent } from '../../conversations/rooms/presence';
 import { groupMessages, groups } from '../../conversations/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { isOnAir } from '../../feed/ads';
 import { brands, posts } from '../../feed/schema';
 import { findChannel } from '../../radio/channels';
 import { findLive, occupiedChannels } from '../../radio/on-air';
 import { drivers } from '../../trazi/drivers/schema';
 import { countFreeDrivers } from '../../trazi/rides/free-drivers';
-import { countRowsWhere } from '../users/tools';
 
 const MAX_GROUPS = 12;
 /** Who has not been heard of for longer is listening no more. */

@@ -5,7 +5,7 @@ import { startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS } from '../../../common/time';
 import { staff } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { flag, oneOf, opaque, readBody, required, text, whole } from '../../core/validate';
 import { transaction, write } from '../../core/write';
 import type { MapOperation } from '../../map/calls';
@@ -16,7 +16,6 @@ import { endedSubscriptions, plans } from '../../payments/plans/schema';
 import { resumeSubscription, suspendSubscription } from '../../payments/plans/subscriptions';
 import { MAX_CENTS } from '../../payments/prices';
 import { payments } from '../../payments/schema';
-import { countRowsWhere } from '../users/tools';
 
 const MAX_SUBSCRIPTIONS = 200;
 const MAX_INVOICES = 50;

@@ -4,9 +4,8 @@ import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../../../client/adm
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { groupMessages, groupReports } from '../../conversations/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { postReports, posts } from '../../feed/schema';
-import { countRowsWhere } from '../users/tools';
 
 /** The list holds so many; the others follow once these are dealt with. */
 const MAX_LISTED = 100;

@@ -5,14 +5,14 @@ import { DAY_MS } from '../../../common/time';
 import { hasPermission } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts, browsers, staffMembers, visitCounts, visitSessions } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { isOnAir } from '../../feed/ads';
 import { ads, comments, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { getPrices } from '../../payments/prices';
 import { payments } from '../../payments/schema';
 import { countPendingReports } from '../reports/pending';
-import { countRowsWhere, countToolUsers } from './tools';
+import { countToolUsers } from './tools';
 
 const isProfessional = sql`exists (select 1 from ${professionals} as pro where pro.sub = a.id)`;
 

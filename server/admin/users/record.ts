@@ -7,12 +7,12 @@ import { cityOf } from '../../accounts/cities';
 import { accountOr404 } from '../../accounts/people';
 import { type Account, accounts, acquisitions, follows, staffMembers, visits } from '../../accounts/schema';
 import { roles } from '../../accounts/staff';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { postReports, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { payments } from '../../payments/schema';
 import { channelOf, isComplete } from './list';
-import { countRowsWhere, usesOf } from './tools';
+import { usesOf } from './tools';
 
 const RECENT_POSTS = 20;
 const RECENT_VISITS = 30;

@@ -1,5 +1,4 @@
-import { count, type SQL, sql } from 'drizzle-orm';
-import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { type SQL, sql } from 'drizzle-orm';
 import type { UsoFerramenta } from '../../../client/admin/users/records';
 import { TOOL_NAMES } from '../../../common/tools';
 import { groupMessages, messages } from '../../conversations/schema';
@@ -95,5 +94,3 @@ export function countToolUsers(isProfessional: SQL) {
     .filter(({ total }) => total)
     .sort((one, other) => other.total - one.total);
 }
-
-export const countRowsWhere = (table: SQLiteTable, condition?: SQL) => db.select({ n: count() }).from(table).where(condition).get()?.n ?? 0;

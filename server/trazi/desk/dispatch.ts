@@ -1,11 +1,11 @@
-import { and, asc, count, eq, lte, or, sql } from 'drizzle-orm';
+import { and, asc, eq, lte, or, sql } from 'drizzle-orm';
 import type { CorridaDespacho, Despacho } from '../../../client/admin/desk/records';
 import { distanceKm, isPlace } from '../../../common/geo';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
 import { blockedSubs, notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
@@ -108,10 +108,9 @@ export function dispatchNow(): Despacho {
     .orderBy(asc(rides.searched_at))
     .limit(MAX_RIDES)
     .all();
-  const searching = db.select({ n: count() }).from(rides).where(isSearching).get()?.n ?? 0;
   const free = new Map([...new Set(waiting.map(({ ride }) => ride.city))].map((city) => [city, freeDriversIn(city)]));
   return {
-    totalProcurando: searching,
+    totalProcurando: countRowsWhere(rides, isSearching),
     corridas: waiting.map(({ ride, passenger }) => waitingRide(ride, passenger, free.get(ride.city) ?? [])),
   };
 }

@@ -7,7 +7,7 @@ import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
@@ -222,12 +222,11 @@ export function profileInOrder(me: Account, code: string, target: 'cliente' | 'e
   const { nome, token } = found.order;
   if (!account) return { nome, dica: token ? 'Pediu pelo link da loja, sem conta na rede.' : 'Excluiu a conta na rede.' };
   const mine = eq(deliveries.client_sub, account.id);
-  const countOf = (where = mine) => db.select({ total: count() }).from(deliveries).where(where).get()?.total ?? 0;
   return {
     nome,
     nestaRede: monthAndYear.format(account.created_at),
-    pedidos: countOf(),
-    pedidosRecebidos: countOf(and(mine, eq(deliveries.status, 'confirmado'))),
+    pedidos: countRowsWhere(deliveries, mine),
+    pedidosRecebidos: countRowsWhere(deliveries, and(mine, eq(deliveries.status, 'confirmado'))),
     dica: 'O endereço e o telefone ficam só com o pedido.',
   };
 }

@@ -1,10 +1,10 @@
-import { and, count, eq, inArray, or } from 'drizzle-orm';
+import { and, eq, inArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { drivers } from '../drivers/schema';
 import { shareDelivery } from '../orders/pairs';
 import { DRIVING } from './moves';
@@ -12,11 +12,10 @@ import { isFree, rides } from './schema';
 
 /** Drivers online in a city who have nobody on board. */
 export const countFreeDrivers = (city: string) =>
-  db
-    .select({ total: count() })
-    .from(drivers)
-    .where(and(eq(drivers.city, city), drivers.online, isFree(drivers.account_sub), notBlocked(undefined, drivers.account_sub)))
-    .get()?.total ?? 0;
+  countRowsWhere(
+    drivers,
+    and(eq(drivers.city, city), drivers.online, isFree(drivers.account_sub), notBlocked(undefined, drivers.account_sub)),
+  );
 
 /** Whether two people meet over a ride or an order that is under way: they may call each other. */
 export const shareOpenOrder = (one: string, other: string) => shareRide(one, other) || shareDelivery(one, other);
