@@ -21,5 +21,5 @@ const ICONS: Partial<Record<string, string>> = {
 
 export function roomAvatar({ tipo, tema, kind }: Group) {
   const name = tipo === 'privada' ? 'users' : (ICONS[tema] ?? ICONS[kind] ?? 'message-circle');
-  return html`<span class="avatar thing" aria-hidden="true">${icon(name)}</span>`;
+  return html`<span class="avatar thing" data-area="chat" aria-hidden="true">${icon(name)}</span>`;
 }

@@ -1,23 +1,16 @@
-import { daysFromToday, formatDayAndClock } from '../../../common/dates';
+import { formatDayAndClock } from '../../../common/dates';
 import { EVENT_DURATION_MS } from '../../../common/events';
 import { textoRico } from '../../shell/format';
 import { html } from '../../shell/html';
 import { state } from '../../shell/state';
 import { ICO_BOOST } from '../../shell/ui/boost';
+import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import type { Evento } from '../records';
 import { rideUrl } from './ride';
 
 /** "18 de jul., 19:05"; empty for an event without a date. */
 export const eventDate = ({ starts_at }: Pick<Evento, 'starts_at'>) => (starts_at ? formatDayAndClock(starts_at) : '');
-
-const month = new Intl.DateTimeFormat('pt-BR', { month: 'short' });
-
-/** The day as on a tear-off calendar. */
-const dayTile = ({ starts_at }: Evento) =>
-  starts_at
-    ? html`<span class="date" aria-hidden="true"><b>${new Date(starts_at).getDate()}</b>${daysFromToday(starts_at) === 0 ? 'hoje' : month.format(starts_at).replace('.', '')}</span>`
-    : html`<span class="date" aria-hidden="true">${icon('calendar-days')}</span>`;
 
 export function eventCard(event: Evento) {
   const { id, title, starts_at, place, city, description, checkins, checkin_done, author_sub, isMine, cancelled } = event;
@@ -28,7 +21,7 @@ export function eventCard(event: Evento) {
   return html`
     <article class="card event ${cancelled && 'cancelled'}" id="ev-${id}" data-event="${id}">
       <div class="what">
-        ${dayTile(event)}
+        ${dateTile(starts_at)}
         <div class="grow">
           <h2><bdi>${title}</bdi></h2>
           <p class="meta">${details.filter(Boolean).join(' · ')}</p>
