@@ -35,8 +35,10 @@ function card({ code, title, category, side_a, side_b, status, votes, participan
       <h2><bdi>${title}</bdi></h2>
       <p class="meta">${sides}</p>
       <progress value="${value}" max="${max}" aria-label="Votos de ${side_a}"></progress>
-      <p class="meta">Votos: ${votes?.a ?? 0} × ${votes?.b ?? 0} · ${participants ?? 0} participantes</p>
-      <a class="btn small ${!isLive && 'quiet'}" href="${debateUrl(code)}" aria-label="Abrir: ${title}">Abrir</a>
+      <div class="foot">
+        <p class="meta">Votos: ${votes?.a ?? 0} × ${votes?.b ?? 0} · ${participants ?? 0} participantes</p>
+        <a class="btn small ${!isLive && 'quiet'}" href="${debateUrl(code)}" aria-label="Abrir: ${title}">Abrir</a>
+      </div>
     </article>`;
 }
 

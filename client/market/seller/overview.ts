@@ -20,12 +20,12 @@ export function overviewTab({ stats, loja }: SellerPanel) {
     <dl class="figures">
       ${figures.map(([symbol, value, label]) => html`<div><dt class="meta">${icon(symbol, 'small')}${label}</dt><dd>${value}</dd></div>`)}
     </dl>
-    <div class="buttons">
+    <div class="actions">
       <button class="btn" data-loja="anunciar">Abrir um anúncio</button>
       <button class="btn quiet" data-loja="produtos">Gerenciar produtos</button>
-      <a class="link" href="/feira">Voltar à Feira</a>
     </div>
-    ${loja ? storeCard(loja) : NO_STORE}`;
+    ${loja ? storeCard(loja) : NO_STORE}
+    <a class="link back" href="/feira">Voltar à Feira</a>`;
 }
 
 const storeCard = ({ nome, descricao, aberta }: NonNullable<SellerPanel['loja']>) => html`
