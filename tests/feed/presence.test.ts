@@ -1,8 +1,9 @@
 import { expect, test } from '../support/fixtures';
 
-test('whoever opens the app is seen by the others within seconds, unless they hide', async ({ someone, guest }) => {
+test('whoever opens the app is seen by the others within a minute, unless they hide', async ({ someone, guest }) => {
   const [ana, beto, caio, dora] = await Promise.all([someone('Ana Lima'), someone('Beto'), someone('Caio'), guest()]);
   await caio.context.addInitScript(() => localStorage.setItem('vorale.presenca.visivel', '0'));
+  await ana.page.clock.install();
   await ana.page.goto('/');
   await expect(ana.page.locator('#online-list')).toContainText('Ana Lima');
 
@@ -11,7 +12,9 @@ test('whoever opens the app is seen by the others within seconds, unless they hi
   await expect(dora.page.locator('#online-list')).toHaveText('Entre para ver quem está online agora.');
 
   await beto.page.goto('/');
-  await expect(ana.page.locator('#online-list')).toContainText('Beto', { timeout: 15_000 });
+  await expect(beto.page.locator('#online-list')).toContainText('Beto');
+  await ana.page.clock.fastForward('01:00');
+  await expect(ana.page.locator('#online-list')).toContainText('Beto');
   await expect(ana.page.locator('#online-list')).not.toContainText('Caio');
 });
 

@@ -20,8 +20,7 @@ import { sendHeartbeat } from './presence';
 import { showBoostRules } from './rules';
 import './column.css';
 
-const HEARTBEAT_EVERY_MS = 60_000;
-const ONLINE_EVERY_MS = 10_000;
+const PRESENCE_EVERY_MS = 60_000;
 const WELCOME_MS = 30_000;
 
 /** Here the blocks stand beside the feed; on narrower screens they come as a sheet. */
@@ -50,8 +49,8 @@ export function carregarAside() {
   onCity(drawBlocks);
   announceUser();
 
-  poll(sendHeartbeat, { everyMs: HEARTBEAT_EVERY_MS, immediate: false, whileHidden: true });
-  poll(loadOnline, { everyMs: ONLINE_EVERY_MS, immediate: false });
+  poll(sendHeartbeat, { everyMs: PRESENCE_EVERY_MS, immediate: false, whileHidden: true });
+  poll(loadOnline, { everyMs: PRESENCE_EVERY_MS, immediate: false });
   must('#btn-convidar-wa').addEventListener('click', convidarNoWhatsApp);
   const rulesButton = must<HTMLButtonElement>('#btn-boost-rules');
   rulesButton.addEventListener('click', () => withBusyButton(rulesButton, showBoostRules));
