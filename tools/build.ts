@@ -129,7 +129,7 @@ export async function buildClient({ dev = false } = {}) {
   await makeStickers(join(out, 'stickers/praca'));
   const buildStamp = writePage(metafile, await buildInline(join(client, 'shell/boot/head.ts')));
   await writeDocuments(documents.metafile, buildInline);
-  await buildWorker(common, buildStamp, Object.entries(metafile.outputs));
+  await buildWorker(common, buildStamp, metafile);
   compressAll(out);
   forgetOldChunks();
 }
@@ -237,9 +237,17 @@ function writePage(metafile: Metafile, head: string) {
 const keptWhenRead = /\/(estudio|vovovo|stickers|effects)\b|\/shell\/map\//;
 
 /** The background worker tells by its text that there is a new build, and brings the addresses of all that it needs offline. */
-async function buildWorker(common: BuildOptions, buildStamp: string, outputs: [string, Metafile['outputs'][string]][]) {
-  const scripts = outputs.filter(([file, { entryPoint = '' }]) => file.endsWith('.js') && !keptWhenRead.test(entryPoint));
-  const files = [join(out, 'main.css'), ...scripts.map(([file]) => file)].map(address);
+async function buildWorker(common: BuildOptions, buildStamp: string, { outputs }: Metafile) {
+  const main = `${out}/main.js`;
+  const first = [main, ...importsOf(outputs, main)];
+  const later = Object.entries(outputs).filter(
+    ([file, { entryPoint = '' }]) => file.endsWith('.js') && !first.includes(file) && !keptWhenRead.test(entryPoint),
+  );
+  const sounds = readdirSync(join(out, 'sons')).filter((name) => name.endsWith('.wav'));
+  const files = {
+    first: [join(out, 'main.css'), ...first].map(address),
+    later: [...later.map(([file]) => address(file)), ...sounds.map((name) => `/sons/${name}?v=${stamp(`${out}/sons.js`)}`)],
+  };
   const banner = `self.__BUILD_STAMP__=${JSON.stringify(buildStamp)};self.__BUILD_FILES__=${JSON.stringify(files)};`;
   await build({ ...common, entryPoints: { worker: join(client, 'shell/worker/index.ts') }, outdir: out, banner: { js: banner } });
 }
@@ -263,11 +271,11 @@ async function writeDocuments(metafile: Metafile, buildInline: (script: string) 
   }
 }
 
-/** Text files are kept compressed beside themselves, so that serving one costs nothing. */
+/** Files that shrink are kept compressed beside themselves, so that serving one costs nothing. */
 function compressAll(folder: string) {
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const file = join(folder, name);
-    if (!/\.(js|css|html|svg|json|webmanifest|wasm)$/.test(name) || !statSync(file).isFile()) continue;
+    if (!/\.(js|css|html|svg|json|webmanifest|wasm|wav)$/.test(name) || !statSync(file).isFile()) continue;
     if (existsSync(`${file}.br`) && statSync(`${file}.br`).mtimeMs > statSync(file).mtimeMs) continue;
     const content = readFileSync(file);
     writeFileSync(`${file}.br`, brotliCompressSync(content));

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const SAMPLE_RATE_HZ = 16_000;
@@ -61,7 +61,10 @@ const sounds: Record<string, { seconds: number; notes: Note[] }> = {
 /** Writes the sounds of calls and panels into a folder. They are sums of sines, so nobody has to own a recording. */
 export function makeSounds(folder: string) {
   mkdirSync(folder, { recursive: true });
-  for (const [name, { seconds, notes }] of Object.entries(sounds)) writeFileSync(join(folder, `${name}.wav`), wav(play(seconds, notes)));
+  for (const [name, { seconds, notes }] of Object.entries(sounds)) {
+    const [file, content] = [join(folder, `${name}.wav`), wav(play(seconds, notes))];
+    if (!existsSync(file) || !readFileSync(file).equals(content)) writeFileSync(file, content); // a new date would have it compressed again
+  }
 }
 
 function play(seconds: number, notes: Note[]) {
@@ -84,7 +87,7 @@ const bar = (pitch: number, t: number) =>
   0.25 * Math.exp(-t / 0.08) * Math.sin(2 * Math.PI * 2 * pitch * t) +
   0.12 * Math.exp(-t / 0.03) * Math.sin(2 * Math.PI * 4 * pitch * t);
 
-/** One channel of 16 bits. */
+/** One channel of 16 bits, of which the lowest six are empty: nobody hears them, and the file travels in a third of its size. */
 function wav(wave: Float64Array) {
   const file = Buffer.alloc(44 + wave.length * 2);
   file.write('RIFF');
@@ -99,6 +102,6 @@ function wav(wave: Float64Array) {
   file.writeUInt16LE(16, 34);
   file.write('data', 36);
   file.writeUInt32LE(wave.length * 2, 40);
-  for (const [i, value] of wave.entries()) file.writeInt16LE(Math.round(value * 32_767), 44 + i * 2);
+  for (const [i, value] of wave.entries()) file.writeInt16LE(Math.round(value * 511) * 64, 44 + i * 2);
   return file;
 }

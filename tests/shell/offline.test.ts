@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import { devices, type Page } from '@playwright/test';
 import sharp from 'sharp';
 import { expect, publish, test, workerReady } from '../support/fixtures';
 
@@ -41,6 +41,27 @@ test('after one visit the app starts without network, with the last feed and the
   await context.setOffline(false);
   await again.getByRole('button', { name: 'Atualizar' }).click();
   await expect(again.getByText('começa às oito')).toBeVisible();
+});
+
+test('a phone on mobile data downloads the code that it reads with, and keeps it; no other', async ({ someone }) => {
+  const { page } = await someone('Ana', { ...devices['Pixel 7'], serviceWorkers: 'allow' });
+  await page.goto('/');
+  await workerReady(page);
+  const scripts = () =>
+    page.evaluate(async () => {
+      const read = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+      const caching = (await caches.keys()).map(async (name) => (await caches.open(name)).keys());
+      const kept = (await Promise.all(caching)).flat();
+      const isScript = (url: string) => /\/chunks\/|\.js\?v=/.test(url);
+      const list = (urls: string[]) => [...new Set(urls.filter(isScript))].sort();
+      const bytes = read.reduce((sum, { name, transferSize }) => sum + (isScript(name) ? transferSize : 0), 0);
+      return { read: list(read.map(({ name }) => name)), kept: list(kept.map(({ url }) => url)), bytes };
+    });
+  await expect(async () => {
+    const { read, kept, bytes } = await scripts();
+    expect(kept).toEqual(read);
+    expect(bytes).toBeLessThan(150_000);
+  }).toPass({ timeout: 15_000 });
 });
 
 test('nothing of somebody who signs out stays on the device', async ({ someone }) => {

@@ -36,6 +36,7 @@ async function registerWorker() {
     controlled = true;
     // The first worker missed the first screen's requests; repeated, they reach its cache. The next start makes up for a failure.
     for (const path of preloadPaths('/')) fetchPreload(path).catch(() => {});
+    for (const { name } of performance.getEntriesByType('resource')) if (/\/chunks\/|\.js\?v=/.test(name)) fetch(name).catch(() => {});
   });
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const registration = await serviceWorker.register((policy?.createScriptURL('/worker.js') ?? '/worker.js') as string).catch(() => null);

@@ -1,9 +1,9 @@
 import { OFFLINE_HEADER, PRELOAD_HEADER } from '../net/reply';
 
 declare const self: ServiceWorkerGlobalScope & {
-  /** Written into the worker's file by the build: its stamp, and the addresses of its scripts and styles as pages ask for them. */
+  /** Written into the worker's file by the build: its stamp, and the addresses of its files as pages ask for them. */
   __BUILD_STAMP__?: string;
-  __BUILD_FILES__?: string[];
+  __BUILD_FILES__?: { first: string[]; later: string[] };
 };
 
 const stamp = self.__BUILD_STAMP__ ?? '';
@@ -12,23 +12,18 @@ const SHELL_VERSION = /^[\w-]+$/.test(stamp) ? stamp : 'v201';
 const SHELL = `vorale-shell-${SHELL_VERSION}`;
 
 const PAGE = '/index.html';
-const SHELL_URLS = [
+/** What every start needs. */
+const FIRST_URLS = [
   PAGE,
-  ...(self.__BUILD_FILES__ ?? []),
+  ...(self.__BUILD_FILES__?.first ?? []),
   `/icons.svg?v=${SHELL_VERSION}`,
   '/manifest.webmanifest',
   '/favicon.svg',
   '/icon-192.png',
-  '/icon-512.png',
-  '/apple-touch-icon.png',
   '/fonts/pjs-latin.woff2',
   '/fonts/fraunces-latin.woff2',
-  '/sons/toque.wav',
-  '/sons/chamando.wav',
-  '/sons/atendeu.wav',
-  '/sons/desligou.wav',
-  '/sons/trazi-servico.wav',
 ];
+const SHELL_URLS = [...FIRST_URLS, ...(self.__BUILD_FILES__?.later ?? []), '/icon-512.png', '/apple-touch-icon.png'];
 
 /** A ticket and the list at the door have to open where there is no network, whatever was asked along with them. */
 const GUARDAR_API = [/^\/api\/tickets\/[\w-]{6,20}$/, /^\/api\/events\/\d+\/door\/info$/];
@@ -39,12 +34,25 @@ const FEED = '/api/feed';
 const wholeAddress = ({ url }: Request | Response) => url.slice(location.origin.length);
 const pathOf = (address: string) => new URL(address, location.origin).pathname;
 
-/** Caches this build. A file that is missing stops no other. */
+/** What some browsers say of the device and of its connection. */
+interface DeviceHints {
+  userAgentData?: { mobile: boolean };
+  connection?: { type?: string; saveData?: boolean };
+}
+
+/** Whether a download may cost the person something: on a phone that does not say that it is on Wi-Fi. */
+function isMetered() {
+  const { userAgentData, userAgent, connection }: WorkerNavigator & DeviceHints = navigator;
+  return connection?.saveData || ((userAgentData?.mobile ?? /Mobi/.test(userAgent)) && connection?.type !== 'wifi');
+}
+
+/** Caches this build; on mobile data only its first screen, and the rest as it is read. A file that is missing stops no other. */
 export async function precache() {
   const shell = await caches.open(SHELL);
   await Promise.allSettled(
-    SHELL_URLS.map(async (address) => {
-      const response = await fetch(address, { cache: 'reload' });
+    (isMetered() ? FIRST_URLS : SHELL_URLS).map(async (address) => {
+      // The page or an earlier build may have fetched it already. What has no stamp is compared with the server's.
+      const response = await fetch(address, { cache: /^\/chunks\/|\?v=/.test(address) ? 'default' : 'no-cache' });
       if (!response.ok) return;
       if (pathOf(address) !== address) await shell.put(pathOf(address), response.clone());
       await shell.put(address, response);
