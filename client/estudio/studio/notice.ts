@@ -28,7 +28,7 @@ function isRead() {
 }
 
 /** What a failed poll does. */
-export const avisarSemResposta = () => isRead() && avisar(POLL_FAILURE);
+export const avisarSemResposta = (texto = POLL_FAILURE) => isRead() && avisar(texto);
 
 /** What a successful poll does. */
 export const limparAviso = () => isRead() && avisar();

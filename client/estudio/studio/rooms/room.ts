@@ -1,4 +1,4 @@
-import { blockReload } from '../../../shell/boot/reload-guard';
+import { blockReload, reloadBlocker } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
@@ -63,7 +63,10 @@ export async function acompanharSala(cursor: number) {
       if (status === 404) return encerrar('A sala foi encerrada ou expirou.');
       if (status === 403) return encerrar('Você não está mais nesta sala.');
       delay = RETRY_MS;
-      avisarSemResposta();
+      if (status !== 401) return avisarSemResposta();
+      // The account has signed out elsewhere. A recording is lost with the room's screen, so that waits.
+      if (reloadBlocker() !== 'recording') return encerrar('Você saiu da conta.');
+      avisarSemResposta('Você saiu da conta. Termine e baixe a gravação: ela só existe nesta página.');
     }
   }
 
