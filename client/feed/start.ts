@@ -1,3 +1,4 @@
+import { onHidden } from '../shell/account/hidden';
 import { onCity } from '../shell/city';
 import { must } from '../shell/dom/query';
 import { onSession } from '../shell/session';
@@ -7,6 +8,7 @@ import { startPostTaps } from './card/taps';
 import { startCities } from './cities';
 import { drawCityNames } from './cities/name';
 import { initFeedInfinito, showFeed } from './list';
+import { removeAuthor } from './list/author';
 import { initMuralDaCidade, initPlazaTabs } from './list/board';
 
 /** Wires the first screen. */
@@ -19,6 +21,7 @@ export function startFeed() {
   initFeedInfinito();
   startPostTaps();
   onSession((user) => user && carregarSalvos());
+  onHidden(removeAuthor);
   onCity(drawCityNames);
   onCity(() => state.view === 'plaza' && showFeed()); // from other views it loads on the next visit
 }

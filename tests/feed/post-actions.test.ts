@@ -89,6 +89,23 @@ test('authors and staff take posts away, readers report and block', async ({ som
   await expect(beto.page.getByText('Publicação não encontrada.')).toBeVisible();
 });
 
+test('whoever is blocked or muted is gone from the whole page at once', async ({ someone, account }) => {
+  const [ana, beto, caio] = [await someone('Ana'), await account('Beto'), await account('Caio')];
+  for (const one of [beto, caio]) for (const body of ['Bom dia', 'Boa noite']) await publish(one, { body: `${body} do ${one.user.name}` });
+  const { page } = ana;
+  await page.goto('/');
+  for (const [author, ...choices] of [
+    ['Beto', 'Bloquear autor', 'Bloquear autor'],
+    ['Caio', 'Silenciar autor'],
+  ] as const) {
+    const posts = page.locator('#feed [data-post-id]', { hasText: `do ${author}` });
+    await expect(posts).toHaveCount(2);
+    await posts.first().getByRole('button', { name: 'Opções' }).click();
+    for (const name of choices) await page.getByRole('dialog').getByRole('button', { name }).click();
+    await expect(posts).toHaveCount(0);
+  }
+});
+
 test('only those whose right it is change a post', async ({ account }) => {
   const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
   const id = await publish(ana, { body: 'Alguém conserta rádio?', kind: 'pergunta' });

@@ -1,3 +1,4 @@
+import { announceHidden } from '../../shell/account/hidden';
 import { del, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { abrirSheetAcoes } from '../../shell/sheet';
@@ -99,16 +100,14 @@ async function report({ id }: Post) {
 /** Elsewhere than in the feed the posts stay, and there it may be somebody who was muted before: then they are heard again. */
 async function muteAuthor({ author_sub }: Post) {
   const { muted } = await post<{ muted: boolean }>(`/api/users/${encodeURIComponent(author_sub)}/mute`);
-  for (const card of muted ? document.querySelectorAll<HTMLElement>('#feed [data-post-id]') : []) {
-    const shown = state.postsById.get(Number(card.dataset.postId));
-    if (shown?.author_sub === author_sub || shown?.original?.author_sub === author_sub) removeCard(card);
-  }
+  if (muted) announceHidden(author_sub);
   avisoRapido(muted ? 'Pessoa silenciada. Para voltar a ver, abra Configurações.' : 'Os posts dessa pessoa voltam ao seu feed.');
 }
 
 async function blockAuthor({ id, author_sub }: Post) {
   if (!(await confirm('Bloquear esta pessoa?', 'Bloquear autor', 'Você deixa de ver os posts dela'))) return;
   await post(`/api/users/${encodeURIComponent(author_sub)}/block`);
+  announceHidden(author_sub);
   await removeFromPage(id, 'Pessoa bloqueada. Os posts dela não aparecem mais para você.');
 }
 

@@ -1,4 +1,5 @@
 import { aplicarColuna } from '../../profile';
+import { onHidden } from '../../shell/account/hidden';
 import { cidadeLabel, cityQuery, onCity } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
@@ -47,6 +48,7 @@ export function carregarAside() {
   aside.addEventListener('toggle', drawBlocks);
   onSession(announceUser);
   onCity(drawBlocks);
+  onHidden(drawBlocks);
   announceUser();
 
   poll(sendHeartbeat, { everyMs: PRESENCE_EVERY_MS, immediate: false, whileHidden: true });

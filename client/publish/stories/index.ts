@@ -1,3 +1,4 @@
+import { onHidden } from '../../shell/account/hidden';
 import { onCity } from '../../shell/city';
 import { acceptDrops } from '../../shell/dom/drops';
 import { must } from '../../shell/dom/query';
@@ -15,6 +16,7 @@ export function startStories() {
   const refresh = () => state.view === 'plaza' && loadStories();
   onNavigation(refresh);
   onCity(refresh);
+  onHidden(refresh);
   poll(refresh, { everyMs: REFRESH_MS });
   showLetterOnError(must('#stories'));
   acceptDrops(must('#my-photos-tile'), async (file) => (await import('./create')).onStoryFile(file));

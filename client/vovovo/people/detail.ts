@@ -1,4 +1,5 @@
 import { vovovoIntentMeta } from '../../../common/dating';
+import { announceHidden } from '../../shell/account/hidden';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
@@ -98,6 +99,7 @@ async function block({ sub, name }: VovovoCard) {
   } catch (error) {
     return isUnauthorized(error) ? showError(error, 'vovovo') : avisoRapido(refusalText(error, 'Não foi possível bloquear agora.'));
   }
+  announceHidden(sub);
   const place = vovovoApp.cards.findIndex((one) => one.sub === sub);
   if (place >= 0) vovovoApp.cards.splice(place, 1);
   if (place >= 0 && place < vovovoApp.i) vovovoApp.i--;

@@ -1,4 +1,5 @@
 import { MOTIVOS_DENUNCIA } from '../../../../common/rooms';
+import { announceHidden } from '../../../shell/account/hidden';
 import { $, must } from '../../../shell/dom/query';
 import { add, html } from '../../../shell/html';
 import { post } from '../../../shell/request';
@@ -66,6 +67,7 @@ async function report(message: HTMLElement, reason: string) {
 
 async function blockAuthor({ dataset: { sub, name }, parentElement: box }: HTMLElement) {
   await post('/api/blocks', { sub });
+  if (sub) announceHidden(sub);
   for (const message of box?.querySelectorAll<HTMLElement>('.message') ?? []) if (message.dataset.sub === sub) message.remove();
   box?.focus({ preventScroll: true });
   salaAviso(`Você bloqueou ${name || 'essa pessoa'}. As mensagens dessa pessoa não aparecem mais para você.`);
