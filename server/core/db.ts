@@ -31,7 +31,7 @@ function openDatabase() {
     const update = updateScript(opened);
     if (update === undefined) {
       exitWith(
-        `A pasta "${settings.dataDir}" é de outra versão da Voralê: atualize esta, ou use outra pasta, com DATA_DIR=data-2 npm start`,
+        `A pasta "${settings.dataDir}" é de outra versão da Voralê: abra-a com a versão que a fez, ou use outra, com DATA_DIR=data-2 npm start`,
       );
     }
     opened.exec('PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
