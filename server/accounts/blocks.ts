@@ -1,10 +1,17 @@
-import { eq, not, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { eq, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { db } from '../core/db';
 import { accounts, blocks, mutes } from './schema';
 
-/** Neither suspended nor archived by the staff: nobody else sees such an account. It holds where the column is null. */
+const isHidden = sql`(a.blocked or a.archived_at is not null)`;
+
+/**
+ * Neither suspended nor archived by the staff: nobody else sees such an account. A list looks through many rows, so the few that
+ * are hidden are read once for all of them, by the index `accounts_hidden`; one account is looked up.
+ */
 const notHidden = (column: SQLWrapper | string) =>
-  sql`not exists (select 1 from ${accounts} as a where a.id = ${column} and (a.blocked or a.archived_at is not null))`;
+  typeof column === 'string'
+    ? sql`not exists (select 1 from ${accounts} as a where a.id = ${column} and ${isHidden})`
+    : sql`coalesce(${column}, '') not in (select a.id from ${accounts} as a where ${isHidden})`;
 
 const noBlock = (blocker: unknown, blocked: unknown) =>
   sql`not exists (select 1 from ${blocks} as b where b.blocker_sub = ${blocker} and b.blocked_sub = ${blocked})`;
@@ -48,12 +55,14 @@ const blockedByMember = db
 /** Everybody whom an account may not meet, for lists that are held in memory. */
 export const blockedSubs = (sub: string) => new Set(blockedByMember.all({ me: sub }).map((one) => one.sub));
 
-const hiddenFromMember = db
-  .select({ sub: sql<string>`one.value` })
-  .from(sql`json_each(${sql.placeholder('subs')}) as one`)
-  .where(not(notBlocked(me, sql`one.value`)))
+const hiddenByStaff = db
+  .select({ sub: accounts.id })
+  .from(accounts)
+  .where(
+    sql`(blocked or archived_at is not null) and ${accounts.id} in (select value from json_each(${sql.placeholder('subs')})) and ${accounts.id} <> ${me}`,
+  )
   .prepare();
 
-/** Whom of some people an account does not see: `notBlocked` for lists that are held in memory. */
-export const hiddenSubs = (viewer: string, subs: Iterable<string>) =>
-  new Set(hiddenFromMember.all({ me: viewer, subs: JSON.stringify([...subs]) }).map((one) => one.sub));
+/** Everybody of `listed` whom an account does not see: `notBlocked` for what is held in memory. */
+export const hiddenSubs = (viewer: string, listed: Iterable<string>) =>
+  new Set([...blockedSubs(viewer), ...hiddenByStaff.all({ me: viewer, subs: JSON.stringify([...listed]) }).map((one) => one.sub)]);
