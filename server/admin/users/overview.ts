@@ -1,7 +1,7 @@
 import { eq, gte, sql } from 'drizzle-orm';
 import type { Resumo } from '../../../client/admin/overview/records';
 import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
-import { DAY_MS } from '../../../common/time';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { hasPermission } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { type Account, accounts, browsers, staffMembers, visitCounts, visitSessions } from '../../accounts/schema';
@@ -39,6 +39,15 @@ const countVisits = (since: number) => ({
 const revenue = (since = 0) =>
   db.get<{ cents: number }>(sql`select total(amount_cents) as cents from ${payments} where paid_at is not null and paid_at >= ${since}`)
     ?.cents ?? 0;
+
+let toolUsers: { countedAt: number; list: Resumo['usoPorPerfil'] } | undefined;
+
+/** As it was up to a minute ago: each tool's users are looked for among all accounts, and the panel asks with every tap. */
+function readToolUsers() {
+  if (!toolUsers || toolUsers.countedAt < Date.now() - MINUTE_MS)
+    toolUsers = { countedAt: Date.now(), list: countToolUsers(isProfessional) };
+  return toolUsers.list;
+}
 
 /** The figures above the panel. Money is for those who work with it. */
 export function overviewFor(viewer: Account): Resumo {
@@ -78,6 +87,6 @@ export function overviewFor(viewer: Account): Resumo {
       comSelo: selos,
       equipe: countRowsWhere(staffMembers, eq(staffMembers.active, true)),
     },
-    usoPorPerfil: countToolUsers(isProfessional),
+    usoPorPerfil: readToolUsers(),
   };
 }
