@@ -2,7 +2,7 @@ import { createHash, randomInt } from 'node:crypto';
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { build } from 'esbuild';
 import { DAY_MS, HOUR_MS } from '../../common/time';
-import { poisonDatabase } from './hostile';
+import { HOSTILE, poisonDatabase } from './hostile';
 import { startServer } from './server';
 
 const RESULTS = 'test-results';
@@ -45,7 +45,7 @@ async function fillTowns() {
   const demoCode = `${process.env.TEST_FOLDER}/demo.mjs`;
   await bundle('server/demo/index.ts', demoCode);
   const migrations = readdirSync('server', { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.sql'));
-  const key = createHash('sha256').update(String(Math.floor(Date.now() / TOWN_LIFETIME_MS)));
+  const key = createHash('sha256').update(`${HOSTILE} ${Math.floor(Date.now() / TOWN_LIFETIME_MS)}`); // pictures are taken without the marker
   for (const file of [demoCode, 'tests/support/hostile.ts', ...migrations.map((name) => `server/${name}`)]) key.update(readFileSync(file));
   const towns = `${RESULTS}/towns-${key.digest('hex').slice(0, 10)}`;
   if (existsSync(towns)) return towns;
