@@ -4,6 +4,7 @@ import { get, isAbort, isUnauthorized, refusalText } from '../../../../shell/req
 import type { Route } from '../../../../shell/router';
 import { sessionKnown } from '../../../../shell/session';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
+import { icon } from '../../../../shell/ui/icon';
 import { showList } from '../../../../shell/ui/list';
 import type { TraziOrderItem, TraziRideItem } from '../../../records';
 import { traziQuandoCurto } from '../../schedule';
@@ -72,17 +73,19 @@ const getOwn = <Reply extends object>(path: string, failure: string) =>
 
 const orderRow = ({ code, loja, em, endereco, statusInterno, total }: TraziOrderItem) => html`
   <button class="row" data-pedido="${code}">
-    <span class="grow"><bdi class="name">${loja || 'Pedido'}</bdi><span class="meta">${joined(traziQuandoCurto(em), endereco)}</span></span>
-    <span class="end"><span class="state ${statusInterno}">${statusTexts(statusInterno).badge}</span><b>${traziDinheiro(total)}</b></span>
+    <span class="avatar thing">${icon('shopping-bag')}</span>
+    <span class="grow"><bdi class="name">${loja || 'Pedido'}</bdi><span class="meta">${joined(traziQuandoCurto(em), endereco)}</span><span class="state ${statusInterno}">${statusTexts(statusInterno).badge}</span></span>
+    <b>${traziDinheiro(total)}</b>
   </button>`;
 
-const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco }: TraziRideItem) => html`
+const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco, veiculo }: TraziRideItem) => html`
   <div class="row">
-    <span class="grow"><span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span></span>
-    <span class="end">
-      <span class="state ${status}">${statusLabel || status}</span><b>${traziDinheiro(preco)}</b>
+    <span class="avatar thing">${icon(veiculo === 'moto' ? 'motorbike' : 'car')}</span>
+    <span class="grow">
+      <span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span><span class="state ${status}">${statusLabel || status}</span>
       ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
     </span>
+    <b>${traziDinheiro(preco)}</b>
   </div>`;
 
 const joined = (...parts: (string | number | undefined)[]) => parts.filter(Boolean).join(' · ');
