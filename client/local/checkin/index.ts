@@ -4,6 +4,7 @@ import { html, put } from '../../shell/html';
 import { del, failureText, get, isAbort, isUnauthorized, post } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
+import { dateTile } from '../../shell/ui/date-tile';
 import { failureBlock } from '../tickets/failure';
 import type { PaginaDeCheckin } from './records';
 import { checkinQuando } from './when';
@@ -39,7 +40,7 @@ function draw(token: string, page: PaginaDeCheckin, message = '') {
   put(
     body,
     html`
-      <header class="view-head"><div><p class="meta">Check-in do evento</p><h1><bdi>${title}</bdi></h1></div></header>
+      <header>${dateTile(starts_at)}<div><p class="meta">Check-in do evento</p><h1><bdi>${title}</bdi></h1></div></header>
       <p class="when">${[starts_at && `🗓 ${checkinQuando(starts_at)}`, place && `📍 ${place}`].filter(Boolean).join(' · ')}</p>
       ${totalLine(page.total)}
       ${

@@ -3,6 +3,7 @@ import { html, put } from '../../shell/html';
 import { get, isAbort } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { avatar } from '../../shell/ui/avatar';
+import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import { failureBlock } from '../tickets/failure';
 import { tkQuando } from '../tickets/ticket';
@@ -54,6 +55,7 @@ const organizerPage = ({ organizador, proximos, passados, total_presencas }: Pag
 
 const eventRow = ({ id, title, starts_at, place, cancelled, ticket_enabled, checkins }: PaginaDoOrganizador['proximos'][0]) => html`
   <a class="row" href="/eventos#ev-${id}">
+    ${dateTile(starts_at)}
     <span class="grow">
       <span class="name"><bdi>${title}</bdi></span>
       <span class="meta">${[tkQuando(starts_at), place].filter(Boolean).join(' · ')}</span>
