@@ -2,6 +2,7 @@ import { withoutAccents } from '../../../common/text';
 import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
+import { icon } from '../../shell/ui/icon';
 import { countListeners } from '../cards/status';
 import type { CanaisRadio, RadioCanal } from '../records';
 import { estado } from '../state';
@@ -60,6 +61,7 @@ function linhaCanal({ chave, nome, detalhe, aoVivo, falante, ouvintes, dono }: R
   return html`
     <div class="channel">
       <button class="row" data-canal="${chave}" ${chave === estado.canal && html`aria-current="true"`}>
+        <span class="avatar thing">${icon('radio')}</span>
         <span class="grow"><span class="name cut">${nome || chave}</span><span class="meta cut">${detalhe}</span></span>
         <span class="meta">${aoVivo ? html`<b class="now">no ar</b> ${falante}` : (ouvintes > 0 || aba === 'salas') && countListeners(ouvintes)}</span>
       </button>
