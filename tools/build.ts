@@ -213,7 +213,12 @@ function writePage(metafile: Metafile, head: string) {
   const scripts = [main, ...importsOf(metafile.outputs, main)];
 
   // Another address than "/" opens another view: its first frame must not show the feed.
-  const first = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
+  const hideFeed = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
+  // With the scripts on the device the first frame has the posts. Without, it does not wait for the scripts.
+  const showEarly = `if(!navigator.serviceWorker?.controller)document.querySelector('[blocking]').removeAttribute('blocking')`;
+  const first = `${hideFeed};${showEarly}`;
+  // Inside the page, because a browser asks one server for six things at a time, and this would be the seventh.
+  const start = readFileSync(main, 'utf8').replaceAll('"./chunks/', '"/chunks/').trim();
 
   const stamps = findModules().map(({ out: name }) => ` data-v-${stampName(name)}="${stamp(join(out, `${name}.js`))}"`);
   const body = read('index.html')
@@ -221,11 +226,11 @@ function writePage(metafile: Metafile, head: string) {
     .replace('<!-- build: icons -->', () => iconsOf(read('index.html'), scripts, metafile)) // shell/boot/icons fetches the others later
     .replace('<!-- build: head -->', () =>
       [
-        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(head, first)}">`,
+        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(head, first, start)}">`,
         `<script>${head}</script>`,
         `<link rel="stylesheet" href="${address(join(out, 'main.css'))}">`,
         ...scripts.slice(1).map((file) => `<link rel="modulepreload" href="${address(file)}">`),
-        `<script type="module" src="${address(main)}"></script>`,
+        `<script type="module" blocking="render">${start}</script>`,
       ].join('\n'),
     );
   const buildStamp = digest([body, ...stamps].join());

@@ -1,4 +1,4 @@
-import { expect, test } from '../support/fixtures';
+import { expect, test, workerReady } from '../support/fixtures';
 
 test('a view whose script cannot be fetched says so, and another try opens it', async ({ guest }) => {
   const { page, context } = await guest();
@@ -35,6 +35,23 @@ test('a control whose script cannot be fetched says so, and a second tap reloads
 test("the first screen's code is one chunk, beside the bundler's helpers", async ({ town, request }) => {
   const markup = await (await request.get(town.url)).text();
   expect(markup.match(/<link rel="modulepreload"/g)).toHaveLength(2);
+});
+
+test('the first frame waits for scripts that are on the device, and for no others', async ({ guest }) => {
+  const { page } = await guest({ serviceWorkers: 'allow' });
+  await page.addInitScript(`requestAnimationFrame(() => (window.firstView = document.body.dataset.app ?? 'none'))`);
+  const firstView = () => page.waitForFunction('window.firstView').then((view) => view.jsonValue());
+  await page.route('**/chunks/*', async (route) => {
+    await firstView();
+    await route.continue();
+  });
+  await page.goto('/');
+  expect(await firstView()).toBe('none');
+
+  await page.unroute('**/chunks/*');
+  await workerReady(page);
+  await page.reload();
+  expect(await firstView()).toBe('plaza');
 });
 
 test('the page starts while the session and the cities hang, and takes them when they come', async ({ someone }) => {

@@ -14,13 +14,17 @@ interface Place {
 const places = new Map<number, Place>();
 const feed = must('#feed');
 
+/** Reading `scrollY` forces a layout, and the first view is left once while the page starts. */
+let scrolled = false;
+addEventListener('scroll', () => (scrolled = true), { once: true, passive: true });
+
 /** Notes the reader's place in a list of posts when the view is left, and goes back there when they return to it. */
 export function keepPlace({ signal, returning }: Route, list = feed) {
   const entry: number = history.state?.entry ?? 0;
   const place = returning && places.get(entry);
   if (place) restore(place, list);
   signal.addEventListener('abort', () => {
-    const card = scrollY > 0 && firstCardOnScreen(list);
+    const card = scrolled && scrollY > 0 && firstCardOnScreen(list);
     if (card) places.set(entry, { card, top: card.getBoundingClientRect().top, focused: document.activeElement });
     else places.delete(entry);
   });

@@ -1,5 +1,5 @@
 import { changePicture } from '../dom/pictures';
-import { must } from '../dom/query';
+import { $, must } from '../dom/query';
 import { fmtCount } from '../format';
 import { html, put, safeAddress } from '../html';
 import type { User } from '../records';
@@ -45,7 +45,8 @@ export function startMenu() {
   onNavigation(() => {
     if (accountGroup.querySelector('[aria-current]')) accountGroup.open = true;
   });
-  onSession((user) => drawPerson(user ?? {}));
+  // A page that starts as a guest's shows nobody, and holds nothing of anybody.
+  onSession((user) => (user || $('img[data-me][src]')) && drawPerson(user ?? {}));
 }
 
 function drawPerson({ name, username, badge, picture }: Partial<User>) {
