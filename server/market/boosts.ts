@@ -18,6 +18,8 @@ import { isOnAir } from './listings/items';
 import { boosts, listings } from './schema';
 
 const MAX_BOOSTS_LISTED = 10;
+/** Nearly all can be opened, so one read is nearly always enough. */
+const BOOSTS_PER_READ = 20;
 const PRICE_CENTS = 3000;
 const BOOST_DAYS = 15;
 const TARGET_VIEWS = 5000;
@@ -100,14 +102,21 @@ export const boostRoutes = new Hono()
     const asked = c.req.query('kind') as Kind | undefined;
     const viewerId = currentUser(c)?.id;
     const { id, kind, ref_id, title, views, target_views, owner_sub } = boosts;
-    const running = db
-      .select({ id, kind, ref_id, title, views, target_views })
-      .from(boosts)
-      .where(and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(viewerId, owner_sub), notMuted(viewerId, owner_sub)))
-      .orderBy(boosts.ends_at)
-      .all();
+    const where = and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(viewerId, owner_sub), notMuted(viewerId, owner_sub));
+    const readFrom = (offset: number) =>
+      db
+        .select({ id, kind, ref_id, title, views, target_views })
+        .from(boosts)
+        .where(where)
+        .orderBy(boosts.ends_at, id)
+        .limit(BOOSTS_PER_READ)
+        .offset(offset)
+        .all();
     const open: Boost[] = [];
-    for (const boost of running) if (open.length < MAX_BOOSTS_LISTED && isOpen(boost)) open.push(boost);
+    for (let read = 0, page = readFrom(0); page.length && open.length < MAX_BOOSTS_LISTED; page = readFrom(read)) {
+      for (const boost of page) if (open.length < MAX_BOOSTS_LISTED && isOpen(boost)) open.push(boost);
+      read += page.length;
+    }
     return c.json<{ boosts: Boost[] }>({ boosts: open });
   })
 

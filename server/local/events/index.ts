@@ -1,4 +1,4 @@
-import { and, between, eq, gt, gte, sql } from 'drizzle-orm';
+import { and, between, count, eq, gt, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CheckinsHoje, Evento } from '../../../client/local/records';
 import { EVENT_DURATION_MS } from '../../../common/events';
@@ -36,14 +36,14 @@ export const eventRoutes = new Hono()
     const midnight = new Date().setHours(0, 0, 0, 0);
     const aroundToday = between(events.starts_at, midnight - DAY_MS, midnight + 2 * DAY_MS);
     const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
-    const visitors = db.$count(eventCheckins, and(eq(eventCheckins.event_id, events.id), gte(eventCheckins.created_at, midnight)));
     const visited = db
-      .select({ title: events.title, starts_at: events.starts_at, visitors })
+      .select({ title: events.title, starts_at: events.starts_at, visitors: count() })
       .from(events)
+      .innerJoin(eventCheckins, and(eq(eventCheckins.event_id, events.id), gte(eventCheckins.created_at, midnight)))
       .where(and(aroundToday, gt(events.checkins, 0), visible))
+      .groupBy(events.id)
       .orderBy(sql`+${events.starts_at}`) // without the plus SQLite reads the events of every city, by date
-      .all()
-      .filter((event) => event.visitors > 0);
+      .all();
     const next = visited.find(({ starts_at }) => starts_at + EVENT_DURATION_MS >= Date.now());
     return c.json<CheckinsHoje>({
       hoje: visited.reduce((sum, { visitors }) => sum + visitors, 0),
