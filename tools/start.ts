@@ -1,10 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { watch } from 'node:fs';
+import { existsSync, watch } from 'node:fs';
+import { join } from 'node:path';
+import { settings } from '../server/core/settings';
 import { buildClient } from './build';
 
 if (process.argv.includes('--dev')) startDev();
 else {
   await buildClient();
+  if (settings.demo && !existsSync(join(settings.dataDir, 'vorale.db')))
+    console.log('Enchendo a cidade de demonstração (só na primeira vez, um minuto ou dois)…');
   await import('../server/main');
 }
 
