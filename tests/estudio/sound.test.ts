@@ -38,7 +38,13 @@ test('microphones, effects and music sound in the programme, and whoever speaks 
   await microphone.click();
   const voice = () => loudness(page, VOICE_HERTZ);
   await expect.poll(voice).toBeGreaterThan(-30);
-  const before = await voice();
+  let before = Number.NEGATIVE_INFINITY;
+  const rise = async () => {
+    const last = before;
+    before = await voice();
+    return before - last;
+  };
+  await expect.poll(rise, 'the measured moment is full of sound').toBeLessThan(0.5);
   const openAnew = async (setting: string) => {
     await press('Configurações');
     await page.getByRole('tab', { name: 'Áudio' }).click();

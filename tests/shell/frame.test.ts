@@ -80,9 +80,10 @@ test('going back finds the old place, and closes what lies over the view first',
     await expect(post).toBeInViewport({ timeout: 200 });
   }).toPass();
   const answer = post.getByRole('link', { name: 'Comentar' });
-  await answer.scrollIntoViewIfNeeded();
-  const before = await page.evaluate(() => scrollY);
+  // The wheel may still turn until the tap.
+  await page.evaluate(`addEventListener('click', () => (window.before = scrollY), { capture: true, once: true })`);
   await answer.click();
+  const before = await page.evaluate('window.before');
   await expect(page.getByRole('heading', { name: 'Publicação' })).toBeVisible();
   expect(await page.evaluate(() => scrollY)).toBe(0);
 
