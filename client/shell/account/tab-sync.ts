@@ -41,6 +41,9 @@ async function reloadIfOtherThan(sub: string) {
   void reloadIfOtherThan(sub);
 }
 
+// A page that starts as a guest's draws itself before the session answers.
+if (!lastAccount()) eraseLeftovers('');
+
 channel.onmessage = ({ data }) => reloadIfOtherThan(data);
 // Not every browser evicts a cached page on a message.
 addEventListener('pageshow', ({ persisted }) => persisted && reloadIfOtherThan(lastAccount()));
