@@ -214,8 +214,8 @@ function writePage(metafile: Metafile, head: string) {
 
   // Another address than "/" opens another view: its first frame must not show the feed.
   const hideFeed = `if(location.pathname!=='/')document.getElementById('view-plaza').hidden=true`;
-  // With the scripts on the device the first frame has the posts. Without, it does not wait for the scripts.
-  const showEarly = `if(!navigator.serviceWorker?.controller)document.querySelector('[blocking]').removeAttribute('blocking')`;
+  // With the scripts on the device the first frame has the posts. Without, as on a first visit or after an update, it does not wait for them.
+  const showEarly = `{const show=()=>document.querySelector('[blocking]')?.removeAttribute('blocking');navigator.serviceWorker?.controller?setTimeout(show,1000):show()}`;
   const first = `${hideFeed};${showEarly}`;
   // Inside the page, because a browser asks one server for six things at a time, and this would be the seventh.
   const start = readFileSync(main, 'utf8').replaceAll('"./chunks/', '"/chunks/').trim();
@@ -244,9 +244,9 @@ const keptWhenRead = /\/(estudio|vovovo|stickers|effects)\b|\/shell\/map\//;
 /** The background worker tells by its text that there is a new build, and brings the addresses of all that it needs offline. */
 async function buildWorker(common: BuildOptions, buildStamp: string, { outputs }: Metafile) {
   const main = `${out}/main.js`;
-  const first = [main, ...importsOf(outputs, main)];
+  const first = importsOf(outputs, main); // the page holds the main script itself
   const later = Object.entries(outputs).filter(
-    ([file, { entryPoint = '' }]) => file.endsWith('.js') && !first.includes(file) && !keptWhenRead.test(entryPoint),
+    ([file, { entryPoint = '' }]) => file.endsWith('.js') && ![main, ...first].includes(file) && !keptWhenRead.test(entryPoint),
   );
   const sounds = readdirSync(join(out, 'sons')).filter((name) => name.endsWith('.wav'));
   const files = {

@@ -38,20 +38,27 @@ test("the first screen's code is one chunk, beside the bundler's helpers", async
 });
 
 test('the first frame waits for scripts that are on the device, and for no others', async ({ guest }) => {
-  const { page } = await guest({ serviceWorkers: 'allow' });
-  await page.addInitScript(`requestAnimationFrame(() => (window.firstView = document.body.dataset.app ?? 'none'))`);
-  const firstView = () => page.waitForFunction('window.firstView').then((view) => view.jsonValue());
+  const { page, context } = await guest({ serviceWorkers: 'allow' });
+  await page.addInitScript(`requestAnimationFrame(() => console.debug('First view:', document.body.dataset.app ?? 'none'))`);
+  const firstView = () =>
+    page.waitForEvent('console', (message) => message.text().startsWith('First view:')).then((message) => message.text());
+
+  const view = firstView();
   await page.route('**/chunks/*', async (route) => {
-    await firstView();
+    await view;
     await route.continue();
   });
   await page.goto('/');
-  expect(await firstView()).toBe('none');
+  expect(await view).toBe('First view: none');
 
   await page.unroute('**/chunks/*');
   await workerReady(page);
-  await page.reload();
-  expect(await firstView()).toBe('plaza');
+  expect((await Promise.all([firstView(), page.reload()]))[0]).toBe('First view: plaza');
+
+  // After an update the worker has none of the new scripts.
+  await page.evaluate(async () => Promise.all((await caches.keys()).map((name) => caches.delete(name))));
+  await context.route('**/chunks/*', () => {}); // a line on which they do not arrive
+  expect((await Promise.all([firstView(), page.reload({ waitUntil: 'commit' })]))[0]).toBe('First view: none');
 });
 
 test('the page starts while the session and the cities hang, and takes them when they come', async ({ someone }) => {
