@@ -1,3 +1,4 @@
+import { befriend, dial, ready } from '../conversations/calling';
 import { expect, test } from '../support/fixtures';
 import { COLOURS, expectOnScreen, players, publishClip, repeatClip } from './clips';
 
@@ -177,4 +178,25 @@ test('a guest sees four clips and the invitation, and a live debate after the fi
   await expect.poll(() => players(page)).toMatchObject({ playing: [] });
   await page.mouse.wheel(0, -400);
   await expect.poll(() => players(page)).toMatchObject({ playing: [3] });
+});
+
+test('no clip sounds while it rings, also when somebody comes back to its tab for the call', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  const clip = await publishClip(beto, 'red');
+  await befriend(ana, beto);
+  await Promise.all([ready(ana.page, '/flash'), ready(beto.page)]);
+  const { page } = ana;
+  await page.getByRole('button', { name: 'Ativar som' }).first().click();
+  await expect.poll(() => players(page)).toMatchObject({ sounding: [clip] });
+  const setHidden = (hidden: boolean) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, hidden);
+  await setHidden(true);
+  await dial(beto, ana);
+  await page.getByRole('button', { name: 'Recusar' }).waitFor({ timeout: 20_000 });
+  await setHidden(false);
+  await expect(page.locator(`[data-id="${clip}"]`)).toHaveAttribute('data-paused');
+  expect(await players(page)).toMatchObject({ playing: [] });
 });

@@ -1,6 +1,9 @@
 /** The one <audio> or <video> that is audible. Muted clips and live streams (`srcObject`) do not count. */
 let player: HTMLMediaElement | undefined;
 
+/** How many calls ring or go on: meanwhile no player sounds. */
+let silences = 0;
+
 /** Makes the page's players take turns: one that becomes audible pauses the one before. Called once, at the start. */
 export function startPlayback() {
   // Media events do not bubble.
@@ -9,6 +12,7 @@ export function startPlayback() {
 
 function takeTurn({ target }: Event) {
   if (!(target instanceof HTMLMediaElement) || target === player || target.paused || target.muted || target.srcObject) return;
+  if (silences) return target.pause();
   pausePlayer();
   player = target;
 }
@@ -17,6 +21,13 @@ function takeTurn({ target }: Event) {
 export function pausePlayer() {
   if (!player?.muted) player?.pause();
   player = undefined;
+}
+
+/** Pauses whatever is audible, and whatever would become so until the returned function is called. */
+export function keepSilent() {
+  pausePlayer();
+  silences++;
+  return () => void silences--;
 }
 
 /** Pauses the player of a view that is being left, unless somebody watches it in picture-in-picture. */

@@ -1,6 +1,6 @@
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
-import { pausePlayer } from '../../../shell/device/playback';
+import { keepSilent } from '../../../shell/device/playback';
 import { get, isMissing, post as postJson } from '../../../shell/request';
 import { carregarIce } from '../../../shell/rtc/ice';
 import { createPeerLink, type LinkState } from '../../../shell/rtc/peer-link';
@@ -20,7 +20,7 @@ const isCurrent = (call: Ligacao) => estado.ligacao === call;
 
 function beginCall(id: string, peer: Peer, fase: Ligacao['fase']) {
   const call: Ligacao = { id, ...peer, fase, mudo: false, lifetime: new AbortController() };
-  for (const release of [blockReload('talking'), keepAwake()]) call.lifetime.signal.addEventListener('abort', release);
+  for (const release of [blockReload('talking'), keepAwake(), keepSilent()]) call.lifetime.signal.addEventListener('abort', release);
   estado.ligacao = call;
   ajustarCadenciaPoll(true);
   return call;
@@ -143,7 +143,6 @@ export async function aoReceberPush({ chamada, de, nome, picture }: IncomingCall
 
 function ring(id: string, peer: Peer) {
   const call = beginCall(id, peer, 'recebendo');
-  pausePlayer(); // it would drown the ringing
   som('toque');
   const answer: OverlayButton = { label: 'Atender', icon: 'phone', look: 'accept', onClick: () => atender(call) };
   showCall(call, 'Ligação de voz chegando…', [answer, endButton('Recusar', 'recusar')]);
