@@ -227,3 +227,18 @@ test('a device keeps three accounts, and says so before a fourth', async ({ some
   await page.getByRole('button', { name: 'Conectar outra conta' }).click();
   await expect(page.getByRole('status')).toHaveText('Você já tem 3 contas conectadas. Desconecte uma para conectar outra.');
 });
+
+test('the other tabs follow a change of account at once, however long the next page takes', async ({ someone, account }) => {
+  const [{ page, context, user }, caio] = [await someone('Ana'), await account('Caio')];
+  await page.request.post('/api/auth/login', { data: { login: caio.user.email, senha: 'segredo123' } });
+  await page.request.post('/api/auth/contas/trocar', { data: { sub: user.sub } });
+  const other = await context.newPage();
+  await other.goto('/');
+  await expect(other.locator('#user-name')).toHaveText('Ana');
+  await page.goto('/feira');
+  await page.getByRole('heading', { name: 'Conta', exact: true }).click();
+  await page.getByRole('button', { name: 'Contas conectadas 2' }).click();
+  await page.route('**/feira', () => {}); // it hangs
+  await page.getByRole('dialog').locator('.row').filter({ hasText: 'Caio' }).getByRole('button', { name: 'Entrar' }).click();
+  await expect(other.locator('#user-name')).toHaveText('Caio');
+});

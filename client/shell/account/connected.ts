@@ -6,12 +6,14 @@ import { leaveLayers } from '../dom/layers';
 import { must } from '../dom/query';
 import { element, html, put } from '../html';
 import { get, post, refusalText } from '../request';
+import { loadSession } from '../session';
 import { showSheet } from '../sheet';
 import { state } from '../state';
 import { avatar } from '../ui/avatar';
 import { icon } from '../ui/icon';
 import { showList } from '../ui/list';
 import { submitSignOut } from './sign-out';
+import { syncAccount } from './tab-sync';
 
 const MAX_ACCOUNTS = 3;
 
@@ -84,7 +86,9 @@ async function loadPage(url = location.href) {
 
 async function trocarParaConta(sub: string) {
   if (!(await confirmAccountChange())) return;
-  if (await changeAccount('trocar', sub, 'Não foi possível trocar de conta.')) await loadPage();
+  if (!(await changeAccount('trocar', sub, 'Não foi possível trocar de conta.'))) return;
+  syncAccount(sub); // else the other tabs would act in its name until this page has loaded
+  await loadPage();
 }
 
 async function desconectarConta(sub: string) {
@@ -93,6 +97,7 @@ async function desconectarConta(sub: string) {
   const reply = await changeAccount('desconectar', sub, 'Não foi possível desconectar.');
   if (!reply) return;
   eraseAccountData(reply.saiu ? undefined : sub);
+  if (reply.trocou) await loadSession(); // tells the other tabs who follows
   await (reply.trocou || reply.saiu ? loadPage() : renderContasConectadas());
 }
 

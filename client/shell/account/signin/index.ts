@@ -10,6 +10,7 @@ import { avisoRapido } from '../../toast';
 import { formValues, showFieldError, showFormMessage, submitForm } from '../../ui/form';
 import { tabs } from '../../ui/tabs';
 import { returnToDoFormulario } from '../return';
+import { syncAccount } from '../tab-sync';
 import { drawProviders } from './providers';
 import './signin.css';
 import view from './signin.html';
@@ -92,6 +93,7 @@ async function authenticate(path: string, body: object, failure: string): Promis
   if (!user) throw new Error(failure);
   const returnTo = returnToDoFormulario();
   if (state.user) {
+    syncAccount(user.sub); // the other tabs still show the former account
     location.assign(returnTo); // what runs for the former account (calls, radio) read the user only once
   } else {
     await loadSession();
