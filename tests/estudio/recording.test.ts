@@ -142,6 +142,7 @@ test('a recording in the main page outlives a sign-out, here and in another tab'
   const other = await context.newPage();
   await other.goto('/');
   await signOut(other);
+  await other.getByRole('button', { name: 'Sair agora' }).click();
   await (await question).dismiss();
   await studio.locator('#gravar').click();
   await expectFile(studio.locator('#avisoDir'));

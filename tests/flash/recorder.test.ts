@@ -193,3 +193,24 @@ test('a call that is answered ends the recording, and keeps what was filmed', as
   await expect(recorder(page).getByRole('button', { name: 'Tocar' })).toBeVisible(); // it is not heard in the call
   expect(await openMicrophones(page)).toBe(1);
 });
+
+test('whoever signs out in another tab is asked before a clip is lost, while it is filmed and until it is published', async ({
+  someone,
+}) => {
+  test.slow();
+  const { page, context } = await someone('Ana');
+  await openRecorder(page);
+  await tapWhileBusy(page, 'Gravar Rivir');
+  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00', { timeout: 20_000 });
+  const other = await context.newPage();
+  await other.goto('/feira');
+  const signOut = other.getByRole('button', { name: 'Sair', exact: true });
+  const question = other.getByRole('dialog', { name: 'Sair da conta agora?' });
+  await signOut.click();
+  await expect(question).toContainText('A gravação se perde.');
+  await question.getByRole('button', { name: 'Terminar antes' }).click();
+  await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible({ timeout: 60_000 });
+  await signOut.click();
+  await question.getByRole('button', { name: 'Sair agora' }).click();
+  await expect(page.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();
+});

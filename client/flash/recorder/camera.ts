@@ -102,6 +102,7 @@ export async function startRecording() {
     openClip(blob, {
       aviso: 'Gravação pronta. Escreva a legenda e publique.',
       duracao: seconds || flashDuracao,
+      filmed: true,
       silent: wasTaken,
     });
   } finally {

@@ -20,6 +20,8 @@ export interface ClipOptions {
   duracao?: number;
   largura?: number;
   altura?: number;
+  /** Whether it was filmed here: there is no other copy of it. */
+  filmed?: boolean;
   /** Whether the preview waits for a tap. */
   silent?: boolean;
 }
@@ -48,7 +50,7 @@ const fileEnding = (type: string) => (type.includes('mp4') ? 'mp4' : type.includ
 
 /** Shows a clip in the sheet, ready to be published. What was written while it was prepared stays. */
 export function openClip(video: Blob, options: ClipOptions = {}) {
-  const { aviso = 'Slideshow pronto. Confira e publique.', productId, duracao = 0, largura = 0, altura = 0, silent } = options;
+  const { aviso = 'Slideshow pronto. Confira e publique.', productId, duracao = 0, largura = 0, altura = 0, filmed, silent } = options;
   const clip: PendingClip = {
     file: new File([video], `flash-${Date.now()}.${fileEnding(video.type)}`, { type: video.type }),
     duracao: Math.round(duracao),
@@ -57,7 +59,7 @@ export function openClip(video: Blob, options: ClipOptions = {}) {
     pendenteProduto: productId,
   };
   pendente = clip;
-  unblockReload = blockReload('writing');
+  unblockReload = blockReload(filmed ? 'recording' : 'writing');
   openPanel('sheet');
   void measure(clip);
 

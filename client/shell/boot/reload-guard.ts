@@ -4,6 +4,9 @@ export type Activity = (typeof ACTIVITIES)[number];
 
 const blockers = new Map<symbol, Activity>();
 
+/** Held by every page that records, so that the other tabs know of it. */
+const RECORDING_LOCK = 'vorale.recording';
+
 /**
  * Keeps the page from reloading for a new version, until the returned function is called:
  *
@@ -17,8 +20,17 @@ const blockers = new Map<symbol, Activity>();
 export function blockReload(activity: Activity) {
   const token = Symbol(activity);
   blockers.set(token, activity);
-  return () => void blockers.delete(token);
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => (end = resolve));
+  if (activity === 'recording') void navigator.locks?.request(RECORDING_LOCK, { mode: 'shared' }, () => ended);
+  return () => {
+    blockers.delete(token);
+    end();
+  };
 }
+
+/** Whether any tab holds a recording that would be lost with its page. */
+export const isAnyTabRecording = async () => !!(await navigator.locks?.query())?.held?.some(({ name }) => name === RECORDING_LOCK);
 
 /** What somebody is in the middle of, if anything. */
 export function reloadBlocker(): Activity | undefined {

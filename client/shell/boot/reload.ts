@@ -1,5 +1,5 @@
 import { confirmarAcao } from '../sheet';
-import { type Activity, reloadBlocker } from './reload-guard';
+import { type Activity, isAnyTabRecording, reloadBlocker } from './reload-guard';
 
 const PROBE_TIMEOUT_MS = 8000;
 
@@ -17,9 +17,9 @@ export async function confirmReload() {
   return !activity || confirmLoss(activity, 'Atualizar agora?', 'Atualizar agora');
 }
 
-/** Asks before the account leaves a page that records. The browser asks only when the page is loaded anew, after the sign-out. */
+/** Asks before the account leaves while a tab records: all tabs are loaded anew after that. */
 export const confirmAccountChange = async () =>
-  reloadBlocker() !== 'recording' || confirmLoss('recording', 'Sair da conta agora?', 'Sair agora');
+  !(await isAnyTabRecording()) || confirmLoss('recording', 'Sair da conta agora?', 'Sair agora');
 
 const confirmLoss = (activity: Activity, title: string, label: string) =>
   confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });
