@@ -128,10 +128,15 @@ export const groupMemberRoutes = new Hono()
     write(c, () => {
       const me = requireUser(c);
       const group = groupOr404(idParam(c));
-      const application = findApplication(group.id, me.id);
-      const pendente = group.tipo === 'privada' && !roleIn(group.id, me.id) && !application?.inviter_sub;
+      const invitation = db
+        .select()
+        .from(groupApplicants)
+        .where(and(isApplication(group.id, me.id), isInvitationOf(me)))
+        .get();
+      const pendente = group.tipo === 'privada' && !roleIn(group.id, me.id) && !invitation;
       if (!pendente) admit(group, me);
-      else if (!application) {
+      else if (findApplication(group.id, me.id)?.inviter_sub !== null) {
+        deleteApplication(group.id, me.id); // an invitation by somebody who is blocked by now
         db.insert(groupApplicants).values({ group_id: group.id, account_sub: me.id }).run();
         notifyModerators(group, 'group_request', me);
       }
