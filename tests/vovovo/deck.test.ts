@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { befriend, dial, ready } from '../conversations/calling';
 import { expect, type Town, test } from '../support/fixtures';
 import { addPhoto, joinDating, names, readDeck, readInteractions } from './people';
 
@@ -326,4 +327,21 @@ test('however many people there are, all of them come, each once', async ({ some
   await expect(ana.page.getByText('Sem conexão com a Voralê. Tente de novo.')).toBeVisible();
   await ana.page.getByRole('button', { name: 'Ver mais pessoas' }).click();
   await expect(tiles).toHaveCount(64);
+});
+
+test('a card that is let go while it rings stays where it was', async ({ someone, account }) => {
+  const { ana } = await openDeck({ someone, account }, ['Um', 'Dois']);
+  const beto = await someone('Beto');
+  await befriend(ana, beto);
+  await Promise.all([ready(ana.page, '/vovovo'), ready(beto.page)]);
+  const { page } = ana;
+  await drag(page, 60, 0);
+  await dial(beto, ana);
+  const decline = page.getByRole('button', { name: 'Recusar' });
+  await decline.waitFor({ timeout: 20_000 });
+  await page.mouse.move(330, 500); // far enough for a like
+  await page.mouse.up();
+  await decline.click();
+  await expect(card(page, 'Um')).toHaveCSS('transform', 'none');
+  await expect(page.getByText('1 de 2')).toBeVisible();
 });

@@ -68,7 +68,8 @@ deck.addEventListener('pointermove', ({ pointerId, buttons, clientX, clientY }) 
 deck.addEventListener('pointerup', ({ pointerId }) => {
   if (drag?.pointerId !== pointerId) return;
   const { card, moving } = drag;
-  const move = moving && card === activeCard() && moveFor(drag);
+  const isCovered = !!document.querySelector(':modal'); // a call rings: nobody sees any more whom this is about
+  const move = moving && !isCovered && card === activeCard() && moveFor(drag);
   if (!move) return cancel(drag);
   end();
   delete card.dataset.hint;
