@@ -48,6 +48,7 @@ export const pollDmMessages = async () => pollNow?.();
 export function startPollingMessages(convId: number, signal: AbortSignal) {
   dm.lastMsgId = 0;
   loaded = false;
+  view.removeAttribute('data-gone');
   log.showStatus('Abrindo a conversa…');
   pollNow = poll(() => loadNewMessages(convId, signal), { everyMs: MESSAGES_POLL_MS, signal, immediate: false, whileHidden: true });
   return pollNow();
@@ -76,6 +77,7 @@ async function loadNewMessages(convId: number, signal: AbortSignal) {
 
 function draw({ messages, peerSub, peerReadMaxId, peerTyping }: DmMessages) {
   const isFirstPage = !dm.lastMsgId;
+  view.removeAttribute('data-gone');
   if (messages.length) {
     const bubbles = html`${messages.map((message) => renderPrBubble(message, state.user?.sub))}`;
     if (isFirstPage) log.replace(bubbles, prMarcarDias);
@@ -101,6 +103,7 @@ function drawFailure(error: unknown) {
   if (isMissing(error)) {
     dm.lastMsgId = 0;
     loaded = false;
+    view.dataset.gone = '';
     log.showStatus(error.message);
   } else if (loaded) return;
   else if (isUnauthorized(error)) {
