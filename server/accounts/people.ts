@@ -8,7 +8,7 @@ import { write } from '../core/write';
 import { notify } from '../notices/notices';
 import { anybody, currentUser, member, requireUser } from './access';
 import { getAccount } from './accounts';
-import { isBlockedPair, notBlocked } from './blocks';
+import { isBlockedPair, isSeparatedPair, notBlocked } from './blocks';
 import { type Account, accounts, follows } from './schema';
 
 export const followRow = (follower: string, followed: string) =>
@@ -76,6 +76,13 @@ export function accountOr404(sub: string) {
 export function personOr404(viewer: Account | undefined, sub: string) {
   const account = accountOr404(sub);
   if (isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, GONE);
+  return account;
+}
+
+/** The other of two people who have to do with each other already: also somebody whom the staff have archived since. */
+export function peerOr404(me: Account, sub: string) {
+  const account = accountOr404(sub);
+  if (isSeparatedPair(me.id, account.id)) throw new Refusal(404, GONE);
   return account;
 }
 

@@ -62,9 +62,11 @@ test('an archived person is out of the lists of others, and goes on as before', 
   expect((await archive(true)).ok()).toBe(true);
   expect(await sees(ana, rui, post)).toEqual([false, false, false]);
   expect(await sees(rui, rui, post)).toEqual([true, true, true]);
-  // A driver takes them, and whoever hears from them can still put an end to it.
+  // A driver takes and calls them, and whoever hears from them can still put an end to it.
   const driver = await resident('motorista');
   await atTheWheel(driver.context.request, await askForRide(rui.context.request)).accept();
+  const call = await driver.context.request.post('/api/voz/sinal', { data: { tipo: 'ligacao', acao: 'ligar', para: rui.user.sub } });
+  expect(call.status(), await call.text()).toBe(200);
   const block = await ana.context.request.post(`/api/users/${rui.user.sub}/block`);
   expect(block.status(), await block.text()).toBe(200);
   await ana.context.request.delete(`/api/blocks/${rui.user.sub}`);

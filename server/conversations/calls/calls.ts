@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-orm';
 import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client/conversations/records';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
-import { isFollowing, personOr404 } from '../../accounts/people';
+import { isFollowing, peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -79,7 +79,7 @@ onAccountDeletion(({ id }) => {
 
 export function placeCall(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para ligar.');
-  const callee = personOr404(me, sub);
+  const callee = peerOr404(me, sub);
   if (callee.official) throw new Refusal(403, 'Perfil oficial da Voralê: fale por mensagem no Devu Vave.');
   if (!mayCall(me.id, sub)) throw new Refusal(403, 'Para ligar, vocês precisam seguir um ao outro.');
   if (openCallsOf(me.id).some((call) => isIncoming(call, me.id) && call.caller_sub === sub))
@@ -191,7 +191,7 @@ function missCall(call: Call, cancelled: boolean) {
 /** A job: ends calls that ring too long, that a side no longer holds or whose people blocked each other; rings who became free. */
 export function settleOpenCalls() {
   const open = db
-    .select({ ...getTableColumns(calls), allowed: notBlocked(calls.caller_sub, calls.callee_sub).mapWith(Boolean) })
+    .select({ ...getTableColumns(calls), allowed: mayTalk(calls.caller_sub, calls.callee_sub).mapWith(Boolean) })
     .from(calls)
     .where(isNull(calls.ended_at))
     .orderBy(calls.created_at)
