@@ -4,9 +4,6 @@ import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
 import { failureText, get } from '../../shell/request';
 import { goBack, navigateTo, runIsolated } from '../../shell/router';
-import { avatar } from '../../shell/ui/avatar';
-import { dateTile } from '../../shell/ui/date-tile';
-import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
 import { descubraQuando } from '../discover/when';
 import { countBrand } from '../hub/brand-stats';
@@ -116,46 +113,35 @@ const block = (title: string, href: string, all: string, items: Markup[]) => htm
 
 interface Item {
   href: string;
-  ico: Markup;
+  ico: Markup | string;
   titulo: string;
   detalhe: string;
 }
 
 const cidadeItem = ({ href, ico, titulo, detalhe }: Item) => html`
   <a class="row" href="${href}">
-    ${ico}
+    <span class="avatar thing" aria-hidden="true">${ico}</span>
     <span class="grow"><span class="name cut">${titulo}</span><span class="meta">${detalhe}</span></span>
-    ${icon('chevron-right', 'small')}
+    <span class="meta" aria-hidden="true">→</span>
   </a>`;
 
 const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ');
 
-const groupSign = html`<span class="avatar thing" data-area="chat" aria-hidden="true">${icon('message-circle')}</span>`;
-
 const groupItem = (group: CidadeResumo['grupos'][number]) =>
-  cidadeItem({ href: `/grupos/${group.id}`, ico: groupSign, titulo: group.nome, detalhe: groupActivity(group, ' na semana') });
+  cidadeItem({ href: `/grupos/${group.id}`, ico: '💬', titulo: group.nome, detalhe: groupActivity(group, ' na semana') });
 
 const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['eventos'][number]) =>
   cidadeItem({
     href: '/eventos',
-    ico: dateTile(quando),
+    ico: '📅',
     titulo,
     detalhe: joined(tipo, descubraQuando(quando), local, interessados > 0 && `${interessados} confirmaram`),
   });
 
-const proItem = ({
-  nome,
-  verificado,
-  avatar: picture,
-  titulo,
-  categoria,
-  bairro,
-  nota,
-  avaliacoes,
-}: CidadeResumo['profissionais'][number]) =>
+const proItem = ({ nome, verificado, avatar, titulo, categoria, bairro, nota, avaliacoes }: CidadeResumo['profissionais'][number]) =>
   cidadeItem({
     href: '/profissionais',
-    ico: avatar(nome, picture),
+    ico: avatar ? html`<img src="${avatar}" alt="" width="44" height="44" loading="lazy">` : '🛠',
     titulo: `${nome}${verificado ? ' ✓' : ''}`,
     detalhe: joined(titulo || categoria, bairro, avaliacoes > 0 && `${nota.toFixed(1)} · ${avaliacoes} avaliações`),
   });

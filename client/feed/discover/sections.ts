@@ -7,7 +7,6 @@ import { html, type Markup, type Value } from '../../shell/html';
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
-import { dateTile } from '../../shell/ui/date-tile';
 import type { Person, Post } from '../records';
 import { descubraDistancia, descubraGeo } from './position';
 import { descubraDesde, descubraQuando } from './when';
@@ -124,7 +123,7 @@ async function descubraEventos() {
   if (!events.length) return nothing('Nenhum evento na sua cidade ainda. Que tal criar o primeiro?');
   return html`${events.map(({ title, starts_at, place, interested }) =>
     descubraLinha(
-      dateTile(starts_at),
+      '📅',
       title,
       joinParts(`${past.length ? 'Aconteceu ' : ''}${descubraQuando(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
       '/eventos',
