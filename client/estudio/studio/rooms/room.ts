@@ -64,7 +64,7 @@ export async function acompanharSala(cursor: number) {
       if (status === 403) return encerrar('Você não está mais nesta sala.');
       delay = RETRY_MS;
       if (status !== 401) return avisarSemResposta();
-      // The account has signed out elsewhere. A recording is lost with the room's screen, so that waits.
+      // The account has signed out elsewhere. Who records ends and saves that first.
       if (reloadBlocker() !== 'recording') return encerrar('Você saiu da conta.');
       avisarSemResposta('Você saiu da conta. Termine e baixe a gravação: ela só existe nesta página.');
     }
