@@ -1,6 +1,8 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { Readable } from 'node:stream';
+import { devices } from '@playwright/test';
+import { organise } from '../local/tickets/steps';
 import { expect, test, workerReady } from '../support/fixtures';
 
 /** Stands before the town and serves the next build once `deploy` was called. */
@@ -99,5 +101,26 @@ test('a tab that reloaded for a new build on return is not reloaded again by the
   await Promise.all([other.waitForEvent('load'), other.getByRole('button', { name: 'Atualizar' }).click()]);
   await other.waitForLoadState('networkidle');
   expect(await page.evaluate('window.takenOver')).toBe(true);
+  stop();
+});
+
+test('on mobile data a ticket that was read before an update opens without network after it', async ({ guest, account, town }) => {
+  const [code] = await (await organise(await account('Ana'))).issue();
+  const { url, deploy, stop } = await startDeploys(town.url);
+  const { page, context } = await guest({ ...devices['Pixel 7'], baseURL: url, serviceWorkers: 'allow' });
+  const ticket = page.getByRole('img', { name: 'QR Code do ingresso' });
+  await page.goto(`/ingresso/${code}`);
+  await expect(ticket).toBeVisible();
+  await workerReady(page);
+  await expect.poll(() => page.evaluate(async (path) => !!(await caches.match(path)), `/api/tickets/${code}`)).toBe(true);
+
+  await page.goto('/entrar');
+  deploy();
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Atualizar' }).click()]);
+  await expect.poll(() => page.evaluate(() => caches.keys())).toEqual(['vorale-shell-newer']);
+  await context.setOffline(true);
+  await page.goto(`/ingresso/${code}`);
+  await expect(ticket).toBeVisible();
   stop();
 });

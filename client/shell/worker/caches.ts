@@ -46,11 +46,21 @@ function isMetered() {
   return connection?.saveData || ((userAgentData?.mobile ?? /Mobi/.test(userAgent)) && connection?.type !== 'wifi');
 }
 
-/** Caches this build; on mobile data only its first screen, and the rest as it is read. A file that is missing stops no other. */
+/** Whether a ticket or a door is kept on this device. */
+async function holdsTicket() {
+  const kept = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()));
+  return kept.flat().some(({ url }) => GUARDAR_API.some((pattern) => pattern.test(pathOf(url))));
+}
+
+/**
+ * Caches this build; on mobile data only its first screen, and the rest as it is read. But a ticket that was read with an older
+ * build has to open with this one, too, perhaps without network. A file that is missing stops no other.
+ */
 export async function precache() {
   const shell = await caches.open(SHELL);
+  const addresses = isMetered() && !(await holdsTicket()) ? FIRST_URLS : SHELL_URLS;
   await Promise.allSettled(
-    (isMetered() ? FIRST_URLS : SHELL_URLS).map(async (address) => {
+    addresses.map(async (address) => {
       // The page or an earlier build may have fetched it already. What has no stamp is compared with the server's.
       const response = await fetch(address, { cache: /^\/chunks\/|\?v=/.test(address) ? 'default' : 'no-cache' });
       if (!response.ok) return;
