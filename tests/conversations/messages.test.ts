@@ -305,6 +305,7 @@ test('nobody reads or writes where they may not', async ({ someone, guest }) => 
     expect((await call).status()).toBe(404);
   await caio.page.goto(address);
   await expect(caio.page.getByText('Esta conversa não está mais aqui.')).toBeVisible();
+  await expect(caio.page.locator('#dm-chat-input'), 'there is nobody to write to').toBeHidden();
 
   // Who may begin: nobody whom Rui does not follow. Those who write already go on.
   await rui.context.request.put('/api/dm/prefs', { data: { contact_filter: 'seguindo' } });
