@@ -78,6 +78,18 @@ test('a refused or missed call can be returned', async ({ someone }) => {
   ]);
 });
 
+test('whoever was writing when it rang goes on where they were', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
+  await befriend(ana, beto);
+  await Promise.all([ready(ana.page, '/corrida'), ready(beto.page)]);
+  const field = ana.page.locator('#ride-from');
+  await field.pressSequentially('rua da aur');
+  await dial(beto, ana);
+  await press(ana.page, 'Recusar');
+  await ana.page.keyboard.type('ora');
+  await expect(field).toHaveValue('rua da aurora');
+});
+
 test('a microphone that is allowed late is heard, or closed when the call no longer waits for it', async ({ someone }) => {
   test.slow();
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];

@@ -85,10 +85,21 @@ export function atualizarTimer() {
 
 export function hideOverlay() {
   window.clearInterval(timer);
-  if (dialog.open) clearNotice();
-  dialog.close();
+  if (dialog.open) {
+    clearNotice();
+    dialog.close();
+    restoreCaret();
+  }
   closeLayer?.();
   closeLayer = undefined;
+}
+
+/** A field that was being written in has its focus back, but no caret after a tap on a button: nothing could be typed. */
+function restoreCaret() {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  field.blur();
+  field.focus({ preventScroll: true });
 }
 
 const isCard = () => dialog.classList.contains('alerting');
