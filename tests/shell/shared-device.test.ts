@@ -78,9 +78,12 @@ test('signing out leaves how the app looks, and the tickets that a door has not 
   await signOut.click();
   for (const tab of [page, secondTab]) {
     await expect(tab.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
-    const left = await tab.evaluate(() => ({ ...localStorage, ...sessionStorage }));
-    expect(left).toMatchObject({ 'vorale-theme': 'dark' });
-    for (const own of ['segredo da Ana', user.email, user.sub]) expect(JSON.stringify(left)).not.toContain(own);
+    // The frame of a guest's page stands before its script has run.
+    await expect(async () => {
+      const left = await tab.evaluate(() => ({ ...localStorage, ...sessionStorage }));
+      expect(left).toMatchObject({ 'vorale-theme': 'dark' });
+      for (const own of ['segredo da Ana', user.email, user.sub]) expect(JSON.stringify(left)).not.toContain(own);
+    }).toPass();
   }
 
   await context.unroute('**/redeem');

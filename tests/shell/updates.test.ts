@@ -1,6 +1,6 @@
 import { once } from 'node:events';
-import { createServer } from 'node:http';
-import { Readable } from 'node:stream';
+import { createServer, request as httpRequest, type IncomingMessage } from 'node:http';
+import { buffer } from 'node:stream/consumers';
 import { devices } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
 import { expect, test, workerReady } from '../support/fixtures';
@@ -9,19 +9,14 @@ import { expect, test, workerReady } from '../support/fixtures';
 async function startDeploys(town: string) {
   let newer = false;
   const server = createServer(async (request, answer) => {
-    const headers = { ...(request.headers as Record<string, string>), 'accept-encoding': 'identity' };
-    const body = request.method === 'GET' ? undefined : (Readable.toWeb(request) as ReadableStream);
-    const reply = await fetch(town + request.url, {
-      method: request.method,
-      headers,
-      body,
-      redirect: 'manual',
-      duplex: 'half',
-    } as RequestInit);
-    const text = Buffer.from(await reply.arrayBuffer());
-    const changes = newer && /html|worker\.js/.test(`${reply.headers.get('content-type')} ${request.url}`);
-    const sent = changes ? text.toString().replace(/(data-build=|__BUILD_STAMP__=)"\w+"/, '$1"newer"') : text;
-    answer.writeHead(reply.status, { 'content-type': reply.headers.get('content-type') ?? '' }).end(sent);
+    const headers = { ...request.headers, 'accept-encoding': 'identity' };
+    // A connection of its own: the town may close a kept one at the moment of the next request.
+    const forwarded = request.pipe(httpRequest(town + request.url, { method: request.method, headers, agent: false }));
+    const [reply] = (await once(forwarded, 'response')) as [IncomingMessage];
+    const body = await buffer(reply);
+    const changes = newer && /html|worker\.js/.test(`${reply.headers['content-type']} ${request.url}`);
+    const sent = changes ? body.toString().replace(/(data-build=|__BUILD_STAMP__=)"\w+"/, '$1"newer"') : body;
+    answer.writeHead(reply.statusCode ?? 502, { 'content-type': reply.headers['content-type'] ?? '' }).end(sent);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   return {
