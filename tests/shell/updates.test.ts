@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, request as httpRequest, type IncomingMessage } from 'node:http';
+import { createServer, request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { devices } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
@@ -8,16 +8,17 @@ import { expect, test, workerReady } from '../support/fixtures';
 /** Stands before the town and serves the next build once `deploy` was called. */
 async function startDeploys(town: string) {
   let newer = false;
-  const server = createServer(async (request, answer) => {
+  const forward = async (request: IncomingMessage, answer: ServerResponse) => {
     const headers = { ...request.headers, 'accept-encoding': 'identity' };
-    // A connection of its own: the town may close a kept one at the moment of the next request.
-    const forwarded = request.pipe(httpRequest(town + request.url, { method: request.method, headers, agent: false }));
+    const forwarded = request.pipe(httpRequest(town + request.url, { method: request.method, headers }));
     const [reply] = (await once(forwarded, 'response')) as [IncomingMessage];
     const body = await buffer(reply);
     const changes = newer && /html|worker\.js/.test(`${reply.headers['content-type']} ${request.url}`);
     const sent = changes ? body.toString().replace(/(data-build=|__BUILD_STAMP__=)"\w+"/, '$1"newer"') : body;
     answer.writeHead(reply.statusCode ?? 502, { 'content-type': reply.headers['content-type'] ?? '' }).end(sent);
-  }).listen(0, '127.0.0.1');
+  };
+  // At the end of a test the town may stop before the page has its answer.
+  const server = createServer((request, answer) => void forward(request, answer).catch(() => answer.destroy())).listen(0, '127.0.0.1');
   await once(server, 'listening');
   return {
     url: `http://localhost:${(server.address() as { port: number }).port}`,
