@@ -1,8 +1,9 @@
+import { isIPv6 } from 'node:net';
 import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
-import { requireUser } from '../accounts/access';
+import { currentUser, requireUser } from '../accounts/access';
 import { Refusal } from './errors';
 import { isSafeMethod } from './origin';
 import { settings } from './settings';
@@ -12,6 +13,8 @@ declare module 'hono' {
     uploadCleanups?: (() => Promise<void>)[];
   }
 }
+
+const TOO_MUCH = 'Foi muita coisa em pouco tempo. Espere um pouco e tente de novo.';
 
 /** Parsing JSON holds up everybody else; the longest that a page sends is a call's description of some 10 KB. */
 const MAX_BODY_BYTES = 256 * 1024;
@@ -55,7 +58,15 @@ export const limitBodySize: MiddlewareHandler = (c, next) => (!isSafeMethod(c) &
 /** The address that a request came from. Of X-Forwarded-For only the last entry is the proxy's; the sender may have written the others. */
 export function clientAddress(c: Context) {
   const forwarded = settings.trustProxy && c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
-  return forwarded || (getConnInfo(c).remote.address ?? '');
+  return networkOf(forwarded || (getConnInfo(c).remote.address ?? ''));
+}
+
+/** One connection has 2^64 addresses of IPv6 to choose from, so those count by the half that they share. */
+function networkOf(address: string) {
+  if (!isIPv6(address) || address.includes('.')) return address; // "::ffff:192.0.2.1" is an address of IPv4
+  const [start = [], end = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
+  const zeros = Array(8 - start.length - end.length).fill('0');
+  return [...start, ...zeros, ...end].slice(0, 4).join(':');
 }
 
 /** Gives a function that counts one use under a key, and says whether it is among the first `max` of the running window. */
@@ -63,12 +74,25 @@ export function rateLimiter(max: number, windowMs: number) {
   const uses = new Map<string, number>();
   let windowStart = 0;
   return (key: string) => {
-    if (Date.now() - windowStart > windowMs) {
+    const now = performance.now(); // a clock that is set back would prolong the window
+    if (now - windowStart > windowMs) {
       uses.clear();
-      windowStart = Date.now();
+      windowStart = now;
     }
     const count = (uses.get(key) ?? 0) + 1;
     uses.set(key, count);
     return count <= max;
+  };
+}
+
+/**
+ * A handler that lets each person through `max` times in a window, a member by account and a guest by address:
+ * `.post('/api/posts/:id/comments', member, atMost(30, MINUTE_MS), …)`. A repetition that gets its first reply again does not count.
+ */
+export function atMost(max: number, windowMs: number, refusal = TOO_MUCH): MiddlewareHandler {
+  const admit = rateLimiter(max, windowMs);
+  return (c, next) => {
+    if (!admit(currentUser(c)?.id ?? clientAddress(c))) throw new Refusal(429, refusal);
+    return next();
   };
 }
