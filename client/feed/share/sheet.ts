@@ -68,7 +68,7 @@ export function openShareSheet(shared: Shared) {
   sheet = dialog;
   compartilharUrl = shared.url;
   const comment = must<HTMLTextAreaElement>('textarea', dialog);
-  const draft = keepDraft(comment, `share-${shared.postId}`);
+  const draft = keepDraft(comment, `share-${shared.postId ?? shared.url}`);
 
   async function sendTo(kind: 'dm' | 'grupo') {
     if (!(await enviarCompartilhamentoDestino(kind, dialog, textoCompartilhar(shared, comment.value.trim())))) return;

@@ -4,7 +4,7 @@ import { fmtCount, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
-import { icon } from '../../shell/ui/icon';
+import { badgeIco, icon } from '../../shell/ui/icon';
 import type { Comment } from '../records';
 import './comment.css';
 
@@ -17,11 +17,11 @@ interface BestAnswer {
 
 /** What somebody said, with what can be done about it. */
 export function commentContent(comment: Comment, { best, mayChoose }: BestAnswer) {
-  const { author_sub, author_name, author_picture, created_at, body, sticker_key } = comment;
+  const { author_sub, author_name, author_picture, badge, created_at, body, sticker_key } = comment;
   return html`
     ${avatar(author_name, author_picture, { size: 'small' })}
     <div>
-      <p><a class="name" href="${profileUrl(author_sub)}"><bdi>${author_name}</bdi></a> <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>
+      <p><a class="name" href="${profileUrl(author_sub)}"><bdi>${author_name}</bdi></a>${badgeIco(badge)} <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>
       ${body && html`<p class="post-text">${textoRico(body)}</p>`}
       ${sticker_key && html`<img class="sticker" src="${urlFigurinha(sticker_key)}" alt="Figurinha" width="128" height="128" loading="lazy">`}
       <div class="comment-acoes">${actions(comment)}${mayChoose && button('best', best ? 'Remover destaque' : 'Melhor resposta')}</div>
