@@ -127,3 +127,35 @@ test('a debate counts one vote each, gives the floor to one debater at a time, a
   expect(await live()).toEqual([]);
   expect(await c.send('vote', { side: 'A' }), 'after the end').toBe(409);
 });
+
+test.describe('once everybody has left', () => {
+  test.use({ settings: { DEBATE_IDLE_S: '6' } });
+
+  test('a debate ends, and never while somebody debates, writes or waits in it', async ({ account }) => {
+    const people = await Promise.all(['Ana', 'Beto', 'Caio', 'Duda'].map((name) => account(name)));
+    const [ana, beto, caio, duda] = people as [Account, Account, Account, Account];
+    const [left, debated, discussed, awaited] = await Promise.all([ana, ana, beto, duda].map(createDebate));
+    const inRoom = ({ context }: Account, path = '') => inDebate(context.request, path);
+    const statusOf = async (path?: string) => (await inRoom(caio, path).room()).debate.status;
+    await inRoom(beto, debated).send('join', { side: 'A' });
+    /** What their pages do all the time. */
+    const goOn = () =>
+      Promise.all([
+        inRoom(beto, debated).signals(),
+        inRoom(caio, discussed).send('chat', { text: 'Ainda aqui' }),
+        inRoom(duda, awaited).room(),
+      ]);
+    await expect
+      .poll(
+        async () => {
+          await goOn();
+          return statusOf(left);
+        },
+        { timeout: 20_000 },
+      )
+      .toBe('ended');
+    await goOn();
+    expect(await Promise.all([debated, discussed, awaited].map(statusOf))).toEqual(['live', 'live', 'live']);
+    await expect.poll(() => statusOf(debated), { timeout: 20_000 }).toBe('ended');
+  });
+});

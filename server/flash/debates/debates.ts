@@ -1,16 +1,19 @@
 import { randomBytes } from 'node:crypto';
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, hasPermission, member, requireUser } from '../../accounts/access';
 import { isBlockedPair, notBlocked } from '../../accounts/blocks';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { pageSize } from '../../core/paging';
 import { oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { isPresent, markPresent } from './presence';
+import { requireCleanText } from '../../feed/filter';
+import { isAbandoned, isPresent, markInUse, markPresent } from './presence';
 import { asFlashDebate, debateOr404, isParticipant, listDebaters, participantOf, readRoom, sideName, speakerOf } from './room';
 import { type Debate, debateMessages, debateParticipants, debateReports, debates, debateVotes } from './schema';
 
@@ -24,6 +27,8 @@ function liveDebate(me: Account, code: string) {
 }
 
 const updateDebate = (id: number, changes: Partial<Debate>) => db.update(debates).set(changes).where(eq(debates.id, id)).run();
+
+export const endDebate = (id: number) => updateDebate(id, { status: 'ended', speaker_sub: null });
 
 /** Begins a new stay: what was meant for an earlier page of the same person does not reach this one. */
 function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
@@ -58,7 +63,9 @@ function participate(debate: Debate, me: Account) {
 
 function addMessage(me: Account, code: string, kind: 'chat' | 'question', body: string) {
   const { id: debate_id } = liveDebate(me, code);
+  requireCleanText(body, { author_sub: me.id, kind: 'comment' });
   db.insert(debateMessages).values({ debate_id, author_sub: me.id, kind, text: body }).run();
+  markInUse(debate_id);
   return { ok: true };
 }
 
@@ -76,6 +83,18 @@ function endTurn(debate: Debate, me: Account) {
   updateDebate(debate.id, { speaker_sub: null });
 }
 
+/** A job: people leave without ending their debate, and it would go on standing at the start of everybody's short videos. */
+export function endAbandonedDebates() {
+  const live = db.select({ id: debates.id }).from(debates).where(eq(debates.status, 'live')).all();
+  for (const { id } of live) if (isAbandoned(id)) endDebate(id);
+}
+
+/** For what people write in debates, chat and questions together. */
+const limitMessages = atMost(40, MINUTE_MS);
+
+/** Of everybody's live debates the newest: one person does not fill the short videos of all others. */
+const newestOfEach = sql`${debates.id} in (select max(id) from ${debates} where status = 'live' group by creator_sub)`;
+
 const TURN_SECONDS = { speech: 60, reply: 30, rejoinder: 20 };
 
 export const debateRoutes = new Hono()
@@ -85,14 +104,14 @@ export const debateRoutes = new Hono()
     const rows = db
       .select()
       .from(debates)
-      .where(and(c.req.query('status') === 'live' ? eq(debates.status, 'live') : undefined, notBlocked(viewer?.id, debates.creator_sub)))
+      .where(and(c.req.query('status') === 'live' ? newestOfEach : undefined, notBlocked(viewer?.id, debates.creator_sub)))
       .orderBy(desc(debates.status), desc(debates.id))
       .limit(pageSize(c, 30))
       .all();
     return c.json<{ debates: FlashDebate[] }>({ debates: rows.map((debate) => asFlashDebate(viewer, debate)) });
   })
 
-  .post('/api/flash-debates', member, async (c) => {
+  .post('/api/flash-debates', member, atMost(10, HOUR_MS), async (c) => {
     const { side_a, side_b, description, category, ...fields } = await readBody(c, {
       title: required(text(120, 'O título'), 'Título obrigatório.'),
       description: text(500, 'A descrição'),
@@ -102,6 +121,8 @@ export const debateRoutes = new Hono()
       format: oneOf(['split', 'spotlight', 'teams', 'director'], 'O formato').default('split'),
     });
     return write<{ debate: FlashDebate }>(c, () => {
+      const texts = [fields.title, side_a, side_b, description, category];
+      requireCleanText(texts.filter(Boolean).join('\n'), { author_sub: requireUser(c).id, kind: 'post' });
       const debate = db
         .insert(debates)
         .values({
@@ -115,6 +136,7 @@ export const debateRoutes = new Hono()
         })
         .returning()
         .get();
+      markInUse(debate.id);
       return { debate: asFlashDebate(requireUser(c), debate) };
     });
   })
@@ -125,6 +147,7 @@ export const debateRoutes = new Hono()
     const debate = debateOr404(viewer, c.req.param('code'));
     const own = viewer && participantOf(debate.id, viewer.id);
     if (own && !own.side) markPresent(debate.id, own.id);
+    if (viewer?.id === debate.creator_sub) markInUse(debate.id); // who has invited people waits for them
     return c.json<FlashDebateSala>(readRoom(viewer, debate));
   })
 
@@ -154,12 +177,12 @@ export const debateRoutes = new Hono()
     });
   })
 
-  .post('/api/flash-debates/:code/question', member, async (c) => {
+  .post('/api/flash-debates/:code/question', member, limitMessages, async (c) => {
     const sent = await readBody(c, { text: required(text(300, 'A pergunta'), 'Escreva a sua pergunta.') });
     return write(c, () => addMessage(requireUser(c), c.req.param('code'), 'question', sent.text));
   })
 
-  .post('/api/flash-debates/:code/chat', member, async (c) => {
+  .post('/api/flash-debates/:code/chat', member, limitMessages, async (c) => {
     const sent = await readBody(c, { text: required(text(300, 'A mensagem'), 'Escreva alguma coisa.') });
     return write(c, () => addMessage(requireUser(c), c.req.param('code'), 'chat', sent.text));
   })
@@ -196,7 +219,7 @@ export const debateRoutes = new Hono()
       const me = requireUser(c);
       const debate = debateOr404(me, c.req.param('code'));
       if (debate.creator_sub !== me.id && !hasPermission(me, 'remover')) throw new Refusal(403, 'Só quem criou o debate pode encerrar.');
-      updateDebate(debate.id, { status: 'ended', speaker_sub: null });
+      endDebate(debate.id);
       return { ok: true };
     }),
   )

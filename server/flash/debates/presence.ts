@@ -3,18 +3,28 @@ import { settings } from '../../core/settings';
 /** When each participant's page last gave a sign of life, by debate. Nobody says goodbye; a restart forgets all of it. */
 const rooms = new Map<number, Map<number, number>>();
 
-const isRecent = (at = 0) => at > Date.now() - settings.debateTimeoutMs;
+/** When each debate was last in use: a debater or its creator had it open, or somebody wrote in it. */
+const lastUses = new Map<number, number>();
+
+/** Since the start of the process. The time of day may jump, and whoever is there would seem to have gone. */
+const now = () => performance.now();
+
+/** What was never seen counts from the start: after a restart the pages get that long to be heard of again. */
+const isWithin = (lastMs: number, at = 0) => now() - at < lastMs;
+const isRecent = (at?: number) => isWithin(settings.debateTimeoutMs, at);
 
 export function markPresent(debateId: number, participantId: number) {
   const room = rooms.get(debateId) ?? new Map<number, number>();
-  rooms.set(debateId, room.set(participantId, Date.now()));
+  rooms.set(debateId, room.set(participantId, now()));
 }
 
-/** After a restart the pages get that long to be heard of again. */
-export const isPresent = (debateId: number, participantId: number) =>
-  isRecent(rooms.get(debateId)?.get(participantId)) || process.uptime() * 1000 < settings.debateTimeoutMs;
+export const isPresent = (debateId: number, participantId: number) => isRecent(rooms.get(debateId)?.get(participantId));
 
 export const listPresent = (debateId: number) => [...(rooms.get(debateId) ?? [])].filter(([, at]) => isRecent(at)).map(([id]) => id);
+
+export const markInUse = (debateId: number) => void lastUses.set(debateId, now());
+
+export const isAbandoned = (debateId: number) => !isWithin(settings.debateIdleMs, lastUses.get(debateId));
 
 /** A job: forgets whoever has gone. */
 export function forgetAbsent() {
@@ -22,4 +32,5 @@ export function forgetAbsent() {
     for (const [id, at] of room) if (!isRecent(at)) room.delete(id);
     if (!room.size) rooms.delete(debateId);
   }
+  for (const debateId of lastUses.keys()) if (isAbandoned(debateId)) lastUses.delete(debateId);
 }

@@ -7,7 +7,7 @@ import { Refusal } from '../../core/errors';
 import { oneOf, opaque, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { createChannel } from '../../realtime/events';
-import { markPresent } from './presence';
+import { markInUse, markPresent } from './presence';
 import { debateOr404, opponentOf, participantOf } from './room';
 
 const MAX_PAYLOAD_LENGTH = 100_000;
@@ -49,6 +49,7 @@ export const debateSignalRoutes = new Hono()
   .get('/api/flash-debates/:code/signals', member, async (c) => {
     const { debater } = requireDebater(requireUser(c), c.req.param('code'), c.req.query('entrada'));
     markPresent(debater.debate_id, debater.id);
+    markInUse(debater.debate_id);
     const since = Number(c.req.query('since')) || 0;
     const { events } = await channel.poll(String(debater.id), since, { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal });
     return c.json<{ signals: SinalDebate[] }>({ signals: events.map(({ seq, event }) => ({ id: seq, ...event })) });
