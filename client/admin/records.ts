@@ -58,6 +58,16 @@ export interface DenunciaGrupo extends Denuncia {
   message_body: string;
 }
 
+/** A debate with all that is said against it: the reasons and the names stand one after the other. */
+export interface DenunciaDebate extends Denuncia {
+  author_name: string;
+  code: string;
+  title: string;
+  side_a: string;
+  side_b: string;
+  status: 'live' | 'ended';
+}
+
 /** What the word filter has stopped. */
 export interface Moderacao {
   total: number;

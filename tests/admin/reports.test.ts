@@ -29,7 +29,10 @@ test.describe('in the demo town', () => {
     const body = 'Aproveitem: vendo notas falsas';
     const bicycle = { title: 'Bicicleta', category: 'Outros', body: 'Aro 28', city: 'recife-pe' };
     const listing = await (await ana.context.request.post('/api/market', { data: bicycle })).json();
+    const { debate } = await (await ana.context.request.post('/api/flash-debates', { data: { title: 'Praia ou serra?' } })).json();
     const attempts: [path: string, data: object, method?: string][] = [
+      ['/api/flash-debates', { title: 'Troca', side_a: body }],
+      [`/api/flash-debates/${debate.code}/chat`, { text: body }],
       ['/api/posts', { body, city: 'recife-pe' }],
       ['/api/posts', { city: 'recife-pe', poll: { question: 'O que eu faço?', options: ['Nada', body] } }],
       [`/api/posts/${id}/comments`, { body }],
@@ -47,7 +50,7 @@ test.describe('in the demo town', () => {
     await page.goto('/admin');
     await page.getByRole('tab', { name: 'Moderação' }).click();
     const latest = page.locator('#mod-box .card', { hasText: 'Últimos bloqueios' });
-    await expect(latest.getByRole('row').filter({ hasText: 'Ana Filtrada' })).toHaveCount(4);
+    await expect(latest.getByRole('row').filter({ hasText: 'Ana Filtrada' })).toHaveCount(6);
     await expect(latest.getByRole('row').filter({ hasText: `#${id}` })).toContainText('comentário');
 
     await expect(page.locator('#mod-box')).not.toContainText('vendo cartões clonados');
@@ -66,6 +69,13 @@ test.describe('in the demo town', () => {
     const insult = await publish(beto, { body: 'Outro texto que incomoda', city: 'recife-pe' });
     const second = await publish(beto, { body: 'E mais um', city: 'recife-pe' });
     for (const id of [removed, insult, second]) await caco.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'ofensas' } });
+    const debates = await Promise.all(
+      [ana, beto].map(async ({ context: { request } }) => {
+        const { debate } = await (await request.post('/api/flash-debates', { data: { title: 'Um debate que incomoda' } })).json();
+        await caco.context.request.post(`/api/flash-debates/${debate.code}/report`, { data: { reason: 'Só xingamento' } });
+        return `/api/flash-debates/${debate.code}`;
+      }),
+    );
 
     const { page } = await staff('moderador');
     await page.goto('/admin');
@@ -80,10 +90,13 @@ test.describe('in the demo town', () => {
     await reportOn('Ana Autora').getByRole('button', { name: 'Remover post' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Remover' }).click();
     await expect(page.getByText('Publicação removida.')).toBeVisible();
+    await reportOn('Ana Autora').filter({ hasText: 'Só xingamento' }).getByRole('button', { name: 'Encerrar debate' }).click();
+    await expect(page.getByText('Debate encerrado e denúncia resolvida.')).toBeVisible();
     await expect(reportOn('Ana Autora')).toHaveCount(0);
+    expect((await (await caco.context.request.get(debates[0] ?? '')).json()).debate.status).toBe('ended');
     expect((await caco.context.request.get(`/api/posts/${removed}/comments`)).status()).toBe(404);
 
-    await expect(reportOn('Beto Bravo')).toHaveCount(2);
+    await expect(reportOn('Beto Bravo')).toHaveCount(3);
     const other = await reportOn('E mais um').getByRole('button', { name: 'Arquivar denúncia' }).getAttribute('data-report');
     await reportOn('Outro texto que incomoda').getByRole('button', { name: 'Bloquear autor' }).click();
     await expect(page.getByText('Autor bloqueado e denúncia resolvida.')).toBeVisible();

@@ -47,6 +47,7 @@ const PERSON_FIELDS = ['sub', 'toSub', 'alvo', 'target'];
  * to the question of whose row it is. Each entry of a list is one attempt.
  */
 const VALID_FIELDS: Record<string, object[]> = {
+  'POST /api/admin/debate-reports/:id/resolve': [{ action: 'end' }, { action: 'block' }, { action: 'dismiss' }],
   'POST /api/admin/group-reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }],
   'POST /api/admin/papo/:id': [{ texto: 'Oi' }],
   'POST /api/admin/reports/:id/resolve': [{ action: 'block' }, { action: 'dismiss' }],

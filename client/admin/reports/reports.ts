@@ -10,27 +10,32 @@ import { nothing } from '../frame/pieces';
 import { api } from '../frame/request';
 import { pedirValor } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
-import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../records';
+import type { DenunciaDebate, DenunciaGrupo, DenunciaPost, Denuncias } from '../records';
 
 const EXCERPT_LENGTH = 400;
 
 /** Each list comes by itself, so a failure hides only its own. "None" is said only when both have been read. */
 export async function carregarDenuncias() {
-  const [posts, groups] = await Promise.all([
+  const [posts, groups, debates] = await Promise.all([
     api<Denuncias<DenunciaPost>>('/api/admin/reports?status=pending').catch(() => null),
     api<Denuncias<DenunciaGrupo>>('/api/admin/group-reports?status=pending').catch(() => null),
+    api<Denuncias<DenunciaDebate>>('/api/admin/debate-reports?status=pending').catch(() => null),
   ]);
-  const lists = [section('Publicações', posts, postReport), section('Grupos', groups, groupReport)];
-  const none = posts?.total === 0 && groups?.total === 0;
+  const lists = [
+    section('Publicações', posts, postReport),
+    section('Grupos', groups, groupReport),
+    section('Debates', debates, debateReport),
+  ];
+  const none = [posts, groups, debates].every((list) => list?.total === 0);
   redraw(must('#reports-box'), none ? nothing('Nenhuma denúncia pendente. 🎉') : html`${lists}`);
-  if (!posts || !groups) throw new Error('Não foi possível carregar as denúncias.');
+  if (!posts || !groups || !debates) throw new Error('Não foi possível carregar as denúncias.');
 }
 
 const section = <Report>(title: string, list: Denuncias<Report> | null, draw: (report: Report) => Markup) =>
   !!list?.reports.length && html`<h2>${title} (${list.total})</h2>${list.reports.map(draw)}`;
 
 interface Drawn {
-  report: DenunciaPost | DenunciaGrupo;
+  report: DenunciaPost | DenunciaGrupo | DenunciaDebate;
   who: Value;
   where: Value;
   said: string;
@@ -69,16 +74,29 @@ const groupReport = (report: DenunciaGrupo) =>
       <button class="btn small quiet" data-report-group="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
   });
 
+const debateReport = (report: DenunciaDebate) =>
+  reportCard({
+    report,
+    who: report.author_name,
+    where: html`<a class="link" href="/debate?d=${encodeURIComponent(report.code)}" target="_blank" rel="noopener">ver debate</a>`,
+    said: `${report.title} — ${report.side_a} vs ${report.side_b}`,
+    ways: html`
+      ${pode('remover') && report.status === 'live' && html`<button class="btn small quiet danger" data-report-debate="${report.id}" data-action="end">Encerrar debate</button>`}
+      ${pode('bloquear') && html`<button class="btn small quiet danger" data-report-debate="${report.id}" data-action="block">Bloquear autor</button>`}
+      <button class="btn small quiet" data-report-debate="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
+  });
+
 const resolveBy =
   (calls: string, blocked: string) =>
   async (id: string, { dataset }: HTMLElement) => {
     const { action } = dataset;
     await api(`/api/admin/${calls}/${id}/resolve`, { method: 'POST', body: { action } });
-    await showDone(action === 'block' ? blocked : 'Denúncia arquivada.');
+    await showDone(action === 'block' ? blocked : action === 'end' ? 'Debate encerrado e denúncia resolvida.' : 'Denúncia arquivada.');
   };
 
 onAction('data-report', resolveBy('reports', 'Autor bloqueado e denúncia resolvida.'));
 onAction('data-report-group', resolveBy('group-reports', 'Alvo bloqueado e denúncia resolvida.'));
+onAction('data-report-debate', resolveBy('debate-reports', 'Autor bloqueado e denúncia resolvida.'));
 
 /** Asks for the reason and removes a post; tells whether it is gone. */
 export async function removerPostAdmin(postId: number) {

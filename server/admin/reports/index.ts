@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { requireStaff, requireUser, staff } from '../../accounts/access';
 import { suspendAccount } from '../../accounts/suspension';
@@ -8,8 +8,10 @@ import { Refusal } from '../../core/errors';
 import { idParam, oneOf, readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { postReports, posts } from '../../feed/schema';
+import { endDebate } from '../../flash/debates/debates';
+import { debateReports, debates } from '../../flash/debates/schema';
 import { readModeration } from './moderation';
-import { pendingGroupReports, pendingPostReports, resolveReportsOn } from './pending';
+import { isPendingDebateReport, pendingDebateReports, pendingGroupReports, pendingPostReports, resolveReportsOn } from './pending';
 
 const PERIODS_WEEKS = [4, 8, 12, 26];
 
@@ -34,6 +36,8 @@ export const reportAdminRoutes = new Hono()
   .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports()))
 
   .get('/api/admin/group-reports', staff('denuncias'), (c) => c.json(pendingGroupReports()))
+
+  .get('/api/admin/debate-reports', staff('denuncias'), (c) => c.json(pendingDebateReports()))
 
   .post('/api/admin/reports/:id/resolve', staff('denuncias'), async (c) => {
     const { action } = await readBody(c, decision);
@@ -70,6 +74,28 @@ export const reportAdminRoutes = new Hono()
       );
       if (action === 'block') block(c, report.author, `Denúncia #${report.id} em grupo: ${report.reason}`);
       else db.update(groupReports).set({ resolved_at: Date.now() }).where(eq(groupReports.id, report.id)).run();
+      return { ok: true };
+    });
+  })
+
+  .post('/api/admin/debate-reports/:id/resolve', staff('denuncias'), async (c) => {
+    const { action } = await readBody(c, { action: oneOf(['end', 'block', 'dismiss'], 'A decisão') });
+    return write(c, () => {
+      const id = idParam(c);
+      const isAboutDebate = and(eq(debateReports.debate_id, id), isPendingDebateReport);
+      const reported = db
+        .select({ author: debates.creator_sub, reason: debateReports.reason })
+        .from(debateReports)
+        .innerJoin(debates, eq(debates.id, debateReports.debate_id))
+        .where(isAboutDebate)
+        .get();
+      if (!reported) throw new Refusal(409, 'Alguém da equipe já decidiu sobre esta denúncia.');
+      if (action === 'end') {
+        requireStaff(c, 'remover');
+        endDebate(id);
+      }
+      if (action === 'block') block(c, reported.author, `Denúncia do debate #${id}: ${reported.reason}`);
+      else db.update(debateReports).set({ resolved_at: Date.now() }).where(isAboutDebate).run();
       return { ok: true };
     });
   })

@@ -1,11 +1,12 @@
-import { and, desc, eq, inArray, isNull, sql } from 'drizzle-orm';
+import { and, countDistinct, desc, eq, inArray, isNull, max, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
-import type { DenunciaGrupo, DenunciaPost, Denuncias } from '../../../client/admin/records';
+import type { DenunciaDebate, DenunciaGrupo, DenunciaPost, Denuncias } from '../../../client/admin/records';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { postReports, posts } from '../../feed/schema';
+import { debateReports, debates } from '../../flash/debates/schema';
 
 /** The list holds so many; the others follow once these are dealt with. */
 const MAX_LISTED = 100;
@@ -13,11 +14,19 @@ const MAX_LISTED = 100;
 const isPendingPostReport = isNull(postReports.resolved_at);
 const isPendingGroupReport = isNull(groupReports.resolved_at);
 
+export const isPendingDebateReport = isNull(debateReports.resolved_at);
+
 const countPostReports = () => countRowsWhere(postReports, isPendingPostReport);
 const countGroupReports = () => countRowsWhere(groupReports, isPendingGroupReport);
+const countReportedDebates = () =>
+  db
+    .select({ n: countDistinct(debateReports.debate_id) })
+    .from(debateReports)
+    .where(isPendingDebateReport)
+    .get()?.n ?? 0;
 
 /** What waits in the tab "Denúncias". */
-export const countPendingReports = () => countPostReports() + countGroupReports();
+export const countPendingReports = () => countPostReports() + countGroupReports() + countReportedDebates();
 
 const reporter = alias(accounts, 'reporter');
 
@@ -72,11 +81,39 @@ export function pendingGroupReports(): Denuncias<DenunciaGrupo> {
   return { reports, total: countGroupReports() };
 }
 
+/** Each debate once, with all that is said against it: what is decided holds for the debate. */
+export function pendingDebateReports(): Denuncias<DenunciaDebate> {
+  const reports = db
+    .select({
+      id: debates.id,
+      reason: sql<string>`group_concat(${debateReports.reason}, ' · ')`,
+      created_at: sql<number>`max(${debateReports.created_at})`,
+      reporter_name: sql<string>`group_concat(${reporter.name}, ', ')`,
+      author_name: accounts.name,
+      code: debates.code,
+      title: debates.title,
+      side_a: debates.side_a,
+      side_b: debates.side_b,
+      status: debates.status,
+    })
+    .from(debateReports)
+    .innerJoin(debates, eq(debates.id, debateReports.debate_id))
+    .innerJoin(accounts, eq(accounts.id, debates.creator_sub))
+    .innerJoin(reporter, eq(reporter.id, debateReports.reporter_sub))
+    .where(isPendingDebateReport)
+    .groupBy(debates.id)
+    .orderBy(desc(max(debateReports.created_at)))
+    .limit(MAX_LISTED)
+    .all();
+  return { reports, total: countReportedDebates() };
+}
+
 /** Closes every pending report on what somebody wrote, for when the account itself was dealt with. */
 export function resolveReportsOn(sub: string) {
   const resolved = { resolved_at: Date.now() };
   const ownPosts = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, sub));
   const ownMessages = db.select({ id: groupMessages.id }).from(groupMessages).where(eq(groupMessages.author_sub, sub));
+  const ownDebates = db.select({ id: debates.id }).from(debates).where(eq(debates.creator_sub, sub));
   db.update(postReports)
     .set(resolved)
     .where(and(isPendingPostReport, inArray(postReports.post_id, ownPosts)))
@@ -84,5 +121,9 @@ export function resolveReportsOn(sub: string) {
   db.update(groupReports)
     .set(resolved)
     .where(and(isPendingGroupReport, inArray(groupReports.message_id, ownMessages)))
+    .run();
+  db.update(debateReports)
+    .set(resolved)
+    .where(and(isPendingDebateReport, inArray(debateReports.debate_id, ownDebates)))
     .run();
 }

@@ -10,6 +10,7 @@ import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { contains } from '../../core/search';
 import { postReports, posts } from '../../feed/schema';
+import { debateReports, debates } from '../../flash/debates/schema';
 import { professionals } from '../../local/schema';
 import { anyOf, countUses, hasUsed } from './tools';
 
@@ -145,6 +146,7 @@ export function countReports(subs: string[]) {
     sql`select sub, count(*) as n from (
       select p.author_sub as sub from ${postReports} as r cross join ${posts} as p on p.id = r.post_id
       union all select m.author_sub from ${groupReports} as r cross join ${groupMessages} as m on m.id = r.message_id
+      union all select d.creator_sub from ${debateReports} as r cross join ${debates} as d on d.id = r.debate_id
     ) where sub in ${anyOf(subs)} group by sub`,
   );
   return new Map(rows.map(({ sub, n }) => [sub, n]));

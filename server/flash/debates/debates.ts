@@ -224,15 +224,18 @@ export const debateRoutes = new Hono()
     }),
   )
 
-  /** Somebody's second report replaces the first. */
-  .post('/api/flash-debates/:code/report', member, async (c) => {
+  /** Somebody's second report replaces the first, and waits for the staff again. */
+  .post('/api/flash-debates/:code/report', member, atMost(20, HOUR_MS), async (c) => {
     const { reason } = await readBody(c, { reason: required(text(500, 'O motivo'), 'Escreva o motivo da denúncia.') });
     return write(c, () => {
       const me = requireUser(c);
       const { id: debate_id } = debateOr404(me, c.req.param('code'));
       db.insert(debateReports)
         .values({ debate_id, reporter_sub: me.id, reason })
-        .onConflictDoUpdate({ target: [debateReports.debate_id, debateReports.reporter_sub], set: { reason } })
+        .onConflictDoUpdate({
+          target: [debateReports.debate_id, debateReports.reporter_sub],
+          set: { reason, created_at: Date.now(), resolved_at: null },
+        })
         .run();
       return { ok: true };
     });
