@@ -127,7 +127,7 @@ export function relaySignal(code: string, me: Account, { para, tipo, dados }: Si
   const toCamera = isDirector(room, me.id) && isCamera(room, para) && tipo !== 'resposta';
   const toDirector = isCamera(room, me.id) && isDirector(room, para) && tipo !== 'oferta';
   if (!toCamera && !toDirector) throw new Refusal(403, 'Nesta sala, as câmeras falam só com quem dirige.');
-  channel.emitEvent(queueOf(code, para), { tipo, de: me.id, dados } as EventoEstudio);
+  channel.emitEvent(queueOf(code, para), { tipo, de: me.id, dados } as EventoEstudio, me.id);
 }
 
 /** What a page of the room has missed since its cursor. */

@@ -63,7 +63,7 @@ countRadioBy(() => listeningSubs().size);
 export const pollEvents = (session: number, since: number | undefined, options: { waitMs: number; signal: AbortSignal }) =>
   poll(String(session), since, options);
 
-const emit = ({ session }: Listener, event: QueuedEvent) => emitEvent(String(session), event);
+const emit = ({ session }: Listener, event: QueuedEvent, sender?: string) => emitEvent(String(session), event, sender);
 
 /** Everybody in the channel learns of its new state. */
 export function announceState({ key, listeners }: LiveChannel) {
@@ -172,7 +172,7 @@ export function relay(from: Listener, target: string, tipo: RelayedEvent['tipo']
   if (!to || !speaker || to.sub === from.sub) return;
   const listener = speaker === from ? to : from;
   if (isBlockedPair(listener.sub, speaker.sub)) return;
-  emit(to, { tipo, canal: key, de: speaker === from ? from.sub : from.peer, dados });
+  emit(to, { tipo, canal: key, de: speaker === from ? from.sub : from.peer, dados }, from.sub);
 }
 
 /* ---- Jobs ---- */

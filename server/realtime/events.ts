@@ -2,13 +2,24 @@ import { afterCommit } from '../core/write';
 
 /** Long enough for a page that was offline for a while. */
 const EVENT_LIFE_MS = 120_000;
-const MAX_EVENTS_PER_RECIPIENT = 1000;
+const MB = 2 ** 20;
+/** What waits for one recipient: room for the connections of some 400 listeners of the radio. */
+const MAX_QUEUE_BYTES = 4 * MB;
+/** One sender's part of it, dozens of connections: nobody pushes out what others send. */
+const MAX_SENDER_BYTES = MB / 2;
+const MAX_REPLY_BYTES = MB / 2;
+/** All queues together. Pages read an event within seconds, and this is filled by a flood alone. */
+const MAX_HELD_BYTES = 64 * MB;
+/** What an event takes beside its text. */
+const EVENT_OVERHEAD_BYTES = 200;
 
-export interface QueuedEvent<Event> {
+interface QueuedEvent {
   /** Grows with each event; a poll asks for those after one. */
   seq: number;
   at: number;
-  event: Event;
+  sender: string | undefined;
+  /** As text, an event takes no more memory than its length says. */
+  json: string;
 }
 
 interface PollOptions {
@@ -21,24 +32,52 @@ interface PollOptions {
 /** Follows the clock, so that the cursors which pages hold are still behind it after a restart. */
 let lastSeq = Date.now();
 
-/** The queues of every channel, for the job that empties them. */
-const allQueues: Map<string, QueuedEvent<unknown>[]>[] = [];
+/** The queues of every channel, for what empties them. */
+const allQueues: Map<string, QueuedEvent[]>[] = [];
+let heldBytes = 0;
+
+const sizeOf = ({ json }: QueuedEvent) => json.length + EVENT_OVERHEAD_BYTES;
+
+/** Looks at the newest event first. */
+function dropEvents(queue: QueuedEvent[], isDropped: (queued: QueuedEvent) => boolean) {
+  for (let i = queue.length - 1; i >= 0; i--) {
+    const queued = queue[i] as QueuedEvent;
+    if (!isDropped(queued)) continue;
+    heldBytes -= sizeOf(queued);
+    queue.splice(i, 1);
+  }
+}
+
+/** The oldest ones go: pages have read them. */
+function limitBytes(queue: QueuedEvent[], maxBytes: number, isCounted = (_: QueuedEvent) => true) {
+  let bytes = 0;
+  dropEvents(queue, (queued) => {
+    if (!isCounted(queued)) return false;
+    bytes += sizeOf(queued);
+    return bytes > maxBytes;
+  });
+}
 
 /**
  * A feature's events on their way to pages that poll. A recipient is any key that the feature chooses: an account, or a
  * room and an account. The route that polls decides who may read a key. Events are kept in memory and lost on a restart.
  */
 export function createChannel<Event>() {
-  const queues = new Map<string, QueuedEvent<Event>[]>();
+  const queues = new Map<string, QueuedEvent[]>();
   const waiters = new Map<string, Set<() => void>>();
   allQueues.push(queues);
 
-  function enqueue(recipient: string, event: Event) {
+  function enqueue(recipient: string, event: Event, sender?: string) {
     const at = Date.now();
     lastSeq = Math.max(lastSeq + 1, at);
     const queue = queues.get(recipient) ?? [];
     queues.set(recipient, queue);
-    if (queue.push({ seq: lastSeq, at, event }) > MAX_EVENTS_PER_RECIPIENT) queue.shift();
+    const queued = { seq: lastSeq, at, sender, json: JSON.stringify(event) };
+    queue.push(queued);
+    heldBytes += sizeOf(queued);
+    if (sender) limitBytes(queue, MAX_SENDER_BYTES, (other) => other.sender === sender);
+    limitBytes(queue, MAX_QUEUE_BYTES);
+    for (let lifeMs = EVENT_LIFE_MS; heldBytes > MAX_HELD_BYTES; lifeMs /= 2) dropExpiredEvents(lifeMs);
     for (const wake of waiters.get(recipient) ?? []) wake();
   }
 
@@ -64,25 +103,31 @@ export function createChannel<Event>() {
   }
 
   return {
-    /** Queues an event for every page of a recipient, once the current write has committed. */
-    emitEvent: (recipient: string, event: Event) => afterCommit(() => enqueue(recipient, event)),
+    /** Queues an event for every page of a recipient, once the current write has committed. What people send names its sender. */
+    emitEvent: (recipient: string, event: Event, sender?: string) => afterCommit(() => enqueue(recipient, event, sender)),
 
-    /** The events after `cursor` (none: from now on), oldest first, and the cursor for the next poll. */
+    /** The events after `cursor` (none: from now on), oldest first, and the cursor for the next poll, which gets what was too much. */
     async poll(recipient: string, cursor: number | undefined, { waitMs, signal }: PollOptions = {}) {
       const since = cursor ?? lastSeq;
       if (waitMs && !signal?.aborted && !eventsAfter(recipient, since).length) await waitForEvent(recipient, waitMs, signal);
-      return { cursor: lastSeq, events: eventsAfter(recipient, since) };
+      const events: { seq: number; event: Event }[] = [];
+      let bytes = 0;
+      for (const queued of eventsAfter(recipient, since)) {
+        bytes += sizeOf(queued);
+        if (events.length && bytes > MAX_REPLY_BYTES) return { cursor: events.at(-1)?.seq ?? since, events };
+        events.push({ seq: queued.seq, event: JSON.parse(queued.json) });
+      }
+      return { cursor: lastSeq, events };
     },
   };
 }
 
 /** A job: frees old events, and the queues that are empty then. */
-export function dropExpiredEvents() {
-  const oldest = Date.now() - EVENT_LIFE_MS;
+export function dropExpiredEvents(lifeMs = EVENT_LIFE_MS) {
+  const oldest = Date.now() - lifeMs;
   for (const queues of allQueues)
     for (const [recipient, queue] of queues) {
-      const firstKept = queue.findIndex(({ at }) => at > oldest);
-      if (firstKept < 0) queues.delete(recipient);
-      else queue.splice(0, firstKept);
+      dropEvents(queue, ({ at }) => at <= oldest);
+      if (!queue.length) queues.delete(recipient);
     }
 }

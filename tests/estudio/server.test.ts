@@ -48,6 +48,15 @@ test('a room has one director and four cameras, and signals reach only whom they
   const { membros } = (await poll(ana, codigo, desde, 'diretor')).sala;
   expect(membros.map(({ nome }) => nome)).toEqual(['Ana', 'Beto', 'Caio', 'Duda', 'Edu']); // Beto entered anew, and kept his place
 
+  // Whoever floods the director neither fills the server's memory nor pushes out what the others send.
+  const toDirector = (person: Account, candidate: string) =>
+    call(person, `/${codigo}/sinal`, { para: ana.user.sub, tipo: 'candidato', dados: { candidate } });
+  await toDirector(beto, 'a');
+  await Promise.all(Array.from({ length: 50 }, () => toDirector(caio, 'x'.repeat(90_000))));
+  const waiting = (await poll(ana, codigo, desde, 'diretor')).eventos;
+  expect(waiting[0]).toMatchObject({ de: beto.user.sub });
+  expect(JSON.stringify(waiting).length).toBeLessThan(1_000_000);
+
   const refused: [Account, string, object][] = [
     [caio, 'sinal', candidate], // cameras do not talk with each other
     [caio, 'sinal', { ...offer('x'), para: ana.user.sub }],

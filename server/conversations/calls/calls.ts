@@ -156,7 +156,7 @@ export function hangUp(call: Call, sub: string) {
 export function relayInCall(call: Call, sub: string, tipo: RelayedStep, dados: DadosConexao) {
   if (call.state !== 'ativa') throw new Refusal(409, OVER);
   markHeld(sub, call.id);
-  emitEvent(otherParty(call, sub), { tipo, chamada: call.id, de: sub, dados });
+  emitEvent(otherParty(call, sub), { tipo, chamada: call.id, de: sub, dados }, sub);
 }
 
 const closeCall = (call: Call, state: EstadoChamada, changes: Partial<Call> = {}) =>

@@ -160,7 +160,7 @@ function requireInside(groupId: number, sub: string, target: string | undefined)
 export function relayInRoom(groupId: number, sub: string, target: string, tipo: RelayedStep, dados: DadosConexao) {
   requireInside(groupId, sub, target);
   markHeld(sub, groupId);
-  if (!isBlockedPair(sub, target)) emitEvent(target, { tipo, sala: groupId, de: sub, dados });
+  if (!isBlockedPair(sub, target)) emitEvent(target, { tipo, sala: groupId, de: sub, dados }, sub);
 }
 
 export const ROOM_STEPS = ['pedir', 'falar', 'liberar', 'papel', 'limite'] as const;
