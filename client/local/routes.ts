@@ -28,6 +28,7 @@ export const local: Feature = {
       title: 'Ingresso',
       path: /^\/ingresso\/(?<code>[\w-]{6,20})$/,
       nav: '/eventos',
+      forAnybody: true,
       open: async (route) => (await import('./tickets/holder')).showTicketView(route),
     },
     {
@@ -36,6 +37,7 @@ export const local: Feature = {
       path: /^\/portaria\/(?<id>\d+)$/,
       nav: '/eventos',
       mode: 'portaria-mode',
+      forAnybody: true,
       open: async (route) => (await import('./tickets/door')).showPortariaView(route),
     },
     {

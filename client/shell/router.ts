@@ -31,6 +31,8 @@ export interface View {
   nav: string;
   /** Classes of the page's body while it is open. With `wide` it has the room of the right column, with `full` all that the menus leave. */
   mode?: string;
+  /** The same whoever is signed in: a session that arrives late does not open it again, under somebody's hands. */
+  forAnybody?: boolean;
   /** When it throws, as after a failed `import()` or request, the router shows the failure and offers another try. */
   open(route: Route): unknown;
   /** Stops what must not go on behind another view. */
@@ -135,6 +137,9 @@ export async function navigateTo(address: string, push = true): Promise<void> {
 
 /** Opens the view of the current address again. */
 export const reopenView = () => navigateTo(location.pathname + location.search + location.hash, false);
+
+/** The same once the page knows who is signed in, for a view that depends on it. */
+export const reopenForSession = () => !shown?.forAnybody && reopenView();
 
 function showFailure(view: View, error: unknown) {
   const retry = error instanceof TypeError ? reloadIfReachable : reopenView; // what a failed `import()` throws

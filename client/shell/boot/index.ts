@@ -6,7 +6,7 @@ import { onTap } from '../dom/taps';
 import { wait } from '../dom/timing';
 import type { Feature } from '../feature';
 import { element, html } from '../html';
-import { navigateTo, reopenView, runIsolated, startRouter } from '../router';
+import { navigateTo, reopenForSession, reopenView, runIsolated, startRouter } from '../router';
 import { loadSession, onSession, TROCA_CONTA_KEY } from '../session';
 import { state } from '../state';
 import { showBar } from '../toast';
@@ -34,7 +34,7 @@ export async function boot(features: Feature[]) {
   const known = location.pathname !== '/' && (await Promise.race([session, wait(SESSION_WAIT_MS)]));
   const firstScreen = reopenView();
   await session;
-  if (!known) void reopenView();
+  if (!known) void reopenForSession();
 
   await Promise.race([firstScreen, wait(FIRST_SCREEN_WAIT_MS)]); // it may hang
   for (const task of features.flatMap((feature) => feature.deferred ?? [])) runIsolated(task);
@@ -51,7 +51,7 @@ function retrySession() {
   if (lastAccount()) onSession(showBar(element(html`<p class="toast" role="status">Não deu para abrir sua conta. Tentando de novo…</p>`)));
   retryUntilDone(async () => {
     const answered = await loadSession();
-    if (state.user) void reopenView();
+    if (state.user) void reopenForSession();
     return answered;
   });
 }

@@ -27,6 +27,8 @@ const SHELL_URLS = [...FIRST_URLS, ...(self.__BUILD_FILES__?.later ?? []), '/ico
 
 /** A ticket and the list at the door have to open where there is no network, whatever was asked along with them. */
 const GUARDAR_API = [/^\/api\/tickets\/[\w-]{6,20}$/, /^\/api\/events\/\d+\/door\/info$/];
+/** Their pages. */
+const TICKET_PAGE = /^\/(ingresso|portaria)\//;
 const SESSION = '/api/session';
 const CITIES = '/api/cities';
 const FEED = '/api/feed';
@@ -109,27 +111,58 @@ async function prefetchFirstScreen({ resultingClientId, request }: FetchEvent) {
   }
 }
 
+/** In front of a full venue a phone is connected, and its requests neither arrive nor fail. */
+const SILENCE_MS = 3000;
+/** How long the next request waits for the network where there is a copy: hardly at all while the last one had no answer. */
+let patienceMs = SILENCE_MS;
+
+/** The network's response, or the copy once the network has said nothing for a while. A late response is stored all the same. */
+function networkOrCopy(event: FetchEvent, network: Promise<Response>, findCopy: () => Promise<Response | undefined>) {
+  const settled = network.then(
+    () => (patienceMs = SILENCE_MS),
+    () => {},
+  );
+  event.waitUntil(settled);
+  const copy = new Promise<Response>((resolve) => {
+    const timer = setTimeout(async () => {
+      const found = await findCopy();
+      if (!found) return;
+      patienceMs = SILENCE_MS / 10;
+      resolve(found);
+    }, patienceMs);
+    void settled.then(() => clearTimeout(timer));
+  });
+  return Promise.race([network, copy]);
+}
+
 /** Data comes from the server. Without a connection there is the last response, for the few that are cached. */
 export async function apiPrimeiro(event: FetchEvent) {
-  const { request, clientId } = event;
-  const address = wholeAddress(request);
-  const anyQuery = GUARDAR_API.some((pattern) => pattern.test(pathOf(address)));
-  const firstScreen = request.headers.has(PRELOAD_HEADER);
+  const { request } = event;
+  const anyQuery = GUARDAR_API.some((pattern) => pattern.test(pathOf(request.url)));
+  const findCopy = () => caches.match(request, { ignoreSearch: anyQuery });
+  const network = fetchData(event, anyQuery);
   try {
-    const pending = prefetched.get(clientId + address) ?? fetch(request);
-    prefetched.delete(clientId + address);
-    if (address === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
-    const response = await pending;
-    if (anyQuery || firstScreen || address === SESSION || address === CITIES) {
-      const copy = response.clone();
-      event.waitUntil(accountChecked.then(() => store(request, copy, firstScreen)));
-    }
-    return response;
+    return await (anyQuery ? networkOrCopy(event, network, findCopy) : network);
   } catch {
-    const cached = await caches.match(request, { ignoreSearch: anyQuery });
+    const cached = await findCopy();
     const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store', [OFFLINE_HEADER]: '1' };
     return cached ? new Response(cached.body, { headers }) : Response.json({ error: 'Sem conexão.' }, { status: 503, headers });
   }
+}
+
+async function fetchData(event: FetchEvent, isTicket: boolean) {
+  const { request, clientId } = event;
+  const address = wholeAddress(request);
+  const firstScreen = request.headers.has(PRELOAD_HEADER);
+  const pending = prefetched.get(clientId + address) ?? fetch(request);
+  prefetched.delete(clientId + address);
+  if (address === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
+  const response = await pending;
+  if (isTicket || firstScreen || address === SESSION || address === CITIES) {
+    const copy = response.clone();
+    event.waitUntil(accountChecked.then(() => store(request, copy, firstScreen)));
+  }
+  return response;
 }
 
 /** Nothing of somebody who has signed out stays on the device: no response, no address, no notification. */
@@ -152,14 +185,14 @@ async function fetchAndStore(event: FetchEvent) {
 export async function paginaPrimeiro(event: FetchEvent) {
   const { request } = event;
   event.waitUntil(prefetchFirstScreen(event));
+  const findCopy = () => caches.match(request, { ignoreSearch: true });
+  const findPage = async () => (await findCopy()) ?? (await (await caches.open(SHELL)).match(PAGE)) ?? (await caches.match(PAGE));
   try {
-    return await fetchAndStore(event);
+    // What is slow may also be a download or a document of its own.
+    return await networkOrCopy(event, fetchAndStore(event), TICKET_PAGE.test(pathOf(request.url)) ? findPage : findCopy);
   } catch {
-    const shell = await caches.open(SHELL);
     return (
-      (await caches.match(request, { ignoreSearch: true })) ??
-      (await shell.match(PAGE)) ??
-      (await caches.match(PAGE)) ??
+      (await findPage()) ??
       new Response('Sem conexão com a internet.', {
         status: 504,
         headers: { 'Content-Type': 'text/plain; charset=utf-8', 'Cache-Control': 'no-store' },

@@ -42,6 +42,14 @@ for (const [theme, rotating] of [
     await filmPhone(await holder.page.screenshot());
 
     const door = await guest({ viewport: { width: 390, height: 844 } });
+    if (rotating)
+      await door.page.addInitScript(() => {
+        const { postMessage } = Worker.prototype;
+        // A phone that searches each picture for this long.
+        Worker.prototype.postMessage = function (...picture) {
+          setTimeout(() => postMessage.apply(this, picture), 1500);
+        };
+      });
     await door.page.goto(event.door);
     const sent = door.page.waitForRequest('**/redeem');
     await door.page.getByRole('button', { name: 'Câmera' }).click();

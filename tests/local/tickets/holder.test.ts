@@ -55,13 +55,20 @@ test('the QR renews itself every minute, and at once when the phone comes out of
   await expect.poll(() => qr.innerHTML(), 'without network it is the plain code').not.toBe(rotating);
 });
 
-test('after its first opening a ticket is there without network; one that was never opened says so', async ({ account, guest }) => {
+test('after its first opening a ticket is there without network, and on a dead line; one that was never opened says so', async ({
+  account,
+  guest,
+}) => {
   const event = await organise(await account('Ana'));
   const [code, other] = (await event.issue({ count: 2 })) as [string, string];
   const { page, context } = await guest({ serviceWorkers: 'allow' });
   await page.goto(`/ingresso/${code}`); // the first page that this browser opens
   await workerReady(page);
   await expect.poll(() => page.evaluate((path) => caches.match(path).then(Boolean), `/api/tickets/${code}`)).toBe(true);
+  await context.route('**/*', () => {}); // in front of a full venue: connected, and nothing arrives
+  await page.reload();
+  await expect(page.getByRole('article')).toContainText('Baile no Pátio', { timeout: 10_000 });
+  await context.unroute('**/*');
   await context.setOffline(true);
   await page.reload();
   await expect(page.getByRole('article')).toContainText('Baile no Pátio');

@@ -41,8 +41,8 @@ export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }:
     ? 'Aponte para o QR. Cada leitura válida guarda uma foto da pessoa.'
     : 'Aponte a câmera para o QR Code do ingresso.';
   let running: AbortController | undefined;
-  /** The ticket that was read last, and until when it counts as still being held up. */
-  let held = { code: '', until: 0 };
+  /** The ticket that was read last, and since when pictures are without it. Only they tell: a slow phone has few of them. */
+  let held = { code: '', missingSince: 0 };
 
   function say(text: string) {
     status.textContent = text;
@@ -50,6 +50,7 @@ export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }:
   }
 
   function pararCamera() {
+    held.code = '';
     running?.abort();
     running = undefined;
     picture.hidden = true;
@@ -83,19 +84,22 @@ export function startCamera(page: HTMLElement, { takesPhotos, signal, validar }:
     outline.setAttribute('points', found?.corners ?? '');
     if (found) outline.parentElement?.setAttribute('viewBox', `0 0 ${found.width} ${found.height}`);
     const code = found?.text && tkLerPayload(found.text).code;
-    if (!found || !code) return 0;
-    const isHeld = code === held.code && Date.now() < held.until;
-    if (isHeld) {
+    if (!found || !code) {
+      held.missingSince ||= performance.now();
+      if (performance.now() - held.missingSince >= GONE_MS) held.code = '';
+      return 0;
+    }
+    if (code === held.code) {
       // A ticket for several people must not lose a place because somebody holds it up for long.
-      held.until = Date.now() + GONE_MS;
+      held.missingSince = 0;
       say('Este ingresso já foi lido. Para contar mais uma pessoa, tire o QR da frente e mostre de novo.');
       return 0;
     }
-    held = { code, until: Date.now() + RESULT_MS + GONE_MS };
+    held = { code, missingSince: 0 };
     say('Validando…');
     void validar(found.text, takesPhotos ? fotoDoVideo(video) : null).then((read) => {
       if (!read)
-        held = { code: '', until: 0 }; // the one before has no answer yet
+        held.code = ''; // the one before has no answer yet
       else if (running) say(hint);
     });
     return RESULT_MS;
