@@ -47,7 +47,7 @@ for (const [theme, rotating] of [
         const { postMessage } = Worker.prototype;
         // A phone that searches each picture for this long.
         Worker.prototype.postMessage = function (...picture) {
-          setTimeout(() => postMessage.apply(this, picture), 1500);
+          setTimeout(() => Reflect.apply(postMessage, this, picture), 1500);
         };
       });
     await door.page.goto(event.door);
