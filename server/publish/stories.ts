@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, lte } from 'drizzle-orm';
+import { and, desc, eq, gt, lte, or } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { DAY_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
@@ -15,6 +15,7 @@ import { idParam, parseFields, text } from '../core/validate';
 import { write } from '../core/write';
 import { deleteMedia, keepMedia, stageUpload } from '../media/media';
 import { processUpload } from '../media/process';
+import { isGrownUp, refuseMinor } from '../vovovo/visible';
 import { type StoryRow, stories } from './schema';
 
 export const MAX_STORIES_PER_AUTHOR = 4;
@@ -25,11 +26,18 @@ const MAX_VIDEO_SECONDS = 8;
 
 export const isLive = () => gt(stories.expires_at, Date.now());
 
+/** Like the rest of the dating section, stories are neither for children nor by them; what somebody has posted stays in their hands. */
+export const isStoryShownTo = (viewer: Account | undefined) =>
+  and(
+    notBlocked(viewer?.id, stories.author_sub),
+    or(eq(stories.author_sub, viewer?.id ?? ''), and(viewer && isGrownUp(viewer.id), isGrownUp(stories.author_sub))),
+  );
+
 export function storyOr404(viewer: Account | undefined, id: number) {
   const story = db
     .select()
     .from(stories)
-    .where(and(eq(stories.id, id), isLive(), notBlocked(viewer?.id, stories.author_sub)))
+    .where(and(eq(stories.id, id), isLive(), isStoryShownTo(viewer)))
     .get();
   if (!story) throw new Refusal(404, 'Este story já saiu do ar.');
   return story;
@@ -68,6 +76,7 @@ async function readStory(c: Context) {
 
 export const storyRoutes = new Hono()
   .post('/api/stories', member, acceptsFiles, async (c) => {
+    refuseMinor(requireUser(c));
     const { file, caption, city } = await readStory(c);
     const staged = await stageUpload(c, file, 'stories');
     return write<{ ok: true; id: number }>(c, () => {

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Story, StoryGroup } from '../../client/publish/records';
 import { MAX_PHOTOS } from '../../common/dating';
 import { anybody, currentUser } from '../accounts/access';
-import { notBlocked, notMuted } from '../accounts/blocks';
+import { notMuted } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { mediaAddress } from '../media/media';
@@ -11,7 +11,7 @@ import { mainFirst } from '../vovovo/photos';
 import { datingArrows, datingLikes, datingPhotos, datingProfiles } from '../vovovo/schema';
 import { isShownTo } from '../vovovo/visible';
 import { stories, storyViews } from './schema';
-import { isLive, MAX_STORIES_PER_AUTHOR } from './stories';
+import { isLive, isStoryShownTo, MAX_STORIES_PER_AUTHOR } from './stories';
 import { reactionSigns } from './story-reactions';
 
 const MAX_PEOPLE_IN_STRIP = 24;
@@ -27,7 +27,7 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
     db
       .select({ sub: stories.author_sub })
       .from(stories)
-      .where(and(where, notBlocked(viewer?.id, stories.author_sub), notMuted(viewer?.id, stories.author_sub)))
+      .where(and(where, isStoryShownTo(viewer), notMuted(viewer?.id, stories.author_sub)))
       .orderBy(desc(stories.id))
       .limit(MAX_PEOPLE_IN_STRIP * MAX_STORIES_PER_AUTHOR)
       .all();
@@ -69,7 +69,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
     .select({ story: stories, seenBy: storyViews.viewer_sub })
     .from(stories)
     .leftJoin(storyViews, and(eq(storyViews.story_id, stories.id), eq(storyViews.viewer_sub, viewer?.id ?? '')))
-    .where(and(inArray(stories.author_sub, subs), isLive()))
+    .where(and(inArray(stories.author_sub, subs), isLive(), isStoryShownTo(viewer)))
     .orderBy(stories.created_at, stories.id)
     .all();
   const withoutStory = subs.filter((sub) => !live.some(({ story }) => story.author_sub === sub));

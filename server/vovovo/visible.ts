@@ -13,6 +13,10 @@ export function refuseMinor({ birthdate }: Account) {
     throw new Refusal(403, 'O Vovovo é só para maiores de 18, e a data de nascimento da sua conta diz outra idade.');
 }
 
+/** Whether an account is no child's, as far as it says. */
+export const isGrownUp = (id: SQLWrapper | string) =>
+  sql`not exists (select 1 from ${accounts} as v where v.id = ${id} and ${isMinor(sql`v.birthdate`)})`;
+
 /**
  * The condition of everything that shows people of the dating section, on a query with `datingProfiles` and `accounts`: they
  * are switched on, which no child is, there is no block between them and the viewer, and the viewer is no child.
@@ -21,5 +25,5 @@ export const isShownTo = (viewerId: string | undefined) =>
   and(
     sql`${datingProfiles.enabled}`, // not as a parameter: the indexes hold only who is switched on
     notBlocked(viewerId, accounts.id),
-    viewerId ? sql`not exists (select 1 from ${accounts} as v where v.id = ${viewerId} and ${isMinor(sql`v.birthdate`)})` : undefined,
+    viewerId ? isGrownUp(viewerId) : undefined,
   );

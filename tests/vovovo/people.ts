@@ -8,12 +8,14 @@ export async function joinDating({ context }: Account, profile: object = {}) {
   expect(reply.ok(), await reply.text()).toBe(true);
 }
 
-export async function addPhoto({ context }: Account, background: string) {
+/** A lasting photo of the profile, or a story. */
+export async function addPhoto({ context }: Account, background: string, path = '/api/vovovo/photos') {
   const buffer = await sharp({ create: { width: 300, height: 400, channels: 3, background } })
     .png()
     .toBuffer();
   const media = { name: 'eu.png', mimeType: 'image/png', buffer };
-  expect((await context.request.post('/api/vovovo/photos', { multipart: { media } })).ok()).toBe(true);
+  const reply = await context.request.post(path, { multipart: { media } });
+  expect(reply.ok(), await reply.text()).toBe(true);
 }
 
 export async function readDeck({ context }: Account, filters = ''): Promise<VovovoDeck> {

@@ -1,3 +1,4 @@
+import type { StoryGroup } from '../../client/publish/records';
 import { type Account, expect, test } from '../support/fixtures';
 import { addPhoto, joinDating, names, react, readDeck, readInteractions } from './people';
 
@@ -66,11 +67,16 @@ test('a child finds nobody and reaches nobody', async ({ account }) => {
   const [ana, davi] = [await account('Ana'), await account('Davi')];
   for (const person of [ana, davi]) await joinDating(person);
   await addPhoto(ana, 'teal');
+  for (const person of [ana, davi]) await addPhoto(person, 'navy', '/api/stories');
   await react(ana, davi, 'flechada');
   const photo = (await readDeck(davi)).cards[0]?.photo ?? '';
   const read = (path: string) => davi.context.request.get(path);
   const hears = async () => [await (await read('/api/stories')).text(), await (await read('/api/notifications')).text()];
+  const seenByAna = async () => (await ana.context.request.get('/api/stories')).text();
+  const { stories } = await (await read('/api/stories')).json();
+  const story = stories.find((group: StoryGroup) => group.author_name === 'Ana').items[0].id;
   for (const told of await hears()) expect(told).toContain('Ana');
+  expect(await seenByAna()).toContain('Davi');
   expect((await read(photo)).status()).toBe(200);
 
   const email = `${crypto.randomUUID()}@exemplo.com.br`;
@@ -80,6 +86,9 @@ test('a child finds nobody and reaches nobody', async ({ account }) => {
   for (const path of ['deck', 'interactions']) expect((await read(`/api/vovovo/${path}`)).status()).toBe(403);
   for (const told of await hears()) expect(told).not.toContain('Ana');
   expect((await read(photo)).status()).toBe(404);
+  expect((await read(`/api/stories/${story}/interactions`)).status()).toBe(404);
+  expect(await seenByAna()).not.toContain('Davi');
+  await expect(addPhoto(davi, 'navy', '/api/stories')).rejects.toThrow('maiores de 18');
   expect(await react(davi, ana, 'curtida')).toMatchObject({ error: expect.stringContaining('maiores de 18') });
 });
 
