@@ -1,4 +1,7 @@
+import { CITY_KEY } from './boot/initial-city';
 import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
+import { deviceStorage } from './device/storage';
+import { leaveLayers } from './dom/layers';
 import { html, put } from './html';
 import type { City } from './records';
 import { get } from './request';
@@ -43,9 +46,24 @@ export function citiesArrived() {
 }
 
 /** Makes a city ("todas": the whole country) the one that every screen speaks of. */
-export function chooseCity(slug: string) {
+export function showCity(slug: string) {
   state.city = slug;
   emitCityChange();
+}
+
+/** The same by the person's own choice, which replaces a city that an address has named, now or before. */
+export function chooseCity(slug: string) {
+  const isNamed = new URLSearchParams(location.search).has('city');
+  if (isNamed || deviceStorage.get(CITY_KEY)) deviceStorage.set(CITY_KEY, slug);
+  if (isNamed) void removeCityFromAddress();
+  showCity(slug);
+}
+
+async function removeCityFromAddress() {
+  await leaveLayers(); // the list of cities has a step of its own in the history
+  const address = new URL(location.href);
+  address.searchParams.delete('city');
+  history.replaceState(history.state, '', address);
 }
 
 /** The chosen city, or nothing while it is the whole country: what most requests want. */

@@ -22,6 +22,12 @@ test('friends who join by an invitation make an ambassador', async ({ someone, g
   await first.page.goto(`${link}&post=1`);
   await expect(first.page.getByRole('button', { name: 'Olinda, trocar de cidade' })).toBeVisible();
   await expect(first.page).toHaveURL(/\?city=olinda-pe&post=1$/);
+  await first.page.getByRole('button', { name: 'Olinda, trocar de cidade' }).click();
+  await first.page.getByRole('button', { name: 'Recife' }).click();
+  for (const again of [() => first.page.reload(), () => first.page.goto('/')]) {
+    await again();
+    await expect(first.page.getByRole('button', { name: 'Recife, trocar de cidade' })).toBeVisible();
+  }
   await join(first);
   await ana.page.goto('/');
   await expect(ana.page.locator('#convite-ranking')).toContainText('1/3');

@@ -1,7 +1,7 @@
 import { abrirConversaCom } from '../../conversations';
 import { compartilharLink } from '../../feed';
 import { impulsionarItem } from '../../market';
-import { chooseCity, cidadeLabel, citiesLoaded, onCity } from '../../shell/city';
+import { cidadeLabel, citiesLoaded, onCity, showCity } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
@@ -107,7 +107,7 @@ export async function loadEventosView({ query, signal, returning }: Route) {
   await Promise.all([sessionKnown, citiesLoaded()]);
   const asked = query.get('city')?.toLowerCase();
   const city = state.cities.find(({ slug, name }) => slug === asked || name.toLowerCase() === asked);
-  if (city && city.slug !== state.city && !returning) chooseCity(city.slug);
+  if (city && city.slug !== state.city && !returning) showCity(city.slug);
   const wanted = Number(/^#ev-(\d+)$/.exec(location.hash)?.[1] ?? query.get('id'));
   if (returning && refresh && listedCity === state.city) return refresh(); // who comes back finds the cards at their place
   await loadList();

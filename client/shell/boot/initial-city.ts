@@ -1,6 +1,6 @@
 import { deviceStorage } from '../device/storage';
 
-/** Holds the city that an invitation named. */
+/** Holds the city that an invitation named, or what was chosen in its place. */
 export const CITY_KEY = 'vorale.city';
 
 /** The city in which the app opens: the one in the address, or the stored one. Whether it exists is known once the list has arrived. */
