@@ -178,6 +178,8 @@ export interface GrupoResumo {
   /** The last message and who wrote it; empty where only members may read. */
   previa?: string;
   autor?: string;
+  /** Whether that is somebody without a name of their own, who may call themselves as they like. */
+  visitante?: boolean;
 }
 
 export interface Comment {
@@ -195,6 +197,14 @@ export interface Comment {
   comment_likes: number;
   comment_views: number;
   comment_shares: number;
+}
+
+/** Some of a post's comments in the order in which they were written: the newest first page, then what came before. */
+export interface CommentsOfPost {
+  comments: Comment[];
+  nextCursor: string | null;
+  /** How many the post has. */
+  total: number;
 }
 
 /** A post that many talk about or like; `score` says how many. */

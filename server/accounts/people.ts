@@ -1,8 +1,10 @@
-import { and, desc, eq, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
+import { MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
 import { paginate } from '../core/paging';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
@@ -86,22 +88,22 @@ export function peerOr404(me: Account, sub: string) {
   return account;
 }
 
-/** Who follows a person, or whom they follow, the latest first: in pages where a `limit` is given, else all of them. */
+/** Who follows a person, or whom they follow, the latest first; with `among`, ids between commas, only who is one of these. */
 function listFollows(c: Context, side: 'followers' | 'following'): { people: Person[]; nextCursor: string | null } {
   const viewer = currentUser(c);
   const { id } = personOr404(viewer, c.req.param('sub') ?? '');
   const [own, other] = side === 'followers' ? [follows.followed_sub, follows.follower_sub] : [follows.follower_sub, follows.followed_sub];
   const rowId = sql<number>`${follows}.rowid`;
+  const among = c.req.query('among')?.split(',');
   const list = (older: SQL | undefined, limit: number) =>
     db
       .select({ id: rowId, person: personColumns(viewer?.id) })
       .from(follows)
       .innerJoin(accounts, eq(accounts.id, other))
-      .where(and(eq(own, id), older, notBlocked(viewer?.id, accounts.id)))
+      .where(and(eq(own, id), older, among && inArray(other, among), notBlocked(viewer?.id, accounts.id)))
       .orderBy(desc(rowId))
       .limit(limit)
       .all();
-  if (!c.req.query('limit')) return { people: list(undefined, -1).map(({ person }) => person), nextCursor: null };
   const { page, nextCursor } = paginate(c, rowId, list);
   return { people: page.map(({ person }) => person), nextCursor };
 }
@@ -116,7 +118,7 @@ export const peopleRoutes = new Hono()
 
   .get('/api/users/:sub/following', anybody, (c) => c.json(listFollows(c, 'following')))
 
-  .post('/api/users/:sub/follow', member, (c) =>
+  .post('/api/users/:sub/follow', member, atMost(120, MINUTE_MS), (c) =>
     write(c, () => {
       const viewer = requireUser(c);
       const { id } = personOr404(viewer, c.req.param('sub'));

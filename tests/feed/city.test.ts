@@ -73,7 +73,7 @@ test('the column has the same people and invitations on a phone as on a desk', a
   await suggestion.waitFor();
   await page.goBack();
   // Opened again, the column asks anew, and that answer comes only after the tap.
-  const asked = new Promise<Route>((resolve) => void page.route('**/following', resolve, { times: 1 }));
+  const asked = new Promise<Route>((resolve) => void page.route('**/following?*', resolve, { times: 1 }));
   await page.getByRole('button', { name: /por aqui/ }).click();
   const late = await asked;
   const response = await late.fetch();

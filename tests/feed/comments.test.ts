@@ -125,19 +125,27 @@ test('a page of a post tells the truth about what it cannot show', async ({ gues
 test('a link to a comment leads to it', async ({ someone, guest }) => {
   const ana = await someone('Ana');
   const post = await publish(ana, { body: 'Conta mais' });
-  for (let i = 1; i <= 20; i++) await comment(ana, post, `Linha ${i}`);
+  const first = await comment(ana, post, 'Linha 1');
+  for (let i = 2; i <= 60; i++) await comment(ana, post, `Linha ${i}`, i === 60 ? first : undefined);
   const { page, context } = await guest({ permissions: ['clipboard-read', 'clipboard-write'] });
   await page.goto(`/post/${post}`);
-  const line = page.locator('li', { hasText: 'Linha 15' });
+  await expect(page.locator('.comment')).toHaveCount(50);
+  await page.getByRole('button', { name: 'Ver comentários anteriores' }).click();
+  await expect(page.locator('.comment .post-text')).toHaveText([
+    'Linha 1',
+    'Linha 60',
+    ...Array.from({ length: 58 }, (_, i) => `Linha ${i + 2}`),
+  ]);
+  const line = page.getByRole('listitem').filter({ has: page.getByText('Linha 5', { exact: true }) });
   await line.getByRole('button', { name: 'Compartilhar' }).click();
   await expect(page.getByRole('status').last()).toHaveText('Link do comentário copiado ✓');
   await expect(line).toContainText('↗ 1');
   const copied = await page.evaluate(() => navigator.clipboard.readText());
-  expect(copied).toMatch(/^“Linha 15” — comentário de Ana na Voralê http/);
+  expect(copied).toMatch(/^“Linha 5” — comentário de Ana na Voralê http/);
 
   const other = await context.newPage();
   await other.goto(copied.slice(copied.indexOf('http')));
-  await expect(other.locator('.post-destaque')).toContainText('Linha 15');
+  await expect(other.locator('.post-destaque')).toContainText('Linha 5');
   await expect(other.locator('.post-destaque')).toBeInViewport({ ratio: 1 });
 });
 

@@ -80,10 +80,10 @@ export async function loadSuggestions() {
 
 async function findSuggestions(signal: AbortSignal) {
   const { user } = state;
-  const [{ posts }, following] = await Promise.all([
-    get<FeedPage>('/api/feed?limit=50', { signal }),
-    user && get<{ people: Person[] }>(`/api/users/${encodeURIComponent(user.sub)}/following`, { signal }),
-  ]);
+  const { posts } = await get<FeedPage>('/api/feed?limit=50', { signal });
+  const subs = [...new Set(posts.map((post) => post.author_sub))];
+  const path = `/api/users/${encodeURIComponent(user?.sub ?? '')}/following?limit=50&among=${subs.join()}`;
+  const following = user && (await get<{ people: Person[] }>(path, { signal }));
   const followed = new Set(following?.people.map(({ sub }) => sub));
   const authors = new Map<string, { sub: string; name: string; picture: string | null; viewerFollows: boolean; near: boolean }>();
   for (const { author_sub: sub, author_name: name, author_picture: picture, city } of posts) {

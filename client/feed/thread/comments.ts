@@ -6,11 +6,12 @@ import { element, html, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { failureText, get, showError } from '../../shell/request';
 import { state } from '../../shell/state';
+import { withBusyButton } from '../../shell/ui/busy-button';
 import { retryBlock } from '../../shell/ui/retry';
 import { showCount } from '../card/counts';
 import { highlight } from '../card/highlight';
 import { MURAL } from '../card/kinds';
-import type { Comment, Post } from '../records';
+import type { Comment, CommentsOfPost, Post } from '../records';
 import { commentActions } from './actions';
 import { commentContent } from './comment';
 import { commentForm, draftName } from './form';
@@ -23,6 +24,8 @@ interface Thread {
   box: HTMLElement;
   /** Undefined until the server has answered. */
   comments?: Comment[];
+  /** The cursor of those that came before. */
+  earlier?: string | null;
   /** Aborts the load before, and gives the signal for a new one. */
   nextLoad(): AbortSignal;
 }
@@ -42,7 +45,10 @@ export async function openComments(card: HTMLElement, signal?: AbortSignal) {
   const next = latest();
   const thread: Thread = { postId: Number(card.dataset.postId), box, nextLoad: () => next(signal) };
   threads.set(box, thread);
-  put(box, html`<ul class="replies" aria-label="Comentários"></ul><div data-status><p class="meta">Carregando comentários…</p></div>`);
+  put(
+    box,
+    html`<p data-earlier></p><ul class="replies" aria-label="Comentários"></ul><div data-status><p class="meta">Carregando comentários…</p></div>`,
+  );
   const [forMembers, forGuests] = isCityRequest(postOf(thread))
     ? ['Responda à cidade…', 'Entre para responder…']
     : ['Escreva um comentário…', 'Entre para comentar…'];
@@ -62,19 +68,27 @@ export function redrawComments(card: HTMLElement) {
 async function loadComments(thread: Thread) {
   const signal = thread.nextLoad();
   const first = !thread.comments;
+  const linkedId = Number(new URLSearchParams(location.search).get('c'));
   try {
-    const { comments } = await get<{ comments: Comment[] }>(`/api/posts/${thread.postId}/comments`, { signal });
-    // The like of a comment on screen may be newer than this list, and its toggle holds on to the record.
-    const shown = new Map(thread.comments?.map((comment) => [comment.id, comment]));
-    thread.comments = comments.map((comment) => shown.get(comment.id) ?? comment);
-    drawComments(thread);
-    registrarVisualizacoesComentarios(thread.box, thread.comments);
-    const linked = commentElement(thread, Number(new URLSearchParams(location.search).get('c')));
+    await loadPage(thread, signal, linkedId ? `?c=${linkedId}` : '');
+    const linked = commentElement(thread, linkedId);
     if (linked) highlight(linked, { scroll: first }); // later the screen belongs to the comment that was sent
   } catch (error) {
     // Comments that are on screen stay there.
     if (!signal.aborted && first) statusOf(thread).replaceChildren(retryBlock(failureText(error), () => loadComments(thread)));
   }
+}
+
+async function loadPage(thread: Thread, signal: AbortSignal, query: string) {
+  const { comments, nextCursor } = await get<CommentsOfPost>(`/api/posts/${thread.postId}/comments${query}`, { signal });
+  // The like of a comment on screen may be newer than this list, and its toggle holds on to the record.
+  const shown = new Map(thread.comments?.map((comment) => [comment.id, comment]));
+  const loaded = new Map(comments.map((comment) => [comment.id, shown.get(comment.id) ?? comment]));
+  const isAll = !nextCursor && !query.includes('cursor');
+  thread.comments = [...(isAll ? loaded : new Map([...shown, ...loaded])).values()].sort((one, other) => one.id - other.id);
+  if (thread.earlier === undefined || query.includes('cursor')) thread.earlier = nextCursor;
+  drawComments(thread);
+  registrarVisualizacoesComentarios(thread.box, comments);
 }
 
 const commentElement = ({ box }: Thread, id: number) => $(`[data-comment-id="${id}"] > .comment`, box);
@@ -87,10 +101,15 @@ function drawComments(thread: Thread) {
   const { box, comments = [] } = thread;
   const post = postOf(thread);
   const mayChoose = isCityRequest(post) && post.author_sub === state.user?.sub;
-  const byParent = Map.groupBy(comments, ({ parent_id }) => parent_id);
-  const stale = new Map(
+  const ids = new Set(comments.map(({ id }) => id));
+  // What an answer belongs to may be among the earlier ones: until they are here, it stands for itself.
+  const byParent = Map.groupBy(comments, ({ parent_id }) => (parent_id && ids.has(parent_id) ? parent_id : null));
+  const drawn = new Map(
     Array.from(box.querySelectorAll<HTMLElement>('[data-comment-id]'), (item) => [Number(item.dataset.commentId), item]),
   );
+  for (const [id, item] of drawn) if (!ids.has(id)) item.remove();
+  /** The last comment drawn in each list. */
+  const last = new Map<HTMLElement, HTMLElement>();
 
   // A stack, so the replies to a comment are drawn before the comment after it.
   const repliesTo = (parent: number | null, list: HTMLElement, depth: number) =>
@@ -98,13 +117,14 @@ function drawComments(thread: Thread) {
   const stack = repliesTo(null, must('.replies', box), 0);
   for (let next = stack.pop(); next; next = stack.pop()) {
     const { comment, list, depth } = next;
-    const item = stale.get(comment.id) ?? createItem(thread, comment);
-    stale.delete(comment.id);
+    const item = drawn.get(comment.id) ?? createItem(thread, comment);
     redraw(must(':scope > .comment', item), commentContent(comment, { best: comment.id === post.best_comment_id, mayChoose }));
-    if (item.parentElement !== list) list.append(item);
+    const place = last.has(list) ? last.get(list)?.nextElementSibling : list.firstElementChild;
+    if (item !== place) list.insertBefore(item, place ?? null);
+    last.set(list, item);
     stack.push(...repliesTo(comment.id, depth < MAX_DEPTH ? must(':scope > .replies', item) : list, depth + 1));
   }
-  for (const item of stale.values()) item.remove();
+  put(must('[data-earlier]', box), html`${thread.earlier && html`<button class="btn quiet small">Ver comentários anteriores</button>`}`);
   put(statusOf(thread), html`${!byParent.has(null) && html`<p class="meta">Nenhum comentário ainda. Comece a conversa.</p>`}`);
 }
 
@@ -152,6 +172,8 @@ function marcarContagemComentarios(post: Post, delta: number) {
 }
 
 async function handleTap(thread: Thread, target: Element) {
+  const earlier = target.closest<HTMLButtonElement>('[data-earlier] > button');
+  if (earlier) return withBusyButton(earlier, () => loadPage(thread, thread.nextLoad(), `?cursor=${thread.earlier}`));
   const button = target.closest<HTMLButtonElement>('[data-on-comment]');
   const item = button?.closest<HTMLElement>('[data-comment-id]');
   const comment = thread.comments?.find(({ id }) => id === Number(item?.dataset.commentId));

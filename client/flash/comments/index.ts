@@ -1,5 +1,5 @@
 import { commentParts } from '../../feed';
-import type { Comment } from '../../feed/records';
+import type { Comment, CommentsOfPost } from '../../feed/records';
 import { abrirMidiaPop } from '../../publish';
 import { abrirModalCadastro, showSignInHint } from '../../shell/account/guest';
 import { keepDraft } from '../../shell/device/draft';
@@ -52,6 +52,9 @@ export async function openReelComments(postId: number) {
   /** Here once the list has been loaded. */
   let parts: Awaited<ReturnType<typeof commentParts>> | undefined;
   let comments: Comment[] = [];
+  /** The cursor of those that came before. */
+  let earlier: string | null = null;
+  let total = 0;
   /** The comment that is being answered. */
   let rcRespondendo: Comment | undefined;
 
@@ -59,8 +62,8 @@ export async function openReelComments(postId: number) {
   async function loadReelComments(sent?: Comment) {
     const signal = nextLoad();
     try {
-      const request = get<{ comments: Comment[] }>(`/api/posts/${postId}/comments`, { signal });
-      [{ comments }, parts] = await Promise.all([request, commentParts()]);
+      const request = get<CommentsOfPost>(`/api/posts/${postId}/comments`, { signal });
+      [{ comments, nextCursor: earlier, total }, parts] = await Promise.all([request, commentParts()]);
       draw();
       parts.registrarVisualizacoesComentarios(list, comments);
       if (sent) scrollTo(sent);
@@ -69,6 +72,14 @@ export async function openReelComments(postId: number) {
       // Comments that are on screen stay there.
       if (!signal.aborted && !comments.length) list.replaceChildren(retryBlock(failureText(error), () => loadReelComments()));
     }
+  }
+
+  async function loadEarlier() {
+    const page = await get<CommentsOfPost>(`/api/posts/${postId}/comments?cursor=${earlier}`, { signal: nextLoad() });
+    const shown = new Set(comments.map(({ id }) => id));
+    comments = [...page.comments.filter(({ id }) => !shown.has(id)), ...comments];
+    earlier = page.nextCursor;
+    draw();
   }
 
   const scrollTo = ({ id }: Comment) => $(`[data-comment-id="${id}"]`, list)?.scrollIntoView({ block: 'nearest' });
@@ -88,14 +99,15 @@ export async function openReelComments(postId: number) {
     <li data-comment-id="${comment.id}"><article class="comment">${parts?.commentContent(comment, { best: false, mayChoose: false })}</article></li>`;
 
   function draw() {
-    showCommentCount(postId, comments.length);
-    must('#rc-count', dialog).textContent = comments.length ? `Comentários (${comments.length})` : 'Comentários';
+    const count = earlier ? total : comments.length;
+    showCommentCount(postId, count);
+    must('#rc-count', dialog).textContent = count ? `Comentários (${count})` : 'Comentários';
     const thread = ([root, ...answers]: Comment[]) =>
       root && html`${item(root)}${answers.length > 0 && html`<li><ul class="replies">${answers.map(item)}</ul></li>`}`;
     redraw(
       list,
       comments.length
-        ? html`<ul class="replies">${threadsOf(comments).map(thread)}</ul>`
+        ? html`${earlier && html`<button class="btn quiet small wide" data-earlier>Ver comentários anteriores</button>`}<ul class="replies">${threadsOf(comments).map(thread)}</ul>`
         : html`<p class="loading">Ninguém comentou ainda. Comece a conversa 👋</p>`,
     );
   }
@@ -121,6 +133,8 @@ export async function openReelComments(postId: number) {
   }
 
   list.addEventListener('click', async ({ target }) => {
+    const more = (target as Element).closest<HTMLButtonElement>('[data-earlier]');
+    if (more) return withBusyButton(more, loadEarlier);
     const button = (target as Element).closest<HTMLButtonElement>('[data-on-comment]');
     const id = Number(button?.closest<HTMLElement>('[data-comment-id]')?.dataset.commentId);
     const comment = comments.find((one) => one.id === id);

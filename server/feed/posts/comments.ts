@@ -1,12 +1,15 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import type { Comment } from '../../../client/feed/records';
+import type { Comment, CommentsOfPost } from '../../../client/feed/records';
+import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
+import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { media } from '../../media/schema';
@@ -15,7 +18,7 @@ import { notify } from '../../notices/notices';
 import { isSticker } from '../../publish/stickers';
 import { requireCleanText } from '../filter';
 import { countWeeklyActivity } from '../highlights';
-import { type CommentRow, commentLikes, comments } from '../schema';
+import { type CommentRow, commentLikes, comments, type PostRow } from '../schema';
 import { admitShowing } from '../showings';
 import { postOr404 } from '.';
 
@@ -69,29 +72,56 @@ const commentRecord = (comment: CommentRow, author: Pick<Account, 'name' | 'pict
   comment_shares: comment.shares,
 });
 
-/** The comments under a post. An answer to somebody whom the viewer does not see moves up to what that one had answered. */
-function threadFor(viewer: Account | undefined, postId: number): Comment[] {
-  const rows = db
-    .select({
-      comment: comments,
-      author: { name: accounts.name, picture: accounts.picture, badge: accounts.badge },
-      liker: commentLikes.account_sub,
-      visible: notBlocked(viewer?.id, comments.author_sub).mapWith(Boolean),
-    })
-    .from(comments)
-    .innerJoin(accounts, eq(accounts.id, comments.author_sub))
-    .leftJoin(commentLikes, and(eq(commentLikes.comment_id, comments.id), eq(commentLikes.account_sub, viewer?.id ?? '')))
-    .where(eq(comments.post_id, postId))
-    .orderBy(comments.id)
-    .all();
-  // A parent comes before its answers, so one pass finds each hidden comment's nearest visible ancestor.
-  const replacements = new Map<number | null, number | null>();
-  return rows.flatMap(({ comment, author, liker, visible }) => {
-    const parent_id = replacements.has(comment.parent_id) ? (replacements.get(comment.parent_id) ?? null) : comment.parent_id;
-    if (visible) return commentRecord({ ...comment, parent_id }, author, !!liker);
-    replacements.set(comment.id, parent_id);
-    return [];
-  });
+const COMMENTS_PER_PAGE = 50;
+
+/** A page of the comments under a post. The first one brings the best answer, too, and the comment that a link names with `c`. */
+function commentsOf(c: Context, viewer: Account | undefined, post: PostRow): CommentsOfPost {
+  const list = (where: SQL | undefined, limit: number) =>
+    db
+      .select({
+        id: comments.id,
+        comment: comments,
+        author: { name: accounts.name, picture: accounts.picture, badge: accounts.badge },
+        liker: commentLikes.account_sub,
+      })
+      .from(comments)
+      .innerJoin(accounts, eq(accounts.id, comments.author_sub))
+      .leftJoin(commentLikes, and(eq(commentLikes.comment_id, comments.id), eq(commentLikes.account_sub, viewer?.id ?? '')))
+      .where(and(eq(comments.post_id, post.id), where, notBlocked(viewer?.id, comments.author_sub)))
+      .orderBy(desc(comments.id))
+      .limit(limit)
+      .all();
+  const { page, nextCursor } = paginate(c, comments.id, list, { size: COMMENTS_PER_PAGE });
+  const wanted = [post.best_comment_id ?? 0, Number(c.req.query('c')) || 0].filter((id) => id && id < Number(nextCursor));
+  const rows = [...page, ...(wanted.length && !c.req.query('cursor') ? list(inArray(comments.id, wanted), wanted.length) : [])];
+  const shown = new Set(rows.map(({ id }) => id));
+  return {
+    comments: rows.reverse().map(({ comment, author, liker }) => {
+      const { parent_id } = comment;
+      return commentRecord(
+        { ...comment, parent_id: shown.has(parent_id ?? 0) ? parent_id : visibleParent(viewer, parent_id) },
+        author,
+        !!liker,
+      );
+    }),
+    nextCursor,
+    total: post.comment_count,
+  };
+}
+
+/** So many hidden comments in a row are passed over. */
+const MAX_HIDDEN_PARENTS = 50;
+
+/** An answer to somebody whom the viewer does not see moves up to what that one had answered. */
+function visibleParent(viewer: Account | undefined, parentId: number | null) {
+  let id = parentId;
+  for (let passed = 0; id && passed < MAX_HIDDEN_PARENTS; passed++) {
+    const visible = notBlocked(viewer?.id, comments.author_sub).mapWith(Boolean);
+    const parent = db.select({ next: comments.parent_id, visible }).from(comments).where(eq(comments.id, id)).get();
+    if (parent?.visible) return id;
+    id = parent?.next ?? null;
+  }
+  return null;
 }
 
 /** Adds one to a comment's views or shares, within the limits on showings, and gives the new number. */
@@ -109,10 +139,10 @@ function countShowing(c: Context, counter: 'views' | 'shares') {
 export const commentRoutes = new Hono()
   .get('/api/posts/:id/comments', anybody, (c) => {
     const viewer = currentUser(c);
-    return c.json<{ comments: Comment[] }>({ comments: threadFor(viewer, postOr404(viewer, idParam(c)).id) });
+    return c.json<CommentsOfPost>(commentsOf(c, viewer, postOr404(viewer, idParam(c))));
   })
 
-  .post('/api/posts/:id/comments', member, async (c) => {
+  .post('/api/posts/:id/comments', member, atMost(100, 10 * MINUTE_MS), async (c) => {
     const { body, parentId, sticker } = await readBody(c, {
       body: text(2000, 'O comentário'),
       parentId: recordId('O comentário respondido'),
@@ -136,7 +166,7 @@ export const commentRoutes = new Hono()
     });
   })
 
-  .post('/api/comments/:id/react', member, (c) =>
+  .post('/api/comments/:id/react', member, atMost(120, MINUTE_MS), (c) =>
     write<{ reaction: Comment['my_comment_reaction'] }>(c, () => {
       const me = requireUser(c);
       const comment = commentOr404(me, idParam(c));
