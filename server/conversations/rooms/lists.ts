@@ -62,6 +62,7 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
       members: groups.member_count,
       last_message: sql<string>`coalesce(${last.body}, '')`,
       last_author: sql<string>`coalesce(${last.nickname}, ${accounts.name}, '')`,
+      last_visitor: last.visitor_id,
     })
     .from(groups)
     .leftJoin(last, and(eq(last.id, lastVisibleId), isReadableBy(viewer)))
@@ -73,7 +74,7 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
 
 /** Groups as lists and the room page show them, in the order of `ids`. */
 export const describeGroups = (viewer: Account | undefined, ids: number[]): ListedGroup[] =>
-  loadGroups(viewer, ids).map(({ week_messages, last_author, ...group }) => ({ ...group, online: countPresent(group.id) }));
+  loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, ...group }) => ({ ...group, online: countPresent(group.id) }));
 
 /** Ids of the groups that meet a condition: those with most people present first, then by a column, highest first. */
 function rankGroups(condition: SQL | undefined, column: typeof groups.active_at | typeof groups.week_messages, limit: number) {
@@ -96,7 +97,7 @@ function rankGroups(condition: SQL | undefined, column: typeof groups.active_at 
 export function busyGroups(viewer: Account | undefined, city: string, limit: number): GrupoResumo[] {
   const ids = rankGroups(and(isReadableBy(viewer), city === 'todas' ? undefined : eq(groups.city, city)), groups.week_messages, limit);
   if (!ids.length) return [];
-  return loadGroups(viewer, ids).map(({ id, name, tipo, members, week_messages, last_message, last_author }) => ({
+  return loadGroups(viewer, ids).map(({ id, name, tipo, members, week_messages, last_message, last_author, last_visitor }) => ({
     id,
     nome: name,
     online: countPresent(id),
@@ -104,6 +105,7 @@ export function busyGroups(viewer: Account | undefined, city: string, limit: num
     mensagens: week_messages,
     previa: tipo === 'publica' ? last_message : '',
     autor: tipo === 'publica' ? last_author : '',
+    visitante: last_visitor !== null,
   }));
 }
 
