@@ -2,10 +2,12 @@ import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Sticker } from '../../client/publish/records';
 import { FIGURINHAS_GIF, FIGURINHAS_PRACA } from '../../common/stickers';
+import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
 import { idParam, parseFields, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { stickers } from './schema';
@@ -50,7 +52,7 @@ export const stickerRoutes = new Hono()
     }),
   )
 
-  .post('/api/stickers/adopt-key', member, async (c) => {
+  .post('/api/stickers/adopt-key', member, atMost(120, MINUTE_MS), async (c) => {
     const { key } = await readBody(c, { key: required(text(200, 'A figurinha'), 'Escolha uma figurinha.') });
     return write<{ ok: true; ja_tinha: boolean }>(c, () => {
       const found = stickerByKey(key);

@@ -1,6 +1,6 @@
 import { and, desc, eq, gt, lte, or } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import { DAY_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { hasSeal } from '../accounts/accounts';
 import { notBlocked } from '../accounts/blocks';
@@ -9,10 +9,11 @@ import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { readForm } from '../core/forms';
-import { acceptsFiles } from '../core/limits';
+import { acceptsFiles, atMost } from '../core/limits';
 import { settings } from '../core/settings';
 import { idParam, parseFields, text } from '../core/validate';
 import { write } from '../core/write';
+import { requireCleanText } from '../feed/filter';
 import { deleteMedia, keepMedia, stageUpload } from '../media/media';
 import { processUpload } from '../media/process';
 import { isGrownUp, refuseMinor } from '../vovovo/visible';
@@ -75,12 +76,13 @@ async function readStory(c: Context) {
 }
 
 export const storyRoutes = new Hono()
-  .post('/api/stories', member, acceptsFiles, async (c) => {
+  .post('/api/stories', member, atMost(30, HOUR_MS), acceptsFiles, async (c) => {
     refuseMinor(requireUser(c));
     const { file, caption, city } = await readStory(c);
     const staged = await stageUpload(c, file, 'stories');
     return write<{ ok: true; id: number }>(c, () => {
       const author = requireUser(c);
+      requireCleanText(caption, { kind: 'post', author_sub: author.id });
       const { id } = db
         .insert(stories)
         .values({

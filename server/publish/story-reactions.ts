@@ -2,9 +2,11 @@ import { and, count, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Interactions } from '../../client/publish/records';
 import { ARROW, HEART } from '../../common/stories';
+import { MINUTE_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
+import { atMost } from '../core/limits';
 import { idParam, oneOf, readBody } from '../core/validate';
 import { write } from '../core/write';
 import { type ArrowReply, hasArrowed, refuseWith200, requireDatingPerson, setLike, toggleArrow } from '../vovovo/likes';
@@ -67,7 +69,7 @@ export const storyReactionRoutes = new Hono()
     }),
   )
 
-  .post('/api/stories/:id/react', member, async (c) => {
+  .post('/api/stories/:id/react', member, atMost(120, MINUTE_MS), async (c) => {
     const { emoji } = await readBody(c, { emoji: oneOf([HEART, ARROW], 'A reação') });
     return write<ArrowReply | Omit<Interactions, 'views'>>(c, () =>
       refuseWith200(() => {

@@ -11,7 +11,7 @@ export type NewPost = typeof posts.$inferInsert & {
 
 /** Puts a post into the feed, unless the word filter stops it. The caller has checked the rest, and notifies whom it concerns. */
 export function createPost({ files = [], poll, ...values }: NewPost) {
-  const words = [values.body, values.subject, poll?.question, ...(poll?.options ?? [])].filter(Boolean).join('\n');
+  const words = [values.body, values.subject, values.neighborhood, poll?.question, ...(poll?.options ?? [])].filter(Boolean).join('\n');
   requireCleanText(words, { kind: 'post', author_sub: values.author_sub });
   const post = db
     .insert(posts)

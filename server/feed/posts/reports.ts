@@ -1,13 +1,15 @@
 import { Hono } from 'hono';
+import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { idParam, oneOf, readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { postReports } from '../schema';
 import { postOr404 } from '.';
 
-export const reportRoutes = new Hono().post('/api/posts/:id/report', member, async (c) => {
+export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atMost(30, 10 * MINUTE_MS), async (c) => {
   const { reason } = await readBody(c, { reason: oneOf(postReports.reason.enumValues, 'O motivo') });
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);
