@@ -10,6 +10,7 @@ import { drawCityNames } from './cities/name';
 import { initFeedInfinito, showFeed } from './list';
 import { removeAuthor } from './list/author';
 import { initMuralDaCidade, initPlazaTabs } from './list/board';
+import { initFeedNovosPosts } from './list/new-posts';
 
 /** Wires the first screen. */
 export function startFeed() {
@@ -19,6 +20,7 @@ export function startFeed() {
   initPlazaTabs();
   initMuralDaCidade();
   initFeedInfinito();
+  initFeedNovosPosts();
   startPostTaps();
   onSession((user) => user && carregarSalvos());
   onHidden(removeAuthor);

@@ -52,10 +52,11 @@ export const feedRoutes = new Hono()
       casa: promotionOfToday(),
       grupos: following ? [] : busyGroups(viewer, city, GROUPS_ON_FIRST_PAGE),
     };
-    const coldStart = kind ? undefined : coldStartOf(viewer, city, page);
-    // Nobody there has written yet: the most liked posts of the network follow those that are for the whole country.
+    const room = pageSize(c) - page.length;
+    const coldStart = kind || !room ? undefined : coldStartOf(viewer, city, page);
+    // Nobody there has written yet: the most liked posts of the network follow the few that are for the whole country.
     const mostLiked = { where: and(unmuted, following ? undefined : ne(posts.city, 'todas')), order: desc(posts.like_count) };
-    const shown = coldStart ? [...page, ...listPosts(viewer, { ...mostLiked, limit: pageSize(c) - page.length })] : [];
+    const shown = coldStart ? [...page, ...listPosts(viewer, { ...mostLiked, limit: room })] : [];
     if (shown.length) return c.json<FeedPage>({ posts: postsFor(viewer, shown), nextCursor: null, coldStart, ...extras });
     return c.json<FeedPage>({ posts: postsFor(viewer, page), nextCursor, ...extras });
   })

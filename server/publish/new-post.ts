@@ -46,8 +46,8 @@ export const newPostRoutes = new Hono().post('/api/posts', member, async (c) => 
   return write<{ ok: true; id: number }>(c, () => {
     const author = requireUser(c);
     const { body, kind, neighborhood, sensitive } = sent;
-    const city = requireCity(sent.city);
     const original = sent.repostOf ? originalOf(author, sent.repostOf) : null;
+    const city = original && !sent.city ? original.city : requireCity(sent.city);
     const attached = attachmentsOf(author, sent);
     const poll = pollOf(sent);
     if (!body && !attached && !poll && !original) throw new Refusal(400, 'Escreva alguma coisa antes de publicar.');

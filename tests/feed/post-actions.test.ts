@@ -143,7 +143,9 @@ test('those who sell and serve see what the city looks for, until it is found', 
   await publish(ana, { body: 'Procuro encanador', kind: 'procura', neighborhood: 'Graças' });
   const found = await publish(ana, { body: 'Procuro bicicleta', kind: 'procura' });
   const requests = (name: string) => page.getByRole('region', { name }).getByRole('link');
-  await page.goto('/feira');
+  await page.goto('/');
+  await page.getByRole('tab', { name: 'Seguindo' }).click(); // which "Ver todos" leaves again
+  await page.getByRole('link', { name: 'Viviz od Evoz' }).click();
   await expect(requests('A cidade está pedindo')).toHaveText([/Procuro bicicleta/, /Procurando · Graças\s+Procuro encanador\s+Ana/]);
 
   await ana.context.request.post(`/api/posts/${found}/resolve`, { data: { resolved: true } });

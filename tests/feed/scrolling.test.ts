@@ -38,6 +38,10 @@ test('cards far away give up what they hold, and come back where and as they wer
   await expect(card.getByRole('button', { name: 'Curtir' })).toHaveAttribute('aria-pressed', 'true');
   await card.getByRole('button', { name: 'Curtir' }).click();
   await expect(card.getByRole('button', { name: 'Curtir' })).toHaveAttribute('aria-pressed', 'false');
+
+  await card.getByRole('button', { name: 'Opções' }).click();
+  for (const _ of ['choice', 'question']) await page.getByRole('button', { name: 'Bloquear autor' }).click();
+  await expect(page.locator('#feed .card-post'), 'nor do the emptied ones come back').toHaveCount(0);
 });
 
 test('a clip that flies by loads nothing, and plays once the page stands', async ({ someone, account }) => {

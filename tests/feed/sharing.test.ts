@@ -18,6 +18,10 @@ test('a share of a share credits whoever published first', async ({ someone, acc
   await expect(sheet).toBeHidden();
   await expect(page.getByRole('article').first()).toContainText('Caio compartilhou de Ana');
   await expect(page.getByRole('article').first()).toContainText('Vamos?');
+  const poll = { question: 'Com chuva também?', options: ['Sim', 'Não'] };
+  const local = await publish(beto, { repostOf: await publish(beto, { poll, city: 'olinda-pe' }) });
+  const { post } = await (await beto.context.request.get(`/api/posts/${local}`)).json();
+  expect(post).toMatchObject({ city: 'olinda-pe', original: { body: poll.question } });
   const { notifications } = await (await ana.context.request.get('/api/notifications')).json();
   expect(notifications.map(({ actor_name, kind }: Record<string, string>) => `${actor_name}: ${kind}`)).toEqual([
     'Caio: repost',

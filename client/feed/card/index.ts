@@ -1,4 +1,3 @@
-import { fmtTime } from '../../../common/dates';
 import { fmtCount, midiaUrl, textoRico } from '../../shell/format';
 import { element, html } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -13,6 +12,7 @@ import type { Post, SharedPost } from '../records';
 import { renderAttached } from './attached';
 import { MURAL, tipoDoPost } from './kinds';
 import { renderPoll } from './poll';
+import { timeAgo } from './time';
 
 /** A post as people see it in every list. Whoever puts it on the page calls `bindPolls`, too. */
 export function renderPost(post: Post): HTMLElement {
@@ -35,7 +35,7 @@ const postCard = (post: Post) => html`
       <a class="avatar" href="${profileUrl(post.author_sub)}" aria-label="Abrir o perfil de ${post.author_name}">${face(post.author_name, post.author_picture)}</a>
       <div class="grow">
         <p class="byline"><a class="name cut" href="${profileUrl(post.author_sub)}"><bdi>${post.author_name}</bdi></a>${badgeIco(post.badge)} <span class="meta cut">${post.author_username && `@${post.author_username}`}</span></p>
-        <p class="meta cut">${cityName(post.city)} · ${fmtTime(post.created_at)}${post.city === state.city && state.city !== 'todas' && ' · da sua cidade'}</p>
+        <p class="meta cut">${cityName(post.city)} · ${timeAgo(post.created_at)}${post.city === state.city && state.city !== 'todas' && ' · da sua cidade'}</p>
       </div>
       <button class="icon-btn soft" data-do="options" title="Opções" aria-label="Opções">${icon('ellipsis')}</button>
     </header>
@@ -91,7 +91,7 @@ export function quotedPost(post: SharedPost | null, { label = 'Ver original ↗'
     <div class="card quoted" data-abrir-post="${id}">
       <p class="meta">
         <span class="avatar">${face(author_name, author_picture, 26)}</span>
-        <span class="cut"><b class="name"><bdi>${author_name}</bdi></b> ${author_username && `@${author_username}`} ${cityName(city)} · ${fmtTime(created_at)}</span>
+        <span class="cut"><b class="name"><bdi>${author_name}</bdi></b> ${author_username && `@${author_username}`} ${cityName(city)} · ${timeAgo(created_at)}</span>
         <a class="link" href="${href ?? `/post/${id}`}" aria-label="${label}: abrir a publicação de ${author_name}">${label}</a>
       </p>
       ${withText && body && html`<p class="post-text">${body}</p>`}

@@ -6,13 +6,16 @@ import { loadFeed } from '.';
 
 type Scope = typeof state.feedScope;
 
+let selectScope: (scope: Scope) => void;
+
 /** Lets people choose whose posts they read. */
 export function initPlazaTabs() {
   const load = (scope: Scope) => {
     state.feedScope = scope;
     return loadFeed(true);
   };
-  tabs(must('#plaza-tabs'), load)(state.feedScope);
+  selectScope = tabs(must('#plaza-tabs'), load);
+  selectScope(state.feedScope);
   must('#feed').addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-explore]')) must('#plaza-tabs [data-tab="todas"]').click();
   });
@@ -29,8 +32,10 @@ export function initMuralDaCidade() {
   });
 }
 
-/** Shows the feed with nothing but one kind of posts. */
+/** Shows the feed with nothing but one kind of posts, from everybody. */
 export async function irParaMural(kind: string) {
+  state.feedScope = 'todas';
+  selectScope('todas');
   setBoardKind(kind);
   await navigateTo('/'); // which loads what the list does not show yet
 }

@@ -60,7 +60,7 @@ export async function loadFeed(reset = false, loadingText = 'Carregando o feedâ€
   loading = true;
   list.ariaBusy = 'true';
   try {
-    const page = await get<FeedPage>(pageUrl(), { signal });
+    const page = await get<FeedPage>(pageUrl(PAGE_SIZE, state.cursor), { signal });
     if (page.requiresLogin) showInstead(joinToFollow);
     else await renderFeed(page, signal);
   } catch (error) {
@@ -75,6 +75,7 @@ export async function loadFeed(reset = false, loadingText = 'Carregando o feedâ€
 
 function resetList(loadingText: string) {
   listSignal = nextList();
+  must('#feed-novos-posts').hidden = true;
   // At the start the page has its own skeleton.
   if (!$('.skeleton', list)) {
     releasePictures(list);
@@ -86,10 +87,18 @@ function resetList(loadingText: string) {
   offerMore(false);
 }
 
-function pageUrl() {
+function pageUrl(limit: number, after?: string | null) {
   const kind = state.boardKind && `&kind=${state.boardKind}`;
-  const cursor = state.cursor ? `&cursor=${encodeURIComponent(state.cursor)}` : '';
-  return `/api/feed?city=${encodeURIComponent(selectedCity())}&limit=${PAGE_SIZE}${kind}${cursor}`;
+  const cursor = after ? `&cursor=${encodeURIComponent(after)}` : '';
+  return `/api/feed?city=${encodeURIComponent(selectedCity())}&limit=${limit}${kind}${cursor}`;
+}
+
+/** Whether somebody has published since the list on screen was loaded. */
+export async function hasNewerPosts() {
+  const signal = listSignal;
+  if (loading || !shownSelection) return false;
+  const { posts } = await get<FeedPage>(pageUrl(1), { signal });
+  return !signal.aborted && posts.some(({ id }) => id > Math.max(0, ...state.seenPosts));
 }
 
 function showFailure(error: unknown) {

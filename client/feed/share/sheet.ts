@@ -145,7 +145,7 @@ async function compartilharNativo() {
 export function abrirCompartilhar(card: HTMLElement) {
   const record = state.postsById.get(Number(card.dataset.postId));
   if (!record) return;
-  const shared = record.original ?? record;
+  const shared = record.original ?? { ...record, body: record.body || record.poll?.question || '' };
   const quote = excerpt(shared.body, 120);
   const comment = openShareSheet({
     title: 'Compartilhar publicação',

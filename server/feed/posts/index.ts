@@ -110,7 +110,8 @@ export function postsFor(viewer: Account | undefined, rows: PostRow[]): Post[] {
       comments: row.comment_count,
       my_reaction: liked.includes(row.id) ? 'like' : null,
       repost_of: row.repost_of,
-      original: original ? sharedPost(original) : null,
+      // Of a poll, or of what a post announces, the box shows no more than its words.
+      original: original ? sharedPost({ ...original, body: original.body || original.subject }) : null,
       poll: pollsByPost.find(({ id }) => id === row.id) ?? null,
       market: listings.find(({ id }) => id === row.listing_id) ?? null,
       professional: professionals.find(({ id }) => id === row.professional_id) ?? null,
