@@ -1,3 +1,5 @@
+import { ACCOUNT_HEADER } from '../../common/account-header';
+import { accountHeaders, isForOtherAccount } from './account/page-account';
 import { blockReload } from './boot/reload-guard';
 import { type Reply, readReply } from './net/reply';
 import { avisoRapido } from './toast';
@@ -60,6 +62,7 @@ export const del = async <T = unknown>(path: string, { body, ...options }: Write
 export async function upload<T>(path: string, form: FormData | Blob, { onProgress, signal }: UploadOptions = {}) {
   const reply = await enviarArquivoComProgresso(path, form, onProgress, signal).catch((cause) => {
     signal?.throwIfAborted();
+    if (cause instanceof RequestFailure) throw cause;
     throw new TypeError('Upload failed', { cause }); // what fetch throws without a connection
   });
   return unwrap<T>(reply);
@@ -101,9 +104,22 @@ async function send(path: string, { method = 'GET', headers = { 'Content-Type': 
   return reply;
 }
 
-function sendRead(path: string, init: RequestInit & { signal: AbortSignal }) {
+const otherAccount = () => new RequestFailure('Este navegador está em outra conta agora. Abrindo a página de novo…', null);
+
+/**
+ * `fetch` for the account that the page shows, for what `get` and `post` cannot read, such as a file. If the browser has gone over
+ * to another account, it throws as if there were no answer (not a 409, which would say that something here is outdated), and the
+ * page is loaded anew.
+ */
+export async function fetchAsShown(path: string, init: RequestInit & { headers?: Record<string, string> } = {}) {
+  const response = await fetch(path, { ...init, headers: { ...init.headers, ...accountHeaders() } });
+  if (isForOtherAccount(response.status, response.headers.get(ACCOUNT_HEADER))) throw otherAccount();
+  return response;
+}
+
+function sendRead(path: string, init: { headers: Record<string, string>; signal: AbortSignal }) {
   const preloaded = window.preloaded?.[path];
-  if (!preloaded) return readReply(fetch(path, init));
+  if (!preloaded) return readReply(fetchAsShown(path, init));
   delete window.preloaded?.[path];
   return new Promise<Reply>((resolve, reject) => {
     init.signal.addEventListener('abort', () => reject(init.signal.reason));
@@ -121,7 +137,7 @@ const KEY_LIFETIME_MS = 600_000;
 async function sendWrite(path: string, { key, ...init }: Options) {
   const request = `${init.method} ${path} ${init.body}`;
   const headers = { ...init.headers, 'Idempotency-Key': idempotencyKeyFor(request, key) };
-  const reply = await readReply(fetch(path, { ...init, headers })).finally(blockReload('sending'));
+  const reply = await readReply(fetchAsShown(path, { ...init, headers })).finally(blockReload('sending'));
   if (reply.status < 500) unanswered.delete(request);
   return reply;
 }
@@ -132,7 +148,7 @@ function idempotencyKeyFor(request: string, key = unanswered.get(request) ?? cry
   return key;
 }
 
-/** The plain form of `upload`: every answer resolves; only a lost connection ("rede") and an abort ("cancelado") reject. */
+/** The plain form of `upload`: every answer resolves; a lost connection ("rede"), an abort ("cancelado") and another account reject. */
 export function enviarArquivoComProgresso(
   url: string,
   form: FormData | Blob,
@@ -144,13 +160,15 @@ export function enviarArquivoComProgresso(
     const xhr = new XMLHttpRequest();
     const request = `POST ${url} ${describeForm(form)}`;
     xhr.open('POST', url);
-    xhr.setRequestHeader('Idempotency-Key', idempotencyKeyFor(request));
+    const headers = { ...accountHeaders(), 'Idempotency-Key': idempotencyKeyFor(request) };
+    for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, value);
     if (onProgress) {
       xhr.upload.onprogress = ({ lengthComputable, loaded, total }) => {
         if (lengthComputable && total) onProgress(Math.min(1, loaded / total));
       };
     }
     xhr.onload = () => {
+      if (isForOtherAccount(xhr.status, xhr.getResponseHeader(ACCOUNT_HEADER))) return reject(otherAccount());
       if (xhr.status < 500) unanswered.delete(request);
       resolve({ ok: xhr.status >= 200 && xhr.status < 300, status: xhr.status, data: parseJson(xhr.responseText) });
     };

@@ -1,3 +1,4 @@
+import { setShownAccount } from './account/page-account';
 import { syncAccount } from './account/tab-sync';
 import { deviceStorage, tabStorage } from './device/storage';
 import type { User } from './records';
@@ -37,13 +38,14 @@ export const appearsOnline = () => !!state.user && choosesOnline();
 export async function loadSession(timeoutMs?: number) {
   const reply = await get<{ user: User | null }>('/api/session', timeoutMs ? { timeoutMs } : {}).catch(() => null);
   if (reply) syncAccount(reply.user?.sub ?? '');
-  if (reply || !loaded) setUser(reply?.user ?? null);
+  if (reply || !loaded) setUser(reply?.user ?? null, !!reply);
   return !!reply;
 }
 
-function setUser(user: User | null) {
+function setUser(user: User | null, answered: boolean) {
   loaded = true;
   state.user = user;
+  if (answered) setShownAccount(user?.sub ?? '');
   state.seloAtivo = null;
   if (user) tabStorage.remove(TROCA_CONTA_KEY);
   // These show the elements of class "members" or "guests".

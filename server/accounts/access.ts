@@ -1,5 +1,7 @@
 import type { Context, MiddlewareHandler } from 'hono';
+import { ACCOUNT_HEADER } from '../../common/account-header';
 import { Refusal } from '../core/errors';
+import { isSafeMethod } from '../core/origin';
 import type { Account } from './schema';
 import { accountInUse, isStaffSession } from './sessions';
 import { roleOf, type StaffPermission, worksHere } from './staff';
@@ -7,16 +9,33 @@ import { roleOf, type StaffPermission, worksHere } from './staff';
 /** Who may call a route. */
 export type Access = 'anybody' | 'member' | `staff:${string}`;
 
-/** The account that a request speaks for, as it is in the database now; undefined for a guest. */
-export function currentUser(c: Context): Account | undefined {
+const SIGN_IN = 'Entre na sua conta para continuar.';
+
+/** Whom the device's cookie stands for now, whatever the page shows: for what anybody may ask, such as who is signed in. */
+export function signedInUser(c: Context): Account | undefined {
   const account = accountInUse(c);
   return account?.blocked ? undefined : account;
+}
+
+/**
+ * The account that a request speaks for, as it is in the database now; undefined for a guest. Refuses a page that shows another
+ * one: it would read and write in the wrong name.
+ */
+export function currentUser(c: Context): Account | undefined {
+  const account = signedInUser(c);
+  const shown = c.req.header(ACCOUNT_HEADER);
+  if (c.req.path.startsWith('/api/')) c.header(ACCOUNT_HEADER, account?.id ?? ''); // media are cached for everybody
+  if (shown === undefined || shown === (account?.id ?? '')) return account;
+  const isRead = isSafeMethod(c);
+  if (account && (shown || !isRead)) throw new Refusal(409, 'Este navegador está em outra conta agora. Atualize a página.');
+  if (!account && !isRead) throw new Refusal(401, SIGN_IN); // else it would write as a guest
+  return account;
 }
 
 /** The same where only members get an answer: a guest is asked to sign in. */
 export function requireUser(c: Context): Account {
   const account = currentUser(c);
-  if (!account) throw new Refusal(401, 'Entre na sua conta para continuar.');
+  if (!account) throw new Refusal(401, SIGN_IN);
   return account;
 }
 

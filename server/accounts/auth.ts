@@ -7,7 +7,7 @@ import { settings } from '../core/settings';
 import { readBody, secret, text } from '../core/validate';
 import { transaction, write } from '../core/write';
 import { creditInviter } from '../feed/invites';
-import { anybody, currentUser } from './access';
+import { anybody, signedInUser } from './access';
 import { createAccount, findAccount, getAccount, userOf } from './accounts';
 import { clearGuesses, countGuess, limitPasswordChecks } from './attempts';
 import { cityOf } from './cities';
@@ -22,7 +22,7 @@ const noProvider = (code: string, returnTo = '/') => `/entrar?erro=${code}&retur
 
 export const authRoutes = new Hono()
   .get('/api/session', anybody, (c) => {
-    const account = currentUser(c);
+    const account = signedInUser(c);
     return c.json<{ user: User | null }>({ user: account ? userOf(account) : null });
   })
 

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { and, eq, lt } from 'drizzle-orm';
 import type { MiddlewareHandler } from 'hono';
-import { currentUser } from '../accounts/access';
+import { signedInUser } from '../accounts/access';
 import { openSession } from '../accounts/sessions';
 import { db } from './db';
 import { isUpload } from './limits';
@@ -20,7 +20,7 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
 
   // The account is part of the id, so nobody gets somebody else's reply. So is the body: another text is another write.
   // A file is not read here; its length tells enough.
-  const sender = currentUser(c)?.id;
+  const sender = signedInUser(c)?.id;
   const sent = isUpload(c) ? c.req.header('content-length') : await c.req.text();
   const id = createHash('sha256')
     .update(JSON.stringify([key, c.req.method, c.req.path, sender, sent]))

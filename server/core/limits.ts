@@ -3,7 +3,7 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
-import { currentUser, requireUser } from '../accounts/access';
+import { requireUser, signedInUser } from '../accounts/access';
 import { Refusal } from './errors';
 import { isSafeMethod } from './origin';
 import { settings } from './settings';
@@ -92,7 +92,7 @@ export function rateLimiter(max: number, windowMs: number) {
 export function atMost(max: number, windowMs: number, refusal = TOO_MUCH): MiddlewareHandler {
   const admit = rateLimiter(max, windowMs);
   return (c, next) => {
-    if (!admit(currentUser(c)?.id ?? clientAddress(c))) throw new Refusal(429, refusal);
+    if (!admit(signedInUser(c)?.id ?? clientAddress(c))) throw new Refusal(429, refusal);
     return next();
   };
 }

@@ -120,3 +120,42 @@ test('a kept page that missed the signing out is not shown again', async ({ some
   expect(visible).toBe(false);
   await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
 });
+
+test('a page whose account has left the browser does nothing in the name of the one that took over', async ({ someone, account }) => {
+  const [{ page, user }, caio] = [await someone('Ana'), await account('Caio')];
+  const signIn = (login: string) => page.request.post('/api/auth/login', { data: { login, senha: 'segredo123' } });
+  await signIn(caio.user.email);
+  await signIn(user.email);
+  await page.goto('/');
+  await expect(page.locator('#user-name')).toHaveText('Ana');
+  const field = page.getByLabel('Sua publicação');
+  await field.fill('recado da Ana');
+  const publish = page.getByRole('button', { name: 'Publicar', exact: true });
+  // In one go, or another request of the page would notice first. A new password, set elsewhere, hands the browser over just so.
+  await publish.evaluate(async (button: HTMLButtonElement, sub) => {
+    await fetch('/api/auth/contas/desconectar', { method: 'POST', body: JSON.stringify({ sub }) });
+    button.click();
+  }, user.sub);
+  await expect(page.locator('#user-name')).toHaveText('Caio');
+  await expect(field).toHaveValue('');
+  expect(await (await page.request.get('/api/feed?city=todas')).text()).not.toContain('recado da Ana');
+
+  const table: [shown: string | undefined, method: string, path: string, status: number][] = [
+    [user.sub, 'GET', '/api/conversations', 409],
+    [user.sub, 'GET', '/api/feed?city=todas', 409],
+    [user.sub, 'POST', '/api/upload', 409],
+    [user.sub, 'GET', '/api/session', 200],
+    ['', 'POST', '/api/posts', 409],
+    ['', 'GET', '/api/feed?city=todas', 200],
+    [caio.user.sub, 'GET', '/api/conversations', 200],
+    [undefined, 'GET', '/api/conversations', 200],
+  ];
+  for (const [shown, method, path, status] of table) {
+    const headers = shown === undefined ? undefined : { 'vorale-conta': shown };
+    expect((await page.request.fetch(path, { method, headers })).status(), `${method} ${path} for "${shown}"`).toBe(status);
+  }
+
+  await signIn(user.email);
+  await page.reload();
+  await expect(field, 'what she wrote').toHaveValue('recado da Ana');
+});

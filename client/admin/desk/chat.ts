@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { RequestFailure } from '../../shell/request';
+import { fetchAsShown, RequestFailure } from '../../shell/request';
 import { onAction } from '../frame/actions';
 import { dataHora } from '../frame/format';
 import { nothing } from '../frame/pieces';
@@ -75,7 +75,7 @@ export async function enviarPapoTrazi() {
 
 /** Shows what a partner sent. The server keeps it no longer, so it can be saved here. */
 onAction('data-abrir-arquivo', async (id, button) => {
-  const reply = await fetch(`${papoAddress(traziEstado.papo ?? '')}/${id}`);
+  const reply = await fetchAsShown(`${papoAddress(traziEstado.papo ?? '')}/${id}`);
   if (!reply.ok) throw new RequestFailure((await reply.json().catch(() => null))?.error ?? '', null, reply.status);
   const file = await reply.blob();
   button.remove();

@@ -1,7 +1,7 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { eraseAccountData } from '../../shell/device/draft';
 import { saveFile } from '../../shell/device/save';
-import { del, get, post, RequestFailure, refusalText } from '../../shell/request';
+import { del, fetchAsShown, get, post, RequestFailure, refusalText } from '../../shell/request';
 import { loadSession } from '../../shell/session';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -19,7 +19,7 @@ onTap('settings-export-data', 'Não foi possível exportar.', async () => {
 });
 
 onTap('settings-exportar', 'Não consegui exportar agora.', async () => {
-  const reply = await fetch('/api/conta/exportar');
+  const reply = await fetchAsShown('/api/conta/exportar');
   if (!reply.ok) throw new Error(`Status ${reply.status}`);
   saveFile(await reply.blob(), 'vorale-dados.json');
 });

@@ -1,15 +1,12 @@
-import { reloadBlocker } from '../boot/reload-guard';
 import { eraseLeftovers } from '../device/draft';
 import { deviceStorage } from '../device/storage';
-import { wait } from '../dom/timing';
+import { reloadIfOtherThan, setExpectedAccount } from './page-account';
 
 /** The account that was last in use on this device; missing for a guest. The page's head reads it, too. */
 const ACCOUNT_KEY = 'vorale.membro';
 
 /** All tabs of a browser share one session, so a tab reloads when another reports a different account. */
 const channel = new BroadcastChannel('vorale.conta');
-/** The account that this page shows; undefined until the session has answered. */
-let account: string | undefined;
 
 /** The account that was last in use on this device; empty for a guest. */
 export const lastAccount = () => deviceStorage.get(ACCOUNT_KEY) ?? '';
@@ -19,26 +16,12 @@ export const lastAccount = () => deviceStorage.get(ACCOUNT_KEY) ?? '';
  * evicts the pages in the back/forward cache, which is right after a sign-out and otherwise loses the reader's place.
  */
 export function syncAccount(sub: string) {
-  account = sub;
+  setExpectedAccount(sub);
   eraseLeftovers(sub);
   if (sub === lastAccount()) return;
   if (sub) deviceStorage.set(ACCOUNT_KEY, sub);
   else deviceStorage.remove(ACCOUNT_KEY);
   channel.postMessage(sub);
-}
-
-/** How long a reload may take before it counts as refused. The browser's question does not count. */
-const RELOAD_MS = 3000;
-
-async function reloadIfOtherThan(sub: string) {
-  if (account === undefined || sub === account) return;
-  document.body.hidden = true; // nothing of the former account shows while the page loads
-  location.reload();
-  if (reloadBlocker() !== 'recording') return;
-  await wait(RELOAD_MS);
-  document.body.hidden = false; // somebody has chosen to stay, and needs the page to save the recording
-  while (reloadBlocker() === 'recording') await wait(1000);
-  void reloadIfOtherThan(sub);
 }
 
 // A page that starts as a guest's draws itself before the session answers.

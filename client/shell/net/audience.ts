@@ -1,7 +1,7 @@
 import { withoutCodes } from '../../../common/routes';
 import { deviceStorage, tabStorage } from '../device/storage';
 import type { User } from '../records';
-import { post } from '../request';
+import { fetchAsShown, post } from '../request';
 import { onNavigation } from '../router';
 import { onSession } from '../session';
 import { state } from '../state';
@@ -88,7 +88,7 @@ function visita(path: string) {
     const { referrer, utm } = capturarOrigem();
     const body = JSON.stringify({ path: withoutCodes(path), vid: visitante(), sid: sessao(), referrer, utm });
     // It may outlive the page. Nobody waits for it, so it fails in silence.
-    fetch('/api/hit', { method: 'POST', keepalive: true, headers: { 'Content-Type': 'application/json' }, body }).catch(() => {});
+    fetchAsShown('/api/hit', { method: 'POST', keepalive: true, headers: { 'Content-Type': 'application/json' }, body }).catch(() => {});
   }, VISIT_DELAY_MS);
 }
 

@@ -2,6 +2,7 @@ import { showSignInHint } from '../../../shell/account/guest';
 import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { OFFLINE_HEADER } from '../../../shell/net/reply';
+import { fetchAsShown } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { icon } from '../../../shell/ui/icon';
@@ -49,7 +50,7 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   put(body, html`<p>Abrindo…</p>`);
   showSheet(viewer);
 
-  const result = await fetch(`/api/dm/messages/${encodeURIComponent(messageId)}/media`, { signal })
+  const result = await fetchAsShown(`/api/dm/messages/${encodeURIComponent(messageId)}/media`, { signal })
     .then(async (response) => ({ response, blob: await response.blob() }))
     .catch(() => null);
   if (signal.aborted) return;

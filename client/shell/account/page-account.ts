@@ -1,0 +1,53 @@
+import { ACCOUNT_HEADER } from '../../../common/account-header';
+import { reloadBlocker } from '../boot/reload-guard';
+import { wait } from '../dom/timing';
+
+/** The account that this page shows: empty for a guest, undefined until the server has named it. Every request names it. */
+let shown: string | undefined;
+/** The one that the browser is to have, which is another one while a page that changed it is on its way out. */
+let expected: string | undefined;
+
+export const accountHeaders = (): Record<string, string> => (shown === undefined ? {} : { [ACCOUNT_HEADER]: shown });
+
+/** The page has drawn itself for an account. */
+export function setShownAccount(sub: string) {
+  shown = sub;
+}
+
+export function setExpectedAccount(sub: string) {
+  expected = sub;
+}
+
+/**
+ * Learns from a reply whom the page speaks for, where no session was loaded: the panel, the studio. True where the server refused
+ * the request because the browser has gone over to another account; the page then follows it.
+ */
+export function isForOtherAccount(status: number, answered: string | null) {
+  if (answered === null) return false;
+  shown ??= answered;
+  if (status !== 409 || answered === shown) return false;
+  void followBrowser();
+  return true;
+}
+
+/** Asks first: this page may have changed the account itself, and be about to say so. */
+async function followBrowser() {
+  const reply = await fetch('/api/session').catch(() => null);
+  if (reply?.ok) await reloadIfOtherThan((await reply.json()).user?.sub ?? '');
+}
+
+/** How long a reload may take before it counts as refused. The browser's question does not count. */
+const RELOAD_MS = 3000;
+
+/** Loads the page anew where it belongs to another account than the browser's. What somebody was writing waits for them in their drafts. */
+export async function reloadIfOtherThan(sub: string) {
+  const own = expected ?? shown;
+  if (own === undefined || sub === own) return;
+  document.body.hidden = true; // nothing of the former account shows while the page loads
+  location.reload();
+  if (reloadBlocker() !== 'recording') return;
+  await wait(RELOAD_MS);
+  document.body.hidden = false; // somebody has chosen to stay, and needs the page to save the recording
+  while (reloadBlocker() === 'recording') await wait(1000);
+  void reloadIfOtherThan(sub);
+}
