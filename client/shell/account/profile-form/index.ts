@@ -1,3 +1,4 @@
+import { onCity } from '../../city';
 import { must } from '../../dom/query';
 import { element } from '../../html';
 import type { User } from '../../records';
@@ -47,9 +48,16 @@ export async function abrirPerfilObrigatorio() {
   document.body.classList.add('perfil-obrig-aberto');
   showSheet(dialog);
   field('celular').focus();
-  await popularEstadosCadastro(field('estado'));
-  fillEmptyFields({ estado: user.state });
+  await fillStates();
 }
+
+async function fillStates() {
+  await popularEstadosCadastro(field('estado'));
+  fillEmptyFields({ estado: state.user?.state });
+}
+
+// The list of cities may have failed when the form was opened.
+onCity(() => dialog.open && fillStates());
 
 export const fecharPerfilObrigatorio = () => dialog.close();
 

@@ -1,3 +1,4 @@
+import { onCity } from '../../city';
 import { tabStorage } from '../../device/storage';
 import { must } from '../../dom/query';
 import { html, put } from '../../html';
@@ -66,6 +67,9 @@ async function popularCidadesCadastro() {
   await popularEstadosCadastro(selects[0]);
   filtrarCidadesPorEstado(...selects);
 }
+
+// The list of cities may have failed when the form was opened.
+onCity(() => page.firstElementChild && popularCidadesCadastro());
 
 function setupEntrarEvents(screen: HTMLElement) {
   alternarAbaEntrar = tabs<Tab>(must('.tabs', screen), (tab) => {

@@ -5,7 +5,7 @@ import { state } from '../../state';
 
 /** Adds the states that have cities to a select that holds only its placeholder, which stays chosen. */
 export async function popularEstadosCadastro(states: HTMLSelectElement) {
-  if (!state.cities.length) await loadCities().catch(() => {}); // the next opening tries again
+  if (!state.cities.length) await loadCities().catch(() => {}); // it is retried in the background, and `onCity` reports it
   if (states.length > 1) return;
   const codes = [...new Set(state.cities.map(stateOf))].filter(Boolean).sort();
   add(
