@@ -1,6 +1,8 @@
 import { eq, or, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
+import { atMost } from '../core/limits';
 import { settings } from '../core/settings';
 import { mediaAddress } from '../media/media';
 import { media } from '../media/schema';
@@ -112,14 +114,17 @@ function exportAccount({ id }: Account) {
   };
 }
 
+/** It reads every table, and the largest accounts hold up everybody else for a moment. */
+const onceAnHour = () => atMost(1, HOUR_MS, 'Seus dados foram exportados há menos de uma hora. Tente de novo mais tarde.');
+
 export const exportRoutes = new Hono()
-  .get('/api/account/export', member, (c) => {
+  .get('/api/account/export', member, onceAnHour(), (c) => {
     c.header('Cache-Control', 'no-store');
     return c.json(exportAccount(requireUser(c)));
   })
 
   /** The same as a file. */
-  .get('/api/conta/exportar', member, (c) => {
+  .get('/api/conta/exportar', member, onceAnHour(), (c) => {
     c.header('Cache-Control', 'no-store');
     c.header('Content-Disposition', 'attachment; filename="vorale-dados.json"');
     c.header('Content-Type', 'application/json');

@@ -6,13 +6,16 @@ test.use({ demo: true });
 /** What comes to people unasked: whom they have muted is not in it. */
 const UNASKED = /^\/api\/(boosts\/active|feed|flash|reels|stories|vovovo\/deck)$/;
 /** What somebody keeps about those whom they have blocked. */
-const OWN_RECORDS = ['/api/account/export', '/api/conta/exportar', '/api/users/blocked'];
+const OWN_RECORDS = ['/api/users/blocked'];
+/** The same, and given once an hour. */
+const EXPORTS = ['/api/account/export', '/api/conta/exportar'];
 
 test('whoever is muted comes no more by themselves, and whoever is blocked is in no list of any feature', async ({ account }) => {
   const { routeTable } = await importServer();
   const lists = [...routeTable]
     .filter(([route, access]) => /^GET \/api\/[^:]+$/.test(route) && !/\/poll$/.test(route) && !access.startsWith('staff'))
-    .map(([route]) => route.replace('GET ', ''));
+    .map(([route]) => route.replace('GET ', ''))
+    .filter((path) => !EXPORTS.includes(path));
   const { request } = (await account('Ana')).context;
   const { sub, name } = (await (await request.get('/api/profile?sub=@marina')).json()).profile;
   const act = async (path: string, data = {}) => expect((await request.post(path, { data })).ok(), path).toBe(true);

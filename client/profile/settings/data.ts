@@ -20,7 +20,10 @@ onTap('settings-export-data', 'Não foi possível exportar.', async () => {
 
 onTap('settings-exportar', 'Não consegui exportar agora.', async () => {
   const reply = await fetchAsShown('/api/conta/exportar');
-  if (!reply.ok) throw new Error(`Status ${reply.status}`);
+  if (!reply.ok) {
+    const refusal = await reply.json().catch(() => null);
+    throw new RequestFailure(refusal?.error, refusal, reply.status);
+  }
   saveFile(await reply.blob(), 'vorale-dados.json');
 });
 
