@@ -26,28 +26,35 @@ export function isForOtherAccount(status: number, answered: string | null) {
   if (answered === null) return false;
   shown ??= answered;
   if (status !== 409 || answered === shown) return false;
-  void followBrowser();
+  if (!following) void followBrowser();
   return true;
 }
 
+/** However many requests are refused, the page reloads once: each reload would cancel the one before. */
+let following = false;
+
 /** Asks first: this page may have changed the account itself, and be about to say so. */
 async function followBrowser() {
+  following = true;
   const reply = await fetch('/api/session').catch(() => null);
-  if (reply?.ok) await reloadIfOtherThan((await reply.json()).user?.sub ?? '');
+  following = !!reply?.ok && (await reloadIfOtherThan((await reply.json()).user?.sub ?? ''));
 }
 
 /** How long a reload may take before it counts as refused. The browser's question does not count. */
 const RELOAD_MS = 3000;
 
-/** Loads the page anew where it belongs to another account than the browser's. What somebody was writing waits for them in their drafts. */
-export async function reloadIfOtherThan(sub: string) {
+/**
+ * Loads the page anew where it belongs to another account than the browser's; false where it does not. What somebody was writing
+ * waits for them in their drafts.
+ */
+export async function reloadIfOtherThan(sub: string): Promise<boolean> {
   const own = expected ?? shown;
-  if (own === undefined || sub === own) return;
+  if (own === undefined || sub === own) return false;
   document.body.hidden = true; // nothing of the former account shows while the page loads
   location.reload();
-  if (reloadBlocker() !== 'recording') return;
+  if (reloadBlocker() !== 'recording') return true;
   await wait(RELOAD_MS);
   document.body.hidden = false; // somebody has chosen to stay, and needs the page to save the recording
   while (reloadBlocker() === 'recording') await wait(1000);
-  void reloadIfOtherThan(sub);
+  return reloadIfOtherThan(sub);
 }
