@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { type Access, accessOf, anybody } from './accounts/access';
+import { confirmCookie } from './accounts/sessions';
 import { compressJson } from './core/compress';
 import { handleError } from './core/errors';
 import { idempotency } from './core/idempotency';
@@ -15,6 +16,7 @@ app.onError(handleError);
 app.use(requireSameOrigin);
 app.use('/api/*', compressJson);
 app.use(limitBodySize);
+app.use('/api/*', confirmCookie);
 app.use(idempotency);
 
 for (const routes of Object.values(features).flatMap((feature) => feature.routes)) app.route('/', routes);

@@ -48,13 +48,14 @@ export function phoneDigits(typed: string) {
   return digits.length >= 10 && digits.length <= 15 ? digits : '';
 }
 
+export const findByPhone = (digits: string): Account | undefined => db.select().from(accounts).where(eq(accounts.phone_key, digits)).get();
+
 /** The account that somebody means by a phone number, an e-mail or a handle with or without its "@". */
 export function findAccount(typed: string): Account | undefined {
   const phone = phoneDigits(typed);
   const name = typed.toLowerCase().replace(/^@/, '');
-  const byPhone = phone ? db.select().from(accounts).where(eq(accounts.phone_key, phone)).get() : undefined;
   const column = name.includes('@') ? accounts.email_key : accounts.username;
-  return byPhone ?? db.select().from(accounts).where(eq(column, name)).get();
+  return (phone && findByPhone(phone)) || db.select().from(accounts).where(eq(column, name)).get();
 }
 
 /** Whether somebody's badge lets clips be longer and stories last for two days. */

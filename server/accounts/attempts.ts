@@ -3,6 +3,9 @@ import { MINUTE_MS } from '../../common/time';
 import { Refusal } from '../core/errors';
 import { clientAddress, rateLimiter } from '../core/limits';
 import { settings } from '../core/settings';
+import { findAccount, getAccount, updateAccount } from './accounts';
+import { checkPassword, hashPassword, isCheap } from './passwords';
+import type { Account } from './schema';
 
 const allowHash = rateLimiter(settings.passwordChecksPerMinute, MINUTE_MS);
 
@@ -30,4 +33,20 @@ export function countGuess(c: Context, who: string) {
 /** Of one address, or of all. */
 export function clearGuesses(who: string, address?: string) {
   guesses = guesses.filter((guess) => guess.who !== who || (address !== undefined && guess.address !== address));
+}
+
+/** The account that somebody names and whose password they know. A password that was hashed at an old cost is hashed anew. */
+export async function findByPassword(c: Context, login: string, password: string): Promise<Account | undefined> {
+  const claimed = findAccount(login);
+  countGuess(c, claimed?.id ?? login.toLowerCase());
+  let account = claimed;
+  for (;;) {
+    const kept = account?.password ?? '';
+    const right = await checkPassword(password, kept);
+    const renewed = right && isCheap(kept) && (await hashPassword(password));
+    account = claimed && getAccount(claimed.id);
+    if (!account || !right) return undefined;
+    if (account.password !== kept) continue; // another password was set meanwhile, or another tab has renewed the same one
+    return renewed ? updateAccount(account.id, { password: renewed }) : account;
+  }
 }

@@ -8,12 +8,12 @@ import { readBody, secret, text } from '../core/validate';
 import { transaction, write } from '../core/write';
 import { creditInviter } from '../feed/invites';
 import { anybody, signedInUser } from './access';
-import { createAccount, findAccount, getAccount, userOf } from './accounts';
-import { clearGuesses, countGuess, limitPasswordChecks } from './attempts';
+import { createAccount, getAccount, userOf } from './accounts';
+import { clearGuesses, findByPassword, limitPasswordChecks } from './attempts';
 import { cityOf } from './cities';
-import { checkPassword, hashPassword } from './passwords';
+import { hashPassword } from './passwords';
 import { newHandle, newPassword, personalData, personalFields } from './personal';
-import { closeDevice, closeSession, openSession, sessionsOf, switchSession } from './sessions';
+import { closeDevice, closeSession, deleteCookie, openSession, sessionsOf, switchSession } from './sessions';
 
 type SignedIn = { ok: true; user: User };
 
@@ -38,13 +38,10 @@ export const authRoutes = new Hono()
   .post('/api/auth/login', anybody, async (c) => {
     const { login, senha } = await readBody(c, { login: text(254, 'O usuário'), senha: secret });
     if (!login || !senha) throw new Refusal(400, 'Informe seu usuário (ou e-mail) e sua senha.');
-    const claimed = findAccount(login);
-    countGuess(c, claimed?.id ?? login.toLowerCase());
-    const right = await checkPassword(senha, claimed?.password ?? '');
+    const account = await findByPassword(c, login, senha);
     return write<SignedIn>(c, () => {
-      const account = claimed && getAccount(claimed.id);
-      // A new password may have been set meanwhile. Not 401, which stands for a guest: the page would not read the text.
-      if (!account || !right || account.password !== claimed.password) throw new Refusal(400, 'Usuário ou senha incorretos.');
+      // Not 401, which stands for a guest: the page would not read the text.
+      if (!account) throw new Refusal(400, 'Usuário ou senha incorretos.');
       clearGuesses(account.id, clientAddress(c));
       if (account.blocked) throw new Refusal(403, 'Esta conta está bloqueada. Escreva para a gente se achar que foi engano.');
       openSession(c, account.id);
@@ -107,7 +104,12 @@ export const authRoutes = new Hono()
   })
 
   .post('/sair', anybody, (c) => {
-    transaction(() => closeDevice(c));
+    try {
+      transaction(() => closeDevice(c));
+    } catch (error) {
+      console.error(error); // such as a full disk: the browser leaves all the same
+      deleteCookie(c);
+    }
     // Messages and pictures that were read would stay in the browser's cache for whoever has the device next.
     c.header('clear-site-data', '"cache"');
     return c.redirect('/', 303);

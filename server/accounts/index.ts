@@ -6,6 +6,7 @@ import { anybody } from './access';
 import { audienceRoutes, deleteOldVisits } from './audience';
 import { authRoutes } from './auth';
 import { cities } from './cities';
+import { deleteFormerContacts } from './contact';
 import { dailyLimitRoutes } from './daily-limits';
 import { deletionRoutes } from './deletion';
 import { exportRoutes } from './export';
@@ -30,6 +31,7 @@ export const accountsFeature: Feature = {
   ],
   jobs: [
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
+    { everyMs: HOUR_MS, run: deleteFormerContacts },
     { everyMs: HOUR_MS, run: deleteOldVisits },
   ],
   demo: () => import('./demo'),

@@ -12,6 +12,7 @@ import { afterCommit, write } from '../core/write';
 import { anybody } from './access';
 import { type Account, findAccount, updateAccount } from './accounts';
 import { clearGuesses, limitPasswordChecks } from './attempts';
+import { asReached, findByFormerContact, restoreFormerContact } from './contact';
 import { hashPassword } from './passwords';
 import { newPassword } from './personal';
 import { resetLinks } from './schema';
@@ -40,7 +41,7 @@ function sendResetLink(account: Account) {
   if (db.select().from(resetLinks).where(eq(resetLinks.account_sub, account.id)).all().length >= MAX_OPEN_LINKS) return;
   const link = createResetLink(account.id);
   sendMail(
-    account,
+    asReached(account),
     'Crie uma senha nova na Voralê',
     `Oi, ${account.name}.
 
@@ -74,7 +75,7 @@ export const passwordResetRoutes = new Hono()
   .post('/api/auth/forgot', anybody, async (c) => {
     const { login } = await readBody(c, { login: required(text(254, 'O usuário'), 'Informe seu usuário ou e-mail.') });
     return write(c, () => {
-      const account = findAccount(login);
+      const account = findAccount(login) ?? findByFormerContact(login);
       if (account) sendResetLink(account);
       return { ok: true, mensagem: 'Se este usuário existir, o link chega em instantes.' };
     });
@@ -88,6 +89,7 @@ export const passwordResetRoutes = new Hono()
       const { account_sub } = findResetLink(token);
       // The account's other links go, too: one may lie in a mailbox that somebody else reads.
       db.delete(resetLinks).where(eq(resetLinks.account_sub, account_sub)).run();
+      restoreFormerContact(account_sub);
       setPassword(account_sub, password);
       return { ok: true };
     });

@@ -1,19 +1,20 @@
-import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto';
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { settings } from '../core/settings';
 
 const KEY_LENGTH = 32;
-// 32 MB and a twentieth of a second for each guess.
-const cost: ScryptOptions = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
+/** What passwords cost before the cost stood beside the salt. */
+const FIRST_COST = 15;
 
 /** Hashes share Node's four worker threads with every file that is read, the pages among them. */
 const MAX_CONCURRENT_HASHES = 2;
 let running = 0;
 const queue: (() => void)[] = [];
 
-async function derive(password: string, salt: Buffer) {
+async function derive(password: string, salt: Buffer, cost: number) {
   if (running < MAX_CONCURRENT_HASHES) running++;
   else await new Promise<void>((resume) => queue.push(resume));
   try {
-    return await runScrypt(password, salt);
+    return await runScrypt(password, salt, cost);
   } finally {
     const next = queue.shift();
     if (next)
@@ -22,16 +23,25 @@ async function derive(password: string, salt: Buffer) {
   }
 }
 
-const runScrypt = (password: string, salt: Buffer) =>
+const runScrypt = (password: string, salt: Buffer, cost: number) =>
   new Promise<Buffer>((resolve, reject) => {
+    const options = { N: 2 ** cost, r: 8, p: 1, maxmem: 2 ** (cost + 11) }; // it takes 2 ** (cost + 10) bytes
     // The same "ê" can arrive as one character or as two, depending on the keyboard.
-    scrypt(password.normalize('NFC'), salt, KEY_LENGTH, cost, (error, key) => (error ? reject(error) : resolve(key)));
+    scrypt(password.normalize('NFC'), salt, KEY_LENGTH, options, (error, key) => (error ? reject(error) : resolve(key)));
   });
 
-/** What is kept of a password: "<salt>.<key>". */
+/** What is kept of a password: "<cost>.<salt>.<key>", or "<salt>.<key>" from before the cost was kept. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  return `${salt.toString('base64url')}.${(await derive(password, salt)).toString('base64url')}`;
+  const key = await derive(password, salt, settings.passwordCost);
+  return [settings.passwordCost, salt.toString('base64url'), key.toString('base64url')].join('.');
+}
+
+function parse(kept: string) {
+  const parts = kept.split('.');
+  const cost = parts.length > 2 ? Number(parts.shift()) : kept ? FIRST_COST : settings.passwordCost;
+  const [salt = '', key = ''] = parts;
+  return { cost, salt: Buffer.from(salt, 'base64url'), key: Buffer.from(key, 'base64url') };
 }
 
 /**
@@ -39,8 +49,12 @@ export async function hashPassword(password: string): Promise<string> {
  * and takes as long, so that nobody learns from the clock which accounts exist.
  */
 export async function checkPassword(password: string, kept: string): Promise<boolean> {
-  const [salt = '', key = ''] = kept.split('.');
-  const expected = Buffer.from(key, 'base64url');
-  const found = await derive(password, Buffer.from(salt, 'base64url'));
-  return expected.length === KEY_LENGTH && timingSafeEqual(found, expected);
+  const { cost, salt, key } = parse(kept);
+  const found = await derive(password, salt, cost);
+  if (key.length === KEY_LENGTH && timingSafeEqual(found, key)) return true;
+  for (let rest = cost; rest < settings.passwordCost; rest++) await derive(password, salt, rest); // each costs twice the one before
+  return false;
 }
+
+/** Whether a password was hashed at a lower cost than today's: it is hashed anew when somebody next types it. */
+export const isCheap = (kept: string) => parse(kept).cost < settings.passwordCost;

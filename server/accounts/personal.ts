@@ -1,6 +1,7 @@
 import { Refusal } from '../core/errors';
 import { type Fields, flag, oneOf, secret, text } from '../core/validate';
-import { findAccount, phoneDigits } from './accounts';
+import { findAccount, findByPhone, phoneDigits } from './accounts';
+import { findByFormerContact } from './contact';
 
 /** What people state about themselves. Every form that asks for it sends it under these names. */
 export const personalFields = {
@@ -25,7 +26,7 @@ export function personalData(data: Fields<typeof personalFields>, sub?: string) 
   if (celular && !phone) throw new Refusal(400, 'Informe seu celular completo com DDD, só com números.', { campo: 'celular' });
   if (nascimento && !isPastDay(nascimento)) throw new Refusal(400, 'Confira a data de nascimento.', { campo: 'nascimento' });
   requireFreeMail(email, sub);
-  const phoneOwner = phone && findAccount(phone);
+  const phoneOwner = phone && (findByPhone(phone) ?? findByFormerContact(phone));
   if (phoneOwner && phoneOwner.id !== sub) {
     throw new Refusal(409, 'Já existe uma conta com este celular. Entre com ela ou informe outro.', { campo: 'celular' });
   }
@@ -45,7 +46,7 @@ export function requireFreeMail(email: string, sub?: string) {
   if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) {
     throw new Refusal(400, 'Confira o e-mail: ele tem a forma nome@exemplo.com.', { campo: 'email' });
   }
-  const owner = findAccount(email);
+  const owner = findAccount(email) ?? findByFormerContact(email);
   if (owner && owner.id !== sub) {
     throw new Refusal(409, 'Já existe uma conta com este e-mail. Entre com ela ou informe outro.', { campo: 'email' });
   }

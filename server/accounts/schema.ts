@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm';
-import { check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { type AnySQLiteColumn, check, index, integer, primaryKey, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { Badge } from '../../client/shell/records';
 import { BRAZIL_BEHIND_UTC_MS } from '../../common/dates';
 import { DAY_MS } from '../../common/time';
@@ -85,8 +85,10 @@ export const devices = sqliteTable(
     secret_digest: text().notNull().unique(),
     /** When the cookie was set. */
     signed_in_at: createdAt(),
+    /** The same browser under its former cookie. It goes on with that one until the new one has arrived (`confirmCookie`). */
+    former_id: integer().references((): AnySQLiteColumn => devices.id, { onDelete: 'set null' }),
   },
-  (t) => [index('devices_signed_in').on(t.signed_in_at)],
+  (t) => [index('devices_signed_in').on(t.signed_in_at), index('devices_former').on(t.former_id)],
 );
 
 /** An account that is signed in on a device. */
@@ -121,6 +123,23 @@ export const staffMembers = sqliteTable(
 
 /** The codes of an authenticator app that have been used, by the half minute that each belongs to: a code opens the panel once. */
 export const usedStaffCodes = sqliteTable('used_staff_codes', { period: integer().primaryKey() });
+
+/**
+ * How an account was reached until somebody, perhaps at a page that was left open, wrote another address into it. For some days more
+ * its new passwords are set from there.
+ */
+export const formerContacts = sqliteTable(
+  'former_contacts',
+  {
+    account_sub: accountRef().primaryKey(),
+    email: text().notNull(),
+    phone: text().notNull(),
+    email_key: text(),
+    phone_key: text(),
+    expires_at: integer().notNull(),
+  },
+  (t) => [index('former_contacts_email').on(t.email_key), index('former_contacts_phone').on(t.phone_key)],
+);
 
 /** A link that sets a new password once. */
 export const resetLinks = sqliteTable(

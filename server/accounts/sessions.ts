@@ -1,12 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { and, eq, getTableColumns, lt, ne, sql } from 'drizzle-orm';
-import type { Context } from 'hono';
+import { and, eq, getTableColumns, isNotNull, lt, ne, notInArray, sql } from 'drizzle-orm';
+import type { Context, MiddlewareHandler } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
-import { afterCommit } from '../core/write';
+import { afterCommit, transaction } from '../core/write';
 import { type Account, accounts, devices, sessions } from './schema';
 
 declare module 'hono' {
@@ -64,8 +64,9 @@ const STAFF_SESSION_MS = 8 * HOUR_MS;
 export const isStaffSession = (c: Context) => (sessionsOf(c).find(({ current }) => current)?.staff_until ?? 0) > Date.now();
 
 /**
- * Signs an account in on the device that asks. Those already signed in there stay connected; the cookie is a new one
- * each time, so that a secret from before the sign-in is worth nothing after it.
+ * Signs an account in on the device that asks. Those already signed in there stay connected. The cookie is a new one each time,
+ * so that a secret from before the sign-in is worth nothing after it; but if it is lost with the reply, the browser goes on with
+ * the former one as if nobody had signed in.
  */
 export function openSession(c: Context, sub: string) {
   const before = sessionsOf(c);
@@ -74,19 +75,45 @@ export function openSession(c: Context, sub: string) {
     throw new Refusal(409, `Você já tem ${settings.accountsPerDevice} contas conectadas. Desconecte uma para conectar outra.`);
   }
   const secret = randomBytes(32).toString('base64url');
-  const cookie = { secret_digest: digest(secret), signed_in_at: Date.now() };
   const device = db
     .insert(devices)
-    .values({ id: before[0]?.device_id, ...cookie })
-    .onConflictDoUpdate({ target: devices.id, set: cookie })
+    .values({ secret_digest: digest(secret), former_id: before[0]?.device_id })
     .returning()
     .get();
-  const session = own ?? db.insert(sessions).values({ device_id: device.id, account_sub: sub }).returning().get();
-  switchSession(session);
+  const session = db
+    .insert(sessions)
+    .values({ device_id: device.id, account_sub: sub, current: true, staff_until: own?.staff_until })
+    .returning()
+    .get();
   writeCookie(c, secret, COOKIE_LIFE_MS);
   c.set('signedIn', sub);
   return session;
 }
+
+const renewedDevice = db
+  .select({ id: devices.id, former_id: devices.former_id })
+  .from(devices)
+  .where(and(eq(devices.secret_digest, sql.placeholder('digest')), isNotNull(devices.former_id)))
+  .prepare();
+
+/** With the first request under a new cookie, the accounts of the former one move over, and that one ends. */
+function endFormerCookie(c: Context) {
+  const { id = 0, former_id } = renewedDevice.get({ digest: cookieDigest(c) }) ?? {};
+  if (!former_id) return;
+  transaction(() => {
+    const here = db.select({ sub: sessions.account_sub }).from(sessions).where(eq(sessions.device_id, id));
+    db.update(sessions)
+      .set({ device_id: id, current: false })
+      .where(and(eq(sessions.device_id, former_id), notInArray(sessions.account_sub, here)))
+      .run();
+    db.delete(devices).where(eq(devices.id, former_id)).run();
+  });
+}
+
+export const confirmCookie: MiddlewareHandler = (c, next) => {
+  endFormerCookie(c);
+  return next();
+};
 
 /** Signs a member of staff in, to the network and to its panel. */
 export function openStaffSession(c: Context, sub: string) {
@@ -130,11 +157,14 @@ export function closeStaffSessionsOf(sub: string) {
 
 /** Ends every session of the device that asks. */
 export function closeDevice(c: Context) {
+  endFormerCookie(c);
   db.delete(devices)
     .where(eq(devices.secret_digest, cookieDigest(c)))
     .run();
-  writeCookie(c, '', 0);
+  deleteCookie(c);
 }
+
+export const deleteCookie = (c: Context) => writeCookie(c, '', 0);
 
 /** A session ends with the cookie that opened it, also for whoever kept a copy. */
 export function deleteExpiredDevices() {

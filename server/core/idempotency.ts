@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { and, eq, lt } from 'drizzle-orm';
 import type { MiddlewareHandler } from 'hono';
 import { signedInUser } from '../accounts/access';
-import { openSession } from '../accounts/sessions';
+import { openSession, openStaffSession } from '../accounts/sessions';
 import { db } from './db';
 import { isUpload } from './limits';
 import { isSafeMethod } from './origin';
@@ -30,7 +30,8 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
     find() {
       const first = db.select().from(idempotentReplies).where(eq(idempotentReplies.id, id)).get();
       const signedIn = first?.signed_in && first.account_sub;
-      if (signedIn) transaction(() => openSession(c, signedIn)); // the cookie was lost with the reply
+      const signIn = c.req.path === '/api/admin/login' ? openStaffSession : openSession;
+      if (signedIn) transaction(() => signIn(c, signedIn)); // the cookie was lost with the reply
       return first?.body;
     },
     keep(body) {

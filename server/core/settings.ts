@@ -34,6 +34,8 @@ export const settings = {
   ffmpegPath: process.env.FFMPEG_PATH || '',
   /** Sign-ins, sign-ups and new passwords that one address may try in a minute. A whole building may share it. */
   passwordChecksPerMinute: number('PASSWORD_CHECKS_PER_MINUTE', 120),
+  /** What it costs to check one password: 2 ** 17 rounds of scrypt take 128 MB and a third of a second. Old passwords follow at the next sign-in. */
+  passwordCost: number('PASSWORD_COST', 17),
   /** The first administrator's user name and password, for a town that has none yet. Both are unused from then on. */
   adminLogin: process.env.ADMIN_LOGIN || '',
   adminPassword: process.env.ADMIN_PASSWORD || '',

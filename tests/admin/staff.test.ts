@@ -210,9 +210,15 @@ test('a new town names its first administrator by its settings, and a code opens
     await page.getByLabel('Código de verificação').fill(typed);
     await signIn({ page }, 'prefeita');
   };
+  await page.route('**/api/admin/login', (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await open(`${code.slice(0, 3)} ${code.slice(3)}`);
+  await expect(page.getByRole('alert')).toContainText('Não consegui falar com o servidor.');
+  await context.clearCookies(); // lost with the answer
+  await page.getByRole('button', { name: 'Entrar no painel' }).click();
   await expect(page.locator('#adm-quem')).toContainText('Administrador · nível 100');
   expect((await context.request.delete('/api/account')).status(), 'the last administrator leaves').toBe(409);
+  const contact = { nome: 'Prefeita', email: 'outra@exemplo.com.br' };
+  expect((await context.request.post('/api/me/profile', { data: contact })).status(), 'without the password').toBe(403);
 
   await context.clearCookies();
   await open(code);

@@ -1,10 +1,12 @@
 import { expect, test } from '@playwright/test';
-import { checkPassword, hashPassword } from '../../server/accounts/passwords';
+import { checkPassword, hashPassword, isCheap } from '../../server/accounts/passwords';
 
-test('a password opens only its own account', async () => {
+test('a password opens only its own account, whatever it cost when it was set', async () => {
   const kept = await hashPassword('maré ☂ cheia');
   expect(kept).not.toContain('maré');
   expect(await hashPassword('maré ☂ cheia')).not.toBe(kept);
+  const [cost = '', ...rest] = kept.split('.');
+  const old = '1sgtKl4PCAZQL6u-Tjw9qg.71kdvZqaCWfINCzS2gfiLLoiMXF9Jmu-Ijgh0GqZrKw';
 
   const table: [typed: string, kept: string, opens: boolean][] = [
     ['maré ☂ cheia', kept, true],
@@ -15,6 +17,10 @@ test('a password opens only its own account', async () => {
     ['', '', false],
     ['maré ☂ cheia', '', false],
     ['maré ☂ cheia', 'rasgado', false],
+    ['maré ☂ cheia', [Number(cost) + 1, ...rest].join('.'), false],
+    ['maré ☂ cheia', old, true], // from before the cost stood beside the salt
+    ['maré alta', old, false],
   ];
   for (const [typed, stored, opens] of table) expect(await checkPassword(typed, stored), `"${typed}"`).toBe(opens);
+  expect([kept, `1.${rest.join('.')}`].map(isCheap)).toEqual([false, true]);
 });

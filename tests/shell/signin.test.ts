@@ -3,24 +3,26 @@ import { ownRoute } from '../../common/routes';
 import { expect, signIn, test } from '../support/fixtures';
 
 /** The message that the server sent to somebody: each is a text file in its data folder. */
-function mailTo(address: string, town: { folder: string }) {
+function mailTo(address: string, town: { folder: string }, about = /./) {
   const folder = `${town.folder}/mail`;
   const messages = readdirSync(folder).map((name) => readFileSync(`${folder}/${name}`, 'utf8'));
-  return messages.find((message) => message.startsWith(`Para: ${address}\n`)) ?? '';
+  return messages.find((message) => message.startsWith(`Para: ${address}\n`) && about.test(message)) ?? '';
 }
 
 test('a new neighbour signs up on the way and goes on where they were', async ({ guest }) => {
   const { page } = await guest();
+  await page.route('**/api/cities', (route) => route.fulfill({ status: 502 }));
   await page.goto('/feira');
   await page.getByRole('link', { name: 'Cadastre-se' }).click();
   await expect(page.getByRole('heading', { name: 'Criar sua conta na Voralê' })).toBeVisible();
+  await page.unroute('**/api/cities');
   await expect(page.getByRole('banner')).toBeHidden();
 
   const message = page.getByRole('alert');
   const phone = page.getByLabel('Celular com DDD');
   const submit = page.getByRole('button', { name: 'Criar minha conta na Voralê' });
   await page.getByLabel('Nome completo').fill('Ana <b>Maré</b>');
-  await expect(page.getByLabel('Estado')).toContainText('Bahia');
+  await expect(page.getByLabel('Estado')).toContainText('Bahia', { timeout: 15_000 });
   await expect(page.getByLabel('Estado'), 'nothing is chosen for her').toHaveValue('');
   await page.getByLabel('Estado').selectOption('PE — Pernambuco');
   await expect(page.getByLabel('Sua cidade', { exact: true })).toHaveValue('');
@@ -147,6 +149,9 @@ test('a forgotten password is replaced through a link that works once', async ({
   };
   await save('maré alta', 'maré baixa');
   await expect(page.getByRole('status')).toHaveText('As duas senhas não são iguais.');
+  await page.route('**/api/auth/reset', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await save('maré alta');
+  await expect(page.getByRole('status')).toHaveText('Sem conexão com a Voralê. Tente de novo.');
   await save('maré alta');
   await expect(page.getByRole('status')).toHaveText('Senha salva. Você já pode entrar com ela.');
   await expect(page).toHaveURL('/entrar');
@@ -212,6 +217,51 @@ test('accounts share a device, and signing out ends them all in every tab', asyn
   await expect(page.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();
   await expect(other.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();
   expect((await (await page.request.get('/api/auth/contas')).json()).contas).toEqual([]);
+});
+
+test('an account that was not connected because the answer was lost signs nobody out, and is there after the next try', async ({
+  account,
+}) => {
+  const [{ context }, caio] = [await account('Ana'), await account('Caio')];
+  const former = await context.cookies();
+  const connect = async () => {
+    const data = { login: caio.user.email, senha: 'segredo123' };
+    expect((await context.request.post('/api/auth/login', { data, headers: { 'Idempotency-Key': 'um-toque' } })).ok()).toBe(true);
+  };
+  const connected = async (): Promise<string[]> => {
+    const { contas } = await (await context.request.get('/api/auth/contas')).json();
+    return contas.map(({ nome, atual }: { nome: string; atual: boolean }) => nome + (atual ? ', atual' : '')).sort();
+  };
+  await connect();
+  await context.addCookies(former);
+  expect(await connected()).toEqual(['Ana, atual']);
+  await connect();
+  expect(await connected()).toEqual(['Ana', 'Caio, atual']);
+  await context.addCookies(former);
+  expect(await connected(), 'the former cookie after the new one').toEqual([]);
+});
+
+test('whoever finds an open page cannot take the account by writing another e-mail into it', async ({ account, guest, town }) => {
+  const [ana, { page }] = [await account('Ana'), await guest()];
+  const { email } = ana.user;
+  const change = (to: string) => ana.context.request.post('/api/me/profile', { data: { nome: 'Ana', email: to } });
+  expect((await change('outra@exemplo.com.br')).ok()).toBe(true);
+  expect(mailTo(email, town), 'her own address is told').toContain('acabou de mudar');
+  expect((await change('terceira@exemplo.com.br')).ok()).toBe(true);
+  for (const login of ['terceira@exemplo.com.br', email]) await page.request.post('/api/auth/forgot', { data: { login } });
+  for (const other of ['outra', 'terceira']) expect(mailTo(`${other}@exemplo.com.br`, town)).toBe('');
+  const [, token] = mailTo(email, town, /token=/).match(/token=(\S+)/) ?? [];
+  expect((await page.request.post('/api/auth/reset', { data: { token, senha: 'maré alta' } })).ok()).toBe(true);
+  const reply = await page.request.post('/api/auth/login', { data: { login: email, senha: 'maré alta' } });
+  expect((await reply.json()).user).toMatchObject({ sub: ana.user.sub, email });
+  expect((await change('outra@exemplo.com.br')).status(), 'the page that was left open').toBe(401);
+});
+
+test('signing out empties the cookie also where the disk is full', async ({ account, changeTown }) => {
+  const { context } = await account('Ana');
+  await changeTown("CREATE TRIGGER disk_full BEFORE DELETE ON devices BEGIN SELECT raise(ABORT, 'database or disk is full'); END");
+  expect((await context.request.post('/sair')).ok()).toBe(true);
+  expect(await context.cookies()).toEqual([]);
 });
 
 test('a device keeps three accounts, and says so before a fourth', async ({ someone }) => {

@@ -57,6 +57,9 @@ function travar(seconds: number) {
   }, 1000);
 }
 
+/** The idempotency key of the next try. It stays until there is an answer: a code that was used under it opens the panel once more. */
+let key: string = crypto.randomUUID();
+
 async function signIn() {
   if (enviando) return;
   limparAviso();
@@ -70,7 +73,7 @@ async function signIn() {
   const request = fetch('/api/admin/login', {
     method: 'POST',
     cache: 'no-store',
-    headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
+    headers: { 'Content-Type': 'application/json', Accept: 'application/json', 'Idempotency-Key': key },
     body: JSON.stringify({ login: login.value.trim(), senha: senha.value, codigo: codeBlock.hidden ? '' : codigo.value }),
   });
   const reply = await readReply(request).catch(() => null);
@@ -79,6 +82,7 @@ async function signIn() {
     setButton('Entrar no painel');
     return mostrarAviso('Não consegui falar com o servidor. Confira a conexão e tente de novo.');
   }
+  key = crypto.randomUUID();
   const { status, data } = reply;
   const { ok, error, esperar } = data ?? {};
   if (status === 200 && ok === true) {

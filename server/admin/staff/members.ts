@@ -5,6 +5,7 @@ import type { CargoStaff, MembroStaff } from '../../../client/admin/records';
 import { requireUser, staff } from '../../accounts/access';
 import { createAccount, getAccount, updateAccount } from '../../accounts/accounts';
 import { clearGuesses, countGuess } from '../../accounts/attempts';
+import { announceContactChange } from '../../accounts/contact';
 import { onAccountDeletion } from '../../accounts/deletion';
 import { setPassword } from '../../accounts/password-reset';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
@@ -134,7 +135,7 @@ export const staffMemberRoutes = new Hono()
       if (!right || getAccount(id)?.password !== before.password) throw new Refusal(400, 'A senha atual não confere.');
       clearGuesses(id, clientAddress(c));
       requireFreeMail(email, id);
-      updateAccount(id, { username: chosenHandle(usuario, 30, id), email });
+      announceContactChange(before, updateAccount(id, { username: chosenHandle(usuario, 30, id), email }));
       if (password) setPassword(id, password, currentSessionId(c));
       return { ok: true };
     });

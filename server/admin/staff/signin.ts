@@ -1,9 +1,7 @@
 import { Hono } from 'hono';
 import type { AcessoStaff } from '../../../client/admin/records';
 import { anybody, currentUser, requireUser, staff } from '../../accounts/access';
-import { findAccount, getAccount } from '../../accounts/accounts';
-import { clearGuesses, countGuess } from '../../accounts/attempts';
-import { checkPassword } from '../../accounts/passwords';
+import { clearGuesses, findByPassword } from '../../accounts/attempts';
 import { isStaffSession, openStaffSession } from '../../accounts/sessions';
 import { roleOf } from '../../accounts/staff';
 import { Refusal } from '../../core/errors';
@@ -24,14 +22,10 @@ export const staffSigninRoutes = new Hono()
 
   .post('/api/admin/login', anybody, async (c) => {
     const { login, senha, codigo } = await readBody(c, { login: text(254, 'O usuário'), senha: secret, codigo: text(6, 'O código') });
-    const claimed = findAccount(login);
-    countGuess(c, claimed?.id ?? login.toLowerCase());
-    const right = await checkPassword(senha, claimed?.password ?? '');
+    const account = await findByPassword(c, login, senha);
     return write(c, () => {
-      const account = claimed && getAccount(claimed.id);
       // The same words for every reason, a member's right password included: they say nothing about who works here.
-      if (!account || !right || account.password !== claimed.password || account.blocked || !roleOf(account.id))
-        throw new Refusal(400, 'Usuário ou senha inválidos.');
+      if (!account || account.blocked || !roleOf(account.id)) throw new Refusal(400, 'Usuário ou senha inválidos.');
       if (!useCode(codigo)) throw new Refusal(400, 'Este código não vale. Digite o que o app mostra agora.');
       clearGuesses(account.id, clientAddress(c));
       openStaffSession(c, account.id);

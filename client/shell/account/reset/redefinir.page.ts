@@ -36,10 +36,13 @@ form.addEventListener('submit', async (event) => {
   }
 });
 
+/** With it, a second try after a lost answer succeeds; the link alone works only once. */
+const key = crypto.randomUUID();
+
 /** Sends the new password; resolves with the text of a failure. */
 async function savePassword(senha: string): Promise<string | undefined> {
   try {
-    const headers = { 'Content-Type': 'application/json' };
+    const headers = { 'Content-Type': 'application/json', 'Idempotency-Key': key };
     const reply = await fetch('/api/auth/reset', { method: 'POST', headers, body: JSON.stringify({ token, senha }) });
     if (reply.ok) return undefined;
     const { error } = await reply.json().catch(() => ({}));

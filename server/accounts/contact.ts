@@ -1,0 +1,78 @@
+import { and, eq, gt, lt, or } from 'drizzle-orm';
+import { DAY_MS } from '../../common/time';
+import { db } from '../core/db';
+import { sendMail } from '../core/mail';
+import { settings } from '../core/settings';
+import { type Account, getAccount, phoneDigits, updateAccount } from './accounts';
+import { formerContacts } from './schema';
+
+/** How long the owner has to notice that somebody else has changed how the account is reached. */
+const FORMER_CONTACT_MS = 3 * DAY_MS;
+
+const isValid = () => gt(formerContacts.expires_at, Date.now());
+
+const formerContactOf = (sub: string) =>
+  db
+    .select()
+    .from(formerContacts)
+    .where(and(eq(formerContacts.account_sub, sub), isValid()))
+    .get();
+
+/** The account as messages about its password reach it: for some days after a change, under its former address. */
+export const asReached = (account: Account): Account => {
+  const { email, phone } = formerContactOf(account.id) ?? account;
+  return { ...account, email, phone };
+};
+
+/** The account that had an e-mail or a phone number until a few days ago. */
+export function findByFormerContact(typed: string): Account | undefined {
+  const found = db
+    .select()
+    .from(formerContacts)
+    .where(and(or(eq(formerContacts.email_key, typed.toLowerCase()), eq(formerContacts.phone_key, phoneDigits(typed))), isValid()))
+    .get();
+  return found && getAccount(found.account_sub);
+}
+
+export const hasOtherContact = (before: Account, now: Account) => before.email_key !== now.email_key || before.phone_key !== now.phone_key;
+
+/** Tells the former address that an account has another e-mail or phone, and lets it take the account back. */
+export function announceContactChange(before: Account, now: Account) {
+  if (!hasOtherContact(before, now)) return;
+  const reached = asReached(before);
+  const { email, phone, email_key, phone_key } = before;
+  const former = formerContactOf(before.id);
+  if (former?.email_key === now.email_key && former.phone_key === now.phone_key) {
+    db.delete(formerContacts).where(eq(formerContacts.account_sub, before.id)).run();
+  } else if (!former && (email_key ?? phone_key) && (email_key ?? phone_key) !== (now.email_key ?? now.phone_key)) {
+    const kept = { email, phone, email_key, phone_key, expires_at: Date.now() + FORMER_CONTACT_MS };
+    db.insert(formerContacts)
+      .values({ account_sub: before.id, ...kept })
+      .onConflictDoUpdate({ target: formerContacts.account_sub, set: kept })
+      .run();
+  }
+  const address = reached.email || reached.phone;
+  if (!address) return;
+  sendMail(
+    reached,
+    'O contato da sua conta na Voralê mudou',
+    `Oi, ${before.name}.
+
+O e-mail ou o celular da sua conta na Voralê acabou de mudar. Se foi você, está tudo certo.
+
+Se não foi, abra ${settings.address}/entrar, toque em "Esqueci minha senha" e escreva ${address}.
+Nos próximos três dias, o link para criar uma senha nova chega aqui. Com ela, quem mexeu na sua conta sai, e este endereço continua sendo o dela.`,
+  );
+}
+
+/** Whoever sets a new password within these days was reached under the former address: it is the account's again. */
+export function restoreFormerContact(sub: string) {
+  const former = formerContactOf(sub);
+  if (!former) return;
+  updateAccount(sub, { email: former.email, phone: former.phone });
+  db.delete(formerContacts).where(eq(formerContacts.account_sub, sub)).run();
+}
+
+export function deleteFormerContacts() {
+  db.delete(formerContacts).where(lt(formerContacts.expires_at, Date.now())).run();
+}
