@@ -82,6 +82,12 @@ test('a recording is published with its effect and its sound, also after an uplo
   const caption = recorder(page).getByLabel('Legenda');
   await caption.fill('Ensaio em preto e branco');
   await recorder(page).getByLabel('Cidade do Rivir').selectOption('Recife');
+  for (const leave of [() => page.keyboard.press('Escape'), () => page.goBack()]) {
+    await leave();
+    await expect(recorder(page)).toHaveCount(0);
+    await page.getByRole('button', { name: 'Gravar Rivir' }).click();
+    await expect(caption).toHaveValue('Ensaio em preto e branco');
+  }
   await ana.context.route('**/api/upload', (route) => route.abort(), { times: 1 });
   await tap(page, 'Publicar Rivir');
   await expect(recorder(page).getByRole('status')).toHaveText('Falha de rede ao enviar o vídeo. Tente de novo.');

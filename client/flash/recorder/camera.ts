@@ -6,7 +6,7 @@ import { fmtRelogio } from '../../shell/format';
 import { avisoRapido } from '../../shell/toast';
 import { chooseLength, flashDuracao, offerLengths } from './lengths';
 import { button, el, openPanel, panel } from './panel';
-import { openClip } from './sheet';
+import { keepClip, showClip, tellKept } from './sheet';
 
 let recording: Recording | undefined;
 /** Whether another feature took the microphone from the recording: its preview must not sound into that. */
@@ -99,12 +99,9 @@ export async function startRecording() {
     if (recording !== current) return; // the recorder was closed
     if (!blob.size) return avisoRapido('Não deu para gravar. Tente de novo.');
     camera.stop();
-    openClip(blob, {
-      aviso: 'Gravação pronta. Escreva a legenda e publique.',
-      duracao: seconds || flashDuracao,
-      filmed: true,
-      silent: wasTaken,
-    });
+    keepClip(blob, { duracao: seconds || flashDuracao, filmed: true });
+    if (panel.open) showClip('Gravação pronta. Escreva a legenda e publique.', wasTaken);
+    else tellKept();
   } finally {
     letSleep();
     if (recording === current) recording = undefined;
@@ -121,6 +118,12 @@ function showRecording(isRecording: boolean) {
   button('shutter').hidden = isRecording;
   button('stop').hidden = !isRecording;
   if (!isRecording) showClock(0);
+}
+
+/** Turns the camera off after the recorder has closed by itself, as Escape does. What was recorded until now is kept. */
+export async function leaveCamera() {
+  await recording?.stop().catch(() => {}); // first, or its last frames would be missing
+  if (!panel.open) camera.stop();
 }
 
 /** Turns the camera off. A recording that runs is dropped. */

@@ -1,14 +1,28 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { showError } from '../../shell/request';
 import { state } from '../../shell/state';
-import { closeCamera, flipCamera, openCamera, pickLength, startRecording, stopRecording } from './camera';
+import { closeCamera, flipCamera, leaveCamera, openCamera, pickLength, startRecording, stopRecording } from './camera';
 import { canUse, prepareFile } from './gallery';
 import { el, panel } from './panel';
 import { publishPending } from './publish';
-import { type ClipOptions, limparPendente, openClip, toggleMark, toggleMarks, togglePreview } from './sheet';
+import {
+  type ClipOptions,
+  limparPendente,
+  mayDropClip,
+  openClip,
+  pendente,
+  showClip,
+  tellKept,
+  toggleMark,
+  toggleMarks,
+  togglePreview,
+} from './sheet';
 
-/** Opens the recorder with the camera running. */
+const showKept = () => showClip('Este vídeo ainda não foi publicado.');
+
+/** Opens the recorder with the camera running, or with the clip that was left in it. */
 export async function abrirCamera() {
+  if (pendente) return showKept();
   limparPendente();
   await openCamera();
 }
@@ -17,7 +31,8 @@ export async function abrirCamera() {
 export const startRecorder = () => (state.user ? abrirCamera() : showSignInHint());
 
 /** Opens the sheet with a video that another screen has made. */
-export function abrirVideo(video: Blob, options?: ClipOptions) {
+export async function abrirVideo(video: Blob, options?: ClipOptions) {
+  if (!(await mayDropClip())) return showKept();
   closeCamera();
   limparPendente();
   openClip(video, options);
@@ -25,8 +40,16 @@ export function abrirVideo(video: Blob, options?: ClipOptions) {
 
 const picker = el<HTMLInputElement>('input[type=file]');
 
+/** The close button drops what there is. Escape and going back happen by mistake, and keep it for the next opening. */
+async function dropAndClose() {
+  if (!(await mayDropClip())) return;
+  closeCamera();
+  limparPendente();
+  panel.close();
+}
+
 const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
-  close: () => panel.close(),
+  close: dropAndClose,
   shutter: startRecording,
   stop: stopRecording,
   flip: flipCamera,
@@ -66,6 +89,6 @@ el('form').addEventListener('submit', (event) => {
 });
 
 panel.addEventListener('close', () => {
-  closeCamera();
-  limparPendente();
+  void leaveCamera();
+  if (pendente) tellKept();
 });

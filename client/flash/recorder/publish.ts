@@ -3,7 +3,7 @@ import { isAbort, isUnauthorized, post, RequestFailure, refusalText, showError, 
 import { navigateTo } from '../../shell/router';
 import { avisoRapido } from '../../shell/toast';
 import { button, panel, showStatus } from './panel';
-import { pendente, readClip } from './sheet';
+import { limparPendente, pendente, readClip } from './sheet';
 
 /** Uploads the clip and publishes it. After a failure the sheet stays as it is, for another try. */
 export async function publishPending() {
@@ -19,13 +19,16 @@ export async function publishPending() {
     const reply = await post<{ ok?: boolean; id?: number } | null>('/api/flash', { videoKey: clip.videoKey, ...readClip() });
     if (!reply?.ok) throw new RequestFailure('Não foi possível publicar o Rivir.', null);
     avisoRapido('Rivir publicado! Ele já está no feed.', 3000);
-    if (clip !== pendente) return; // the recorder was closed meanwhile, and may hold the next clip
+    if (clip !== pendente) return; // it was dropped meanwhile, and the recorder may hold the next one
+    limparPendente();
+    if (!panel.open) return;
     panel.close();
     await navigateTo(`/flash?v=${reply.id}`); // the feed from its start, at the new clip
   } catch (error) {
-    if (isAbort(error) || clip !== pendente) return;
-    showStatus(textOf(error, !!clip.videoKey), { pct: 100, failed: true });
+    if (clip !== pendente) return;
     publish.disabled = false;
+    if (isAbort(error)) return;
+    showStatus(textOf(error, !!clip.videoKey), { pct: 100, failed: true });
     if (isUnauthorized(error)) showError(error);
   }
 }

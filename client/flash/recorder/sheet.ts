@@ -3,7 +3,9 @@ import { fillCitySelect, onCity } from '../../shell/city';
 import { medirVideo } from '../../shell/device/video';
 import { fmtDuracao } from '../../shell/format';
 import { put } from '../../shell/html';
+import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
+import { avisoRapido } from '../../shell/toast';
 import { icon } from '../../shell/ui/icon';
 import { flashDuracao } from './lengths';
 import { button, el, openPanel, panel, showStatus } from './panel';
@@ -22,8 +24,6 @@ export interface ClipOptions {
   altura?: number;
   /** Whether it was filmed here: there is no other copy of it. */
   filmed?: boolean;
-  /** Whether the preview waits for a tap. */
-  silent?: boolean;
 }
 
 interface PendingClip {
@@ -33,6 +33,7 @@ interface PendingClip {
   largura: number;
   altura: number;
   pendenteProduto?: number;
+  filmed: boolean;
   /** Once it is uploaded: another try only has to publish it. */
   videoKey?: string;
 }
@@ -48,30 +49,48 @@ let unblockReload: (() => void) | undefined;
 
 const fileEnding = (type: string) => (type.includes('mp4') ? 'mp4' : type.includes('quicktime') ? 'mov' : 'webm');
 
-/** Shows a clip in the sheet, ready to be published. What was written while it was prepared stays. */
+/** Shows a clip in the sheet, ready to be published. */
 export function openClip(video: Blob, options: ClipOptions = {}) {
-  const { aviso = 'Slideshow pronto. Confira e publique.', productId, duracao = 0, largura = 0, altura = 0, filmed, silent } = options;
+  keepClip(video, options);
+  showClip(options.aviso ?? 'Slideshow pronto. Confira e publique.');
+}
+
+/** Puts a clip into the sheet, also while that is closed. What was written while it was prepared stays. */
+export function keepClip(video: Blob, options: ClipOptions) {
+  const { productId, duracao = 0, largura = 0, altura = 0, filmed = false } = options;
   const clip: PendingClip = {
     file: new File([video], `flash-${Date.now()}.${fileEnding(video.type)}`, { type: video.type }),
     duracao: Math.round(duracao),
     largura,
     altura,
     pendenteProduto: productId,
+    filmed,
   };
   pendente = clip;
   unblockReload = blockReload(filmed ? 'recording' : 'writing');
-  openPanel('sheet');
-  void measure(clip);
-
   preview.src = URL.createObjectURL(clip.file);
-  if (!silent) preview.play().catch(() => {}); // the browser may want a tap first
+  void measure(clip);
   if (options.city) chooseCity(options.city);
   // Cut as the field itself counts, without leaving half an emoji.
   if (options.caption) caption.value = options.caption.slice(0, caption.maxLength).replace(/[\ud800-\udbff]$/, '');
   button('publish').disabled = false;
   button('publish').title = 'Tudo pronto! Aperte aqui para postar';
-  showStatus(aviso, { pct: 100 });
 }
+
+/** Opens the sheet with the clip that waits in it. A `silent` preview waits for a tap. */
+export function showClip(aviso: string, silent = false) {
+  openPanel('sheet');
+  if (!silent) preview.play().catch(() => {}); // the browser may want a tap first
+  if (!button('publish').disabled) showStatus(aviso, { pct: 100 }); // else it is being published
+}
+
+/** Says where a clip is whose sheet was closed. */
+export const tellKept = () => avisoRapido('Seu vídeo ficou guardado. Toque em “Gravar Rivir” para publicar.', 5000);
+
+/** Whether the clip in the sheet may go. Of one that was filmed here there is no other copy, so its author is asked. */
+export const mayDropClip = async () =>
+  !pendente?.filmed ||
+  confirmarAcao('Descartar este vídeo?', 'Descartar', { desc: 'O que você filmou e a legenda se perdem.', cancelar: 'Manter' });
 
 /** Fills in what the source of the clip did not know. */
 async function measure(clip: PendingClip) {
@@ -94,7 +113,11 @@ function offerCities() {
   fillCitySelect(city);
   chooseCity(state.city);
 }
-onCity(offerCities); // the list may arrive while the recorder is open
+onCity(() => {
+  const chosen = city.value;
+  offerCities(); // the list may arrive while the recorder is open
+  if (pendente && !panel.open) chooseCity(chosen);
+});
 
 /** Drops the clip and all that was written about it, and makes the sheet ready for the next one. */
 export function limparPendente() {
