@@ -17,6 +17,13 @@ const MAX_CORRECTION_KM: Record<TownAddress['precision'], number> = { numero: 0.
 /** Pins so near to each other say the same. */
 const SAME_DOOR_KM = 0.03;
 
+const neighbourhoodNames = new Set(['Centro', ...neighbourhoods].map(withoutAccents));
+const MAX_NEIGHBOURHOODS = 3;
+
+/** Those of an address's parts that name a neighbourhood. Each costs a search of the whole city, so a few have to do. */
+export const neighbourhoodsIn = (parts: string[]) =>
+  [...new Set(parts.map(withoutAccents))].filter((part) => neighbourhoodNames.has(part)).slice(0, MAX_NEIGHBOURHOODS);
+
 /** In a hurry nobody types a comma: "rua do sol 120 boa vista". */
 function splitNeighbourhood(part: string, i: number) {
   const end = i === 0 && [...neighbourhoods, 'Centro'].find((name) => withoutAccents(part).endsWith(` ${withoutAccents(name)}`));
@@ -99,7 +106,7 @@ export function confirmAddress(account_sub: string, { lat, lng, ...address }: Om
 export function locateAddress(typed: string, city: string, near?: Point): TownAddress | undefined {
   const { street, number, others } = parseAddress(typed);
   const options = { city, near, whole: true, limit: 1 };
-  for (const neighbourhood of [...others, undefined]) {
+  for (const neighbourhood of [...neighbourhoodsIn(others), undefined]) {
     const [found] = findAddresses({ street, number, neighbourhood }, options);
     if (found) return withConfirmedDoor(found, number);
   }

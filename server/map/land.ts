@@ -131,16 +131,20 @@ export function stretchesIn({ west, south, east, north }: Box, line: Point[]) {
   return found;
 }
 
-/** Caches results by their arguments, whole numbers of up to twenty bits; the cache is emptied when it is full. */
+/**
+ * Caches results by their arguments, whole numbers of up to twenty bits. What was used lately stays when the cache is full: all
+ * tiles are cut out of a few large ones, and cutting those anew takes longer than everything else.
+ */
 export function memoize<T>(make: (...key: number[]) => T, most = 1500) {
-  const made = new Map<number, T>();
+  let recent = new Map<number, T>();
+  let former = new Map<number, T>();
   return (...key: number[]) => {
     const name = key.reduce((sum, part) => sum * 2 ** 20 + part, 0);
-    let thing = made.get(name);
+    let thing = recent.get(name);
     if (thing === undefined) {
-      thing = make(...key);
-      if (made.size > most) made.clear();
-      made.set(name, thing);
+      thing = former.get(name) ?? make(...key);
+      if (recent.size >= most) [former, recent] = [recent, new Map()];
+      recent.set(name, thing);
     }
     return thing;
   };

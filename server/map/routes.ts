@@ -12,7 +12,8 @@ export interface TownRoute {
   estimated: boolean;
 }
 
-const MAX_ROUTE_M = 150_000;
+/** The search of a longer way takes seconds, in which nobody else gets an answer. */
+const MAX_ROUTE_M = 50_000;
 /** How much longer than a straight line a way is, where nobody knows it. */
 const DETOUR = 1.3;
 
@@ -20,7 +21,7 @@ const DETOUR = 1.3;
 const known = new Map<string, TownRoute>();
 const MAX_KNOWN = 500;
 
-/** The way along the streets. Quick enough for a transaction: prices depend on it. */
+/** The way along the streets: some 50 ms of work the first time that somebody asks for it. */
 export function routeBetween(from: Place, to: Place): TownRoute {
   const key = [from.lat, from.lng, to.lat, to.lng].join();
   const route = known.get(key) ?? findRoute(from, to);

@@ -3,8 +3,10 @@ import { type Context, Hono } from 'hono';
 import { compress } from 'hono/compress';
 import type { GeoConfig } from '../../client/shell/records';
 import type { TraziRota } from '../../client/trazi/records';
+import { MINUTE_MS } from '../../common/time';
 import { anybody } from '../accounts/access';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
 import type { Theme } from './drawing';
 import { routeBetween } from './routes';
 
@@ -41,7 +43,7 @@ export const mapRoutes = new Hono()
     }),
   )
 
-  .get('/api/trazi/route', anybody, (c) => {
+  .get('/api/trazi/route', anybody, atMost(120, MINUTE_MS), (c) => {
     const { points, estimated } = routeBetween(readPlace(c, 'from'), readPlace(c, 'to'));
     return c.json<TraziRota>({ pontos: points, estimada: estimated });
   })

@@ -4,6 +4,7 @@ import { newCode } from '../core/codes';
 import { db } from '../core/db';
 import { addPeople, type Person, person } from '../demo/people';
 import { nearestAddress } from '../map/addresses';
+import { routeBetween } from '../map/routes';
 import { addFounder } from './drivers/demo';
 import { drivers } from './drivers/schema';
 import { fillOrders } from './orders/demo';
@@ -111,7 +112,8 @@ function addPastRides(driver_sub: string) {
   const origin = doorNear(HERE);
   for (const [passenger, hoursAgo, north, east] of pastRides) {
     const destination = doorNear({ lat: HERE.lat + north, lng: HERE.lng + east });
-    const { km, duration_s, price_cents } = priceRide(origin, destination, 'carro');
+    const { km } = routeBetween(origin, destination);
+    const { duration_s, price_cents } = priceRide(km, 'carro');
     const created_at = Date.now() - hoursAgo * HOUR_MS;
     const ended_at = created_at + 6 * 60_000 + duration_s * 1000;
     db.insert(rides)

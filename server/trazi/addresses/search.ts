@@ -3,7 +3,7 @@ import type { TraziBusca, TraziSugestao } from '../../../client/trazi/records';
 import type { Point } from '../../../common/geo';
 import { cityMeant, cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
-import { nearestAddress, parseAddress, withConfirmedDoor } from '../../map/addresses';
+import { nearestAddress, neighbourhoodsIn, parseAddress, withConfirmedDoor } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
 import { begins, findAddresses, neighbourhoodBox, type TownAddress, wordsOf } from '../../map/streets';
 import { registrations } from '../registrations/schema';
@@ -37,7 +37,7 @@ export function findPlaces({ typed, number, neighbourhood, city, near, home, me 
   // Neighbourhoods return as well: whoever names one means the nearest, also where another one has the number.
   const within = { city: chosen ?? (near && cityNear(near)) ?? home, near, limit: neighbourhood ? 1 : MAX_SUGGESTIONS };
 
-  const neighbourhoods = [neighbourhood, ...others.filter((part) => !cityMeant(part))].filter(Boolean);
+  const neighbourhoods = neighbourhoodsIn([neighbourhood, ...others.filter((part) => !cityMeant(part))]);
   const search = (inside?: string) => findAddresses({ street, number: house, neighbourhood: inside }, within);
   const found = neighbourhoods.map(search).find(({ length }) => length) ?? search();
   const doors = found.map((address) => withConfirmedDoor(address, house, me));

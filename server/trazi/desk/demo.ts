@@ -2,6 +2,7 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { newCode } from '../../core/codes';
 import { db } from '../../core/db';
 import { person } from '../../demo/people';
+import { routeBetween } from '../../map/routes';
 import { drivers } from '../drivers/schema';
 import { registrations } from '../registrations/schema';
 import { priceRide } from '../rides/quote';
@@ -49,7 +50,8 @@ export function fillDemo() {
     .run();
 
   const now = Date.now();
-  const { km, duration_s, price_cents } = priceRide(PELOURINHO, RIO_VERMELHO, 'carro');
+  const { km } = routeBetween(PELOURINHO, RIO_VERMELHO);
+  const { duration_s, price_cents } = priceRide(km, 'carro');
   const trip = {
     vehicle: 'carro' as const,
     from: PELOURINHO.text,

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
 import { distanceKm, isPlace, type Point } from '../../../common/geo';
-import { DAY_MS } from '../../../common/time';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { anybody, member, requireUser } from '../../accounts/access';
 import { isSeparatedPair } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
@@ -11,12 +11,15 @@ import { ensureConversation } from '../../conversations/messages/conversations';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { number, oneOf, parseFields, position, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { locateAddress } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
+import { routeBetween } from '../../map/routes';
 import { drivers } from '../drivers/schema';
 import { quoteDelivery } from '../orders/prices';
+import { orderFields } from '../orders/request';
 import { vehicles } from './fares';
 import { DRIVING } from './moves';
 import { quoteRide, secondsBetween } from './quote';
@@ -50,6 +53,8 @@ function minutesTo(origin: Point) {
 }
 
 const { lat, lng } = position();
+
+const deliveryQuote = { endereco: orderFields.endereco };
 
 const rideQuote = {
   origem: text(300, 'A partida'),
@@ -90,9 +95,9 @@ function openChat(ride: Ride, me: string) {
 }
 
 export const passengerRoutes = new Hono()
-  .get('/api/trazi/quote', anybody, (c) => {
-    const { store, endereco } = c.req.query();
-    if (store) return c.json<TraziQuote>(quoteDelivery(Number(store) || 0, endereco ?? ''));
+  .get('/api/trazi/quote', anybody, atMost(120, MINUTE_MS), (c) => {
+    const { store } = c.req.query();
+    if (store) return c.json<TraziQuote>(quoteDelivery(Number(store) || 0, parseFields(c.req.query(), deliveryQuote).endereco));
     const asked = parseFields(c.req.query(), rideQuote);
     const city = cityOf(asked.cidade) ? asked.cidade : '';
     const from = placeOf({ lat: asked.origemLat, lng: asked.origemLng, typed: asked.origem, city });
@@ -111,9 +116,10 @@ export const passengerRoutes = new Hono()
     c.json<{ passageiro: TraziConfianca }>({ passageiro: trustOf(requireUser(c).id, 'passageiro') }),
   )
 
-  .post('/api/trazi/rides', member, async (c) => {
+  .post('/api/trazi/rides', member, atMost(30, 10 * MINUTE_MS), async (c) => {
     const request = await readBody(c, newRide);
-    return write<{ ride: TraziRide }>(c, () => ({ ride: rideForPassenger(requestRide(requireUser(c), request)) }));
+    const { km } = routeBetween(request.origin, request.destination);
+    return write<{ ride: TraziRide }>(c, () => ({ ride: rideForPassenger(requestRide(requireUser(c), { ...request, km })) }));
   })
 
   .get('/api/trazi/rides', member, (c) => {

@@ -17,11 +17,10 @@ export const secondsFor = (km: number, vehicle: VeiculoTrazi) => Math.round((km 
 export const secondsBetween = (from: Point, to: Point, vehicle: VeiculoTrazi) => secondsFor(distanceKm(from, to) * DETOUR, vehicle);
 
 /** The price of a ride and what it rests on. The quote, the ride itself and nobody else work it out. */
-export function priceRide(from: Point, to: Point, vehicle: VeiculoTrazi) {
-  const { km } = routeBetween(from, to);
+export function priceRide(km: number, vehicle: VeiculoTrazi) {
   const duration_s = secondsFor(km, vehicle);
   const { total_cents } = fareOf(getFare(vehicle), { km, minutes: (duration_s * 1000) / MINUTE_MS, pickupKm: 0 });
-  return { km, duration_s, price_cents: total_cents };
+  return { duration_s, price_cents: total_cents };
 }
 
 /** What a driver from far away adds to a ride's price: nothing where the least fare covers the way. */
@@ -31,7 +30,8 @@ export function pickupFee(fare: Fare, { km, minutes, pickupKm }: { km: number; m
 
 /** Each vehicle that the staff has switched on; `minutesAway` says how long it needs to the passenger. */
 export function quoteRide(from: Point, to: Point, minutesAway: (vehicle: VeiculoTrazi) => number): TraziQuote {
+  const { km } = routeBetween(from, to);
   const offered = vehicles.filter((vehicle) => getFare(vehicle).corrida_ativa);
-  const opcoes = offered.map((id) => ({ id, preco: priceRide(from, to, id).price_cents / 100, etaMin: minutesAway(id) }));
-  return { opcoes, km: routeBetween(from, to).km };
+  const opcoes = offered.map((id) => ({ id, preco: priceRide(km, id).price_cents / 100, etaMin: minutesAway(id) }));
+  return { opcoes, km };
 }

@@ -37,6 +37,8 @@ interface RideRequest {
   vehicle: VeiculoTrazi;
   origin: Point;
   destination: Point;
+  /** How long the way is. Working it out takes a while, so it is known before the transaction. */
+  km: number;
   scheduledAt: number | null;
   /** The price that the passenger saw, in reais. */
   preco: number | null;
@@ -64,7 +66,7 @@ const awaitedRideOf = (sub: string) =>
     .where(and(eq(rides.client_sub, sub), inArray(rides.status, ['procurando', 'aceita', 'chegou'])))
     .get();
 
-export function requestRide(passenger: Account, { from, to, vehicle, origin, destination, scheduledAt, preco }: RideRequest) {
+export function requestRide(passenger: Account, { from, to, vehicle, origin, destination, km, scheduledAt, preco }: RideRequest) {
   const trust = trustOf(passenger.id, 'passageiro');
   if (trust.bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para pedir corridas.');
   if (!getFare(vehicle).corrida_ativa) throw new Refusal(409, 'Esse veículo não está disponível agora. Escolha outro.');
@@ -73,7 +75,7 @@ export function requestRide(passenger: Account, { from, to, vehicle, origin, des
   if (scheduledAt) requireBookable(scheduledAt);
   const awaited = scheduledAt ? undefined : awaitedRideOf(passenger.id);
   if (awaited) throw new Refusal(409, 'Você já pediu uma corrida. Para pedir outra, cancele essa antes.', { corrida: awaited.code });
-  const { km, duration_s, price_cents } = priceRide(origin, destination, vehicle);
+  const { duration_s, price_cents } = priceRide(km, vehicle);
   if (km > 300) throw new Refusal(400, 'Esse destino fica longe demais para uma corrida.', { campo: 'destino' });
   if (preco !== null && Math.round(preco * 100) !== price_cents) {
     throw new Refusal(409, `O preço mudou para ${formatReais(price_cents / 100)}. Confira antes de pedir.`);

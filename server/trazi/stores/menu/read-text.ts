@@ -1,14 +1,15 @@
 import type { ItemLido } from '../../../../client/trazi/records';
 
 /** "R$ 18", "18,90", "1.250,00", "18.90": a number alone could be a size or a quantity. */
-const PRICE = String.raw`(?:R\$\s*(\d{1,3}(?:\.\d{3})+(?:,\d{2})?|\d{1,5}(?:[.,]\d{2})?)|(\d{1,3}(?:\.\d{3})+,\d{2}|\d{1,5}[.,]\d{2}))`;
-/** An item: its name, perhaps dots or a dash, and a price at the end. */
-const ITEM = new RegExp(String.raw`^(.*?\p{L}.*?)[\s.·…_:=~*–—-]+${PRICE}\s*(?:reais|cada|un\.?|[^\p{L}\d]*)$`, 'iu');
+const PRICE =
+  /[\s.·…_:=~*–—-](?:R\$\s*(\d{1,3}(?:\.\d{3})+(?:,\d{2})?|\d{1,5}(?:[.,]\d{2})?)|(\d{1,3}(?:\.\d{3})+,\d{2}|\d{1,5}[.,]\d{2}))$/i;
+/** So much of a line's end can belong to its price. */
+const MAX_PRICE = 24;
 /** Who wrote it and when, as a copied conversation begins each message. */
 const SENDER = /^(?:\[\d[^\]]{6,22}\]|\d{1,2}\/\d{1,2}\/\d{2,4},? \d{1,2}:\d{2} -)[^:]{1,60}: ?/;
 const BULLET = /^(?:[\s•·*>–—-]|\p{Extended_Pictographic}|\ufe0f)+/u;
 
-/** No item is longer, and the longer a line, the more ways there are to look for one in it. */
+/** No item is longer. */
 const MAX_LINE = 300;
 const MAX_NAME = 80;
 const MAX_CATEGORY = 40;
@@ -16,12 +17,30 @@ const MAX_CATEGORY = 40;
 const reaisOf = (price: string) =>
   Number(/\.\d{3}(\D|$)/.test(price) ? price.replaceAll('.', '').replace(',', '.') : price.replace(',', '.'));
 
+/** The text as far as its last character of a kind. */
+function upToLast(kind: RegExp, text: string) {
+  let end = text.length;
+  while (end && !kind.test(text[end - 1] as string)) end--;
+  return text.slice(0, end);
+}
+
+/**
+ * A line's name and price, with perhaps dots or a dash between them. It is read from its end: one pattern for the whole line
+ * would try each of its characters as the end of the name, and a long menu would hold up the town.
+ */
+function readItem(line: string) {
+  const end = upToLast(/[\p{L}\d]/u, upToLast(/[\p{L}\d]/u, line).replace(/(?:reais|cada|un)$/i, ''));
+  const [found = '', marked, plain] = PRICE.exec(end.slice(-MAX_PRICE)) ?? [];
+  const nome = found && upToLast(/[^\s.·…_:=~*–—-]/, end.slice(0, -found.length));
+  return /\p{L}/u.test(nome) ? { nome, preco: reaisOf(marked ?? plain ?? '') } : undefined;
+}
+
 /** Whether a line without a price names what follows it: in capitals, with a colon, or a few words above an item. */
 function isHeading(line: string, next: string | undefined, followsItem: boolean) {
   if (!/\p{L}{2}/u.test(line) || /,|[.!?]$/.test(line)) return false;
   if (line === line.toUpperCase() || line.endsWith(':')) return true;
   const maxWords = followsItem ? 2 : 4; // more would be what the item above is made of
-  return !/\d/.test(line) && !!next && ITEM.test(next) && line.split(/\s+/).length <= maxWords;
+  return !/\d/.test(line) && !!next && !!readItem(next) && line.split(/\s+/).length <= maxWords;
 }
 
 /** The items of a menu written as text, one on each line with its price at the end. Whatever else it says is left out. */
@@ -29,16 +48,15 @@ export function readMenu(text: string): ItemLido[] {
   const lines = text
     .split('\n')
     .map((line) => line.trim().replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim())
-    .filter((line) => line.length <= MAX_LINE);
+    .filter((line) => line.length <= MAX_LINE)
+    .filter((line, i, all) => line || all[i - 1]); // one empty line says as much as many
   const items: ItemLido[] = [];
   let categoria = '';
   let followsItem = false;
   for (const [i, line] of lines.entries()) {
-    const [, nome = '', marked, plain] = ITEM.exec(line) ?? [];
-    const preco = reaisOf(marked ?? plain ?? '');
-    if (nome && preco > 0) items.push({ nome: nome.slice(0, MAX_NAME).trim(), preco, ...(categoria && { categoria }) });
-    else if (isHeading(line, lines.slice(i + 1).find(Boolean), followsItem))
-      categoria = line.replace(/:$/, '').slice(0, MAX_CATEGORY).trim();
+    const { nome = '', preco = 0 } = readItem(line) ?? {};
+    if (preco > 0) items.push({ nome: nome.slice(0, MAX_NAME).trim(), preco, ...(categoria && { categoria }) });
+    else if (isHeading(line, lines[i + 1] || lines[i + 2], followsItem)) categoria = line.replace(/:$/, '').slice(0, MAX_CATEGORY).trim();
     followsItem = !!nome;
   }
   return items;
