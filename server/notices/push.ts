@@ -1,8 +1,6 @@
-import { lookup } from 'node:dns/promises';
 import http from 'node:http';
 import https from 'node:https';
-import { BlockList, isIP } from 'node:net';
-import { and, eq, getTableColumns, inArray } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import webPush from 'web-push';
 import type { DadosPush } from '../../client/shell/records';
@@ -28,12 +26,16 @@ export function pushAfterCommit(to: string, push: DadosPush) {
   afterCommit(() => sendPush(to, push));
 }
 
+const MAX_DEVICES = 10;
+
+/** The newest first. */
 const subscriptionsOf = (sub: string) =>
   db
     .select(getTableColumns(pushSubscriptions))
     .from(sessions)
     .innerJoin(pushSubscriptions, eq(pushSubscriptions.session_id, sessions.id))
     .where(eq(sessions.account_sub, sub))
+    .orderBy(sql`${pushSubscriptions}.rowid desc`)
     .all();
 
 /** On how many devices somebody gets pushes. */
@@ -47,7 +49,26 @@ async function sendPush(to: string, push: DadosPush) {
   return { devices: subscriptions.length, reached: outcomes.filter((outcome) => outcome === 'delivered').length };
 }
 
-async function deliver({ endpoint, p256dh, auth }: Subscription, push: DadosPush): Promise<PushOutcome> {
+const SEND_TIMEOUT_MS = 10_000;
+/** What has waited so long behind others is not worth sending any more. */
+const MAX_WAIT_MS = 60_000;
+
+/** The last push to each device that is still on its way. */
+const underWay = new Map<string, Promise<PushOutcome>>();
+
+/** One after another: a device that never answers holds one connection, and nobody else up. */
+function deliver(subscription: Subscription, push: DadosPush): Promise<PushOutcome> {
+  const { endpoint } = subscription;
+  const asked = performance.now();
+  const isLate = () => performance.now() - asked > MAX_WAIT_MS;
+  const before = underWay.get(endpoint) ?? Promise.resolve();
+  const outcome = before.then(() => (isLate() ? { error: 'O aparelho demorou demais para responder.' } : send(subscription, push)));
+  underWay.set(endpoint, outcome);
+  void outcome.then(() => underWay.get(endpoint) === outcome && underWay.delete(endpoint));
+  return outcome;
+}
+
+async function send({ endpoint, p256dh, auth }: Subscription, push: DadosPush): Promise<PushOutcome> {
   try {
     const { headers, body } = webPush.generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(push), {
       vapidDetails: { subject: `mailto:${settings.contactMail}`, ...vapidKeys },
@@ -68,43 +89,23 @@ async function deliver({ endpoint, p256dh, auth }: Subscription, push: DadosPush
 }
 
 async function post(url: URL, headers: Record<string, string>, body: Buffer | null) {
-  // The name is looked up once: the second time it might lead into this machine's own network.
-  const { address, family } = await lookup(url.hostname);
-  if (isPrivateHost(address)) throw new Error('O endereço é de uma rede interna.');
-  const options: https.RequestOptions = {
-    method: 'POST',
-    headers,
-    timeout: 10_000,
-    family,
-    lookup: (_name, _options, found) => found(null, address, family),
-  };
+  const { onlyPublic } = await import('../core/public-web');
+  const options = { ...onlyPublic(url, settings.localPush), method: 'POST', headers, signal: AbortSignal.timeout(SEND_TIMEOUT_MS) };
   return new Promise<number>((resolve, reject) => {
     const request = (url.protocol === 'http:' ? http : https).request(url, options, (reply) => {
-      reply.resume();
       resolve(reply.statusCode ?? 0);
+      reply.destroy(); // nobody reads the rest, which may have no end
     });
-    request.on('timeout', () => request.destroy(new Error('O serviço de avisos não respondeu.')));
     request.on('error', reject);
     request.end(body);
   });
 }
 
-/** Networks that nobody outside can reach: a device is never there, and what is there trusts this server. */
-const privateNetworks = new BlockList();
-const networks = '0.0.0.0/8 10.0.0.0/8 100.64.0.0/10 127.0.0.0/8 169.254.0.0/16 172.16.0.0/12 192.168.0.0/16 ::/127 fc00::/7 fe80::/10';
-for (const [, start = '', bits] of networks.matchAll(/(\S+)\/(\d+)/g))
-  privateNetworks.addSubnet(start, Number(bits), start.includes(':') ? 'ipv6' : 'ipv4');
-
-function isPrivateHost(host: string) {
-  if (settings.localPush) return false;
-  const family = isIP(host);
-  return family ? privateNetworks.check(host, family === 6 ? 'ipv6' : 'ipv4') : !host.includes('.');
-}
-
+/** A browser's maker has a name on the web, never a bare number. Where the name leads is checked with each push. */
 function isEndpoint(address: string) {
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
-  return (protocol === 'https:' || settings.localPush) && !isPrivateHost(hostname.replace(/^\[|\]$/g, ''));
+  return settings.localPush || (protocol === 'https:' && /\.[a-z][a-z\d-]*$/i.test(hostname));
 }
 
 const bytes = (base64: string | undefined) => Buffer.from(base64 ?? '', 'base64url').length;
@@ -123,11 +124,15 @@ export const pushRoutes = new Hono()
       if (!session || !keys || !isEndpoint(endpoint) || bytes(keys.p256dh) !== 65 || bytes(keys.auth) !== 16)
         throw new Refusal(400, 'Este navegador não disse para onde mandar os avisos. Desligue-os e ligue de novo.');
       // A browser has one subscription: it goes with whoever uses the browser now.
-      const set = { ...keys, session_id: session.id };
-      db.insert(pushSubscriptions)
-        .values({ endpoint, ...set })
-        .onConflictDoUpdate({ target: pushSubscriptions.endpoint, set })
+      db.delete(pushSubscriptions)
+        .where(or(eq(pushSubscriptions.endpoint, endpoint), eq(pushSubscriptions.session_id, session.id)))
         .run();
+      db.insert(pushSubscriptions)
+        .values({ endpoint, ...keys, session_id: session.id })
+        .run();
+      const oldest = subscriptionsOf(me.id).slice(MAX_DEVICES);
+      const endpoints = oldest.map((subscription) => subscription.endpoint);
+      db.delete(pushSubscriptions).where(inArray(pushSubscriptions.endpoint, endpoints)).run();
       return { ok: true };
     });
   })

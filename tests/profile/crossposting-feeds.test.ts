@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import { signUp } from '../server/requests';
 import { type Account, expect } from '../support/fixtures';
+import { longestWait } from '../support/longest-wait';
 import { test } from './outside-world';
 
 const rss = (title: string, items: string) =>
@@ -14,6 +15,8 @@ const item = (number: number, title: string, more = '') =>
 async function send({ context }: Account, path: string, url?: string) {
   return (await context.request.post(`/api/transposicao/fontes${path}`, { data: { url } })).json();
 }
+
+const state = async ({ context }: Account) => (await context.request.get('/api/transposicao')).json();
 
 async function bodies({ context }: Account): Promise<string[]> {
   const { posts } = await (await context.request.get('/api/feed?city=recife-pe')).json();
@@ -111,6 +114,31 @@ test('a feed may be odd, and holds nobody up', async ({ account, outside }) => {
   ]);
   expect((await send(ana, '', `${outside.url}/page`)).error).toContain('Não achamos um feed');
   expect(Date.now() - started).toBeLessThan(8000);
+});
+
+test.describe('a connected feed', () => {
+  test.use({ settings: ({ outside }, use) => use({ ...outside.settings, FEED_MINUTES: '0.001' }) });
+
+  test('whose tags never close stops nobody, and is not read again by itself', async ({ account, outside, town, changeTown }) => {
+    const ana = await account('Ana');
+    const read = { bad: 0, good: 0 };
+    let body = rss('Diário', item(1, 'Um'));
+    outside.pages['/bad'] = () => ({ body: ++read.bad && body });
+    outside.pages['/good'] = () => ({ body: ++read.good && rss('Bom dia', item(2, 'Dois')) });
+    const { fontes } = await send(ana, '', `${outside.url}/bad`).then(() => state(ana));
+    await send(ana, '', `${outside.url}/good`);
+    body = rss('Diário', `<item><title>${'<'.repeat(135_000)}`);
+    const synchronise = () => send(ana, `/${fontes[0].id}/sincronizar`);
+    const waited = await longestWait(town, async () => expect((await synchronise()).erro).toContain('confuso demais'));
+    expect(waited).toBeLessThan(2500);
+
+    await changeTown(''); // what is due is read at the start
+    await expect.poll(() => read).toEqual({ bad: 2, good: 2 });
+    body = rss('Diário', item(3, 'Três'));
+    expect(await synchronise()).toMatchObject({ ok: true, importados: 1 });
+    await changeTown('');
+    await expect.poll(() => read).toEqual({ bad: 4, good: 3 });
+  });
 });
 
 test('a feed’s address leads to the public web alone, and its reply has an end', async ({ account, outside, ownServer }) => {

@@ -1,4 +1,7 @@
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
 import { type Account, expect, test } from '../support/fixtures';
+import { startPushService } from '../support/push-service';
 
 test('across a block nobody rings a bell, in either direction, and what they rang before is hidden', async ({ account }) => {
   const [ana, beto, caio, davi] = await Promise.all([account('Ana'), account('Beto'), account('Caio'), account('Davi')]);
@@ -18,4 +21,26 @@ test('across a block nobody rings a bell, in either direction, and what they ran
   await ana.context.request.delete(`/api/blocks/${caio.user.sub}`);
   await davi.context.request.delete(`/api/blocks/${ana.user.sub}`);
   expect(await bell()).toEqual(['Beto group_join', 'Caio follow']);
+});
+
+test('addresses that never answer take one connection, and hold up no other device', async ({ account }) => {
+  const [ana, beto, caio] = await Promise.all([account('Ana'), account('Beto'), account('Caio')]);
+  let connections = 0;
+  const silent = createServer(() => connections++).listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  const device = await startPushService();
+  const { port } = silent.address() as AddressInfo;
+  const subscribe = ({ context }: Account, subscription: object) => context.request.post('/api/push/subscribe', { data: { subscription } });
+  for (let n = 0; n < 12; n++) await subscribe(ana, { ...device.subscription, endpoint: `http://localhost:${port}/${n}` });
+  await subscribe(caio, device.subscription);
+
+  const { id } = await (await beto.context.request.post('/api/posts', { data: { body: 'Oi', city: 'todas' } })).json();
+  const comment = (user: Account['user']) =>
+    beto.context.request.post(`/api/posts/${id}/comments`, { data: { body: `Veja, @${user.username}` } });
+  for (let n = 0; n < 3; n++) await comment(ana.user);
+  await comment(caio.user);
+  await expect.poll(() => device.received).toHaveLength(1);
+  expect(connections).toBe(1);
+  silent.close();
+  device.stop();
 });

@@ -3,6 +3,9 @@ import { decodeText, type Fetched, fetchPublic } from './fetch';
 import { type Feed, parseDocument, webAddress } from './parse';
 import { plainText } from './plain-text';
 
+/** A page's head names some dozen links; looking through a hundred thousand would take seconds. */
+const MAX_LINKS = 500;
+
 interface FoundFeed {
   url: string;
   titulo: string;
@@ -10,7 +13,7 @@ interface FoundFeed {
 
 /** The feeds that a page names in its head. */
 function feedsNamedIn(page: Fetched): FoundFeed[] {
-  const links = decodeText(page).match(/<link\b[^<>]*>/gi) ?? [];
+  const links = (decodeText(page).match(/<link\b[^<>]*>/gi) ?? []).slice(0, MAX_LINKS);
   const found = links.flatMap((link) => {
     const attribute = (name: string) =>
       plainText(

@@ -55,11 +55,11 @@ function parseAddress(address: string, base?: URL) {
 }
 
 async function request(url: URL, headers: Record<string, string>, maxBytes: number, signal: AbortSignal) {
-  const { useAgent } = await import('request-filtering-agent');
-  const agent = useAgent(url.href, { allowIPAddressList: settings.localFeeds ? ['127.0.0.1', '::1'] : [] });
+  const { onlyPublic } = await import('../../../core/public-web');
+  const guarded = onlyPublic(url, settings.localFeeds);
   const sent = { 'user-agent': 'Vorale/1.0 (+leitor de feeds)', 'accept-encoding': 'gzip, deflate, br', ...headers };
   const reply = await new Promise<http.IncomingMessage>((resolve, reject) => {
-    (url.protocol === 'http:' ? http : https).get(url, { agent, headers: sent, signal }, resolve).on('error', reject);
+    (url.protocol === 'http:' ? http : https).get(url, { ...guarded, headers: sent, signal }, resolve).on('error', reject);
   });
   const chunks: Buffer[] = [];
   let size = 0;

@@ -14,6 +14,7 @@ import { storeMedia } from '../../../media/media';
 import { type FeedSource, feedItems, feedSources, isConnectedSource } from '../schema';
 import { type Fetched, fetchPublic } from './fetch';
 import { digest, type Feed, type FeedItem, parseDocument } from './parse';
+import { EndlessDocument } from './parse-apart';
 
 /** So many items of a feed's past come in; all of them would fill the city's feed at once. */
 const MAX_PAST_ITEMS = 10;
@@ -58,7 +59,7 @@ export async function readSource(source: FeedSource): Promise<Reading> {
     };
     const reply = await fetchPublic(source.url, conditions);
     if (reply.status === 304) {
-      transaction(() => updateSource(source, { error: '', last_read_at: Date.now() }));
+      transaction(() => updateSource(source, { error: '', last_read_at: Date.now(), next_read_at: Date.now() + settings.feedIntervalMs }));
       return { naoModificado: true, importados: 0, atualizados: 0 };
     }
     const feed = reply.status === 200 && (await parseDocument(reply));
@@ -67,7 +68,9 @@ export async function readSource(source: FeedSource): Promise<Reading> {
     return await importFeed(source, feed, reply);
   } catch (error) {
     const message = error instanceof Refusal ? error.message : 'Algo deu errado do nosso lado.';
-    transaction(() => updateSource(source, { error: message, last_read_at: Date.now() }));
+    // Read again by itself, such a document would keep a core busy for ever.
+    const rest = error instanceof EndlessDocument && { next_read_at: Number.MAX_SAFE_INTEGER };
+    transaction(() => updateSource(source, { error: message, last_read_at: Date.now(), ...rest }));
     throw error;
   }
 }
@@ -135,6 +138,7 @@ export async function importFeed(source: FeedSource, { name, items }: Feed, { he
       imported_count: now.imported_count + reading.importados,
       etag: headers.etag ?? '',
       last_modified: headers['last-modified'] ?? '',
+      next_read_at: Date.now() + settings.feedIntervalMs,
       // What is left over has to be in a later reply, too.
       ...(error && { etag: '', last_modified: '', next_read_at: Date.now() + LIMIT_PAUSE_MS }),
     });

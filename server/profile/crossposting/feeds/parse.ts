@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import type { parseFeed } from 'feedsmith';
 import { decodeText, type Fetched } from './fetch';
+import { type Parsed, parseApart } from './parse-apart';
 import { plainText } from './plain-text';
 
 /** What an item of a feed holds, whatever the feed's format. */
@@ -29,25 +29,18 @@ interface RawItem {
   images: (string | undefined)[];
 }
 
-type Parsed = ReturnType<typeof parseFeed>;
 type AtomEntry = NonNullable<Extract<Parsed, { format: 'atom' }>['feed']['entries']>[number];
 type RssItem = NonNullable<Extract<Parsed, { format: 'rss' }>['feed']['items']>[number];
 
-/** Far more than a feed brings at once; some hold everything that their site ever published. */
-const MAX_ITEMS = 200;
 const MAX_ADDRESS_LENGTH = 1000;
 
 export const digest = (text: string) => createHash('sha256').update(text).digest('base64url');
 
 /** Reads a document as RSS or Atom; undefined when it is neither. */
 export async function parseDocument({ url, ...document }: Fetched): Promise<Feed | undefined> {
-  const { parseFeed } = await import('feedsmith');
-  let parsed: Parsed;
-  try {
-    parsed = parseFeed(decodeText(document), { maxItems: MAX_ITEMS });
-  } catch {
-    return undefined;
-  }
+  const text = decodeText(document);
+  const parsed = /^\s*<(!doctype\s+)?html\b/i.test(text) ? undefined : await parseApart(text); // a site's front page is long
+  if (!parsed) return undefined;
   const { format, feed } = parsed;
   const raw =
     format === 'atom'

@@ -103,8 +103,9 @@ async function recognize(photo: Uint8Array) {
     // The dots between a name and its price confuse what stands beside them.
     const dots = lines.flatMap(leaderDots);
     if (!dots.length) return textOf(lines);
-    for (const { x0, y0, x1, y1 } of dots.map(({ bbox }) => bbox))
-      for (let y = y0; y <= y1; y++) straight.pixels.fill(255, y * straight.width + x0, y * straight.width + x1 + 1);
+    const { pixels, width, height } = straight;
+    for (const { x0, y0, x1, y1 } of dots.map(({ bbox }) => bbox)) // a box may end behind the photo's edge
+      for (let y = y0; y < Math.min(y1 + 1, height); y++) pixels.fill(255, y * width + x0, y * width + Math.min(x1 + 1, width));
     const again = await read();
     const words = lines.flatMap((line) => line.words);
     return textOf(again.map((line) => ({ ...line, words: line.words.map((word) => surestReading(word, words)) })));
