@@ -6,6 +6,7 @@ import { clientAddress } from '../core/limits';
 import { settings } from '../core/settings';
 import { readBody, secret, text } from '../core/validate';
 import { transaction, write } from '../core/write';
+import { findTerm, refusalOf } from '../feed/filter/find-term';
 import { creditInviter } from '../feed/invites';
 import { anybody, signedInUser } from './access';
 import { createAccount, getAccount, userOf } from './accounts';
@@ -60,6 +61,8 @@ export const authRoutes = new Hono()
     });
     const name = nome.replace(/\s+/g, ' ');
     if (name.length < 2) throw new Refusal(400, 'Por favor, digite seu nome ou apelido (mínimo 2 letras).', { campo: 'nome' });
+    const stopped = findTerm(`${name}\n${username}`); // everybody reads them
+    if (stopped) throw refusalOf(stopped);
     const home = chosenHome(estado.toLowerCase(), cidade);
     limitPasswordChecks(c);
     const password = await hashPassword(senha);

@@ -10,6 +10,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { idParam, oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
+import { requireCleanText } from '../feed/filter';
 import { posts } from '../feed/schema';
 import { admitShowing } from '../feed/showings';
 import { events } from '../local/schema';
@@ -151,6 +152,7 @@ export const boostRoutes = new Hono()
       const me = requireUser(c);
       if (ownerOf(thing) !== me.id || !isOpen(thing)) throw new Refusal(403, 'Você só pode destacar o que é seu e está no ar.');
       if (runningBoostOf(thing)) throw new Refusal(409, 'Este destaque já está no ar. Quando ele terminar, você pode renovar.');
+      requireCleanText(title, { kind: 'post', author_sub: me.id });
       return createCharge(me, charge);
     });
   });

@@ -2,10 +2,12 @@ import { and, desc, eq, getTableColumns, isNull, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
+import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { isBlockedPair, notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
+import { rateLimiter } from '../core/limits';
 import { write } from '../core/write';
 import { announce } from './choices';
 import { type Notice, notices } from './schema';
@@ -18,6 +20,14 @@ const MAX_NOTICES = 50;
 
 /** What can be undone and done again notifies only once. */
 const TOGGLES = new Set<NoticeKind>(['like', 'comment_like', 'follow', ...DATING_NOTICES]);
+
+/** What somebody does of their own accord, as often as they like. The rest belongs to a message, an order or a ride. */
+const UNASKED = new Set<NoticeKind>([
+  ...['like', 'comment_like', 'comment', 'reply', 'follow', 'repost', 'mention', 'event'],
+  ...['group_reply', 'group_join', 'group_request', 'group_invite'],
+] as NoticeKind[]);
+/** From one person to another: a bell full of one name hides everybody else's. */
+const mayRing = rateLimiter(20, 10 * MINUTE_MS);
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
@@ -34,6 +44,7 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     eq(notices.text, text),
   );
   if (TOGGLES.has(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
+  if (UNASKED.has(kind) && !mayRing(`${actor.id} ${to}`)) return;
   const notice = db
     .insert(notices)
     .values({ recipient_sub: to, kind, actor_sub: actor.id, ...about, text })

@@ -14,6 +14,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { change, readBody, text } from '../core/validate';
 import { write } from '../core/write';
+import { requireCleanText } from '../feed/filter';
 import { countWeeklyActivity } from '../feed/highlights';
 import { pinnedPostFor } from '../feed/posts/pinned';
 import { comments, posts } from '../feed/schema';
@@ -90,6 +91,7 @@ export const profileRoutes = new Hono()
     if (sent.name !== undefined && (name ?? '').length < 2) throw new Refusal(400, 'O nome precisa de pelo menos 2 letras.');
     return write<{ profile: Pick<Profile['profile'], 'name' | 'username' | 'picture' | 'cover' | 'about'> }>(c, () => {
       const me = requireUser(c);
+      requireCleanText([name, sent.username, sent.about].filter(Boolean).join('\n'), { kind: 'post', author_sub: me.id });
       const account = updateAccount(me.id, {
         name: name ?? me.name,
         username: sent.username ? chosenHandle(sent.username, 30, me.id) : me.username,
@@ -119,6 +121,7 @@ export const profileRoutes = new Hono()
     }
     return write<{ ok: true; user: User }>(c, () => {
       const me = requireUser(c);
+      requireCleanText(name, { kind: 'post', author_sub: me.id });
       const home = city ? { city: city.slug, state: city.slug.slice(-2) } : { state: estado || me.state };
       const account = updateAccount(me.id, { name, ...home, ...personalData(personal, me.id) });
       if (worksHere(me.id) && hasOtherContact(me, account))

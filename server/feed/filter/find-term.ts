@@ -1,3 +1,4 @@
+import { Refusal } from '../../core/errors';
 import { TERMS } from './terms';
 
 /** Only letters and digits, each word between blanks: " vendo cartao clonado ". */
@@ -16,3 +17,8 @@ export function findTerm(text: string) {
   const folded = fold(text);
   return terms.find((term) => folded.includes(term.folded));
 }
+
+type Term = NonNullable<ReturnType<typeof findTerm>>;
+
+export const refusalOf = ({ term, reason }: Term) =>
+  new Refusal(400, `“${term}” não vai ao ar na Voralê, porque ${reason}. Mude esse trecho e envie de novo.`);

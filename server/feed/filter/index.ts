@@ -1,7 +1,6 @@
 import { db } from '../../core/db';
-import { Refusal } from '../../core/errors';
 import { afterTransaction, transaction } from '../../core/write';
-import { findTerm } from './find-term';
+import { findTerm, refusalOf } from './find-term';
 import { blockedTexts } from './schema';
 
 type Stopped = Pick<typeof blockedTexts.$inferInsert, 'author_sub' | 'kind' | 'post_id'>;
@@ -19,5 +18,5 @@ export function stopsText(text: string, about: Stopped) {
 /** Refuses a text with a listed term. Whatever puts words into the feed calls it, a change as well. */
 export function requireCleanText(text: string, about: Stopped) {
   const found = stopsText(text, about);
-  if (found) throw new Refusal(400, `“${found.term}” não vai ao ar na Voralê, porque ${found.reason}. Mude esse trecho e envie de novo.`);
+  if (found) throw refusalOf(found);
 }

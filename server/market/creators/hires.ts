@@ -2,6 +2,7 @@ import { and, eq, inArray, ne, notInArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { HireStatus } from '../../../client/market/creators/records';
 import { formatReais } from '../../../common/money';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { cityNamed } from '../../accounts/cities';
@@ -10,6 +11,7 @@ import { personOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { idParam, oneOf, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { publishClip } from '../../flash/publish';
@@ -82,7 +84,7 @@ onAccountDeletion((leaving) => {
 });
 
 export const hireRoutes = new Hono()
-  .post('/api/vezoruvaveru/hires', member, async (c) => {
+  .post('/api/vezoruvaveru/hires', member, atMost(30, HOUR_MS), async (c) => {
     const {
       creatorId,
       servico,

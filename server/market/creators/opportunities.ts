@@ -1,13 +1,16 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
 import { cityNamed } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { notify } from '../../notices/notices';
 import { CATEGORIES, MAX_PRICE } from './profiles';
 import { applications, opportunities } from './schema';
@@ -23,7 +26,7 @@ export function ownOpportunity(me: Account, id: number) {
 }
 
 export const opportunityRoutes = new Hono()
-  .post('/api/vezoruvaveru/opportunities', member, async (c) => {
+  .post('/api/vezoruvaveru/opportunities', member, atMost(20, HOUR_MS), async (c) => {
     const sent = await readBody(c, {
       negocio: required(text(80, 'O nome do negócio'), 'Diga qual é o negócio.'),
       titulo: required(text(120, 'O título'), 'Diga do que você precisa.'),
@@ -35,11 +38,13 @@ export const opportunityRoutes = new Hono()
       descricao: required(text(800, 'O texto dos detalhes'), 'Conte os detalhes do trabalho.'),
     });
     return write<{ id: number }>(c, () => {
+      const { id: owner_sub } = requireUser(c);
+      requireCleanText([sent.negocio, sent.titulo, sent.cidade, sent.descricao].join('\n'), { kind: 'post', author_sub: owner_sub });
       const city = cityNamed(sent.cidade, sent.uf.toLowerCase());
       const place = { cidade: city?.name ?? sent.cidade, uf: (sent.uf || city?.uf || '').toUpperCase() };
       const { id } = db
         .insert(opportunities)
-        .values({ owner_sub: requireUser(c).id, ...sent, ...place })
+        .values({ owner_sub, ...sent, ...place })
         .returning()
         .get();
       return { id };
@@ -54,7 +59,7 @@ export const opportunityRoutes = new Hono()
     }),
   )
 
-  .post('/api/vezoruvaveru/applications', member, async (c) => {
+  .post('/api/vezoruvaveru/applications', member, atMost(60, HOUR_MS), async (c) => {
     const { opportunityId, message } = await readBody(c, {
       opportunityId: required(recordId('A vaga'), 'Escolha uma vaga.'),
       message: required(text(500, 'A mensagem'), 'Conte como você faria esse vídeo.'),

@@ -3,12 +3,13 @@ import type { NewListingReply } from '../../../client/market/records';
 import { formatDate } from '../../../common/dates';
 import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents, reaisToCents } from '../../../common/money';
-import { DAY_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { list, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { requireCleanText } from '../../feed/filter';
@@ -22,7 +23,7 @@ import { freeListings } from './schema';
 
 const photoKey = text(200, 'A foto');
 
-export const publishRoutes = new Hono().post('/api/market', member, async (c) => {
+export const publishRoutes = new Hono().post('/api/market', member, atMost(60, HOUR_MS), async (c) => {
   const { imageKey, imageKeys, plan, title, price, category, city, ...sent } = await readBody(c, {
     ...listingFields,
     category: oneOf(MARKET_CATEGORIES, 'A categoria'),
@@ -49,6 +50,8 @@ export const publishRoutes = new Hono().post('/api/market', member, async (c) =>
       photos,
       canal: channelOf(seller),
     };
+    // Not only when it is announced: a highlight would be paid for by then.
+    requireCleanText([title, sent.body, sent.contact, sent.pickupAddress].join('\n'), { kind: 'post', author_sub: seller.id });
     return plan === 'pago' ? requestHighlight(offered) : publishFree(seller, offered);
   });
 });
@@ -86,8 +89,6 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
 
 /** It goes on the air, and into the feed, once the staff has its payment. */
 function requestHighlight(offered: Offered): NewListingReply {
-  // Not only when it is announced: it would be paid for by then.
-  requireCleanText(`${offered.title}\n${offered.body}`, { kind: 'post', author_sub: offered.seller_sub });
   const { id } = db
     .insert(listings)
     .values({ ...offered, plan: 'pago', status: 'pendente', ends_at: Date.now() })

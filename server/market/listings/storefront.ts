@@ -1,13 +1,16 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketStorefront } from '../../../client/market/records';
+import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { listings, sellerReviews } from '../schema';
 import { storeChannelOf, storeOf } from '../seller/store';
 import { isLive } from './browse';
@@ -39,7 +42,7 @@ export const storefrontRoutes = new Hono()
   })
 
   /** A member's second review of somebody takes the place of the first. */
-  .post('/api/reviews', member, async (c) => {
+  .post('/api/reviews', member, atMost(30, HOUR_MS), async (c) => {
     const { target, rating, comment } = await readBody(c, {
       target: text(60, 'O vendedor'),
       rating: required(whole(1, 5, 'A nota'), 'Escolha de 1 a 5 estrelas.'),
@@ -49,6 +52,7 @@ export const storefrontRoutes = new Hono()
       const author = requireUser(c);
       const { id: seller_sub } = personOr404(author, target);
       if (seller_sub === author.id) throw new Refusal(409, 'Quem avalia você são os outros.');
+      requireCleanText(comment, { kind: 'comment', author_sub: author.id });
       const review = { rating, comment, created_at: Date.now() };
       db.insert(sellerReviews)
         .values({ author_sub: author.id, seller_sub, ...review })

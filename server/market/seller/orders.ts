@@ -2,12 +2,14 @@ import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
+import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { idParam, parseFields, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
@@ -155,7 +157,7 @@ function rateOrder(me: Account, id: number, rating: number) {
 }
 
 export const orderRoutes = new Hono()
-  .post('/api/market/:id/comprar', member, async (c) => {
+  .post('/api/market/:id/comprar', member, atMost(30, 10 * MINUTE_MS), async (c) => {
     const sent = await c.req.json().catch(() => ({})); // who sends no price takes today's
     const { price_cents } = parseFields(sent, { price_cents: whole(0, Number.MAX_SAFE_INTEGER, 'O preço') });
     return write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c), price_cents));

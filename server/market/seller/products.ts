@@ -41,7 +41,7 @@ export const productRoutes = new Hono()
       if (promo_cents && promo_cents >= price_cents) throw new Refusal(400, 'O preço promocional precisa ser menor que o preço.');
       const isOffered = !category || category === listing.category || (MARKET_CATEGORIES as readonly string[]).includes(category);
       if (!isOffered) throw new Refusal(400, 'Escolha uma das categorias da Feira.');
-      requireCleanText(`${title}\n${body}`, { kind: 'post', author_sub: listing.seller_sub });
+      requireCleanText([title, body, contact, pickupAddress].join('\n'), { kind: 'post', author_sub: listing.seller_sub });
       updateListing(listing.id, {
         title,
         price_cents,

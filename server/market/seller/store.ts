@@ -8,6 +8,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { flag, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { activeDestinationsOf } from '../../profile/crossposting/destinations';
 import { marketItems, sellerRecords } from '../listings/items';
 import { listings, orders, stores } from '../schema';
@@ -73,9 +74,11 @@ export const storeRoutes = new Hono()
       aberta: flag,
     });
     return write<{ loja: MarketStore }>(c, () => {
+      const { id: owner_sub } = requireUser(c);
+      requireCleanText([sent.nome, sent.descricao, sent.contato].join('\n'), { kind: 'post', author_sub: owner_sub });
       const loja = { ...sent, cidade: requireCity(sent.cidade) };
       db.insert(stores)
-        .values({ owner_sub: requireUser(c).id, ...loja })
+        .values({ owner_sub, ...loja })
         .onConflictDoUpdate({ target: stores.owner_sub, set: loja })
         .run();
       return { loja };

@@ -2,7 +2,9 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { ConvAbertura } from '../../../client/conversations/records';
 import type { PerfilDoPedido, TraziOrder, TraziOrderItem, TraziProduct, TraziStore } from '../../../client/trazi/records';
+import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
+import { atMost } from '../../core/limits';
 import { idParam, oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { mediaAddress } from '../../media/media';
@@ -50,7 +52,7 @@ export const customerOrderRoutes = new Hono()
     });
   })
 
-  .post('/api/trazi/orders', member, async (c) => {
+  .post('/api/trazi/orders', member, atMost(30, 10 * MINUTE_MS), async (c) => {
     const { storeId, ...request } = await readBody(c, { ...orderFields, storeId: required(whole(1, 1e12, 'A loja'), 'Escolha a loja.') });
     return write<{ order: Pick<TraziOrder, 'code' | 'scheduledAt'> }>(c, () => {
       const buyer = requireUser(c);

@@ -8,6 +8,7 @@ import { Refusal } from '../../core/errors';
 import { acceptsFiles } from '../../core/limits';
 import { idParam, number, readBody, recordId, required, text } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { deleteMedia, mediaAddress } from '../../media/media';
 import { limitPhoto, photoField, replacePhoto, stagePhoto } from './photos';
 import { type PartnerProduct, type PartnerStore, partnerProducts } from './schema';
@@ -65,6 +66,7 @@ export const productRoutes = new Hono()
     return write<{ id: number }>(c, () => {
       const me = requireUser(c);
       const store = ownStore(me);
+      requireCleanText([sent.nome, sent.categoria, sent.descricao].join('\n'), { kind: 'post', author_sub: me.id });
       const former = id ? productOr404(store, id) : undefined;
       const product = { ...sent, preco_cents: reaisToCents(preco), photo: replacePhoto(me, staged, former?.photo) };
       if (former) {

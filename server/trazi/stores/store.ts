@@ -13,6 +13,7 @@ import { acceptsFiles } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { number, oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { locateAddress } from '../../map/addresses';
 import { registrationOf } from '../registrations/registrations';
 import { limitPhoto, photoField, replacePhoto, stagePhoto } from './photos';
@@ -101,6 +102,7 @@ export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, a
     const me = requireUser(c);
     const registration = registrationOf(me.id, 'parceiro');
     if (!registration || registration.papel === 'entregador') throw new Refusal(403, 'Cadastre seu negócio antes de criar a loja.');
+    requireCleanText(sent.nome, { kind: 'post', author_sub: me.id });
     const former = storeOf(me.id);
     const store = {
       ...{ ...sent, ...placeStore(sent.endereco, cidade, former), frete_cents: reaisToCents(frete ?? 0), eta_min, eta_max },

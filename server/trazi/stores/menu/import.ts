@@ -8,6 +8,7 @@ import { Refusal } from '../../../core/errors';
 import { acceptsFiles, rateLimiter } from '../../../core/limits';
 import { flag, list, number, readBody, record, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
+import { requireCleanText } from '../../../feed/filter';
 import { limitPhoto, photoField, processPhoto } from '../photos';
 import { MAX_PRODUCT_REAIS, requireRoom } from '../products';
 import { partnerProducts } from '../schema';
@@ -50,6 +51,7 @@ export const menuImportRoutes = new Hono().post('/api/trazi/partner/menu/import'
   return write<{ adicionados: number }>(c, () => {
     const found = itens.filter((sent) => sent !== null);
     if (!found.length) throw new Refusal(400, 'Nenhum item para adicionar. Leia o cardápio de novo.');
+    requireCleanText(found.map(({ nome, categoria }) => `${nome}\n${categoria}`).join('\n'), { kind: 'post', author_sub: me.id });
     requireRoom(store, found.length);
     db.insert(partnerProducts)
       .values(found.map(({ nome, preco, categoria }) => ({ store_id: store.id, nome, categoria, preco_cents: reaisToCents(preco) })))
