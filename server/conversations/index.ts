@@ -7,7 +7,7 @@ import { settleVoiceRooms, voiceRoomRoutes } from './calls/voice-rooms';
 import { contactRoutes } from './messages/contacts';
 import { conversationRoutes } from './messages/conversations';
 import { messageRoutes } from './messages/messages';
-import { deleteUnsentFiles, viewOnceRoutes } from './messages/view-once';
+import { deleteUnsentFiles, destroyUnconfirmedFiles, viewOnceRoutes } from './messages/view-once';
 import { groupListRoutes, recountWeekMessages } from './rooms/lists';
 import { meetupRoutes } from './rooms/meetups';
 import { groupMemberRoutes } from './rooms/members';
@@ -25,6 +25,7 @@ export const conversationsFeature: Feature = {
   jobs: [
     { everyMs: HOUR_MS, run: deleteUnsentFiles },
     { everyMs: HOUR_MS, run: recountWeekMessages },
+    { everyMs: MINUTE_MS, run: destroyUnconfirmedFiles },
     { everyMs: MINUTE_MS, run: dropAbsentPeople },
     { everyMs: 1000, run: settleOpenCalls },
     { everyMs: 1000, run: settleVoiceRooms },

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, type Person, test } from '../support/fixtures';
 import { seededRandom } from '../support/random';
 
@@ -231,12 +231,21 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
   expect((await link.goto(file))?.status()).toBe(403); // a link spends nothing
   await link.close();
 
+  // The line breaks while it arrives: the server has sent all of it, and nothing of it is here.
+  const loseAnswer = async (route: Route) => {
+    expect((await route.fetch()).status()).toBe(200);
+    await route.abort();
+  };
+  await beto.context.route(`**${file}`, loseAnswer, { times: 1 });
+  await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
+  await expect(beto.page.getByText('Sem conexão agora.')).toBeVisible();
+  await beto.page.keyboard.press('Escape');
   await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
   const picture = beto.page.getByRole('img', { name: 'Mídia de visualização única' });
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1500);
   await beto.page.getByRole('button', { name: 'Fechar e destruir' }).click();
   await expect(messages(beto.page)).toContainText('Mídia visualizada');
-  expect((await beto.context.request.get(file)).status()).toBe(410);
+  await expect.poll(async () => (await beto.context.request.get(file)).status()).toBe(410);
 
   await ana.page.keyboard.press('Escape');
   await ana.page

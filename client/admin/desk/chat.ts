@@ -75,10 +75,12 @@ export async function enviarPapoTrazi() {
 
 /** Shows what a partner sent. The server keeps it no longer, so it can be saved here. */
 onAction('data-abrir-arquivo', async (id, button) => {
-  const reply = await fetchAsShown(`${papoAddress(traziEstado.papo ?? '')}/${id}`);
+  const path = `${papoAddress(traziEstado.papo ?? '')}/${id}`;
+  const reply = await fetchAsShown(path);
   if (!reply.ok) throw new RequestFailure((await reply.json().catch(() => null))?.error ?? '', null, reply.status);
   const file = await reply.blob();
   button.remove();
+  void api(`${path}/opened`, { method: 'POST' }).catch(() => {}); // unconfirmed, the server keeps it for a while
   const name = button.dataset.nome || 'documento';
   const address = URL.createObjectURL(file);
   const box = modalAdmin(

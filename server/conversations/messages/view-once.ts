@@ -2,14 +2,15 @@ import type { HttpBindings } from '@hono/node-server';
 import { and, between, eq, isNotNull, lt, notExists } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MessageKind } from '../../../client/conversations/records';
-import { HOUR_MS } from '../../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { onAccountDeletion } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
+import { currentSessionId } from '../../accounts/sessions';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam } from '../../core/validate';
-import { transaction } from '../../core/write';
+import { transaction, write } from '../../core/write';
 import { deleteMedia, readMedia } from '../../media/media';
 import { media } from '../../media/schema';
 import { messages, participants } from '../schema';
@@ -54,14 +55,36 @@ export const isOwnFetch = (c: Context) =>
   (c.req.header('sec-fetch-site') ?? 'same-origin') === 'same-origin' &&
   (c.req.header('sec-fetch-dest') ?? 'empty') === 'empty';
 
-/** Ids of the messages whose file is being sent right now. */
-const opening = new Set<number>();
+/** After a try to open a file, other devices wait this long; until then the first one may try again. */
+const CLAIM_MS = MINUTE_MS;
+/** A file that was sent whole goes after this time, also if nobody has said that it arrived. */
+const UNCONFIRMED_LIFE_MS = HOUR_MS;
+
+interface Opening {
+  session: number;
+  at: number;
+  sentWhole?: boolean;
+}
+
+/** The latest try to open each file, by message. Lost on a restart: the file can then be opened as before. */
+const openings = new Map<number, Opening>();
 
 function destroyFile(messageId: number, key: string) {
   transaction(() => {
     db.update(messages).set({ opened_at: Date.now(), media_key: null }).where(eq(messages.id, messageId)).run();
     deleteMedia(key);
   });
+  openings.delete(messageId);
+}
+
+/** A job. */
+export function destroyUnconfirmedFiles() {
+  for (const [id, { at, sentWhole }] of openings) {
+    if (!sentWhole || at > Date.now() - UNCONFIRMED_LIFE_MS) continue;
+    const key = db.select().from(messages).where(eq(messages.id, id)).get()?.media_key;
+    if (key) destroyFile(id, key);
+    else openings.delete(id);
+  }
 }
 
 // The conversations go with the account, and with them the files that others sent and nobody opened.
@@ -75,23 +98,46 @@ onAccountDeletion(({ id }) => {
   for (const { key } of unopened) if (key) deleteMedia(key);
 });
 
-/** A message's file, once and for the recipient alone. It is destroyed when all of it has been sent. */
-export async function sendOnce(c: Context, me: Account, id: number) {
+/** The message with a file, for its recipient alone. */
+function receivedMessage(me: Account, id: number) {
   const message = db.select().from(messages).where(eq(messages.id, id)).get();
   if (!message || message.kind === 'text') throw new Refusal(404, 'Esta mídia não está mais aqui.');
   participantOr404(me, message.conversation_id);
-  const key = message.media_key;
+  return message;
+}
+
+/**
+ * Sends a message's file to its recipient. That it has left says nothing on a bad line, so it is destroyed only when the page
+ * confirms that all of it is there; until then the same device may fetch it again.
+ */
+export async function sendFile(c: Context, me: Account, id: number) {
+  const { media_key: key, sender_sub } = receivedMessage(me, id);
   if (!key) throw new Refusal(410, 'Esta mídia já foi aberta e não existe mais.');
-  if (message.sender_sub === me.id) throw new Refusal(403, 'Só quem recebeu pode abrir, e uma vez só.');
+  if (sender_sub === me.id) throw new Refusal(403, 'Só quem recebeu pode abrir, e uma vez só.');
   if (!isOwnFetch(c)) throw new Refusal(403, 'Abra esta mídia na conversa.');
-  if (opening.has(id)) throw new Refusal(409, 'Esta mídia está sendo aberta em outro aparelho.');
+  const session = currentSessionId(c);
+  const earlier = openings.get(id);
+  if (earlier && earlier.session !== session && earlier.at > Date.now() - CLAIM_MS)
+    throw new Refusal(409, 'Esta mídia está sendo aberta em outro aparelho.');
 
   const { outgoing } = c.env as HttpBindings;
-  opening.add(id);
-  outgoing.once('close', () => opening.delete(id));
+  const opening: Opening = { session, at: Date.now(), sentWhole: earlier?.sentWhole };
+  openings.set(id, opening);
+  outgoing.once('close', () => !opening.sentWhole && openings.get(id) === opening && openings.delete(id));
   const { content, mime } = await readMedia(key);
-  outgoing.once('finish', () => destroyFile(id, key)); // not before the read: an error reply finishes, too
+  outgoing.once('finish', () => (opening.sentWhole = true)); // not before the read: an error reply finishes, too
   return c.body(content, 200, { 'Content-Type': mime, 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
 }
 
-export const viewOnceRoutes = new Hono().get('/api/dm/messages/:id/media', member, (c) => sendOnce(c, requireUser(c), idParam(c)));
+/** Destroys a file that has arrived whole. Inside a transaction. */
+export function confirmArrival(me: Account, messageId: number) {
+  const { id, media_key: key, sender_sub } = receivedMessage(me, messageId);
+  if (sender_sub === me.id) throw new Refusal(403, 'Só quem recebeu pode abrir, e uma vez só.');
+  if (key) destroyFile(id, key);
+  return { ok: true };
+}
+
+export const viewOnceRoutes = new Hono()
+  .get('/api/dm/messages/:id/media', member, (c) => sendFile(c, requireUser(c), idParam(c)))
+
+  .post('/api/dm/messages/:id/opened', member, (c) => write(c, () => confirmArrival(requireUser(c), idParam(c))));

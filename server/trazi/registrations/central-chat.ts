@@ -1,12 +1,12 @@
 import { and, eq } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import type { MensagemCentral } from '../../../client/admin/desk/records';
 import { member, requireUser, staff } from '../../accounts/access';
 import { openConversation, readConversation } from '../../admin/inbox';
 import { answeringAccounts, ownSideOr404, requireReachable } from '../../admin/inbox/accounts';
 import { ensureConversation } from '../../conversations/messages/conversations';
 import { sendMessage } from '../../conversations/messages/messages';
-import { FILE_KINDS, isOwnFetch, sendOnce } from '../../conversations/messages/view-once';
+import { confirmArrival, FILE_KINDS, isOwnFetch, sendFile } from '../../conversations/messages/view-once';
 import { clientKeyOf } from '../../conversations/requests';
 import { messages, type Participant } from '../../conversations/schema';
 import { db } from '../../core/db';
@@ -44,6 +44,14 @@ const messagesOf = (mine: Participant, marksRead: boolean): MensagemCentral[] =>
     };
   });
 
+/** The id in the address, if that message is the provider's. */
+function sentMessageId(c: Context) {
+  const id = idParam(c);
+  const isTheirs = and(eq(messages.id, id), eq(messages.sender_sub, providerOf(c.req.param('code') ?? '')));
+  if (!db.select({ id: messages.id }).from(messages).where(isTheirs).get()) throw new Refusal(404, 'Esta mídia não está mais aqui.');
+  return id;
+}
+
 export const centralChatRoutes = new Hono()
   .get('/api/trazi/partner/papo', member, (c) => {
     const me = requireUser(c);
@@ -57,12 +65,11 @@ export const centralChatRoutes = new Hono()
     write(c, () => ({ mensagens: messagesOf(conversationOf(c.req.param('code')).mine, isOwnFetch(c)) })),
   )
 
-  .get('/api/trazi/partners/:code/papo/:id', staff('financeiro'), (c) => {
-    const id = idParam(c);
-    const isTheirs = and(eq(messages.id, id), eq(messages.sender_sub, providerOf(c.req.param('code'))));
-    if (!db.select({ id: messages.id }).from(messages).where(isTheirs).get()) throw new Refusal(404, 'Esta mídia não está mais aqui.');
-    return sendOnce(c, central(), id);
-  })
+  .get('/api/trazi/partners/:code/papo/:id', staff('financeiro'), (c) => sendFile(c, central(), sentMessageId(c)))
+
+  .post('/api/trazi/partners/:code/papo/:id/opened', staff('financeiro'), (c) =>
+    write(c, () => confirmArrival(central(), sentMessageId(c))),
+  )
 
   .post('/api/trazi/partners/:code/papo', staff('financeiro'), async (c) => {
     const { texto: body } = await readBody(c, { texto: required(text(2000, 'A mensagem'), 'Escreva a mensagem.') });

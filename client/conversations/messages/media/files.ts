@@ -1,13 +1,13 @@
 import { showSignInHint } from '../../../shell/account/guest';
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { must } from '../../../shell/dom/query';
-import { wait } from '../../../shell/dom/timing';
 import type { UploadResult } from '../../../shell/records';
 import { post, refusalText, upload } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { isRefusal } from '../../chat/outbox';
 import { queueOf } from '../../chat/queue';
+import { withRetries } from '../../chat/retries';
 import { prToast } from '../../toasts';
 import { field } from '../conversation/field';
 import { log, messagesPath, pollDmMessages } from '../conversation/messages';
@@ -20,8 +20,6 @@ export type AttachMode = 'image' | 'camera' | 'file';
 /** The largest file of a message, in bytes. */
 export const PA_LIMITE_MIDIA = 12 * 1024 * 1024;
 
-const MAX_ATTEMPTS = 3;
-const RETRY_STEP_MS = 700;
 const SEND_TIMEOUT_MS = 15_000;
 
 const fileInput = must<HTMLInputElement>('#pr-file-input', view);
@@ -112,17 +110,6 @@ async function deliver(pending: PendingUpload) {
       pending.failed = true; // kept, because a recording exists nowhere else
       drawUploads();
       prToast('Não deu para enviar a mídia.');
-    }
-  }
-}
-
-async function withRetries<T>(request: () => Promise<T>): Promise<T> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return await request();
-    } catch (error) {
-      if (attempt === MAX_ATTEMPTS || isRefusal(error)) throw error;
-      await wait(RETRY_STEP_MS * attempt);
     }
   }
 }

@@ -2,10 +2,11 @@ import { showSignInHint } from '../../../shell/account/guest';
 import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { OFFLINE_HEADER } from '../../../shell/net/reply';
-import { fetchAsShown } from '../../../shell/request';
+import { fetchAsShown, post } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { icon } from '../../../shell/ui/icon';
+import { withRetries } from '../../chat/retries';
 import { prToast } from '../../toasts';
 import { openedCard } from '../conversation/bubbles';
 import { prToggleDrawerOff } from '../conversation/drawer';
@@ -13,6 +14,8 @@ import { PA_ICONE } from '../icons';
 import { playVoiceNote } from './note-player';
 import { removePendingMedia } from './pending';
 import './viewer.css';
+
+const CONFIRM_TIMEOUT_MS = 10_000;
 
 /** The object URL of the open medium. */
 let prViewerUrl = '';
@@ -40,7 +43,7 @@ export function fecharPrViewer() {
   prViewerUrl = '';
 }
 
-/** Opens the file of a message, which the server gives only once. */
+/** Opens the file of a message, which the server destroys once it has arrived. */
 export async function openPrMediaViewer(messageId: number, kind?: string, name = '') {
   if (!state.user) return void showSignInHint();
   prToggleDrawerOff();
@@ -57,8 +60,11 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   if (!result || result.response.headers.has(OFFLINE_HEADER)) return put(body, html`<p>Sem conexão agora.</p>`);
   const { response, blob } = result;
   if (response.ok || response.status === 410) marcarMidiaAberta(messageId);
-  if (response.ok) showMedium(blob, kind, name);
-  else await showRefusal(blob);
+  if (!response.ok) return showRefusal(blob);
+  showMedium(blob, kind, name);
+  // The server keeps the file until it knows that it has arrived. If that stays unknown, it goes after a while.
+  const path = `/api/dm/messages/${encodeURIComponent(messageId)}/opened`;
+  await withRetries(() => post(path, {}, { keepalive: true, timeoutMs: CONFIRM_TIMEOUT_MS })).catch(() => {});
 }
 
 /** Turns a message's card into the one that says that its file is gone. */
