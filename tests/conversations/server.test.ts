@@ -62,6 +62,7 @@ test('asking for the headers of a view-once file does not destroy it', async ({ 
   const opened = await beto.context.request.get(path);
   expect(opened.status()).toBe(200);
   expect((await sharp(await opened.body()).metadata()).width).toBe(40);
+  await post(beto, `/api/dm/messages/${id}/opened`);
   expect((await beto.context.request.get(path)).status()).toBe(410);
 });
 
@@ -181,7 +182,10 @@ test.describe('in a voice room', () => {
     await post(marina, '/api/blocks', { sub: caio.user.sub });
     const remaining = { participantes: [{ sub: caio.user.sub }, { sub: helena.user.sub }] };
     await expect.poll(() => pollCaio()).toMatchObject([{ tipo: 'saiu', de: marina.user.sub, estado: remaining }]);
-    expect(await pollMarina()).toMatchObject([{ tipo: 'saiu', de: caio.user.sub }]);
+    const seen = {
+      participantes: [{ sub: marina.user.sub }, { sub: caio.user.sub, falando: true, semSom: true }, { sub: helena.user.sub }],
+    };
+    expect(await pollMarina(), 'who moderates goes on seeing him').toMatchObject([{ tipo: 'saiu', de: caio.user.sub, estado: seen }]);
     expect(await pollHelena()).toEqual([]);
 
     await signal(caio, 'oferta', { grupo, alvo: marina.user.sub, dados: { type: 'offer', sdp: '' } });

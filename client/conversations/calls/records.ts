@@ -40,6 +40,8 @@ export interface ParticipanteVoz {
   pediuEm: number | null;
   /** Identifies this stay: entering again, or on another device, gives a new one. */
   entrouEm: number;
+  /** One of the two has blocked the other: whoever moderates sees them all the same, and there is no connection. */
+  semSom?: true;
 }
 
 export interface EstadoSala {

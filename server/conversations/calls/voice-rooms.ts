@@ -74,11 +74,18 @@ const nextState = (groupId: number) =>
 function readState({ id: groupId, voice_limit, voice_version }: typeof groups.$inferSelect) {
   const participants = listParticipants(groupId);
   const blocked = listBlockedPairs(groupId);
-  const stateFor = (sub: string): EstadoSala => ({
-    limite: voice_limit,
-    versao: voice_version,
-    participantes: participants.filter((one) => !blocked.some(({ viewer, hidden }) => viewer === sub && hidden === one.sub)),
-  });
+  const stateFor = (sub: string): EstadoSala => {
+    const hidden = new Set(blocked.filter(({ viewer }) => viewer === sub).map((pair) => pair.hidden));
+    const moderates = participants.some((one) => one.sub === sub && one.papel !== 'membro');
+    return {
+      limite: voice_limit,
+      versao: voice_version,
+      // Blocking cuts the sound between two people. It hides nobody from whoever moderates: they could not be silenced.
+      participantes: participants
+        .filter((one) => moderates || !hidden.has(one.sub))
+        .map((one) => (hidden.has(one.sub) ? { ...one, semSom: true } : one)),
+    };
+  };
   return { participants, stateFor };
 }
 

@@ -83,8 +83,10 @@ const outsideRoom = () =>
   html`<div class="outside"><span class="sign">${icon('headphones')}</span><p>Entre na sala para ouvir e pedir a vez.</p></div>`;
 
 function personTile(room: Sala, person: ParticipanteVoz) {
-  const { sub, nome, picture, papel, falando, pediu } = person;
-  const tags = [sub === room.eu && 'você', papel !== 'membro' && papel, pediu && 'pediu a palavra'].filter(Boolean);
+  const { sub, nome, picture, papel, falando, pediu, semSom } = person;
+  const tags = [sub === room.eu && 'você', papel !== 'membro' && papel, pediu && 'pediu a palavra', semSom && 'vocês não se ouvem'].filter(
+    Boolean,
+  );
   return html`
     <li class="${falando ? 'speaking' : pediu && 'waiting'}">
       <span class="portrait">

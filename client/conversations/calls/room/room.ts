@@ -172,9 +172,10 @@ function applyRoomState(room: Sala, { participantes, limite, versao }: EstadoSal
     dropRoom(room);
     return aviso('Você saiu da sala de voz.');
   }
+  const audible = participantes.filter(({ sub, semSom }) => sub !== room.eu && !semSom);
   for (const [sub, { entrouEm }] of room.peers)
-    if (!participantes.some((person) => person.sub === sub && person.entrouEm === entrouEm)) closePeer(room, sub);
-  for (const person of participantes) if (person.sub !== room.eu && !room.peers.has(person.sub)) criarPeerSala(room, person);
+    if (!audible.some((person) => person.sub === sub && person.entrouEm === entrouEm)) closePeer(room, sub);
+  for (const person of audible) if (!room.peers.has(person.sub)) criarPeerSala(room, person);
   aplicarMicrofone();
 }
 
