@@ -119,10 +119,21 @@ const ACTIONS: Record<string, (button: HTMLButtonElement) => Promise<unknown>> =
 
   async leave() {
     const { signal } = grupos;
-    const desc = 'Para voltar, você precisa pedir ou receber um convite.';
-    if (!(await confirmarAcao('Sair do grupo?', 'Sair do grupo', { desc, cancelar: 'Ficar' }))) return;
+    await loadGrupoDetail(); // others may have left since
+    if (signal.aborted) return;
+    const isLast = grupos.current?.group.members === 1;
+    const confirmed = isLast
+      ? await confirmarAcao('Sair e apagar o grupo?', 'Sair e apagar', {
+          desc: 'Você é a última pessoa aqui. Ao sair, o grupo acaba, e as mensagens e os encontros são apagados.',
+          cancelar: 'Ficar',
+        })
+      : await confirmarAcao('Sair do grupo?', 'Sair do grupo', {
+          desc: 'Para voltar, você precisa pedir ou receber um convite.',
+          cancelar: 'Ficar',
+        });
+    if (!confirmed) return;
     await del(memberPath(state.user?.sub));
-    salaAviso('Você saiu do grupo.');
+    salaAviso(isLast ? 'Você saiu, e o grupo foi apagado.' : 'Você saiu do grupo.');
     if (!signal.aborted) await navigateTo('/grupos');
   },
 
