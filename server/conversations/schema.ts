@@ -176,11 +176,17 @@ export const groupApplicants = sqliteTable(
 );
 
 /** Somebody who writes in open rooms under a nickname. Everybody can read the id, so only its holder may use it. */
-export const visitors = sqliteTable('room_visitors', {
-  id: text().primaryKey(),
-  /** Made from the browser's secret and the account signed in there; without that secret it leads to no account. */
-  holder_digest: text().notNull(),
-});
+export const visitors = sqliteTable(
+  'room_visitors',
+  {
+    id: text().primaryKey(),
+    /** Made from the browser's secret and the account signed in there; without that secret it leads to no account. */
+    holder_digest: text().notNull(),
+    /** The staff keep this visitor out of the open rooms, and whoever else has the same holder. */
+    barred: bool(),
+  },
+  (t) => [index('room_visitors_barred').on(t.holder_digest).where(sql`barred`)],
+);
 
 /** Who did something in a room: an account or a visitor, never both. */
 const authorColumns = () => ({

@@ -109,6 +109,33 @@ test.describe('in the demo town', () => {
     expect((await page.request.delete(`/api/posts/${insult}`, { data: { motivo: 'x'.repeat(500) } })).status()).toBe(200);
   });
 
+  test('a visitor who is blocked loses what they wrote in the rooms, and finds no way back under another nickname', async ({
+    account,
+    guest,
+    staff,
+  }) => {
+    const [caco, visitor, neighbour] = [await account('Caco Leitor'), await guest(), await guest()];
+    const say = ({ context }: typeof visitor, guestId: string, body: string) =>
+      context.request.post('/api/groups/1/messages', { data: { comoVisitante: true, apelido: 'Marina', guestId, body } });
+    const { id: messageId } = await (await say(visitor, 'g-123456', 'Uma ofensa')).json();
+    await say(visitor, 'g-123456', 'E outra');
+    await caco.context.request.post('/api/groups/1/report', { data: { messageId, reason: 'ofensa' } });
+
+    const { page } = await staff('moderador');
+    await page.goto('/admin');
+    await page.getByRole('tab', { name: 'Denúncias' }).click();
+    const report = page.getByRole('article').filter({ hasText: 'Uma ofensa' });
+    await expect(report).toContainText('visitante');
+    await report.getByRole('button', { name: 'Bloquear alvo' }).click();
+    await expect(report).toHaveCount(0);
+
+    expect((await say(visitor, 'g-654321', 'Voltei')).status()).toBe(403);
+    expect((await say(neighbour, 'g-777777', 'Bom dia')).status()).toBe(200);
+    const { messages } = await (await caco.context.request.get('/api/groups/1/messages')).json();
+    const visitors = messages.filter(({ sender_name }: { sender_name: string }) => sender_name === 'Marina');
+    expect(visitors).toMatchObject([{ body: 'Bom dia' }]);
+  });
+
   test('support files a report and cannot block, and nobody can block their equals or the network itself', async ({
     account,
     resident,

@@ -46,11 +46,11 @@ test('people talk in an open room under their name or a nickname, answer, report
   await expect(question).toContainText('Linha Solta visitante');
   await question.getByRole('button', { name: 'Opções da mensagem' }).click();
   await expect(ana.page.getByRole('dialog').locator('.name')).toHaveText(['Responder', 'Denunciar']); // a visitor cannot be blocked
-  await ana.page.getByRole('button', { name: 'Responder' }).click();
+  await ana.page.getByRole('dialog').getByRole('button', { name: 'Responder' }).click();
   await expect(ana.page.getByLabel('Sua mensagem')).toBeFocused();
   await say(ana.page, 'Ensino sim 🇧🇷');
   const answer = visitor.page.getByRole('article').filter({ hasText: 'Ensino sim' });
-  await expect(answer.getByRole('button', { name: 'Linha Solta Alguém ensina ponto cheio?' })).toBeVisible();
+  await expect(answer.getByRole('button', { name: 'Linha Solta visitante Alguém ensina ponto cheio?' })).toBeVisible();
   await expect(answer.getByRole('img', { name: '🇧🇷' })).toBeVisible();
 
   await choose(answer, 'Denunciar');
@@ -150,6 +150,41 @@ test('a visitor is known by their browser alone, and is seen in a room only unde
   expect(participantes.map(({ nome }: { nome: string }) => nome)).toEqual(['Gato', 'Cão']);
 });
 
+test('an open room takes no insult and no flood, and invented visitors do not move it up', async ({ account, guest }) => {
+  const [ana, beto, caio, flooder, pupil] = [
+    await account('Ana'),
+    await account('Beto'),
+    await account('Caio'),
+    await guest(),
+    await guest(),
+  ];
+  const create = async (name: string) => (await (await ana.context.request.post('/api/groups', { data: { name } })).json()).id;
+  const [room, other] = [await create('Mesa do canto'), await create('Mesa da frente')];
+  const post = async ({ context }: Pick<Visitor, 'context'>, path: string, data: object) =>
+    (await context.request.post(`/api/groups${path}`, { data })).status();
+  const nickname = (number = 0) => ({ comoVisitante: true, apelido: 'Gato', guestId: `g-123456${number}` });
+
+  const insult = 'Vendo notas falsas';
+  expect(await post(ana, '', { name: insult })).toBe(400);
+  expect(await post(ana, `/${room}/messages`, { body: insult })).toBe(400);
+  expect(await post(flooder, `/${room}/messages`, { ...nickname(), body: insult })).toBe(400);
+  expect(await post(flooder, `/${room}/presence`, { ...nickname(), apelido: insult })).toBe(400);
+
+  const flood = await Promise.all(
+    Array.from({ length: 60 }, (_, i) => post(flooder, `/${room}/messages`, { ...nickname(), body: `${i}` })),
+  );
+  expect(flood.filter((status) => status === 200).length).toBeLessThanOrEqual(30);
+  expect(await post(pupil, `/${room}/messages`, { ...nickname(1), body: 'Oi' }), 'somebody else at the same address').toBe(200);
+
+  for (const who of [beto, caio]) await post(who, `/${other}/presence`, {});
+  for (let i = 2; i < 8; i++) {
+    await flooder.context.clearCookies();
+    expect(await post(flooder, `/${room}/presence`, nickname(i))).toBe(200);
+  }
+  const { groups } = await (await pupil.context.request.get('/api/groups')).json();
+  expect(groups.slice(0, 2)).toMatchObject([{ id: other }, { id: room }]);
+});
+
 test('the next person on a device inherits neither the nickname nor the anonymous messages', async ({ someone, account }) => {
   const [ana, beto] = [await someone('Ana'), await account('Beto')];
   const { page, context } = ana;
@@ -228,6 +263,10 @@ test('a private group is for those whom its people let in, and only as long as t
   await beto.page.getByRole('dialog', { name: 'Sair do grupo?' }).getByRole('button', { name: 'Sair do grupo' }).click();
   await expect(beto.page).toHaveURL('/grupos');
   expect((await beto.context.request.get(`${calls}/messages`)).status()).toBe(403);
+
+  await marina.page.getByRole('button', { name: 'Sobre e opções' }).click();
+  await marina.page.getByRole('button', { name: 'Sair do grupo' }).click();
+  await expect(marina.page.getByRole('dialog', { name: 'Sair e apagar o grupo?' })).toContainText('Você é a última pessoa aqui.');
 });
 
 test('a group arranges where it meets', async ({ resident }) => {

@@ -67,10 +67,10 @@ const groupReport = (report: DenunciaGrupo) =>
   reportCard({
     report,
     who: report.target_nome || report.target_sub,
-    where: `grupo #${report.group_id}`,
+    where: `${report.target_sub ? '' : 'visitante · '}grupo #${report.group_id}`,
     said: report.message_body,
     ways: html`
-      ${pode('bloquear') && report.target_sub && html`<button class="btn small quiet danger" data-report-group="${report.id}" data-action="block">Bloquear alvo</button>`}
+      ${pode('bloquear') && html`<button class="btn small quiet danger" data-report-group="${report.id}" data-action="block">Bloquear alvo</button>`}
       <button class="btn small quiet" data-report-group="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
   });
 

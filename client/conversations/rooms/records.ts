@@ -87,6 +87,8 @@ export interface GroupMessage {
   /** The message that it replies to. */
   reply_to: number | null;
   reply_name: string;
+  /** 1 where a visitor wrote it. */
+  reply_apelido: 0 | 1;
   reply_body: string;
   /** The idempotency key of the viewer's own message; empty for everybody else's. */
   key: string;

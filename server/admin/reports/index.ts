@@ -2,6 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { requireStaff, requireUser, staff } from '../../accounts/access';
 import { suspendAccount } from '../../accounts/suspension';
+import { barVisitor, deleteGroupMessage } from '../../conversations/rooms/removal';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -18,9 +19,8 @@ const PERIODS_WEEKS = [4, 8, 12, 26];
 const decision = { action: oneOf(['block', 'dismiss'], 'A decisão') };
 
 /** Suspends whoever wrote what was reported. All that waits about them is settled with it. */
-function block(c: Context, sub: string | null, reason: string) {
+function block(c: Context, sub: string, reason: string) {
   requireStaff(c, 'bloquear');
-  if (!sub) throw new Refusal(409, 'Quem escreveu é visitante e não tem conta para bloquear.');
   suspendAccount(requireUser(c), sub, reason);
   resolveReportsOn(sub);
 }
@@ -66,14 +66,20 @@ export const reportAdminRoutes = new Hono()
             reason: groupReports.reason,
             resolved_at: groupReports.resolved_at,
             author: groupMessages.author_sub,
+            visitor: groupMessages.visitor_id,
+            message: groupMessages.id,
           })
           .from(groupReports)
           .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
           .where(eq(groupReports.id, idParam(c)))
           .get(),
       );
-      if (action === 'block') block(c, report.author, `Denúncia #${report.id} em grupo: ${report.reason}`);
-      else db.update(groupReports).set({ resolved_at: Date.now() }).where(eq(groupReports.id, report.id)).run();
+      if (action === 'dismiss') db.update(groupReports).set({ resolved_at: Date.now() }).where(eq(groupReports.id, report.id)).run();
+      else {
+        if (report.author) block(c, report.author, `Denúncia #${report.id} em grupo: ${report.reason}`);
+        else if (requireStaff(c, 'bloquear') && report.visitor) barVisitor(report.visitor);
+        deleteGroupMessage(report.message);
+      }
       return { ok: true };
     });
   })

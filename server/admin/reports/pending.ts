@@ -57,7 +57,7 @@ export function pendingPostReports(): Denuncias<DenunciaPost> {
   };
 }
 
-/** Visitors of a room have a nickname and no account: as a target there is nobody to suspend. */
+/** Visitors of a room have a nickname, and no `target_sub`. */
 export function pendingGroupReports(): Denuncias<DenunciaGrupo> {
   const reports = db
     .select({

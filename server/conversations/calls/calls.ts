@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-orm';
 import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client/conversations/records';
+import { MINUTE_MS } from '../../../common/time';
 import { getAccount } from '../../accounts/accounts';
 import { mayTalk } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
@@ -8,6 +9,7 @@ import { isFollowing, peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { rateLimiter } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { announce } from '../../notices/choices';
 import { pushAfterCommit } from '../../notices/push';
@@ -20,6 +22,8 @@ const { emitEvent } = voiceChannel;
 
 /** A call that no page has named for this long may be dead, and keeps nobody from being rung. */
 const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callTimeoutMs);
+
+const admitRing = rateLimiter(30, MINUTE_MS);
 
 const OVER = 'Essa chamada já terminou.';
 
@@ -84,6 +88,7 @@ export function placeCall(me: Account, sub: string) {
   if (!mayCall(me.id, sub)) throw new Refusal(403, 'Para ligar, vocês precisam seguir um ao outro.');
   if (openCallsOf(me.id).some((call) => isIncoming(call, me.id) && call.caller_sub === sub))
     throw new Refusal(409, `${callee.name} está ligando para você agora. É só atender.`);
+  if (!admitRing(me.id)) throw new Refusal(429, 'Foram muitas chamadas seguidas. Espere um minuto e ligue de novo.');
   hangUpOwnCalls(me.id);
 
   const call = db

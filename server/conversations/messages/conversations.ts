@@ -2,12 +2,14 @@ import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, sql } from 'dr
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
 import { personOr404 } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { conversations, messages, type Participant, participants } from '../schema';
@@ -128,7 +130,7 @@ export const conversationRoutes = new Hono()
     });
   })
 
-  .post('/api/conversations', member, async (c) => {
+  .post('/api/conversations', member, atMost(200, HOUR_MS), async (c) => {
     const { sub } = await readBody(c, { sub: text(60) });
     try {
       return write<ConvAbertura>(c, () => ({ convId: openConversation(requireUser(c), sub) }));

@@ -2,11 +2,12 @@ import { and, desc, eq, gt, lte, max, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { DmMessage, DmMessages } from '../../../client/conversations/records';
-import { DAY_MS } from '../../../common/time';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { type Fields, idParam, oneOf, readBody, text, whole } from '../../core/validate';
 import { afterCommit, transaction, write } from '../../core/write';
 import { deleteUnreadNotices, markNoticesRead, notify } from '../../notices/notices';
@@ -170,7 +171,8 @@ export const messageRoutes = new Hono()
     return c.json<DmMessages>(readMessages(mine, afterParam(c), c.req.query('hidden') !== '1' && isOwnFetch(c)));
   })
 
-  .post('/api/conversations/:id/messages', member, async (c) => {
+  // A phone that was offline sends all that waited at once.
+  .post('/api/conversations/:id/messages', member, atMost(300, MINUTE_MS), async (c) => {
     const sent = await readBody(c, sendFields);
     return write<Created>(c, () => ({ ok: true, id: sendMessage(requireUser(c), idParam(c), sent, clientKeyOf(c)) }));
   })

@@ -1,19 +1,25 @@
 import { randomBytes } from 'node:crypto';
-import { eq, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, inArray, type SQLWrapper, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
+import { MINUTE_MS } from '../../../common/time';
 import { currentUser, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { digest } from '../../accounts/sessions';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { clientAddress, rateLimiter } from '../../core/limits';
 import { type Fields, flag, text } from '../../core/validate';
+import { requireCleanText } from '../../feed/filter';
 import { type Group, visitors } from '../schema';
 import { requireReader } from './groups';
 
 const BROWSER_COOKIE = 'vorale_navegador';
 /** Browsers keep no cookie for longer. */
 const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
+
+/** New visitors from one address: a whole school comes through, and whoever invents them does not. */
+const admitNewVisitor = rateLimiter(100, 10 * MINUTE_MS);
 
 export const identityFields = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
 
@@ -51,7 +57,8 @@ export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido
   const browser = digest(secret);
   if (comoVisitante && group.tipo === 'publica') {
     if (apelido.length < 2) throw new Refusal(400, 'Escolha um apelido com pelo menos 2 letras.');
-    claimVisitor(guestId, holderDigest(c, currentUser(c), secret) ?? '');
+    requireCleanText(apelido);
+    claimVisitor(c, guestId, secret);
     return { key: `guest:${guestId}`, nickname: apelido, columns: { visitor_id: guestId }, browser };
   }
   const account = requireUser(c);
@@ -59,11 +66,19 @@ export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido
   return { key: account.id, account, nickname: null, columns: { author_sub: account.id }, browser };
 }
 
-function claimVisitor(id: string, holder_digest: string) {
+function claimVisitor(c: Context, id: string, secret: string) {
   if (!/^[a-z0-9-]{6,64}$/i.test(id)) throw new Refusal(400, 'Escolha um apelido para falar nesta sala.');
+  const holder_digest = holderDigest(c, currentUser(c), secret) ?? '';
+  const holders = [holder_digest, holderDigest(c, undefined, secret) ?? '']; // signing in does not lift it
+  const isBarred = and(eq(visitors.barred, true), inArray(visitors.holder_digest, holders));
+  if (db.select().from(visitors).where(isBarred).get())
+    throw new Refusal(403, 'A moderação fechou as salas abertas para os apelidos deste navegador.');
   const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
-  if (!known) db.insert(visitors).values({ id, holder_digest }).run();
-  else if (known.holder_digest !== holder_digest)
+  if (!known) {
+    if (!admitNewVisitor(clientAddress(c)))
+      throw new Refusal(429, 'Chegou muita gente nova de uma vez. Espere alguns minutos e entre de novo.');
+    db.insert(visitors).values({ id, holder_digest }).run();
+  } else if (known.holder_digest !== holder_digest)
     throw new Refusal(403, 'Este apelido ficou em outro navegador ou em outra conta. Toque em "Trocar" e entre de novo.', {
       visitorTaken: true,
     });

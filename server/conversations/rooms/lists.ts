@@ -12,7 +12,7 @@ import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { groupMembers, groupMessages, groupSearch, groups } from '../schema';
-import { countPresent, occupiedRooms } from './presence';
+import { countPresent, occupiedRooms, presenceRank } from './presence';
 
 /** The rest of the open rooms are found by their filters and by search. */
 const MAX_LISTED_ROOMS = 60;
@@ -76,18 +76,35 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
 export const describeGroups = (viewer: Account | undefined, ids: number[]): ListedGroup[] =>
   loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, ...group }) => ({ ...group, online: countPresent(group.id) }));
 
-/** Ids of the groups that meet a condition: those with most people present first, then by a column, highest first. */
-function rankGroups(condition: SQL | undefined, column: typeof groups.active_at | typeof groups.week_messages, limit: number) {
+/** In an open room, one person who writes on and on counts no more than the people who belong to it. */
+const activity = sql<number>`case ${groups.tipo} when 'publica' then min(${groups.week_messages}, ${groups.member_count}) else ${groups.week_messages} end`;
+
+/**
+ * Ids of the groups that meet a condition: those with most people present first, then by `weight`, highest first. Without one,
+ * that is the column by which they are searched.
+ */
+function rankGroups(
+  condition: SQL | undefined,
+  column: typeof groups.active_at | typeof groups.week_messages,
+  limit: number,
+  weight?: SQL<number>,
+) {
   const select = (...conditions: SQL[]) =>
     db
-      .select({ id: groups.id, rank: column })
+      .select({ id: groups.id, rank: weight ?? column })
       .from(groups)
       .where(and(condition, ...conditions));
   // Presence is not in the database, so the occupied rooms are candidates beside the highest ones.
   const occupied = occupiedRooms();
-  const candidates = [...select().orderBy(desc(column)).limit(limit).all(), ...(occupied.length ? select(hasIdIn(occupied)).all() : [])];
+  const candidates = [
+    ...select()
+      .orderBy(desc(column))
+      .limit(weight ? 4 * limit : limit)
+      .all(),
+    ...(occupied.length ? select(hasIdIn(occupied)).all() : []),
+  ];
   return [...new Map(candidates.map(({ id, rank }) => [id, rank]))]
-    .map(([id, rank]) => ({ id, rank, online: countPresent(id) }))
+    .map(([id, rank]) => ({ id, rank, online: presenceRank(id) }))
     .sort((one, other) => other.online - one.online || other.rank - one.rank)
     .slice(0, limit)
     .map(({ id }) => id);
@@ -95,7 +112,12 @@ function rankGroups(condition: SQL | undefined, column: typeof groups.active_at 
 
 /** The groups of a city ("todas": of the whole country) where most is going on, as one viewer may see them. */
 export function busyGroups(viewer: Account | undefined, city: string, limit: number): GrupoResumo[] {
-  const ids = rankGroups(and(isReadableBy(viewer), city === 'todas' ? undefined : eq(groups.city, city)), groups.week_messages, limit);
+  const ids = rankGroups(
+    and(isReadableBy(viewer), city === 'todas' ? undefined : eq(groups.city, city)),
+    groups.week_messages,
+    limit,
+    activity,
+  );
   if (!ids.length) return [];
   return loadGroups(viewer, ids).map(({ id, name, tipo, members, week_messages, last_message, last_author, last_visitor }) => ({
     id,

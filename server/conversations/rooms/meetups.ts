@@ -2,12 +2,13 @@ import { and, asc, desc, eq, gte, inArray, lt, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Encontro } from '../../../client/conversations/records';
-import { DAY_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { idParam, oneOf, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
@@ -67,7 +68,7 @@ export const meetupRoutes = new Hono()
     return c.json<{ events: Encontro[] }>({ events: [...upcoming, ...past] });
   })
 
-  .post('/api/groups/:id/events', member, async (c) => {
+  .post('/api/groups/:id/events', member, atMost(30, HOUR_MS), async (c) => {
     const { title, place, startsAt } = await readBody(c, {
       title: text(80, 'O título'),
       place: text(120, 'O local'),

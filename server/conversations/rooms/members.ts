@@ -1,6 +1,7 @@
 import { and, desc, eq, inArray, isNotNull } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Convite } from '../../../client/conversations/records';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { notBlocked } from '../../accounts/blocks';
@@ -8,6 +9,7 @@ import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { idParam, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
@@ -144,7 +146,7 @@ export const groupMemberRoutes = new Hono()
     }),
   )
 
-  .post('/api/groups/:id/convidar', member, async (c) => {
+  .post('/api/groups/:id/convidar', member, atMost(100, HOUR_MS), async (c) => {
     const { ident } = await readBody(c, { ident: text(120, 'O usuário') });
     return write(c, () => {
       const me = requireUser(c);

@@ -8,10 +8,12 @@ import { notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost, clientAddress, rateLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { settings } from '../../core/settings';
 import { idParam, readBody } from '../../core/validate';
 import { transaction, write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import { notify } from '../../notices/notices';
 import { afterParam, type Created, clientKeyOf, MAX_NEW_MESSAGES, messageFields } from '../requests';
 import { groupMessages, groups, visitors } from '../schema';
@@ -23,6 +25,9 @@ const PAGE_SIZE = 50;
 /** In an open room, the same text is taken this often within a minute and within the room's last messages. */
 const MAX_REPEATS = 3;
 const REPEAT_WINDOW_MESSAGES = 20;
+
+/** By browser; all visitors of an address together have the limit of one member. */
+const admitVisitorMessage = rateLimiter(30, MINUTE_MS);
 
 export const findGroupMessage = (groupId: number, id: number) =>
   db
@@ -57,6 +62,7 @@ function selectMessages(c: Context, viewer: Account | undefined, condition: SQL 
       created_at: groupMessages.created_at,
       reply_to: groupMessages.reply_to,
       reply_name: sql<string>`coalesce(${quoted.nickname}, ${quotedAuthor.name}, '')`,
+      reply_apelido: sql<0 | 1>`${quoted.visitor_id} is not null`,
       reply_body: sql<string>`coalesce(${quoted.body}, '')`,
       key: sql<string>`coalesce(case when ${isOwn} then ${groupMessages.client_key} end, '')`,
     })
@@ -126,15 +132,19 @@ export const groupMessageRoutes = new Hono()
     return c.json<GroupMessages>({ messages: page.reverse(), nextCursor });
   })
 
-  .post('/api/groups/:id/messages', anybody, async (c) => {
+  .post('/api/groups/:id/messages', anybody, atMost(300, MINUTE_MS), async (c) => {
     const { body, replyTo, ...identity } = await readBody(c, { ...messageFields, ...identityFields });
     return write<Created>(c, () => {
       const group = groupOr404(idParam(c));
-      const { key, account, nickname, columns } = resolveAuthor(c, group, identity);
+      const { key, account, nickname, columns, browser } = resolveAuthor(c, group, identity);
       if (!body) throw new Refusal(400, 'Escreva alguma coisa para enviar.');
       const answered = replyTo ? findGroupMessage(group.id, replyTo) : undefined;
       if (replyTo && !answered) throw new Refusal(400, 'A mensagem que você responde não é desta sala.');
-      if (group.tipo === 'publica') refuseSpam(c, group.id, key, body);
+      if (group.tipo === 'publica') {
+        if (!account && !admitVisitorMessage(browser)) throw new Refusal(429, 'Calma! Foram muitas mensagens seguidas. Espere um minuto.');
+        refuseSpam(c, group.id, key, body);
+        requireCleanText(body, account && { author_sub: account.id, kind: 'comment' });
+      }
       const id = insertGroupMessage({ group_id: group.id, ...columns, nickname, body, reply_to: answered?.id, client_key: clientKeyOf(c) });
       if (account) addMember(group.id, account.id);
       if (account && answered?.author_sub && mayRead(group, answered.author_sub))
@@ -148,7 +158,7 @@ export const groupMessageRoutes = new Hono()
     const identity = await readBody(c, identityFields);
     const group = groupOr404(idParam(c));
     const { key, nickname, browser } = transaction(() => resolveAuthor(c, group, identity));
-    markPresent(group.id, browser, key, nickname);
+    markPresent(group.id, browser, { key, nickname, address: clientAddress(c) });
     const participantes = listParticipants(group.id, currentUser(c));
     return c.json<Presenca>({ online: participantes.length, participantes, eu: key });
   });

@@ -2,6 +2,7 @@ import { and, eq, isNotNull, isNull, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Candidate, GrupoDetalhe, Member } from '../../../client/conversations/records';
 import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
+import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { notBlocked } from '../../accounts/blocks';
@@ -9,8 +10,10 @@ import { cities } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { atMost } from '../../core/limits';
 import { flag, idParam, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
+import { requireCleanText } from '../../feed/filter';
 import type { Created } from '../requests';
 import { groupApplicants, groupMembers, groups } from '../schema';
 import { rememberBrowser } from './authors';
@@ -48,10 +51,11 @@ const groupFields = {
 };
 
 export const groupPageRoutes = new Hono()
-  .post('/api/groups', member, async (c) => {
+  .post('/api/groups', member, atMost(20, HOUR_MS), async (c) => {
     const { voz, ...group } = await readBody(c, groupFields);
     return write<Created>(c, () => {
       const me = requireUser(c);
+      requireCleanText(`${group.name}\n${group.about}`, { author_sub: me.id, kind: 'post' });
       const isPrivate = group.tipo === 'privada';
       if (group.name.length < 3) throw new Refusal(400, 'Dê um nome (mín. 3 letras).');
       if (isPrivate && !hasPaidBadge(me)) throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');

@@ -6,15 +6,17 @@ interface Present {
   key: string;
   /** Null for an account. */
   nickname: string | null;
+  /** Where they connect from. */
+  address: string;
   at: number;
 }
 
 /** Who is in each room, by browser: whoever returns under another name replaces the first. Lost on a restart. */
 const rooms = new Map<number, Map<string, Present>>();
 
-export function markPresent(groupId: number, browser: string, key: string, nickname: string | null) {
+export function markPresent(groupId: number, browser: string, one: Omit<Present, 'at'>) {
   const present = rooms.get(groupId) ?? new Map<string, Present>();
-  rooms.set(groupId, present.set(browser, { key, nickname, at: Date.now() }));
+  rooms.set(groupId, present.set(browser, { ...one, at: Date.now() }));
 }
 
 /** Everybody who is in a room, once. */
@@ -28,6 +30,10 @@ export function listPresent(groupId: number) {
 }
 
 export const countPresent = (groupId: number) => listPresent(groupId).length;
+
+/** What a room's presence weighs in the lists: one person can be many visitors, so those of one address count as one. */
+export const presenceRank = (groupId: number) =>
+  new Set(listPresent(groupId).map(({ key, nickname, address }) => (nickname === null ? key : address))).size;
 
 /** Ids of the rooms that somebody has had open lately. */
 export const occupiedRooms = () => [...rooms.keys()];

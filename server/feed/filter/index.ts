@@ -15,8 +15,11 @@ export function stopsText(text: string, about: Stopped) {
   return found;
 }
 
-/** Refuses a text with a listed term. Whatever puts words into the feed calls it, a change as well. */
-export function requireCleanText(text: string, about: Stopped) {
-  const found = stopsText(text, about);
+/**
+ * Refuses a text with a listed term. Whatever puts words before the public calls it, a change as well. Without `about`, for somebody
+ * who has no account or does not use it, the staff get no record.
+ */
+export function requireCleanText(text: string, about?: Stopped) {
+  const found = about ? stopsText(text, about) : findTerm(text);
   if (found) throw refusalOf(found);
 }

@@ -22,19 +22,25 @@ export function ligarAcoesMensagens(box: HTMLElement) {
     if (quote) chatIrPara(`#${box.id} [data-id="${quote}"]`);
     else if (reason) report(message, reason).catch(showRoomError);
     else if (button.matches('[data-options]')) openOptions(message).catch(showRoomError);
+    else if (button.matches('[data-reply]')) reply(message);
     else closeReasons(message);
   });
 }
 
-async function openOptions(message: HTMLElement) {
+function reply(message: HTMLElement) {
   const { id, name = '', visitor } = message.dataset;
+  chatCitar('grupo', Number(id), visitor === undefined ? name : `${name} (visitante)`, must('.text', message).textContent);
+}
+
+async function openOptions(message: HTMLElement) {
+  const { name = '', visitor } = message.dataset;
   const canBlock = state.user && visitor === undefined;
   const choice = await abrirSheetAcoes(`Mensagem de ${name || 'Participante'}`, [
     { id: 'reply', rotulo: 'Responder' },
     ...($('.reported', message) ? [] : [{ id: 'report', rotulo: 'Denunciar', desc: 'A moderação recebe e analisa' }]),
     ...(canBlock ? [{ id: 'block', rotulo: 'Bloquear', desc: 'Vocês deixam de se ver em toda a Voralê', perigo: true }] : []),
   ]);
-  if (choice === 'reply') chatCitar('grupo', Number(id), name, must('.text', message).textContent);
+  if (choice === 'reply') reply(message);
   if (choice === 'report') abrirDenuncia(message);
   if (choice === 'block') await blockAuthor(message);
 }

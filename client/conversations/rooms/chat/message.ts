@@ -18,7 +18,10 @@ export function renderChatMsg(message: GroupMessage) {
       ${avatar(sender_name, sender_picture, { size: 'small' })}
       <div class="bubble">
         ${author(message)}${content}<time class="when" data-at="${created_at}">${fmtTime(created_at)}</time>
-        <button class="icon-btn soft beside" data-options aria-label="Opções da mensagem" aria-haspopup="dialog">${icon('ellipsis', 'small')}</button>
+        <span class="beside">
+          <button class="icon-btn soft" data-options aria-label="Opções da mensagem" aria-haspopup="dialog">${icon('ellipsis', 'small')}</button>
+          <button class="icon-btn soft" data-reply title="Responder" aria-label="Responder">${icon('reply', 'small')}</button>
+        </span>
       </div>
     </article>`;
 }
@@ -30,6 +33,6 @@ function author({ sender_sub, sender_name, apelido }: GroupMessage) {
     : html`<a class="author" href="${profileUrl(sender_sub)}">${name}</a>`;
 }
 
-const quote = ({ reply_to, reply_name, reply_body }: GroupMessage) =>
+const quote = ({ reply_to, reply_name, reply_apelido, reply_body }: GroupMessage) =>
   reply_to &&
-  html`<button class="quote" data-quote="${reply_to}"><span><b><bdi>${reply_name || 'Mensagem'}</bdi></b>${chatTrecho(reply_body) || '…'}</span></button>`;
+  html`<button class="quote" data-quote="${reply_to}"><span><b><bdi>${reply_name || 'Mensagem'}</bdi>${reply_apelido === 1 && html` <span class="tag">visitante</span>`}</b>${chatTrecho(reply_body) || '…'}</span></button>`;
