@@ -37,6 +37,7 @@ export async function prCarregarChamadas(convId: number | null | undefined) {
     newest && {
       summary: html`<h2>${alerting ? 'Chamadas recentes' : 'Chamadas'}</h2><span class="meta cut">${outcomeOf(newest)} · ${timeOf(newest)}</span>`,
       body: html`<ul>${calls.map(historyItem)}</ul>`,
+      action: wasUnanswered(newest) && returnButton(newest),
     },
   );
   strip.onclick = ({ target }) => {
@@ -49,13 +50,15 @@ const wasUnanswered = ({ estado }: Chamada) => estado === 'perdida' || estado ==
 
 const outcomeOf = ({ estado }: Chamada) => OUTCOMES[estado] ?? estado;
 
+const returnButton = ({ id, outro_sub }: Chamada) => outro_sub && html`<button class="btn quiet small" value="${id}">Retornar</button>`;
+
 function historyItem(call: Chamada) {
-  const { id, enviada, outro_sub, outro_nome, atendida_em, fim_em } = call;
+  const { enviada, outro_nome, atendida_em, fim_em } = call;
   const seconds = atendida_em && fim_em && Math.max(1, Math.round((fim_em - atendida_em) / 1000));
   return html`
     <li class="${wasUnanswered(call) && 'alerting'}">
       ${icon('phone', 'small')}
       <span class="grow">${enviada ? html`<b>Você ligou</b>` : html`<bdi>${outro_nome || 'Alguém'}</bdi>`} · ${outcomeOf(call)}${!!seconds && ` · ${seconds}s`} <small>${timeOf(call)}</small></span>
-      ${wasUnanswered(call) && outro_sub && html`<button class="btn quiet small" value="${id}">Retornar</button>`}
+      ${wasUnanswered(call) && returnButton(call)}
     </li>`;
 }

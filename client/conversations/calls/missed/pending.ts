@@ -114,6 +114,7 @@ export function renderChamadasPendentesLista() {
   if (!calls.length) return drawFold(box);
   drawFold(box, {
     summary: html`<h2>Chamadas não atendidas ou recusadas (${calls.length})</h2>`,
+    action: calls.length === 1 && calls.map(returnButton),
     body: html`${calls.slice(0, MAX_ROWS).map(pendingRow)}<button class="btn quiet small" name="clear">Limpar</button>`,
   });
   box.onclick = (event) => {
@@ -125,7 +126,7 @@ export function renderChamadasPendentesLista() {
 }
 
 function pendingRow(call: Chamada) {
-  const { text, callLabel } = textoChamadaPendente(call);
+  const { text } = textoChamadaPendente(call);
   return html`
     <div class="row">
       ${avatar(call.outro_nome, call.outro_picture)}
@@ -133,6 +134,9 @@ function pendingRow(call: Chamada) {
         <span class="who"><span class="name cut"><bdi>${call.outro_nome || 'Contato'}</bdi></span><span class="outcome">${call.estado === 'recusada' ? 'Recusada' : 'Não atendida'}</span></span>
         <span class="meta">${text} · ${timeOf(call)}</span>
       </span>
-      <button class="btn quiet small" value="${call.id}" title="${callLabel}">Retornar</button>
+      ${returnButton(call)}
     </div>`;
 }
+
+const returnButton = (call: Chamada) =>
+  html`<button class="btn quiet small" value="${call.id}" title="${textoChamadaPendente(call).callLabel}">Retornar</button>`;

@@ -18,8 +18,9 @@ const list = must('#pr-contacts-list', view);
 
 /** Wires the panel for a new conversation, which takes the list's place while it is open. */
 export function initContacts() {
-  for (const button of view.querySelectorAll('[data-new-conversation]'))
-    button.addEventListener('click', () => togglePanel(!!panel.hidden));
+  view.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('[data-new-conversation]')) togglePanel(panel.hidden === true);
+  });
   must('#pr-new-close', view).addEventListener('click', () => togglePanel(false));
 
   let debounce = 0;

@@ -2,10 +2,11 @@ import { truncate } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { onTap } from '../../../shell/dom/taps';
-import { html, put } from '../../../shell/html';
+import { html, type Markup, put } from '../../../shell/html';
 import { sessionKnown } from '../../../shell/session';
 import { state } from '../../../shell/state';
 import { avatar } from '../../../shell/ui/avatar';
+import { icon } from '../../../shell/ui/icon';
 import { emptyBlock } from '../../../shell/ui/list';
 import { retryBlock } from '../../../shell/ui/retry';
 import { carregarChamadasPendentes } from '../../calls';
@@ -77,8 +78,11 @@ export async function loadConversas() {
   else put(list, guestInvitation);
 }
 
-const emptyState = (emoji: string, title: string, text: string) =>
-  html`<span aria-hidden="true">${emoji}</span><h3>${title}</h3><p class="meta">${text}</p>`;
+const emptyState = (emoji: string, title: string, text: string, action?: Markup) =>
+  html`<span aria-hidden="true">${emoji}</span><h3>${title}</h3><p class="meta">${text}</p>${action}`;
+
+/** The only other "+" on a phone's screen publishes. */
+const newConversationButton = html`<button class="btn" data-new-conversation>${icon('plus')}Nova conversa</button>`;
 
 /** Draws the conversations of the last reply that pass the filter. */
 export function prRenderLista() {
@@ -92,7 +96,7 @@ export function prRenderLista() {
 
   const empty = onlyUnread
     ? emptyState('✅', 'Nada pendente', 'Você leu tudo por aqui.')
-    : emptyState('💬', 'Nenhuma conversa ainda', 'Toque em + para chamar alguém no Devu Vave.');
+    : emptyState('💬', 'Nenhuma conversa ainda', 'Toque em + para chamar alguém no Devu Vave.', newConversationButton);
   redraw(list, shown.length ? html`${shown.map(prConvRow)}` : emptyBlock(empty));
 }
 

@@ -21,7 +21,8 @@ let refreshList: (() => Promise<void>) | undefined;
 /** Lists the meetups of the group on screen. */
 export async function loadEventos() {
   refreshList = undefined;
-  if (!grupos.current?.isMember) return put(list, html`<p class="meta">Só quem é do grupo vê os encontros.</p>`);
+  form.hidden = !grupos.current?.isMember;
+  if (form.hidden) return put(list, html`<p class="meta">Só quem é do grupo vê os encontros.</p>`);
   const path = `${groupPath()}/events`;
   const { refresh } = await showList(list, {
     load: async (signal) => (await get<{ events: Encontro[] }>(path, { signal })).events,
