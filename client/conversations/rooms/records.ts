@@ -101,6 +101,8 @@ export interface GroupMessages {
   nextCursor: string | null;
   /** Newer ones are left: ask again. */
   more?: boolean;
+  /** Ids of messages that the staff have deleted of late. */
+  removed?: number[];
 }
 
 /** A report as a group's moderators read it. */

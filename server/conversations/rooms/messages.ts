@@ -20,6 +20,7 @@ import { groupMessages, groups, visitors } from '../schema';
 import { authorKey, holderDigest, identityFields, resolveAuthor } from './authors';
 import { addMember, groupOr404, mayRead, requireReader } from './groups';
 import { listPresent, markPresent } from './presence';
+import { removedMessages } from './removal';
 
 const PAGE_SIZE = 50;
 /** In an open room, the same text is taken this often within a minute and within the room's last messages. */
@@ -121,7 +122,12 @@ export const groupMessageRoutes = new Hono()
     const after = afterParam(c);
     if (after) {
       const newer = selectMessages(c, viewer, and(inGroup, gt(groupMessages.id, after)), asc(groupMessages.id), MAX_NEW_MESSAGES + 1);
-      return c.json<GroupMessages>({ messages: newer.slice(0, MAX_NEW_MESSAGES), nextCursor: null, more: newer.length > MAX_NEW_MESSAGES });
+      return c.json<GroupMessages>({
+        messages: newer.slice(0, MAX_NEW_MESSAGES),
+        nextCursor: null,
+        more: newer.length > MAX_NEW_MESSAGES,
+        removed: removedMessages(group.id),
+      });
     }
     const { page, nextCursor } = paginate(
       c,

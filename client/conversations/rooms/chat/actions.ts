@@ -27,15 +27,15 @@ export function ligarAcoesMensagens(box: HTMLElement) {
   });
 }
 
-function reply(message: HTMLElement) {
-  const { id, name = '', visitor } = message.dataset;
-  chatCitar('grupo', Number(id), visitor === undefined ? name : `${name} (visitante)`, must('.text', message).textContent);
-}
+/** A visitor may have chosen a member's name. */
+const authorOf = ({ dataset: { name, visitor } }: HTMLElement) => `${name || 'Participante'}${visitor === undefined ? '' : ' (visitante)'}`;
+
+const reply = (message: HTMLElement) =>
+  chatCitar('grupo', Number(message.dataset.id), authorOf(message), must('.text', message).textContent);
 
 async function openOptions(message: HTMLElement) {
-  const { name = '', visitor } = message.dataset;
-  const canBlock = state.user && visitor === undefined;
-  const choice = await abrirSheetAcoes(`Mensagem de ${name || 'Participante'}`, [
+  const canBlock = state.user && message.dataset.visitor === undefined;
+  const choice = await abrirSheetAcoes(`Mensagem de ${authorOf(message)}`, [
     { id: 'reply', rotulo: 'Responder' },
     ...($('.reported', message) ? [] : [{ id: 'report', rotulo: 'Denunciar', desc: 'A moderação recebe e analisa' }]),
     ...(canBlock ? [{ id: 'block', rotulo: 'Bloquear', desc: 'Vocês deixam de se ver em toda a Voralê', perigo: true }] : []),
