@@ -4,7 +4,7 @@ import { confirmCookie } from './accounts/sessions';
 import { compressJson } from './core/compress';
 import { handleError } from './core/errors';
 import { idempotency } from './core/idempotency';
-import { limitBodySize } from './core/limits';
+import { limitAddress, limitBodySize } from './core/limits';
 import { requireSameOrigin } from './core/origin';
 import { pages } from './core/pages';
 import { features } from './features';
@@ -13,6 +13,7 @@ import { features } from './features';
 export const app = new Hono();
 
 app.onError(handleError);
+app.use(limitAddress);
 app.use(requireSameOrigin);
 app.use('/api/*', compressJson);
 app.use(limitBodySize);

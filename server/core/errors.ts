@@ -6,13 +6,16 @@ import type { Context } from 'hono';
  */
 export class Refusal extends Error {
   constructor(
-    readonly status: 200 | 400 | 401 | 403 | 404 | 409 | 410 | 413 | 415 | 422 | 429,
+    readonly status: 200 | 400 | 401 | 403 | 404 | 409 | 410 | 411 | 413 | 414 | 415 | 422 | 429 | 507,
     message: string,
     readonly data: Record<string, unknown> = {},
   ) {
     super(message);
   }
 }
+
+/** Ends the work of a request that nobody waits for any more. */
+export const disconnected = () => Object.assign(new Error('The client has disconnected.'), { code: 'ECONNRESET' });
 
 /** Every failure reaches the person as a sentence. */
 export function handleError(error: Error, c: Context) {

@@ -1,35 +1,95 @@
+import { createWriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import busboy from 'busboy';
 import type { Context } from 'hono';
 import { Refusal } from './errors';
+import { afterUpload } from './limits';
+import { temporaryPath } from './temporary';
 
 const MAX_PARTS = 32;
-const MAX_PART_HEADER_BYTES = 4096;
+const MAX_NAME_LENGTH = 200;
 const MAX_FIELD_LENGTH = 64 * 1024;
+
+/** A file that a request brought. It lies on the disk, because a few large ones would fill the memory, and goes with the request. */
+export interface SentFile {
+  path: string;
+  name: string;
+  size: number;
+}
 
 const incomplete = () => new Refusal(400, 'O arquivo não chegou inteiro. Envie de novo.');
 
-/**
- * The form of an upload route: the file under `fileField`, and all its fields for `parseFields`. Only a file may be large.
- * Parsing a million tiny fields would hold up everybody else, so the parts are counted first.
- */
-export async function readForm(c: Context, fileField: string) {
-  const boundary = /^multipart\/form-data;.*\bboundary="?([^";\\]{1,70})/i.exec(c.req.header('content-type') ?? '')?.[1];
-  if (!boundary) throw incomplete();
-  const body = Buffer.from(await c.req.arrayBuffer());
-  if (!hasFewParts(body, `--${boundary}`)) throw incomplete();
+/** The parts of a form that are not its file. */
+const MAX_FORM_OVERHEAD = 1024 * 1024;
 
-  const headers = { 'content-type': `multipart/form-data; boundary="${boundary}"` };
-  const fields = Object.fromEntries(await new Response(body, { headers }).formData().catch(() => []));
-  const file = fields[fileField];
-  const hasLongText = Object.values(fields).some((value) => typeof value === 'string' && value.length > MAX_FIELD_LENGTH);
-  if (!(file instanceof File) || hasLongText) throw incomplete();
-  return { file, fields };
+/** The body, unless it is too long for a file of `maxBytes`. */
+async function bodyOf(c: Context, maxBytes: number, tooLarge: Refusal) {
+  if (!c.req.raw.body) throw incomplete();
+  const body = Readable.fromWeb(c.req.raw.body as ReadableStream);
+  if (Number(c.req.header('content-length')) <= maxBytes + MAX_FORM_OVERHEAD) return body;
+  for await (const _ of body); // a browser looks for the answer only when it has sent everything
+  throw tooLarge;
 }
 
-/** Few parts, and each with a header of ordinary length. */
-function hasFewParts(body: Buffer, delimiter: string) {
-  for (let parts = 0, start = body.indexOf(delimiter); start >= 0; start = body.indexOf(delimiter, start + delimiter.length)) {
-    const head = body.subarray(start, start + MAX_PART_HEADER_BYTES);
-    if (++parts > MAX_PARTS || (head.length === MAX_PART_HEADER_BYTES && !head.includes('\r\n\r\n'))) return false;
+/** Where the request's file may be written. */
+function pathFor(c: Context) {
+  const path = temporaryPath();
+  afterUpload(c, () => rm(path, { force: true }));
+  return path;
+}
+
+/** Writes a file down as it arrives. */
+async function receive(content: Readable, path: string, name: string): Promise<SentFile> {
+  const target = createWriteStream(path);
+  await pipeline(content, target);
+  return { path, name, size: target.bytesWritten };
+}
+
+/** The file of an upload route whose body is nothing else. */
+export const readSentFile = async (c: Context, name: string, maxBytes: number, tooLarge: Refusal) =>
+  receive(await bodyOf(c, maxBytes, tooLarge), pathFor(c), name);
+
+/**
+ * The form of an upload route: the file under `fileField`, and the texts for `parseFields`. Only the file may be large, and
+ * no larger than `maxBytes`.
+ */
+export async function readForm(c: Context, fileField: string, maxBytes: number, tooLarge: Refusal) {
+  const body = await bodyOf(c, maxBytes, tooLarge);
+  const fields: [name: string, value: string][] = [];
+  const files: Promise<SentFile>[] = [];
+  let isOrdinary = true;
+  const form = parserFor(c)
+    .on('field', (name, value, { valueTruncated }) => {
+      if (valueTruncated || !name || name.length > MAX_NAME_LENGTH) isOrdinary = false;
+      else fields.push([name, value]);
+    })
+    .on('file', (name, content, { filename = '' }) => {
+      if (name !== fileField || files.length) return content.resume();
+      const file = receive(content, pathFor(c), filename.replaceAll('%22', '"'));
+      file.catch((error) => form.destroy(error)); // on a full disk, nobody reads on
+      files.push(file);
+    })
+    .on('partsLimit', () => {
+      isOrdinary = false;
+    });
+  await pipeline(body, form).catch((error) => {
+    throw error.code === 'ENOSPC' ? error : incomplete();
+  });
+  const [file] = files;
+  if (!file || !isOrdinary) throw incomplete();
+  const sent = await file;
+  if (sent.size > maxBytes) throw tooLarge;
+  return { file: sent, fields: Object.fromEntries(fields) };
+}
+
+function parserFor(c: Context) {
+  const limits = { parts: MAX_PARTS + 1, fields: MAX_PARTS, fieldSize: MAX_FIELD_LENGTH + 1 };
+  try {
+    return busboy({ headers: { 'content-type': c.req.header('content-type') }, defParamCharset: 'utf8', limits });
+  } catch {
+    throw incomplete(); // it is no form
   }
-  return true;
 }

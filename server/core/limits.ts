@@ -4,6 +4,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
 import { requireUser, signedInUser } from '../accounts/access';
+import { reserveRoom } from '../media/room';
 import { Refusal } from './errors';
 import { isSafeMethod } from './origin';
 import { settings } from './settings';
@@ -19,6 +20,14 @@ const TOO_MUCH = 'Foi muita coisa em pouco tempo. Espere um pouco e tente de nov
 /** Parsing JSON holds up everybody else; the longest that a page sends is a call's description of some 10 KB. */
 const MAX_BODY_BYTES = 256 * 1024;
 
+/** Longer than any that a page makes. What follows the "?" is split, compared and searched for. */
+const MAX_ADDRESS_LENGTH = 4096;
+
+export const limitAddress: MiddlewareHandler = (c, next) => {
+  if (c.req.url.length > MAX_ADDRESS_LENGTH) throw new Refusal(414, 'Este endereço é longo demais.');
+  return next();
+};
+
 /** Refuses a larger request. */
 export function limitTo(maxSize: number, refusal: string): MiddlewareHandler {
   const refuse = () => {
@@ -32,15 +41,18 @@ export function limitTo(maxSize: number, refusal: string): MiddlewareHandler {
   };
 }
 const limitText = limitTo(MAX_BODY_BYTES, 'Este texto é longo demais. Encurte e envie de novo.');
-const limitFile = limitTo(settings.maxUploadBytes, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
 
 /** Makes a route an upload route, on which a member's request may be large: `.post('/api/upload', member, acceptsFiles, …)`. */
 export const acceptsFiles: MiddlewareHandler = async (c, next) => {
-  requireUser(c);
+  const size = Number(c.req.header('content-length') ?? 0);
+  if (c.req.header('transfer-encoding')) throw new Refusal(411, 'O arquivo veio sem o tamanho. Envie de novo.');
+  if (size > settings.maxUploadBytes) throw new Refusal(413, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
+  const freeRoom = reserveRoom(requireUser(c), size);
   const cleanups: (() => Promise<void>)[] = [];
   c.set('uploadCleanups', cleanups);
-  await limitFile(c, next);
+  await next();
   await Promise.all(cleanups.map((cleanup) => cleanup().catch(console.error)));
+  freeRoom();
 };
 
 export const isUpload = (c: Context) => matchedRoutes(c).some(({ handler }) => handler === acceptsFiles);

@@ -1,5 +1,10 @@
+import { MINUTE_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { appDownloadRoutes } from './app-download';
 import { mediaRoutes } from './routes';
+import { deleteUnusedFiles } from './unused';
 
-export const mediaFeature: Feature = { routes: [appDownloadRoutes, mediaRoutes] };
+export const mediaFeature: Feature = {
+  routes: [appDownloadRoutes, mediaRoutes],
+  jobs: [{ everyMs: MINUTE_MS, run: deleteUnusedFiles }],
+};

@@ -11,7 +11,7 @@ import { Refusal } from '../core/errors';
 import { afterUpload } from '../core/limits';
 import { settings } from '../core/settings';
 import { afterCommit, transaction } from '../core/write';
-import { type ProcessedFile, processUpload } from './process';
+import { type ProcessedFile, pictureQueue, processUpload } from './process';
 import { type Media, media } from './schema';
 
 /** A file that is on the disk and has no row yet. */
@@ -106,7 +106,8 @@ export function variantOf(key: string, width: number) {
 
 async function makeVariant(key: string, width: number, path: string) {
   if (existsSync(path)) return path;
-  await writeWhole(`${path}.new`, await sharp(mediaPath(key), { animated: true }).resize({ width }).webp({ quality: 80 }).toBuffer());
+  const resize = () => sharp(mediaPath(key), { animated: true }).resize({ width }).webp({ quality: 80 }).toBuffer();
+  await writeWhole(`${path}.new`, await pictureQueue(path, resize));
   await rename(`${path}.new`, path); // a half-written picture never gets the name
   return path;
 }

@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import type { StickerUpload } from '../../client/publish/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { Refusal } from '../core/errors';
-import { readForm } from '../core/forms';
+import { readForm, readSentFile, type SentFile } from '../core/forms';
 import { acceptsFiles } from '../core/limits';
 import { cleanText } from '../core/validate';
 import { write } from '../core/write';
@@ -41,6 +41,15 @@ const UPLOAD_TARGETS: [target: string, folder: string, megabytes: number, ...kin
   ['story', 'story', 8, 'photo'],
 ];
 
+const MEGABYTE = 1024 * 1024;
+const LARGEST_MEGABYTES = Math.max(...UPLOAD_TARGETS.map(([, , megabytes]) => megabytes));
+
+function rulesFor(target: string) {
+  const rules = UPLOAD_TARGETS.find(([name]) => name === target);
+  if (!rules) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
+  return rules;
+}
+
 const tooLarge = (megabytes: number) => new Refusal(413, `Este arquivo é grande demais: o limite aqui é de ${megabytes} MB.`);
 
 /**
@@ -52,11 +61,9 @@ const INERT_POLICY = "sandbox allow-same-origin; default-src 'none'; img-src 'se
 export const mediaRoutes = new Hono()
   .post('/api/upload', member, acceptsFiles, async (c) => {
     const { file, target, fields } = await readUpload(c);
-    const rules = UPLOAD_TARGETS.find(([name]) => name === target);
-    if (!rules) throw new Refusal(400, 'Não sabemos para que é este arquivo. Atualize a página e tente de novo.');
-    const [, folder, megabytes, ...kinds] = rules;
-    if (file.size > megabytes * 1024 * 1024) throw tooLarge(megabytes);
-    const processed = await processUpload(new Uint8Array(await file.arrayBuffer()), kinds);
+    const [, folder, megabytes, ...kinds] = rulesFor(target);
+    if (file.size > megabytes * MEGABYTE) throw tooLarge(megabytes);
+    const processed = await processUpload(file.path, kinds, { c });
     if (['reel', 'flash', 'vitrine', 'vezoruvaveru'].includes(target)) requireClipLength(processed.duration, requireUser(c));
     const staged = await stageUpload(c, processed, folder);
     return write<StickerUpload>(c, () => {
@@ -84,9 +91,12 @@ export const mediaRoutes = new Hono()
   });
 
 /** The file that a request brings and what it is for: a form, or nothing but the picture itself. */
-async function readUpload(c: Context): Promise<{ file: File; target: string; fields?: object }> {
+async function readUpload(c: Context): Promise<{ file: SentFile; target: string; fields?: object }> {
   const target = c.req.query('target') ?? '';
-  if (!c.req.header('content-type')?.startsWith('multipart/')) return { file: new File([await c.req.arrayBuffer()], 'foto.jpg'), target };
-  const { file, fields } = await readForm(c, 'image');
-  return { file, target: target || String(fields.target ?? ''), fields };
+  const isForm = c.req.header('content-type')?.startsWith('multipart/');
+  const megabytes = target || !isForm ? rulesFor(target)[2] : LARGEST_MEGABYTES; // a form may say it only after the file
+  const limits = [megabytes * MEGABYTE, tooLarge(megabytes)] as const;
+  if (!isForm) return { file: await readSentFile(c, 'foto.jpg', ...limits), target };
+  const { file, fields } = await readForm(c, 'image', ...limits);
+  return { file, target: target || (fields.target ?? ''), fields };
 }

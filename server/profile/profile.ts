@@ -1,4 +1,4 @@
-import { and, eq, isNotNull, ne } from 'drizzle-orm';
+import { and, eq, isNotNull, ne, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Profile } from '../../client/profile/records';
 import type { User } from '../../client/shell/records';
@@ -19,6 +19,8 @@ import { countWeeklyActivity } from '../feed/highlights';
 import { pinnedPostFor } from '../feed/posts/pinned';
 import { comments, posts } from '../feed/schema';
 import { deleteMedia, getMedia, mediaAddress, ownFile } from '../media/media';
+import { media } from '../media/schema';
+import { countsAsUse } from '../media/unused';
 import { workProfileOf } from '../trazi/drivers/work-profile';
 
 /** Whose profile a request is about: `sub` in its query, or else the viewer's own. */
@@ -56,6 +58,10 @@ function chosenPicture(me: Account, place: 'avatar' | 'cover', address: string |
 const currentPicture = ({ picture, cover }: Account, place: 'avatar' | 'cover') => (place === 'avatar' ? picture : cover);
 
 const keyOf = (address: string) => address.replace(/^\/media\//, '').replace('%2F', '/');
+
+countsAsUse(sql`exists (
+  select 1 from ${accounts}
+  where ${accounts.id} = ${media.owner_sub} and '/media/' || replace(${media.key}, '/', '%2F') in (${accounts.picture}, ${accounts.cover}))`);
 
 /** What somebody took off their profile is gone, also from its address. */
 function deletePicture(me: Account, address: string | null) {

@@ -67,10 +67,9 @@ function restartStory(story: StoryRow) {
 
 /** The photo or video that a request brings, with its caption and city. */
 async function readStory(c: Context) {
-  const { file: sent, fields } = await readForm(c, 'media');
-  if (sent.size > MAX_VIDEO_BYTES) throw new Refusal(413, 'Vídeo muito grande (máx. 20 MB).');
+  const { file: sent, fields } = await readForm(c, 'media', MAX_VIDEO_BYTES, new Refusal(413, 'Vídeo muito grande (máx. 20 MB).'));
   const { caption, city } = parseFields(fields, { caption: text(200, 'A legenda'), city: text(60, 'A cidade') });
-  const file = await processUpload(new Uint8Array(await sent.arrayBuffer()), ['photo', 'video'], { maxSeconds: MAX_VIDEO_SECONDS });
+  const file = await processUpload(sent.path, ['photo', 'video'], { c, maxSeconds: MAX_VIDEO_SECONDS });
   if (file.kind === 'photo' && sent.size > MAX_PHOTO_BYTES) throw new Refusal(413, 'Imagem muito grande (máx. 8 MB).');
   return { file, caption, city: requireCity(city) };
 }

@@ -58,9 +58,8 @@ function ownPhotoOr404(sub: string, id: number) {
 export const datingPhotoRoutes = new Hono()
   .post('/api/vovovo/photos', member, acceptsFiles, async (c) => {
     refuseMinor(requireUser(c));
-    const { file } = await readForm(c, 'media');
-    if (file.size > MAX_PHOTO_BYTES) throw new Refusal(413, 'Foto muito grande (máx. 8 MB).');
-    const photo = await processUpload(new Uint8Array(await file.arrayBuffer()), ['photo']);
+    const { file } = await readForm(c, 'media', MAX_PHOTO_BYTES, new Refusal(413, 'Foto muito grande (máx. 8 MB).'));
+    const photo = await processUpload(file.path, ['photo'], { c });
     const staged = await stageUpload(c, photo, PHOTO_FOLDER);
     return write<PhotosReply>(c, () => {
       const { id: owner_sub } = requireUser(c);

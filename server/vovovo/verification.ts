@@ -1,4 +1,4 @@
-import { and, eq, like, ne } from 'drizzle-orm';
+import { and, eq, like, ne, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { VOVOVO_POSES } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
@@ -8,6 +8,7 @@ import { oneOf, readBody, text } from '../core/validate';
 import { transaction, write } from '../core/write';
 import { deleteMedia, getMedia, mediaPath } from '../media/media';
 import { media } from '../media/schema';
+import { countsAsUse } from '../media/unused';
 import { hasFace } from './face';
 import { datingProfiles } from './schema';
 import { refuseMinor } from './visible';
@@ -22,6 +23,11 @@ function ownSelfie(sender: string, key: string) {
   if (file?.owner_sub === sender && key.startsWith(SELFIE_FOLDER)) return file;
   throw new Refusal(404, 'A selfie não chegou. Tire outra e envie de novo.');
 }
+
+// The selfie that was accepted stays with the profile.
+countsAsUse(sql`${media.key} like ${`${SELFIE_FOLDER}%`} and exists (
+  select 1 from ${datingProfiles}
+  where ${datingProfiles.account_sub} = ${media.owner_sub} and ${datingProfiles.verified_at} >= ${media.created_at})`);
 
 /** Only the last selfie is kept. */
 function deleteFormerSelfies(sender: string, key: string) {

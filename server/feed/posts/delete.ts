@@ -6,10 +6,10 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam, parseFields, text } from '../../core/validate';
 import { write } from '../../core/write';
-import { listings } from '../../market/schema';
 import { deleteMedia } from '../../media/media';
+import { isInUse } from '../../media/unused';
 import { countWeeklyActivity } from '../highlights';
-import { deletedPosts, type PostRow, postFiles, posts } from '../schema';
+import { deletedPosts, type PostRow, posts } from '../schema';
 import { filesOf, postOr404 } from '.';
 
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
@@ -44,7 +44,4 @@ export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: strin
 /** A file that was uploaded for something else, such as a profile picture, belongs to that. */
 const POST_FOLDERS = /^(fotos|clipes|flash|vitrine|radio|transpor)\//;
 
-const isUsedElsewhere = (key: string) =>
-  !POST_FOLDERS.test(key) ||
-  !!db.select().from(postFiles).where(eq(postFiles.media_key, key)).get() ||
-  !!db.select({ id: listings.id }).from(listings).where(eq(listings.image_r2_key, key)).get();
+const isUsedElsewhere = (key: string) => !POST_FOLDERS.test(key) || isInUse(key);

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Admission } from '../../../client/local/tickets/records';
 import { MINUTE_MS } from '../../../common/time';
@@ -9,6 +9,8 @@ import { rateLimiter } from '../../core/limits';
 import { readBody, required, text, whole } from '../../core/validate';
 import { transaction } from '../../core/write';
 import { deleteMedia, storeMedia } from '../../media/media';
+import { media } from '../../media/schema';
+import { countsAsUse } from '../../media/unused';
 import { type EventRow, events } from '../schema';
 import { wasShownAt } from './code';
 import { type DoorRead, doorReads, doorStaff, type Ticket, tickets } from './schema';
@@ -46,6 +48,8 @@ export const redeemRoutes = new Hono().post('/api/tickets/:code/redeem', anybody
   if (answer instanceof Refusal) throw answer;
   return c.json<Admission>(answer);
 });
+
+countsAsUse(sql`exists (select 1 from ${doorReads} where ${doorReads.photo_key} = ${media.key})`);
 
 /** A photo that cannot be read stops nobody at the door. */
 const storePhoto = (address: string, organizer: string) =>

@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { TicketStatus } from '../../../client/local/tickets/records';
 import { optionalAccountRef } from '../../accounts/schema';
@@ -88,6 +89,7 @@ export const doorReads = sqliteTable(
     uniqueIndex('door_reads_scan').on(t.event_id, t.scan_id),
     index('door_reads_event').on(t.event_id), // ends in the row's id, so it lists them by age
     index('door_reads_ticket').on(t.ticket_id),
+    index('door_reads_photo').on(t.photo_key).where(sql`photo_key is not null`),
   ],
 );
 

@@ -1,8 +1,10 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { db } from '../../core/db';
 import { deletePost } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
 import { deleteMedia } from '../../media/media';
+import { media } from '../../media/schema';
+import { countsAsUse } from '../../media/unused';
 import { type Listing, listings } from '../schema';
 
 /**
@@ -17,6 +19,10 @@ export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing)
   const stillShown = new Set(others.flatMap(photosOf));
   for (const key of photosOf({ image_r2_key, photos })) if (!stillShown.has(key)) deleteMedia(key);
 }
+
+countsAsUse(sql`exists (
+  select 1 from ${listings}, json_each(${listings.photos}) photo
+  where ${listings.seller_sub} = ${media.owner_sub} and photo.value = ${media.key})`);
 
 const photosOf = ({ image_r2_key, photos }: Pick<Listing, 'image_r2_key' | 'photos'>) =>
   [image_r2_key, ...photos].filter((key) => key !== null);

@@ -61,6 +61,7 @@ export const productRoutes = new Hono()
   })
 
   .post('/api/trazi/partner/products', member, acceptsFiles, limitPhoto, async (c) => {
+    ownStore(requireUser(c)); // before a photo is read
     const { id, preco, foto, ...sent } = await readBody(c, productFields);
     const staged = await stagePhoto(c, foto);
     return write<{ id: number }>(c, () => {

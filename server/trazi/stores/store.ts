@@ -93,15 +93,20 @@ function placeStore(endereco: string, cidade: string, former: PartnerStore | und
   return { city: city.slug, lat: found.lat, lng: found.lng };
 }
 
+function requireBusiness(me: Account) {
+  const registration = registrationOf(me.id, 'parceiro');
+  if (!registration || registration.papel === 'entregador') throw new Refusal(403, 'Cadastre seu negócio antes de criar a loja.');
+}
+
 export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, acceptsFiles, limitPhoto, async (c) => {
+  requireBusiness(requireUser(c)); // before a photo is read
   const { foto, cidade, frete, etaMin, etaMax, pixKey, pixName, ...sent } = await readBody(c, storeFields);
   const [eta_min, eta_max] = [etaMin ?? 30, etaMax ?? 45];
   if (eta_max < eta_min) throw new Refusal(400, 'O tempo máximo de entrega precisa ser maior que o mínimo.');
   const staged = await stagePhoto(c, foto);
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);
-    const registration = registrationOf(me.id, 'parceiro');
-    if (!registration || registration.papel === 'entregador') throw new Refusal(403, 'Cadastre seu negócio antes de criar a loja.');
+    requireBusiness(me);
     requireCleanText(sent.nome, { kind: 'post', author_sub: me.id });
     const former = storeOf(me.id);
     const store = {

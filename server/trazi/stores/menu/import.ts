@@ -1,4 +1,4 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import type { ItemLido } from '../../../../client/trazi/records';
 import { reaisToCents } from '../../../../common/money';
 import { HOUR_MS } from '../../../../common/time';
@@ -26,9 +26,9 @@ const item = record({
   categoria: text(40, 'A categoria'),
 });
 
-async function readSentPhoto(sub: string, file: Buffer) {
+async function readSentPhoto(c: Context, sub: string, file: Buffer) {
   if (!mayReadPhoto(sub)) throw new Refusal(429, 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.');
-  const { content } = await processPhoto(file);
+  const { content } = await processPhoto(c, file);
   const items = readMenu(await readPhoto(content));
   if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
   return items;
@@ -36,16 +36,16 @@ async function readSentPhoto(sub: string, file: Buffer) {
 
 /** Reads a menu from a text or a photo; with `aplicar` it adds the items, which the store has seen, to its own menu. */
 export const menuImportRoutes = new Hono().post('/api/trazi/partner/menu/import', member, acceptsFiles, limitPhoto, async (c) => {
+  const me = requireUser(c);
+  const store = ownStore(me); // before a photo is read
   const { texto, foto, aplicar, itens } = await readBody(c, {
     texto: text(20_000, 'O cardápio'),
     foto: photoField,
     aplicar: flag,
     itens: list(item, MAX_ITEMS, 'O cardápio'),
   });
-  const me = requireUser(c);
-  const store = ownStore(me);
   if (!aplicar) {
-    const read = foto ? await readSentPhoto(me.id, foto) : readMenu(texto);
+    const read = foto ? await readSentPhoto(c, me.id, foto) : readMenu(texto);
     return c.json<{ itens: ItemLido[] }>({ itens: read.slice(0, MAX_ITEMS) });
   }
   return write<{ adicionados: number }>(c, () => {

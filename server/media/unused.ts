@@ -1,0 +1,49 @@
+import { and, asc, between, eq, gt, isNotNull, lt, not, or, type SQL, sql } from 'drizzle-orm';
+import { DAY_MS } from '../../common/time';
+import { db } from '../core/db';
+import { deleteMedia } from './media';
+import { media } from './schema';
+
+const uses: SQL[] = [];
+
+/**
+ * Says how a feature refers to files where that is no foreign key, such as inside a list: the condition under which a row of
+ * `media` is in use. Foreign keys count by themselves.
+ */
+export const countsAsUse = (condition: SQL) => uses.push(condition);
+
+let used: SQL | undefined;
+
+/** The condition that something refers to a row of `media`. */
+function isUsed() {
+  used ??= or(...foreignKeys(), ...uses) as SQL;
+  return used;
+}
+
+const foreignKeys = () =>
+  db
+    .all<{ table: string; column: string }>(sql`
+      select t.name as "table", f."from" as "column"
+      from pragma_table_list t join pragma_foreign_key_list(t.name) f
+      where t.type = 'table' and f."table" = 'media'`)
+    .map(({ table, column }) => sql`exists (select 1 from ${sql.identifier(table)} where ${sql.identifier(column)} = ${media.key})`);
+
+export const isInUse = (key: string) =>
+  !!db
+    .select()
+    .from(media)
+    .where(and(eq(media.key, key), isUsed()))
+    .get();
+
+const FILES_PER_RUN = 1000;
+let lastKey = '';
+
+/** Job: deletes what members sent more than a day ago and nothing refers to. Each run looks at some files, in the order of their keys. */
+export function deleteUnusedFiles() {
+  const next = db.select({ key: media.key }).from(media).where(gt(media.key, lastKey)).orderBy(asc(media.key)).limit(FILES_PER_RUN).all();
+  const [first, last] = [next[0]?.key ?? '', next.at(-1)?.key ?? '']; // none after the last: it begins anew
+  const isOld = and(isNotNull(media.owner_sub), lt(media.created_at, Date.now() - DAY_MS));
+  const unused = and(between(media.key, first, last), isOld, not(isUsed()));
+  for (const { key } of db.select({ key: media.key }).from(media).where(unused).all()) deleteMedia(key);
+  lastKey = last;
+}
