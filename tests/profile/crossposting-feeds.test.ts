@@ -95,7 +95,7 @@ test('an Atom feed brings its pictures, and its text is only text', async ({ som
   await expect(ana.page.getByRole('article').filter({ hasText: 'Coração <3' }).locator('img[src*="transpor"]')).toBeVisible();
 });
 
-test('a feed may be odd, and holds nobody up', async ({ account, outside }) => {
+test('a feed may be odd, and holds nobody up', async ({ account, outside, town }) => {
   const ana = await account('Ana');
   // The server says "utf-8" of everything that it sends, and each item has the same guid.
   const twice = Array.from({ length: 12 }, (_, i) => item(7, `Edição nº ${12 - i}`)).join('');
@@ -105,15 +105,14 @@ test('a feed may be odd, and holds nobody up', async ({ account, outside }) => {
   const page = `<item><title>Aberto</title><description><![CDATA[Texto ${endless}]]></description></item>`;
   outside.pages['/odd'] = () => ({ headers: { 'content-type': 'text/xml; charset=utf-8' }, body: rss('Diário', twice + longLink + page) });
   outside.pages['/page'] = () => ({ body: endless });
-  const started = Date.now();
-  expect(await send(ana, '', `${outside.url}/odd`)).toMatchObject({ nome: 'Diário' });
+  const connect = async () => expect(await send(ana, '', `${outside.url}/odd`)).toMatchObject({ nome: 'Diário' });
+  expect(await longestWait(town, connect)).toBeLessThan(2500);
   expect(await bodies(ana)).toEqual([
     'Edição nº 12\n\nFonte: Diário\nhttps://portal.example/7',
     'Longe\n\nFonte: Diário',
     'Aberto\n\nTexto\n\nFonte: Diário',
   ]);
   expect((await send(ana, '', `${outside.url}/page`)).error).toContain('Não achamos um feed');
-  expect(Date.now() - started).toBeLessThan(8000);
 });
 
 test.describe('a connected feed', () => {
@@ -127,7 +126,7 @@ test.describe('a connected feed', () => {
     outside.pages['/good'] = () => ({ body: ++read.good && rss('Bom dia', item(2, 'Dois')) });
     const { fontes } = await send(ana, '', `${outside.url}/bad`).then(() => state(ana));
     await send(ana, '', `${outside.url}/good`);
-    body = rss('Diário', `<item><title>${'<'.repeat(135_000)}`);
+    body = Buffer.from(`<rss version="2.0"><channel><item><title>${'<'.repeat(135_000)}`);
     const synchronise = () => send(ana, `/${fontes[0].id}/sincronizar`);
     const waited = await longestWait(town, async () => expect((await synchronise()).erro).toContain('confuso demais'));
     expect(waited).toBeLessThan(2500);

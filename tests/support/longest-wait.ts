@@ -10,8 +10,11 @@ export async function longestWait({ url }: { url: string }, work: () => Promise<
     }
   };
   const asking = ask();
-  await work();
-  isOver = true;
-  await asking;
+  try {
+    await work();
+  } finally {
+    isOver = true;
+    await asking;
+  }
   return longest;
 }

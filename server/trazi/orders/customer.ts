@@ -11,7 +11,7 @@ import { mediaAddress } from '../../media/media';
 import { partnerStores } from '../stores/schema';
 import { kindOfStore } from '../stores/store';
 import { cancelOrder, confirmOrder, openChat, ownOrder, placeOrder, rateOrder } from './orders';
-import { leastFee, MIN_ORDER_CENTS } from './prices';
+import { leastFees, MIN_ORDER_CENTS } from './prices';
 import { orderFields } from './request';
 import { menuOf, storeOr404, storesOnAir } from './stores';
 import { ordersOfCustomer, profileInOrder, trackedOrder } from './views';
@@ -21,8 +21,9 @@ export const customerOrderRoutes = new Hono()
     const viewer = currentUser(c);
     const city = c.req.query('city') || viewer?.city;
     const stores = storesOnAir(viewer, city ? eq(partnerStores.city, city) : undefined);
+    const fees = leastFees(stores);
     return c.json<{ stores: TraziStore[] }>({
-      stores: stores.map((store) => ({
+      stores: stores.map((store, i) => ({
         id: store.id,
         nome: store.nome,
         cat: store.categoria,
@@ -30,7 +31,7 @@ export const customerOrderRoutes = new Hono()
         foto: store.photo ? mediaAddress(store.photo) : undefined,
         etaMin: store.eta_min,
         etaMax: store.eta_max,
-        frete: leastFee(store) / 100,
+        frete: (fees[i] ?? 0) / 100,
         endereco: store.endereco,
         min: MIN_ORDER_CENTS / 100,
       })),

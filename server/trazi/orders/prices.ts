@@ -20,12 +20,15 @@ export const deliveryFare = (vehicle: VeiculoEntrega, km: number, pickupKm = 0) 
   fareOf(getFare(vehicle), { km, minutes: 0, pickupKm }).total_cents;
 
 /** What the customer pays of it. A store's own fee is the least that it charges; one without a fee pays the courier itself. */
-export const customerFee = ({ frete_cents }: PartnerStore, vehicle: VeiculoEntrega, km: number) =>
-  frete_cents && Math.max(frete_cents, deliveryFare(vehicle, km));
+const customersPart = ({ frete_cents }: PartnerStore, fare: number) => frete_cents && Math.max(frete_cents, fare);
 
-/** What customers pay for the shortest way; 0 where the store pays. */
-export const leastFee = (store: PartnerStore) =>
-  customerFee(store, deliveryVehicles.find((vehicle) => getFare(vehicle).entrega_ativa) ?? 'moto', 0);
+export const customerFee = (store: PartnerStore, vehicle: VeiculoEntrega, km: number) => customersPart(store, deliveryFare(vehicle, km));
+
+/** What customers pay each of these stores for the shortest way; 0 where the store pays. The fares are read once for all. */
+export function leastFees(stores: PartnerStore[]) {
+  const fare = deliveryFare(deliveryVehicles.find((vehicle) => getFare(vehicle).entrega_ativa) ?? 'moto', 0);
+  return stores.map((store) => customersPart(store, fare));
+}
 
 /** How long a courier needs for a way through the town. */
 export const minutesFor = (km: number, vehicle: VeiculoEntrega) => Math.ceil(secondsFor(km, vehicle) / 60);
