@@ -3,6 +3,7 @@ import { MINUTE_MS } from '../../common/time';
 import { Refusal } from '../core/errors';
 import { clientAddress, rateLimiter } from '../core/limits';
 import { settings } from '../core/settings';
+import { transaction } from '../core/write';
 import { findAccount, getAccount, updateAccount } from './accounts';
 import { checkPassword, hashPassword, isCheap } from './passwords';
 import type { Account } from './schema';
@@ -47,6 +48,7 @@ export async function findByPassword(c: Context, login: string, password: string
     account = claimed && getAccount(claimed.id);
     if (!account || !right) return undefined;
     if (account.password !== kept) continue; // another password was set meanwhile, or another tab has renewed the same one
-    return renewed ? updateAccount(account.id, { password: renewed }) : account;
+    const { id } = account;
+    return renewed ? transaction(() => updateAccount(id, { password: renewed })) : account;
   }
 }
