@@ -82,7 +82,7 @@ const emptyState = (emoji: string, title: string, text: string, action?: Markup)
   html`<span aria-hidden="true">${emoji}</span><h3>${title}</h3><p class="meta">${text}</p>${action}`;
 
 /** The only other "+" on a phone's screen publishes. */
-const newConversationButton = html`<button class="btn" data-new-conversation>${icon('plus')}Nova conversa</button>`;
+const newConversationButton = html`<button class="btn" data-new-conversation>${icon('plus')}Chamar alguém</button>`;
 
 /** Draws the conversations of the last reply that pass the filter. */
 export function prRenderLista() {
