@@ -66,6 +66,9 @@ export interface SalaRadio {
   moderador?: boolean;
 }
 
+/** A state as an event brings it. Without the list, the listeners are those of the state before. */
+export type MudancaSala = Omit<SalaRadio, 'ouvintes'> & Partial<Pick<SalaRadio, 'ouvintes'>>;
+
 /** The answer to a press of the talk button. */
 export interface VezNoAr extends SalaRadio {
   vez: boolean;
@@ -79,7 +82,7 @@ export type SinalRadio =
   | { acao: 'moderar'; canal: string; op: 'derrubar' | 'bloquear' | 'silenciar' | 'liberar'; alvo: string };
 
 export type EventoRadio =
-  | { tipo: 'estado'; canal: string; estado: SalaRadio }
+  | { tipo: 'estado'; canal: string; estado: MudancaSala }
   | { tipo: 'oferta' | 'resposta' | 'ice'; canal: string; de: string; dados: RTCSessionDescriptionInit | RTCIceCandidateInit }
   | { tipo: 'expulso' | 'derrubado'; canal: string }
   | { tipo: 'tempo'; canal: string; para: string };

@@ -3,7 +3,6 @@ import { Hono } from 'hono';
 import type { CanaisRadio } from '../../client/radio/records';
 import { member, requireUser } from '../accounts/access';
 import { hasPaidBadge } from '../accounts/badges';
-import { hiddenSubs } from '../accounts/blocks';
 import { groupMembers, groups } from '../conversations/schema';
 import { db } from '../core/db';
 import {
@@ -19,7 +18,7 @@ import {
   stateChannels,
 } from './channels';
 import { listFavorites } from './favorites';
-import { listeningSubs, occupiedChannels } from './on-air';
+import { hiddenListeners, occupiedChannels } from './on-air';
 import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
 import { withStatus } from './state';
 
@@ -58,7 +57,7 @@ function neighborhoodsFor(city: string): Channel[] {
 
 export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) => {
   const { id, badge, city } = requireUser(c);
-  const hidden = hiddenSubs(id, listeningSubs());
+  const hidden = hiddenListeners(id);
   const list = (channels: Channel[]) => channels.filter(({ chave }) => isOpenTo(chave, id)).map((one) => withStatus(hidden, one));
   const ownGroups = groupsOf(id);
   return c.json<CanaisRadio>({

@@ -2,12 +2,11 @@ import { and, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { RadioCanal } from '../../client/radio/records';
 import { member, requireUser } from '../accounts/access';
-import { hiddenSubs } from '../accounts/blocks';
 import { db } from '../core/db';
 import { flag, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { enterableChannel, findChannel, isOpenTo } from './channels';
-import { listeningSubs } from './on-air';
+import { hiddenListeners } from './on-air';
 import { radioFavorites } from './schema';
 import { withStatus } from './state';
 
@@ -20,7 +19,7 @@ const favoritesOf = db
 
 /** The channels that somebody follows, oldest first, without those that are closed to them by now. */
 export function listFavorites(sub: string): RadioCanal[] {
-  const hidden = hiddenSubs(sub, listeningSubs());
+  const hidden = hiddenListeners(sub);
   return favoritesOf.all({ sub }).flatMap(({ channel: key }) => {
     const channel = findChannel(key);
     return channel && isOpenTo(key, sub) ? [withStatus(hidden, channel)] : [];

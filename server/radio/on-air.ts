@@ -8,8 +8,8 @@ import { createChannel } from '../realtime/events';
 import { countRadioBy } from '../realtime/presence';
 import { isOpenTo } from './channels';
 
-/** A channel's state is read when it is delivered: the event only says that there is a new one. */
-type QueuedEvent = Exclude<EventoRadio, { tipo: 'estado' }> | { tipo: 'estado'; canal: string };
+/** A channel's state is read when it is delivered: the event only says that there is a new one, and whether the list of listeners is. */
+type QueuedEvent = Exclude<EventoRadio, { tipo: 'estado' }> | { tipo: 'estado'; canal: string; lista: boolean };
 
 const { emitEvent, poll } = createChannel<QueuedEvent>();
 
@@ -39,6 +39,9 @@ export interface LiveChannel {
   calledUntil: number;
   /** The listeners who may not hear the speaker. */
   separated: string;
+  /** Whether somebody came or went since everybody was sent the list, and when that was. */
+  listChanged: boolean;
+  listedAt: number;
 }
 
 const liveChannels = new Map<string, LiveChannel>();
@@ -55,24 +58,54 @@ export const occupiedChannels = () => [...liveChannels.keys()];
 
 export const findListener = (session: number): Listener | undefined => listenersBySession.get(session);
 
-/** Everybody in a channel. */
-export const listeningSubs = () => new Set([...listenersBySession.values()].map(({ sub }) => sub));
+countRadioBy(() => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size);
 
-countRadioBy(() => listeningSubs().size);
+/** The listeners whom the staff have archived. Kept for a second, because every open page of the radio asks each second. */
+let archivedSubs = new Set<string>();
+
+/** Everybody in the radio whom somebody does not see. */
+export function hiddenListeners(viewer: string) {
+  const hidden = new Set([...blockedSubs(viewer), ...archivedSubs]);
+  hidden.delete(viewer);
+  return hidden;
+}
 
 export const pollEvents = (session: number, since: number | undefined, options: { waitMs: number; signal: AbortSignal }) =>
   poll(String(session), since, options);
 
 const emit = ({ session }: Listener, event: QueuedEvent, sender?: string) => emitEvent(String(session), event, sender);
 
-/** Everybody in the channel learns of its new state. */
-export function announceState({ key, listeners }: LiveChannel) {
-  for (const listener of listeners) emit(listener, { tipo: 'estado', canal: key });
+/** Everybody in the channel learns at once who speaks, who waits and who may not speak. */
+export function announceState({ key, listeners }: LiveChannel, lista = false) {
+  for (const listener of listeners) emit(listener, { tipo: 'estado', canal: key, lista });
+}
+
+/** Who came and who went is told to everybody together: each list names all of them. */
+const LIST_PAUSE_MS = 3000;
+const LIST_PAUSE_PER_LISTENER_MS = 10;
+
+/** The speaker's page learns at once who has gone, and closes the connection to them. */
+function changeList(channel: LiveChannel) {
+  const { speaker, key } = channel;
+  channel.listChanged = true;
+  if (speaker) emit(speaker, { tipo: 'estado', canal: key, lista: true });
+}
+
+/** A job. */
+export function announceLists() {
+  const now = Date.now();
+  for (const channel of liveChannels.values()) {
+    const pause = Math.max(LIST_PAUSE_MS, channel.listeners.size * LIST_PAUSE_PER_LISTENER_MS);
+    if (!channel.listChanged || now < channel.listedAt + pause) continue;
+    Object.assign(channel, { listChanged: false, listedAt: now });
+    announceState(channel, true);
+  }
 }
 
 /* ---- Entering and leaving ---- */
 
-export function enterChannel(session: number, { id: sub, name, picture }: Pick<Account, 'id' | 'name' | 'picture'>, key: string): Listener {
+export function enterChannel(session: number, { id: sub, name, picture, archived_at }: Account, key: string): Listener {
+  if (archived_at) archivedSubs.add(sub);
   const before = findListener(session);
   if (before?.channel.key === key) return Object.assign(before, { name, picture, seenAt: Date.now() }); // a page that was cut off is back
   if (before) leaveChannel(before);
@@ -81,13 +114,14 @@ export function enterChannel(session: number, { id: sub, name, picture }: Pick<A
   const listener: Listener = { session, sub, name, picture, peer: isFirstDevice ? sub : `${sub}/${session}`, channel, seenAt: Date.now() };
   channel.listeners.add(listener);
   listenersBySession.set(session, listener);
-  announceState(channel);
+  changeList(channel);
   return listener;
 }
 
 function createLiveChannel(key: string) {
   const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, separated: '' };
-  const channel: LiveChannel = { key, listeners: new Set(), ...none };
+  const list = { listeners: new Set<Listener>(), listChanged: false, listedAt: 0 };
+  const channel: LiveChannel = { key, ...list, ...none };
   liveChannels.set(key, channel);
   return channel;
 }
@@ -99,7 +133,7 @@ export function leaveChannel(listener: Listener) {
   if (!channel.listeners.size) liveChannels.delete(channel.key);
   leaveQueue(listener);
   releaseFloor(listener);
-  announceState(channel);
+  changeList(channel);
 }
 
 /* ---- The floor: one person speaks, the others wait in line ---- */
@@ -135,7 +169,11 @@ function callNext(channel: LiveChannel) {
 }
 
 function leaveQueue({ channel, session }: Listener) {
-  channel.queue = channel.queue.filter((waiting) => waiting.session !== session);
+  const others = channel.queue.filter((waiting) => waiting.session !== session);
+  if (others.length < channel.queue.length) {
+    channel.queue = others;
+    announceState(channel);
+  }
   if (channel.called?.session === session) callNext(channel);
 }
 
@@ -190,16 +228,13 @@ export function settleFloors() {
   }
 }
 
-const sessionsInUse = () =>
-  new Set(
-    db
-      .select({ id: sessions.id })
-      .from(sql`json_each(${JSON.stringify([...listenersBySession.keys()])}) as listening`)
-      .innerJoin(sessions, and(eq(sessions.id, sql`listening.value`), eq(sessions.current, true)))
-      .innerJoin(accounts, and(eq(accounts.id, sessions.account_sub), eq(accounts.blocked, false)))
-      .all()
-      .map(({ id }) => id),
-  );
+const listSessionsInUse = () =>
+  db
+    .select({ id: sessions.id, sub: accounts.id, archived_at: accounts.archived_at })
+    .from(sql`json_each(${JSON.stringify([...listenersBySession.keys()])}) as listening`)
+    .innerJoin(sessions, and(eq(sessions.id, sql`listening.value`), eq(sessions.current, true)))
+    .innerJoin(accounts, and(eq(accounts.id, sessions.account_sub), eq(accounts.blocked, false)))
+    .all();
 
 /**
  * A job: removes who has signed out, was suspended, no longer belongs in the channel or has not asked for events for long.
@@ -208,7 +243,9 @@ const sessionsInUse = () =>
  */
 export function dropAbsentListeners() {
   if (!listenersBySession.size) return;
-  const inUse = sessionsInUse();
+  const sessionsInUse = listSessionsInUse();
+  const inUse = new Set(sessionsInUse.map(({ id }) => id));
+  archivedSubs = new Set(sessionsInUse.flatMap(({ sub, archived_at }) => (archived_at ? [sub] : [])));
   for (const listener of listenersBySession.values()) {
     const { session, sub, channel, seenAt } = listener;
     if (!inUse.has(session) || Date.now() > seenAt + settings.radioIdleMs || !isOpenTo(channel.key, sub)) leaveChannel(listener);
@@ -219,5 +256,6 @@ export function dropAbsentListeners() {
     if (separated === channel.separated) continue;
     channel.separated = separated;
     announceState(channel);
+    changeList(channel);
   }
 }

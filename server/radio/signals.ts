@@ -25,7 +25,7 @@ import {
   silence,
 } from './on-air';
 import { radioRestrictions } from './schema';
-import { roomState } from './state';
+import { roomChange, roomState } from './state';
 
 /** Pages ask every 1.2 s: a longer wait would delay their next question. */
 const POLL_WAIT_MS = 1000;
@@ -122,11 +122,13 @@ export const signalRoutes = new Hono()
 
     const listener = findListener(session);
     const queued = events.map(({ event }) => event);
-    const lastState = queued.findLast(({ tipo, canal }) => tipo === 'estado' && canal === listener?.channel.key);
+    const states = queued.filter((event) => event.tipo === 'estado' && event.canal === listener?.channel.key);
+    const lastState = states.at(-1);
+    const describe = states.some((state) => 'lista' in state && state.lista) ? roomState : roomChange;
     const eventos = queued.flatMap((event): EventoRadio[] => {
       if (event.tipo !== 'estado') return [event];
-      return listener && event === lastState ? [{ ...event, estado: roomState(listener, me) }] : [];
+      return listener && event === lastState ? [{ ...event, estado: describe(listener, me) }] : [];
     });
-    c.header('Cache-Control', 'no-store, no-transform'); // frequent, and nearly always without events
+    c.header('Cache-Control', lastState ? 'no-store' : 'no-store, no-transform'); // without a state it is small, and frequent
     return c.json<PollRadio>({ seq: cursor, eventos, favoritos: listFavorites(me.id), canais: listener ? [listener.channel.key] : [] });
   });

@@ -1,11 +1,10 @@
 import { and, eq } from 'drizzle-orm';
-import type { Ouvinte, RadioCanal, SalaRadio } from '../../client/radio/records';
-import { hiddenSubs } from '../accounts/blocks';
+import type { MudancaSala, Ouvinte, RadioCanal, SalaRadio } from '../../client/radio/records';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { type Channel, findChannel, moderates } from './channels';
-import { findLive, type Listener } from './on-air';
+import { findLive, hiddenListeners, type Listener } from './on-air';
 import { radioRestrictions } from './schema';
 
 const silencedIn = (key: string) =>
@@ -24,21 +23,26 @@ export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
   return { ...channel, aoVivo: !!speaker, falante: speaker?.name ?? '', ouvintes };
 }
 
-/** A channel as one of its listeners sees it. Whoever must not meet the speaker finds the channel silent. */
-export function roomState({ session, sub, channel }: Listener, account: Account): SalaRadio {
-  const hidden = hiddenSubs(
-    sub,
-    [...channel.listeners].map((one) => one.sub),
-  );
-  const show = (listener: Listener | undefined): Ouvinte[] =>
+const showExcept =
+  (hidden: Set<string>) =>
+  (listener: Listener | undefined): Ouvinte[] =>
     listener && !hidden.has(listener.sub) ? [{ sub: listener.sub, nome: listener.name, picture: listener.picture }] : [];
+
+/** A channel as one of its listeners sees it. */
+export function roomState(listener: Listener, account: Account): SalaRadio {
+  const visible = [...listener.channel.listeners].flatMap(showExcept(hiddenListeners(listener.sub)));
+  return { ...roomChange(listener, account), ouvintes: [...new Map(visible.map((one) => [one.sub, one])).values()] };
+}
+
+/** The same without the long list of its listeners. Whoever must not meet the speaker finds the channel silent. */
+export function roomChange({ session, sub, channel }: Listener, account: Account): MudancaSala {
+  const show = showExcept(hiddenListeners(sub));
   const { key, speaker, speaksSince } = channel;
   // The account's other device neither hears its own voice nor opens its own microphone.
   const [speaking] = speaker?.sub === sub && speaker.session !== session ? [] : show(speaker);
   const { nome = '', detalhe = '', tipo = 'sala' } = findChannel(key) ?? {};
   return {
-    ...{ ok: true, canal: key, nome, detalhe, tipo },
-    ouvintes: [...new Map([...channel.listeners].flatMap(show).map((listener) => [listener.sub, listener])).values()],
+    ...({ ok: true, canal: key, nome, detalhe, tipo } as const),
     falanteSub: speaking?.sub ?? null,
     falante: speaking?.nome ?? '',
     falanteNome: speaking?.nome ?? '',

@@ -28,11 +28,13 @@ async function tuneIn(server: Server, canal = CITY) {
       if (found) return found;
     }
   };
-  const hearState = async (isExpected: (state: SalaRadio) => unknown) => {
-    const event = await hear((one) => one.tipo === 'estado' && isExpected(one.estado));
-    return (event as Extract<EventoRadio, { tipo: 'estado' }>).estado;
-  };
-  const { eu } = await signal({ acao: 'entrar' });
+  const hearState = (isExpected: (state: SalaRadio) => unknown) =>
+    hear((event) => {
+      if (event.tipo !== 'estado') return false;
+      ouvintes = event.estado.ouvintes ?? ouvintes;
+      return isExpected({ ...event.estado, ouvintes });
+    });
+  let { eu, ouvintes } = await signal({ acao: 'entrar' });
   await poll();
   return { eu, cookie, send, post, signal, press: () => signal<VezNoAr>({ acao: 'pedir' }), poll, hear, hearState };
 }

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { freePort } from '../../tests/support/server';
 import type { Plan } from './fill';
+import { measureRadioChannel } from './radio-channel';
 import type { Call } from './town';
 
 /**
@@ -14,7 +15,7 @@ import type { Call } from './town';
  * features/<its name>.ts. `npm run bench:server -- feed` measures only the calls with that word in their name.
  */
 /** The few people of the staff may ask for sums over the whole town, but not wait for them. */
-const TARGETS = { ratio: 2, staffMs: 300, megabytes: 250, pollMs: 100 };
+const TARGETS = { ratio: 2, staffMs: 300, megabytes: 250, pollMs: 100, radioPercent: 50 };
 const ACTIVE_PAGES = 500;
 const ACTIVE_MS = 15_000;
 const POLL_PATH = '/api/voz/poll';
@@ -48,6 +49,10 @@ printRow('start, s', [small.startSeconds, large.startSeconds]);
 if (!only) {
   const polls = [await measurePoll(small), await measurePoll(large)];
   printRow(`call poll with ${ACTIVE_PAGES} pages, 95th percentile, ms`, polls, Math.max(...polls) <= TARGETS.pollMs);
+}
+if (!only || only === 'radio') {
+  const percent = await measureRadioChannel(large);
+  printRow('radio: a channel of 1,000, % of a processor', [percent], percent <= TARGETS.radioPercent);
 }
 const memory = [(await small.usage()).megabytes, (await large.usage()).megabytes];
 printRow('memory at the end, MB', memory, Math.max(...memory) <= TARGETS.megabytes);

@@ -143,7 +143,7 @@ function closeMicrophone() {
 function takeState({ estado: sala }: Extract<EventoRadio, { tipo: 'estado' }>) {
   const { falando } = estado;
   const speaker = estado.sala?.falanteSub;
-  aplicarSala(sala);
+  aplicarSala({ ...sala, ouvintes: sala.ouvintes ?? estado.sala?.ouvintes ?? [] });
   if (falando && !estado.falando) bipEncerrar();
   const now = estado.sala?.falanteSub;
   if (!now || now === speaker || now === estado.sub || isMicrophoneOpen()) return; // a call would hear it
