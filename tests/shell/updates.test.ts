@@ -5,10 +5,14 @@ import { devices } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
 import { expect, test, workerReady } from '../support/fixtures';
 
+/** A request that keeps the worker busy, as one poll after the other does. */
+const UNANSWERED = '/api/unanswered';
+
 /** Stands before the town and serves the next build once `deploy` was called. */
 async function startDeploys(town: string) {
   let newer = false;
   const forward = async (request: IncomingMessage, answer: ServerResponse) => {
+    if (request.url === UNANSWERED) return;
     const headers = { ...request.headers, 'accept-encoding': 'identity' };
     const forwarded = request.pipe(httpRequest(town + request.url, { method: request.method, headers }));
     const [reply] = (await once(forwarded, 'response')) as [IncomingMessage];
@@ -97,6 +101,22 @@ test('a tab that reloaded for a new build on return is not reloaded again by the
   await Promise.all([other.waitForEvent('load'), other.getByRole('button', { name: 'Atualizar' }).click()]);
   await other.waitForLoadState('networkidle');
   expect(await page.evaluate('window.takenOver')).toBe(true);
+  stop();
+});
+
+test('a member gets the new version at once, though the polls of two tabs keep the old worker busy', async ({ someone, town }) => {
+  const { url, deploy, stop } = await startDeploys(town.url);
+  const { page, context } = await someone('Ana', { baseURL: url, serviceWorkers: 'allow' });
+  await page.goto('/');
+  await workerReady(page);
+  const other = await context.newPage();
+  await other.goto('/grupos');
+  await other.evaluate((path) => void fetch(path), UNANSWERED);
+  deploy();
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await Promise.all([page.waitForEvent('load', { timeout: 20_000 }), page.getByRole('button', { name: 'Atualizar' }).click()]);
+  await expect(page.locator('html')).toHaveAttribute('data-build', 'newer');
+  await expect(page.getByText('Versão nova do Voralê')).toBeHidden();
   stop();
 });
 

@@ -11,6 +11,9 @@ import { reloadBlocker } from './reload-guard';
 const WORKER_CHECK_MS = 30 * 60_000;
 const FIRST_BUILD_CHECK_MS = 20_000;
 const BUILD_CHECK_MS = 15 * 60_000;
+/** A worker that is to go finishes its requests first, and the polls of open tabs can keep it busy for minutes. */
+const TAKEOVER_TIMEOUT_MS = 5000;
+const PROBE_TIMEOUT_MS = 5000;
 /** Holds the build that this tab reloaded for by itself. */
 const RELOADED_FOR_KEY = 'vorale.atualizado';
 
@@ -65,10 +68,20 @@ export async function mostrarAvisoAtualizacao(registration: ServiceWorkerRegistr
     if (!(await confirmReload())) return;
     accepted = true;
     button.textContent = 'Atualizando…';
-    if (registration.waiting) registration.waiting.postMessage({ type: 'SKIP_WAITING' });
-    else location.reload(); // another tab was faster
+    if (!registration.waiting) return location.reload(); // another tab was faster
+    registration.waiting.postMessage({ type: 'SKIP_WAITING' });
+    await wait(TAKEOVER_TIMEOUT_MS);
+    if (!reloading) loadBuild((await newestBuild().catch(() => '')) ?? '');
   });
   showBar(bar);
+}
+
+/** Reloads for a new build without its worker, which takes over later and is no news to this tab then. */
+function loadBuild(newest: string) {
+  reloading = true;
+  tabStorage.set(`vorale-build-${build}`, 'reloaded');
+  tabStorage.set(RELOADED_FOR_KEY, newest);
+  location.reload();
 }
 
 /** Reloads once, as soon as nobody loses anything by it. */
@@ -82,20 +95,19 @@ async function reloadForNewWorker() {
 /** A page that stays open for days checks whether it is the newest build: at most one reload for each. */
 function watchBuild() {
   if (!build) return;
-  const marker = `vorale-build-${build}`;
   async function checkBuild() {
-    if (document.hidden || tabStorage.get(marker) === 'reloaded') return;
+    if (document.hidden || tabStorage.get(`vorale-build-${build}`) === 'reloaded') return;
     const newest = await newestBuild();
     if (!newest || newest === build || reloading || reloadBlocker()) return; // the next check finds it again
-    reloading = true;
-    tabStorage.set(marker, 'reloaded');
-    tabStorage.set(RELOADED_FOR_KEY, newest);
-    location.reload();
+    loadBuild(newest);
   }
   window.setTimeout(poll(checkBuild, { everyMs: BUILD_CHECK_MS, immediate: false }), FIRST_BUILD_CHECK_MS);
 }
 
 async function newestBuild() {
-  const response = await fetch(`${location.pathname}?_ver=${Date.now()}`, { cache: 'no-store' });
+  const response = await fetch(`${location.pathname}?_ver=${Date.now()}`, {
+    cache: 'no-store',
+    signal: AbortSignal.timeout(PROBE_TIMEOUT_MS),
+  });
   return /<html[^>]*\sdata-build="([^"]+)"/.exec(await response.text())?.[1];
 }
