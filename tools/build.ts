@@ -196,10 +196,23 @@ const contentPolicy = (...scripts: string[]) =>
     'trusted-types vorale default worker',
   ].join('; ');
 
+/** The text of every source file in these built scripts. */
+const sourcesOf = (scripts: string[], { outputs }: Metafile) =>
+  scripts
+    .flatMap((file) => Object.keys(outputs[file]?.inputs ?? {}))
+    .filter((file) => existsSync(file))
+    .map((file) => readFileSync(file, 'utf8'));
+
+/** A document has only the icons that its code names. Any other one would be an empty place. */
+function requireNamedIcons(document: string, sources: string[]) {
+  const unnamed = /(?<!function )\bicon\((?!'|\)).*/.exec(sources.join('\n'));
+  if (unnamed)
+    throw new Error(`${document}: write the icon's name into its call, as in icon('mic'), so that the build finds it: ${unnamed[0]}`);
+}
+
 /** The icons that a page's markup and these built scripts draw. */
-function iconsOf(page: string, scripts: string[], { outputs }: Metafile) {
-  const sources = scripts.flatMap((file) => Object.keys(outputs[file]?.inputs ?? {})).filter((file) => existsSync(file));
-  const drawn = [page, ...sources.map((file) => readFileSync(file, 'utf8'))].join('\n');
+function iconsOf(page: string, scripts: string[], metafile: Metafile) {
+  const drawn = [page, ...sourcesOf(scripts, metafile)].join('\n');
   const used = new Set(Array.from(drawn.matchAll(/#i-([\w-]+)|icon\('([\w-]+)'/g), ([, a, b]) => `i-${a ?? b}`).concat('voral'));
   const sprite = read('assets/icons.svg')
     .split('\n')
@@ -261,6 +274,7 @@ async function buildWorker(common: BuildOptions, buildStamp: string, { outputs }
 async function writeDocuments(metafile: Metafile, buildInline: (script: string) => Promise<string>) {
   for (const { in: script, out: name } of findDocuments()) {
     const [styles, code] = [join(out, `${name}.css`), join(out, `${name}.js`)];
+    requireNamedIcons(name, sourcesOf([code], metafile));
     const headScript = script.replace(/page\.ts$/, 'head.ts');
     const head = existsSync(headScript) && (await buildInline(headScript));
     const start = head

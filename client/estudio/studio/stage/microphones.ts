@@ -31,7 +31,7 @@ function microphoneRow(sub: string) {
   const isMuted = estado.mutados.has(sub);
   return element(html`
     <li>
-      ${icon(isMuted ? 'mic-off' : 'mic', 'small')}
+      ${isMuted ? icon('mic-off', 'small') : icon('mic', 'small')}
       <span class="name cut">${nomeDe(sub)}</span>
       <span class="level"><i data-nivel="${sub}"></i></span>
       <button type="button" class="chip" data-mudo="${sub}" aria-pressed="${isMuted}" aria-label="Microfone de ${nomeDe(sub)}: ${isMuted ? 'mudo' : 'aberto'}">${isMuted ? 'mudo' : 'aberto'}</button>
