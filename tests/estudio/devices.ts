@@ -1,7 +1,7 @@
-import type { Visitor } from '../support/fixtures';
+import type { BrowserContext } from '@playwright/test';
 
 /** Gives somebody's pages a camera that shows one colour and a microphone that hums one tone, to tell people apart by. */
-export const giveDevices = ({ context }: Visitor, devices: { colour: string; hertz: number }) =>
+export const giveDevices = ({ context }: { context: BrowserContext }, devices: { colour: string; hertz: number }) =>
   context.addInitScript(({ colour, hertz }) => {
     if (!navigator.mediaDevices) return; // about:blank
     const openCamera = () => {

@@ -10,7 +10,9 @@ export function abrirTela(qual: Tela) {
 
 export function abrirModal(id: string) {
   const dialog = must<HTMLDialogElement>(`#${id}`);
-  if (!dialog.open) dialog.showModal();
+  if (dialog.open) return;
+  must('.notice-line', dialog).textContent = '';
+  dialog.showModal();
 }
 
 export const fecharModal = (id: string) => must<HTMLDialogElement>(`#${id}`).close();

@@ -88,12 +88,19 @@ export const estado = {
   mutados: new Set<string>(),
 };
 
-/** The video that shows a member on the stage. */
-export function videoDe(sub: string | null): HTMLVideoElement | null {
-  const camera = (sub && estado.conexoes.get(sub)?.video) || null;
-  const own = sub && sub === estado.meuSub ? estado.localFonte.video : null;
-  return own?.videoWidth || !camera ? own : camera; // a director without a camera may have joined with a phone
-}
+const SECOND_DEVICE = ' 2';
+
+/** On the director's page every picture has a key: the member's id, and one of its own for the director's second device. */
+export const chaveDaCamera = (sub: string) => (sub === estado.meuSub ? sub + SECOND_DEVICE : sub);
+
+/** The member behind a key, as the server knows them. */
+export const subDaChave = (chave: string) => chave.replace(SECOND_DEVICE, '');
+
+/** What the director's page holds of somebody's camera and microphone. */
+export const fonteDe = (chave: string) => (chave === estado.meuSub ? estado.localFonte : estado.conexoes.get(chave));
+
+/** The video that shows somebody on the stage. */
+export const videoDe = (chave: string | null) => (chave && fonteDe(chave)?.video) || null;
 
 /** When the own account last entered a room as a camera. */
 export const entradaEm = ({ membros }: SalaEstudio) => membros.find(({ sub, papel }) => papel === 'fonte' && sub === estado.meuSub)?.entrou;

@@ -7,6 +7,10 @@ export interface Capture {
   setMuted(muted: boolean, kind?: DeviceKind): void;
   /** Stops the tracks, or those of one kind. A capture that this one suspended resumes. */
   release(kind?: DeviceKind): void;
+  /** Whether another feature has taken a device of this capture for a while. */
+  isSuspended(): boolean;
+  /** Takes the devices back from it. */
+  reclaim(): void;
 }
 
 export type DeviceKind = 'audio' | 'video';
@@ -18,10 +22,14 @@ export interface CaptureOptions {
   onTaken?(): void;
   /** For what outlasts an interruption (a call, a voice room): instead of being released, its tracks are disabled meanwhile. */
   onSuspend?(suspended: boolean): void;
+  /** Captures of one group, in this tab or another, use a device side by side. */
+  group?: string;
 }
 
 interface Holder extends CaptureOptions {
   constraints: MediaStreamConstraints;
+  /** Held for as long as the capture lasts. The browser frees it also when the tab is closed or crashes. */
+  lock: string;
   stream?: MediaStream;
   muted: Set<string>;
   suspended: boolean;
@@ -52,7 +60,8 @@ export const canCapture = () => !!navigator.mediaDevices?.getUserMedia;
  */
 export async function capture(constraints: MediaStreamConstraints, options: CaptureOptions = {}): Promise<Capture> {
   options.signal?.throwIfAborted();
-  const holder = addHolder(constraints, options);
+  const holder = createHolder(constraints, options);
+  takeDevices(holder);
   if (constraints.audio) pausePlayer(); // the microphone would pick it up
   options.signal?.addEventListener('abort', () => release(holder), { once: true });
   try {
@@ -78,43 +87,55 @@ export async function capture(constraints: MediaStreamConstraints, options: Capt
       holder.constraints = { ...holder.constraints, [kind]: false };
       updateHolders();
     },
+    isSuspended: () => holder.suspended,
+    reclaim() {
+      if (!holders.includes(holder)) return;
+      takeDevices(holder);
+      announce(holder);
+    },
   };
 }
 
-function addHolder(constraints: MediaStreamConstraints, options: CaptureOptions) {
-  const holder: Holder = { ...options, constraints, muted: new Set(), suspended: false };
-  const displaced = holders.filter((other) => !other.onSuspend && shareDevice(other, holder));
-  holders.push(holder);
+const createHolder = (constraints: MediaStreamConstraints, options: CaptureOptions): Holder => ({
+  ...options,
+  constraints,
+  lock: `vorale.capture.${crypto.randomUUID()}`,
+  muted: new Set(),
+  suspended: false,
+});
+
+/** Makes a holder the last one that asked. */
+function takeDevices(holder: Holder) {
+  holders = [...holders.filter((other) => other !== holder), holder];
+  const displaced = holders.filter((other) => other !== holder && !other.onSuspend && shareDevice(other, holder));
   for (const other of displaced) {
     other.onTaken?.();
     release(other);
   }
   updateHolders();
-  return holder;
 }
 
-interface Announcement {
-  constraints: MediaStreamConstraints;
-  /** Held for as long as the capture lasts. The browser frees it also when the tab is closed or crashes. */
-  lock: string;
-}
+type Announcement = Pick<Holder, 'constraints' | 'group' | 'lock'>;
 
 function announceToOtherTabs(holder: Holder) {
   otherTabs ??= Object.assign(new BroadcastChannel('vorale.capture'), { onmessage: yieldToOtherTab });
-  const lock = `vorale.capture.${crypto.randomUUID()}`;
-  void navigator.locks.request(lock, () => {
+  void navigator.locks.request(holder.lock, () => {
     if (!holders.includes(holder)) return;
-    otherTabs?.postMessage({ constraints: holder.constraints, lock } satisfies Announcement);
+    announce(holder);
     return new Promise<void>((resolve) => (holder.onRelease = resolve));
   });
 }
 
-function yieldToOtherTab({ data: { constraints, lock } }: MessageEvent<Announcement>) {
-  const holder = addHolder(constraints, { onSuspend() {} }); // only its own tab releases it
+const announce = ({ constraints, group, lock }: Holder) => otherTabs?.postMessage({ constraints, group, lock } satisfies Announcement);
+
+function yieldToOtherTab({ data: { constraints, group, lock } }: MessageEvent<Announcement>) {
+  const holder = createHolder(constraints, { group, onSuspend() {} }); // only its own tab releases it
+  takeDevices(holder);
   void navigator.locks.request(lock, () => release(holder));
 }
 
-const shareDevice = ({ constraints: a }: Holder, { constraints: b }: Holder) => !!((a.audio && b.audio) || (a.video && b.video));
+const shareDevice = ({ constraints: a, group }: Holder, { constraints: b, group: other }: Holder) =>
+  (!group || group !== other) && !!((a.audio && b.audio) || (a.video && b.video));
 
 function release(holder: Holder) {
   for (const track of holder.stream?.getTracks() ?? []) track.stop();

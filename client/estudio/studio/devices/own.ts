@@ -3,7 +3,7 @@ import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { SalaEstudio } from '../../records';
-import { avisar } from '../notice';
+import { avisar, fixarAviso } from '../notice';
 import { api } from '../request';
 import { derrubar, salaUrl } from '../rooms/connections';
 import { sincronizarDiretor } from '../rooms/sync';
@@ -40,8 +40,21 @@ function chosen(qual: Dispositivo): MediaStreamConstraints {
 }
 
 async function abrir(constraints: MediaStreamConstraints) {
-  anexar(await capture(constraints, { signal: lifetime.signal, onSuspend: () => atualizarConsentimentos() }));
+  anexar(await capture(constraints, { signal: lifetime.signal, group: 'estudio', onSuspend: mostrarDispositivos }));
   reconectar();
+}
+
+const EMPRESTADO = {
+  video: 'Sua câmera está em uso em outra parte da Voralê. Toque no botão da câmera para voltar a usar aqui.',
+  audio: 'Seu microfone está em uso em outra parte da Voralê. Toque no botão do microfone para voltar a usar aqui.',
+};
+
+/** Whether a call, say, has taken one of the devices: until it is back, the programme gets a black picture or silence. */
+const isEmprestado = (qual: Dispositivo) => !!trackOf(qual) && !!captures[qual]?.isSuspended();
+
+function mostrarDispositivos() {
+  atualizarConsentimentos();
+  fixarAviso(isEmprestado('video') ? EMPRESTADO.video : isEmprestado('audio') ? EMPRESTADO.audio : '');
 }
 
 /** The first question of a guest, for both devices. Without one of them the other is enough. */
@@ -77,7 +90,7 @@ function anexar(opened: Capture) {
   }
   estado.localFonte.video = must<HTMLVideoElement>('#localDir');
   prepararAudio(estado.meuSub, stream);
-  atualizarConsentimentos();
+  mostrarDispositivos();
   if (estado.papel === 'diretor') sincronizarDiretor(estado.ultimaSala); // its own box shows the camera
 }
 
@@ -93,6 +106,7 @@ function retirar(qual: Dispositivo) {
 export async function liberarDispositivo(qual: Dispositivo) {
   if (!canCapture()) return avisar('Este navegador não dá acesso à câmera e ao microfone.');
   const track = trackOf(qual);
+  if (isEmprestado(qual)) return captures[qual]?.reclaim();
   if (track?.enabled) desligados.add(qual);
   else desligados.delete(qual);
   if (track) {
@@ -162,7 +176,7 @@ export function soltarDispositivos() {
   soltarAudio(estado.localFonte);
   Object.assign(estado.localFonte, silentSource(), { video: null });
   for (const view of ownViews()) view.srcObject = null;
-  atualizarConsentimentos();
+  mostrarDispositivos();
 }
 
 export function wireDevices() {

@@ -9,7 +9,7 @@ import { tirarDoPalco } from '../stage/direction';
 import { esquecerMicrofones } from '../stage/microphones';
 import { garantirMonitor, temConvidado } from '../stage/monitor';
 import { mostrarSala } from '../stage/stage';
-import { type ConexaoEstudio, estado, silentSource } from '../state';
+import { type ConexaoEstudio, chaveDaCamera, estado, silentSource, subDaChave } from '../state';
 
 /** A camera that just failed is not called again at once. */
 const ATTEMPT_INTERVAL_MS = 5000;
@@ -26,7 +26,7 @@ const TYPES = { oferta: 'offer', resposta: 'answer', candidato: 'candidate' } as
 async function enviarSinal(para: string, conexao: string, { type, data }: PeerSignal) {
   const dados = type === 'candidate' ? data : { ...data, conexao };
   try {
-    await api(salaUrl('sinal'), { para, tipo: TIPOS[type], dados });
+    await api(salaUrl('sinal'), { para: subDaChave(para), tipo: TIPOS[type], dados });
     return true;
   } catch (error) {
     return error instanceof RequestFailure && error.status < 500; // a refusal: the other one has left
@@ -88,7 +88,7 @@ export function derrubar(sub: string) {
   connection.video?.remove();
   soltarAudio(connection);
   if (estado.papel !== 'diretor') return;
-  if (sub !== estado.meuSub) tirarDoPalco(sub); // it was the director's second device
+  tirarDoPalco(sub);
   esquecerMicrofones();
 }
 
@@ -120,18 +120,18 @@ export async function receberSinal({ tipo, de, dados }: Exclude<EventoEstudio, {
   const id = ('conexao' in dados && dados.conexao) || '';
   const expected = isDirector ? 'resposta' : 'oferta';
   if (tipo !== 'candidato' && tipo !== expected) return;
-  const connection = tipo === 'oferta' ? atender(de, id) : estado.conexoes.get(de);
+  const connection = tipo === 'oferta' ? atender(de, id) : estado.conexoes.get(isDirector ? chaveDaCamera(de) : de);
   if (!connection || (tipo === 'resposta' && id !== connection.id)) return;
   try {
     await connection.link.receive({ type: TYPES[tipo], data: dados });
   } catch {
     if (!isDirector) return avisar('Não consegui atender o diretor. Tentando de novo…');
     avisar('A câmera respondeu num formato que não entendi. Reconectando…');
-    derrubar(de);
+    derrubar(chaveDaCamera(de));
   }
 }
 
 /** Tells the room who is on the stage, if anybody, for the cameras' lights. */
-export function publicarNoAr(para: string | null) {
-  if (estado.vivo && estado.papel === 'diretor') api(salaUrl('corte'), { para }).catch(() => {}); // the next poll shows the older light
+export function publicarNoAr(chave: string | null) {
+  if (estado.vivo && estado.papel === 'diretor') api(salaUrl('corte'), { para: chave && subDaChave(chave) }).catch(() => {}); // the next poll shows the older light
 }

@@ -33,8 +33,8 @@ async function criarMesa() {
   cicloDesenho();
   showNewProgramme(false); // back on the start screen, the recording comes first
   abrirTela('diretor');
-  avisar('Convide as câmeras, ajuste o palco e grave.');
   abrirConvite();
+  avisar('Convide as câmeras, ajuste o palco e grave.');
   await acompanharSala(sala.seq);
 }
 

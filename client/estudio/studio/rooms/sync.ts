@@ -4,13 +4,15 @@ import { avisar } from '../notice';
 import { escolherFormato } from '../stage/format';
 import { liberarMonitor, temConvidado } from '../stage/monitor';
 import { mostrarSala } from '../stage/stage';
-import { estado } from '../state';
+import { chaveDaCamera, estado, subDaChave } from '../state';
 import { chamarDeNovo, derrubar, ligarCamera, publicarNoAr } from './connections';
 
 /** Brings the director's page in line with the room: a connection to each camera, and a box for everybody. */
-export function sincronizarDiretor(sala: SalaEstudio) {
+export function sincronizarDiretor(recebida: SalaEstudio) {
+  const membros = recebida.membros.map((one) => (one.papel === 'fonte' ? { ...one, sub: chaveDaCamera(one.sub) } : one));
+  const sala = { ...recebida, membros };
   estado.ultimaSala = sala;
-  const cameras = sala.membros.filter(({ papel }) => papel === 'fonte');
+  const cameras = membros.filter(({ papel }) => papel === 'fonte');
   for (const [sub, { entrou }] of [...estado.conexoes]) {
     const camera = cameras.find((member) => member.sub === sub);
     if (!camera) derrubar(sub);
@@ -20,7 +22,7 @@ export function sincronizarDiretor(sala: SalaEstudio) {
   if (!temConvidado()) liberarMonitor();
   mostrarSala(sala);
   // The last cut was lost, or whoever was on the stage has left it: a light must not say otherwise.
-  if (sala.corte !== estado.noAr) publicarNoAr(estado.noAr);
+  if (sala.corte !== (estado.noAr && subDaChave(estado.noAr))) publicarNoAr(estado.noAr);
 }
 
 /** Brings a camera's page in line with the room: the monitor's shape, and whether it is on air. */

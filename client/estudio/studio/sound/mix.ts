@@ -1,5 +1,5 @@
 import { avisar } from '../notice';
-import { estado, type FonteDeSom } from '../state';
+import { estado, type FonteDeSom, fonteDe } from '../state';
 
 interface Graph {
   audioCtx: AudioContext;
@@ -92,9 +92,8 @@ export function soltarAudio(source: FonteDeSom) {
 export function alternarMudo(sub: string) {
   const isMuted = !estado.mutados.delete(sub);
   if (isMuted) estado.mutados.add(sub);
-  // An account can be in the room twice, as the director and as a camera.
-  const sources = [estado.conexoes.get(sub), sub === estado.meuSub ? estado.localFonte : null];
-  for (const source of sources) if (source?.ganho) source.ganho.gain.value = isMuted ? 0 : 1;
+  const source = fonteDe(sub);
+  if (source?.ganho) source.ganho.gain.value = isMuted ? 0 : 1;
 }
 
 /** Ends the programme's sound; the next microphone, effect or track makes it anew. */

@@ -1,4 +1,4 @@
-import { estado } from '../state';
+import { estado, subDaChave } from '../state';
 import { desenharVideoEm, inCell } from './compositor';
 import { type MedidasMonitor, medidasMonitor } from './measures';
 import { subsNaTela } from './scene';
@@ -13,7 +13,7 @@ let monitor: { g: CanvasRenderingContext2D; mon: MedidasMonitor; monitorStream: 
 
 /** Somebody besides the director's own devices watches. */
 export const temConvidado = () =>
-  estado.papel === 'diretor' && estado.ultimaSala.membros.some(({ papel, sub }) => papel === 'fonte' && sub !== estado.meuSub);
+  estado.papel === 'diretor' && estado.ultimaSala.membros.some(({ papel, sub }) => papel === 'fonte' && subDaChave(sub) !== estado.meuSub);
 
 /** The stream that goes to every camera, made when the first one needs it; null where the browser cannot capture a surface. */
 export function garantirMonitor(): MediaStream | null {
