@@ -39,6 +39,13 @@ export const MAX_INTERESTS = 8;
 export const MIN_AGE = 18;
 export const MAX_AGE = 99;
 
+/** Whether somebody is too young for the section by the date of birth ("2010-05-31") in their account, which may be empty. */
+export function isMinor(birthdate: string) {
+  const lastAdult = new Date();
+  lastAdult.setFullYear(lastAdult.getFullYear() - MIN_AGE);
+  return birthdate > lastAdult.toISOString().slice(0, 10);
+}
+
 export const isDatingAge = (age: number | null | undefined) => Number.isInteger(age) && Number(age) >= MIN_AGE && Number(age) <= MAX_AGE;
 
 /** The lasting photos of a profile. */

@@ -178,8 +178,6 @@ export interface GrupoResumo {
   /** The last message and who wrote it; empty where only members may read. */
   previa?: string;
   autor?: string;
-  /** Whether that is somebody without a name of their own, who may call themselves as they like. */
-  visitante?: boolean;
 }
 
 export interface Comment {

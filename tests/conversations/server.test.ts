@@ -72,6 +72,8 @@ test("the next account in a browser is not the former one's visitor", async ({ a
   const visitor = { comoVisitante: true, apelido: 'Gato', guestId: 'g-12345678' };
   await post(device, path, { ...visitor, body: 'Um segredo' }, 'sent-by-ana');
   expect((await get(device, path)).messages).toMatchObject([{ key: 'sent-by-ana' }]);
+  // The name may be a member's, which only the room shows.
+  expect((await get(device, '/api/feed')).grupos).toMatchObject([{ previa: 'Um segredo', autor: 'Visitante' }]);
 
   const beto = { nome: 'Beto', cidade: 'recife-pe', estado: 'pe', email: 'beto@exemplo.com.br', senha: 'segredo123' };
   expect(await post(device, '/api/auth/register', beto)).toHaveProperty('user');

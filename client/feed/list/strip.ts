@@ -76,7 +76,7 @@ const groupItem = (group: GrupoResumo) => html`
       <span class="meta">${groupActivity(group)}</span>
       <span class="meta">${
         group.previa
-          ? html`${group.autor && html`<bdi>${group.autor}</bdi>${group.visitante && html` <span class="tag">visitante</span>`}: `}<bdi>${group.previa}</bdi>`
+          ? html`${group.autor && html`<bdi>${group.autor}</bdi>: `}<bdi>${group.previa}</bdi>`
           : 'Conversa de membros — entre no grupo para ler'
       }</span>
     </span>

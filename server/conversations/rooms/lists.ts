@@ -126,8 +126,8 @@ export function busyGroups(viewer: Account | undefined, city: string, limit: num
     membros: members,
     mensagens: week_messages,
     previa: tipo === 'publica' ? last_message : '',
-    autor: tipo === 'publica' ? last_author : '',
-    visitante: last_visitor !== null,
+    // A visitor may have taken a member's name, and outside the room nothing else would tell them apart.
+    autor: tipo === 'publica' ? (last_visitor ? 'Visitante' : last_author) : '',
   }));
 }
 
