@@ -3,14 +3,17 @@ import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { notify, type Subject } from './notices';
 
-/** Notifies everybody whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
+/** One text would otherwise ring a thousand bells. */
+const MAX_MENTIONS = 20;
+
+/** Notifies those whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
 export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text'>, informed: string[] = []) {
   const handles = new Set(Array.from(body.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle = '']) => handle.toLowerCase()));
   if (!handles.size) return;
   const mentioned = db
     .select({ id: accounts.id })
     .from(accounts)
-    .where(inArray(accounts.username, [...handles]))
+    .where(inArray(accounts.username, [...handles].slice(0, MAX_MENTIONS)))
     .all();
   for (const { id } of mentioned) if (!informed.includes(id)) notify(id, 'mention', author, { ...about, text: body });
 }
