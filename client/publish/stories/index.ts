@@ -1,4 +1,3 @@
-import { isMinor } from '../../../common/dating';
 import { onHidden } from '../../shell/account/hidden';
 import { onCity } from '../../shell/city';
 import { acceptDrops } from '../../shell/dom/drops';
@@ -6,7 +5,6 @@ import { must } from '../../shell/dom/query';
 import { onTap } from '../../shell/dom/taps';
 import { poll } from '../../shell/net/poll';
 import { onNavigation } from '../../shell/router';
-import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { showLetterOnError } from './pictures';
 import { loadStories } from './strip';
@@ -20,7 +18,6 @@ export function startStories() {
   onCity(refresh);
   onHidden(refresh);
   poll(refresh, { everyMs: REFRESH_MS });
-  onSession((user) => Object.assign(must('#stories'), { hidden: !!user && isMinor(user.birthdate) })); // there is nothing for them in it
   showLetterOnError(must('#stories'));
   acceptDrops(must('#my-photos-tile'), async (file) => (await import('./create')).onStoryFile(file));
   onTap('#stories-strip > button', async () => {

@@ -1,3 +1,4 @@
+import { isMinor } from '../../../common/dating';
 import { $, must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { midiaUrl } from '../../shell/format';
@@ -67,6 +68,7 @@ export function renderStories() {
   const { groups } = stories;
   const strip = must('#stories-strip');
   strip.ariaBusy = 'false';
+  must('#stories').hidden = isMinor(state.user?.birthdate ?? ''); // for them there is nothing in it
   redraw(
     strip,
     groups.length ? html`${groups.map((group, i) => (!group.isMe || group.items.length > 0) && storyCard(group, i))}` : invitation,
