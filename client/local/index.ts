@@ -1,2 +1,2 @@
 /** What other features may call. */
-export { rideUrl } from './events/ride';
+export { isOver, rideUrl } from './events/ride';

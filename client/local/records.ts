@@ -53,6 +53,8 @@ export interface Evento {
   city: string;
   lat: number | null;
   lng: number | null;
+  /** From the viewer's own city to the event's; null within one city, and for guests. */
+  distance_km: number | null;
   description: string;
   author_sub: string;
   author_name: string;

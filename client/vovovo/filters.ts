@@ -30,7 +30,8 @@ export function showFilters() {
   Object.assign(lists.intent, { value: intent });
   Object.assign(lists.city, { value: city });
   slider.value = String(km);
-  slider.disabled = city !== 'todas'; // a chosen city is shown however far away it is
+  slider.disabled = city !== 'todas';
+  el('vovovo-km-cidade').hidden = city === 'todas';
   atualizarRotuloKm();
 }
 

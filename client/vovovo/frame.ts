@@ -51,7 +51,7 @@ export async function abrirVovovoApp(abaInicial?: string, back = false): Promise
       await loadDeck();
     } while (deckShown !== deckWanted());
   } catch (error) {
-    Object.assign(vovovoApp, { cards: [], next: null, failure: error });
+    Object.assign(vovovoApp, { cards: [], total: 0, next: null, failure: error });
   }
   Object.assign(vovovoApp, { i: 0, photoIdx: 0 });
   view.ariaBusy = null;
@@ -60,8 +60,8 @@ export async function abrirVovovoApp(abaInicial?: string, back = false): Promise
 
 async function loadDeck() {
   if (!state.user) return;
-  const { meuPerfil, minhasFotos, counts, cards, next } = await readDeck();
-  if (deckShown === deckWanted()) Object.assign(vovovoApp, { perfil: meuPerfil, photos: minhasFotos, counts, cards, next });
+  const { meuPerfil, minhasFotos, counts, cards, total, next } = await readDeck();
+  if (deckShown === deckWanted()) Object.assign(vovovoApp, { perfil: meuPerfil, photos: minhasFotos, counts, cards, total, next });
 }
 
 const readDeck = (page?: string | null) =>
@@ -82,7 +82,13 @@ async function refreshDeck() {
       const held = cards.filter(isThere).map((card) => Object.assign(card, fresh.get(card.sub)));
       const added = [...fresh.values()].filter(({ sub }) => !cards.some((card) => card.sub === sub));
       Object.assign(vovovoApp, { i: cards.slice(0, i).filter(isThere).length, cards: [...held, ...added] });
-      Object.assign(vovovoApp, { perfil: reply.meuPerfil, photos: reply.minhasFotos, counts: reply.counts, next: reply.next });
+      Object.assign(vovovoApp, {
+        perfil: reply.meuPerfil,
+        photos: reply.minhasFotos,
+        counts: reply.counts,
+        total: reply.total,
+        next: reply.next,
+      });
     }
   } catch {
     // Without a connection the people stay who were there.
@@ -129,15 +135,13 @@ async function settleDeck() {
 
 /** The mark of new matches and arrows, and how many people there are. */
 export function atualizarBadgesVovovo() {
-  const { counts, cards } = vovovoApp;
+  const { counts, total } = vovovoApp;
   const waiting = counts.matches + counts.flechadas;
   const badge = el('cd-matches-badge');
   badge.textContent = waiting > 99 ? '99+' : String(waiting);
   badge.hidden = !waiting;
-  const people = cards.length === 1 ? 'pessoa disponível' : 'pessoas disponíveis';
-  el('vovovo-app-sub').textContent = cards.length
-    ? `${cards.length} ${people} · namoro, amizade e encontros`
-    : 'namoro, amizade e encontros reais';
+  const people = total === 1 ? 'pessoa disponível' : 'pessoas disponíveis';
+  el('vovovo-app-sub').textContent = total ? `${total} ${people} · namoro, amizade e encontros` : 'namoro, amizade e encontros reais';
 }
 
 /** Says what is missing until others see the member. */

@@ -75,6 +75,8 @@ export interface VovovoDeck {
   minhasFotos: VovovoFoto[];
   counts: VovovoCounts;
   cards: VovovoCard[];
+  /** How many people the filters leave, on all pages. */
+  total: number;
   /** Names the page after these cards; null at the end. */
   next: string | null;
 }

@@ -25,6 +25,8 @@ export const vovovoApp = {
   /** The active card, and which of its photos is shown. At the number of cards the deck is at its end. */
   i: 0,
   photoIdx: 0,
+  /** How many people there are with those who are not loaded yet. */
+  total: 0,
   /** The page of people after the last card, as the server names it; null when these are all. */
   next: null as string | null,
   loading: false,

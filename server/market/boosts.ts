@@ -1,4 +1,4 @@
-import { and, eq, gt, lt } from 'drizzle-orm';
+import { and, eq, gt, lt, not, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Boost } from '../../client/feed/records';
 import type { PixCharge } from '../../client/shell/records';
@@ -60,7 +60,7 @@ const OWNERS: Record<Kind, (ref: string) => string | undefined> = {
     db
       .select()
       .from(events)
-      .where(and(eq(events.id, Number(ref)), gt(events.starts_at, Date.now() - DAY_MS)))
+      .where(and(eq(events.id, Number(ref)), not(events.cancelled), or(eq(events.starts_at, 0), gt(events.starts_at, Date.now() - DAY_MS))))
       .get()?.author_sub ?? undefined,
   professional: (ref) => getAccount(ref)?.id,
 };

@@ -1,6 +1,6 @@
-import { and, desc, eq, lt, ne, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, lt, ne, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import type { VovovoDeck, VovovoPerfil } from '../../client/vovovo/records';
+import type { VovovoCard, VovovoDeck, VovovoPerfil } from '../../client/vovovo/records';
 import { MAX_KM, vovovoIntentMeta } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { notMuted } from '../accounts/blocks';
@@ -31,6 +31,17 @@ function citiesInReach(home: string, chosen: string | undefined, km: number) {
     .sort((one, other) => distance(one) - distance(other));
 }
 
+const isInDeckOf = ({ id }: Account) => and(ne(accounts.id, id), isShownTo(id), notMuted(id, accounts.id));
+
+/** How many people all pages have together. */
+const countPeople = (viewer: Account, reach: string[], filters: SQL[]) =>
+  db
+    .select({ total: count() })
+    .from(datingProfiles)
+    .crossJoin(accounts)
+    .where(and(eq(accounts.id, datingProfiles.account_sub), inArray(datingProfiles.shown_city, reach), ...filters, isInDeckOf(viewer)))
+    .get()?.total ?? 0;
+
 /**
  * One page of the deck: city by city, the newest profiles first, so that it reads what it shows and no more. The cursor names
  * the city and the row where the page before ended.
@@ -49,9 +60,7 @@ function readPage(viewer: Account, reach: string[], filters: (SQL | undefined)[]
           eq(datingProfiles.shown_city, city),
           ...filters,
           city === lastCity ? lt(rowId, Number(lastRow) || 0) : undefined,
-          ne(accounts.id, viewer.id),
-          isShownTo(viewer.id),
-          notMuted(viewer.id, accounts.id),
+          isInDeckOf(viewer),
         ),
       )
       .orderBy(desc(rowId))
@@ -74,9 +83,9 @@ function dealDeck(viewer: Account, ownProfile: VovovoPerfil | null, query: (name
   const reach = citiesInReach(homeOf(viewer, ownProfile), query('city'), Number(query('km')) || 100);
   const { subs, next } = readPage(viewer, reach, filters, query('apos'));
   const cards = cardsFor(viewer, ownProfile, subs);
-  // Whom the viewer has answered already comes after the others.
-  const isAnswered = ({ curtidaPorMim, flechadaPorMim }: (typeof cards)[number]) => Number(curtidaPorMim || flechadaPorMim);
-  return { cards: cards.sort((one, other) => isAnswered(one) - isAnswered(other)), next };
+  // Whoever shows no photo comes after the others, and last whom the viewer has answered already.
+  const place = ({ curtidaPorMim, flechadaPorMim, photo }: VovovoCard) => (curtidaPorMim || flechadaPorMim ? 2 : photo ? 0 : 1);
+  return { cards: cards.sort((one, other) => place(one) - place(other)), total: countPeople(viewer, reach, filters), next };
 }
 
 export const datingDeckRoutes = new Hono().get('/api/vovovo/deck', member, (c: Context) => {

@@ -64,6 +64,10 @@ test('an event is published once, with all that its form asks for', async ({ som
   await page.goto('/');
   const post = page.getByRole('article').filter({ hasText: 'Sarau da praça' });
   await expect(post.getByRole('link', { name: 'Ir com o Trazi' })).toHaveAttribute('href', ride.pathname + ride.search);
+  await call(`/api/events/${events[0].id}/cancel`, {});
+  await page.reload();
+  await expect(post).toContainText('Cancelado');
+  await expect(post.getByRole('link', { name: 'Ir com o Trazi' })).toBeHidden();
 });
 
 test('events are listed by city and by time, and a link finds each of them', async ({ someone, guest, changeTown }) => {

@@ -40,6 +40,7 @@ test('the card follows the finger, says what will happen, and does that', async 
     [-29, 0, 'PASSAR'],
     [69, -71, 'FLECHADA'],
     [70, -71, 'CURTIR'],
+    [-80, -90, 'FLECHADA'], // what letting go there does
   ];
   const metrics = await page.context().newCDPSession(page);
   await metrics.send('Performance.enable');
@@ -302,7 +303,7 @@ test('however many people there are, all of them come, each once', async ({ some
     insert into accounts (id, name, username, city, state, created_at)
       with recursive n(i) as (select 1 union all select i + 1 from n where i < 95)
       select 'n' || i, 'Pessoa ' || i, 'n' || i, iif(i % 3, 'recife-pe', 'belem-pa'), 'pe', 0 from n;
-    insert into dating_profiles (account_sub, enabled, age) select id, 1, 30 from accounts where id like 'n%';
+    insert into dating_profiles (account_sub, enabled, age, intent) select id, 1, 30, iif(id = 'n1', 'conversa', null) from accounts where id like 'n%';
     insert into dating_photos (owner_sub, media_key, created_at)
       with recursive n(i) as (select 1 union all select i + 1 from n where i < 6)
       select id, key, 0 from accounts, media, n where id like 'n%' order by id;`);
@@ -327,6 +328,12 @@ test('however many people there are, all of them come, each once', async ({ some
   await expect(ana.page.getByText('Sem conexão com a Voralê. Tente de novo.')).toBeVisible();
   await ana.page.getByRole('button', { name: 'Ver mais pessoas' }).click();
   await expect(tiles).toHaveCount(64);
+
+  await ana.page.reload();
+  await expect(ana.page.getByText('1 de 64')).toBeAttached();
+  await ana.page.getByRole('tab', { name: 'Perto' }).click();
+  await ana.page.getByRole('button', { name: '💬 Bate-papo' }).click();
+  await expect(tiles, 'somebody of the second page').toHaveCount(1);
 });
 
 test('a card that is let go while it rings stays where it was', async ({ someone, account }) => {

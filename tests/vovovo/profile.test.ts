@@ -59,8 +59,10 @@ test('a profile is seen as its owner arranged it, and leaves with all of its pho
   for (const tag of ['Música', 'Viagens', 'Café', 'Praia', 'Academia', 'Cinema', 'Séries', 'Culinária', 'Pets'])
     await page.getByRole('button', { name: tag, exact: true }).click();
   await expect(page.getByText('Você pode escolher até 8 interesses.')).toBeVisible();
+  await page.getByRole('switch', { name: 'Aparecer no Vovovo' }).uncheck();
   await page.reload(); // what was not saved is still there
   await page.getByRole('tab', { name: 'Meu Perfil' }).click();
+  await expect(page.getByRole('switch', { name: 'Aparecer no Vovovo' }), 'but for what would be untrue').toBeChecked();
   await expect(page.getByText('8/8')).toBeVisible();
   await page.getByLabel('Quero ver').last().selectOption('Só homens');
   await save.click();
@@ -141,7 +143,6 @@ test('the settings never say that somebody is out of the section while others se
   await visibility.selectOption('Apareço no Vovovo');
   await expect.poll(isShown).toBe(true);
 
-  await page.getByText('Meu cartão no Vovovo').click();
   const card = page.getByRole('form', { name: 'Vovovo' });
   await expect(card.getByLabel('Idade', { exact: true })).toHaveValue('30');
   await card.getByLabel('Idade', { exact: true }).fill('15');
@@ -159,7 +160,6 @@ test('the settings never say that somebody is out of the section while others se
   await joinDating(beto);
   await context.addCookies(await beto.context.cookies());
   await page.reload();
-  await page.getByText('Meu cartão no Vovovo').click();
   await expect(card.getByLabel('Idade', { exact: true })).toHaveValue('30');
   await expect(visibility).toHaveValue('todos');
 });

@@ -69,6 +69,5 @@ testScreens([
     at: '/configuracoes',
     root: '#cfg-vovovo',
     userText: 'attributes',
-    open: (page) => page.getByText('Meu cartão no Vovovo').click(),
   },
 ]);

@@ -1,5 +1,5 @@
 import { formatDayAndClock } from '../../../common/dates';
-import { rideUrl } from '../../local';
+import { isOver, rideUrl } from '../../local';
 import { midiaUrl } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -78,13 +78,16 @@ export function renderPostProfissional(post: Post) {
 
 export function renderPostEvento(post: Post) {
   const event = post.event as NonNullable<Post['event']>;
-  const { id, title, starts_at, place } = event;
+  const { id, title, starts_at, place, cancelled } = event;
+  const ride = !isOver(event) && (rideUrl(event) || '/trazi');
   return recordCard({
     area: 'events',
     seal: [icon('calendar-days'), 'Evento'],
     title: title || post.body,
     details: [starts_at && formatDayAndClock(starts_at), place],
-    actions: html`<a class="btn quiet" href="/eventos?id=${id || 0}">Ver evento</a><a class="btn quiet" href="${rideUrl(event) || '/trazi'}">${icon('car')}Ir com o Trazi</a>`,
+    actions: html`
+      <a class="btn quiet" href="/eventos?id=${id || 0}">Ver evento</a>
+      ${cancelled ? html`<span class="state">Cancelado</span>` : ride && html`<a class="btn quiet" href="${ride}">${icon('car')}Ir com o Trazi</a>`}`,
   });
 }
 

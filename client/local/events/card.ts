@@ -1,5 +1,4 @@
 import { formatDayAndClock } from '../../../common/dates';
-import { EVENT_DURATION_MS } from '../../../common/events';
 import { textoRico } from '../../shell/format';
 import { html } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -7,17 +6,17 @@ import { ICO_BOOST } from '../../shell/ui/boost';
 import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import type { Evento } from '../records';
-import { rideUrl } from './ride';
+import { isOver, rideUrl } from './ride';
 
 /** "18 de jul., 19:05"; empty for an event without a date. */
 export const eventDate = ({ starts_at }: Pick<Evento, 'starts_at'>) => (starts_at ? formatDayAndClock(starts_at) : '');
 
 export function eventCard(event: Evento) {
-  const { id, title, starts_at, place, city, description, checkins, checkin_done, author_sub, isMine, cancelled } = event;
-  const isOver = starts_at > 0 && starts_at < Date.now() - EVENT_DURATION_MS;
-  const isOn = starts_at > 0 && starts_at <= Date.now() && !isOver;
-  const ride = !isOver && !cancelled && rideUrl(event);
-  const details = [eventDate(event) && `📅 ${eventDate(event)}`, place && `📍 ${place}`, city];
+  const { id, title, starts_at, place, city, description, checkins, checkin_done, author_sub, isMine, cancelled, distance_km } = event;
+  const isPast = isOver(event);
+  const isOn = starts_at > 0 && starts_at <= Date.now() && !isPast;
+  const ride = !isPast && !cancelled && rideUrl(event);
+  const details = [eventDate(event) && `📅 ${eventDate(event)}`, place && `📍 ${place}`, city, distance_km && `${distance_km} km`];
   return html`
     <article class="card event ${cancelled && 'cancelled'}" id="ev-${id}" data-event="${id}">
       <div class="what">
@@ -37,6 +36,6 @@ export function eventCard(event: Evento) {
         ${isMine && html`<button class="btn quiet small" data-do="checkin" title="QR para os participantes confirmarem presença na porta">${icon('qr-code', 'small')}Check-in (QR)</button>`}
         ${isMine && event.ticket_enabled && html`<button class="btn quiet small" data-do="tickets" title="Emitir e controlar ingressos">${icon('ticket', 'small')}Ingressos</button>`}
       </p>
-      ${author_sub === state.user?.sub && !isOver && !cancelled && html`<p class="actions"><button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button></p>`}
+      ${author_sub === state.user?.sub && !isPast && !cancelled && html`<p class="actions"><button class="btn quiet small" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button></p>`}
     </article>`;
 }

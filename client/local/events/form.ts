@@ -11,6 +11,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import type { Evento } from '../records';
 import { view } from './view';
 
 const POSITION_TIMEOUT_MS = 15_000;
@@ -24,15 +25,15 @@ const positionStatus = must('#ev-geo-status', sheet);
 const citySelect = must<HTMLSelectElement>('#ev-city', sheet);
 const field = (name: string) => form.elements.namedItem(name) as HTMLInputElement;
 
-/** `published` loads the list anew. */
-export function initEventos(published: () => unknown) {
+/** `published` shows the new event. */
+export function initEventos(published: (id: number) => unknown) {
   put(
     must('#ev-kind', sheet),
     html`${Object.entries(EVENT_KIND_LABEL).map(([kind, label]) => html`<option value="${kind}">${label}</option>`)}`,
   );
   const showCities = () => {
     fillCitySelect(citySelect);
-    if (!draft.begun) citySelect.value = state.city;
+    if (!draft.begun) citySelect.value = ownCity();
   };
   const draft = keepFormDraft(form, 'evento', showPosition);
   onCity(showCities);
@@ -40,7 +41,7 @@ export function initEventos(published: () => unknown) {
 
   must('#btn-novo-evento', view).addEventListener('click', () => {
     if (!state.user) return showSignInHint();
-    if (!draft.begun) citySelect.value = state.city;
+    if (!draft.begun) citySelect.value = ownCity();
     showSheet(sheet);
   });
   must('#ev-cancel', sheet).addEventListener('click', () => sheet.close());
@@ -65,16 +66,19 @@ export function initEventos(published: () => unknown) {
     return withBusyButton(
       publishButton,
       async () => {
-        await post('/api/events', values, { key: draft.key });
+        const { id } = await post<Pick<Evento, 'id'>>('/api/events', values, { key: draft.key });
         avisoRapido('Evento publicado com sucesso!');
         sheet.close();
         draft.drop();
-        published();
+        published(id);
       },
       (error) => (isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Erro ao publicar evento.'), TOAST_MS)),
     );
   });
 }
+
+/** Where a new event most likely is. */
+const ownCity = () => state.user?.city || state.city;
 
 function showPosition() {
   const [lat, lng] = [field('lat').value, field('lng').value];

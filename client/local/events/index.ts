@@ -49,10 +49,11 @@ const selectTab = tabs<Scope>(must('#eventos-abas', view), (chosen) => {
   return loadList();
 });
 selectTab(scope);
-initEventos(() => {
+initEventos(async (id) => {
   scope = 'proximos';
   selectTab(scope);
-  void loadList();
+  await loadList();
+  await showLinked(id);
 });
 showCityName();
 onCity(() => {
@@ -115,7 +116,7 @@ export async function loadEventosView({ query, signal, returning }: Route) {
 }
 
 /** Brings the event that a link names into sight, also one of another city or one that is over. */
-async function showLinked(id: number, signal: AbortSignal) {
+async function showLinked(id: number, signal?: AbortSignal) {
   if (!shown.has(id)) {
     ({ events: linked } = await get<Page>(`/api/events?id=${id}`, { signal }));
     for (const event of linked) shown.set(event.id, event);

@@ -9,7 +9,6 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import type { Profissional } from '../records';
-import { prosState } from './state';
 import { view } from './view';
 
 const POSITION_TIMEOUT_MS = 3000;
@@ -29,8 +28,7 @@ export function initAdForm(saved: () => unknown) {
       // The own ad may lie outside of what the list shows, and an empty form would overwrite it.
       const { pro } = await get<{ pro: Profissional | null }>('/api/servicos/pedidos?limit=1');
       if (pro && !draft.begun) fillForm(form, adValues(pro));
-      const isListed = prosState.prosLista.some(({ sub }) => sub === state.user?.sub);
-      must('h2', sheet).textContent = isListed ? 'Editar meu anúncio' : 'Anunciar na Voralê';
+      must('h2', sheet).textContent = pro ? 'Editar meu anúncio' : 'Anunciar na Voralê';
       saveButton.textContent = pro ? 'Salvar alterações' : 'Publicar na Voralê';
       showSheet(sheet);
     });

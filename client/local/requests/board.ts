@@ -53,12 +53,19 @@ const loadRequests = () =>
       const { requests, nextCursor } = await get<Page>(`/api/servicos/pedidos?${query}`, { signal });
       if (!cursor) shown = new Map();
       for (const request of requests) shown.set(request.id, request);
+      if (filtro === 'minha' && !signal.aborted) showWaiting(!!nextCursor);
       return { items: requests, next: nextCursor };
     },
     row: renderPedidoMural,
     loading: html`<p class="loading">Carregando pedidos…</p>`,
     empty: 'Nenhum pedido aberto na sua área agora. Toque em “Tudo” para ver outras cidades ou volte mais tarde.',
   });
+
+/** How many requests in the viewer's area have no proposal of theirs. */
+function showWaiting(andMore: boolean) {
+  const waiting = [...shown.values()].filter(({ minhaProposta }) => !minhaProposta).length;
+  must('#pros-sem-proposta', view).textContent = waiting ? `${waiting}${andMore ? '+' : ''}` : '';
+}
 
 export const renderPedidoMural = ({
   id,

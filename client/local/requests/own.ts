@@ -34,6 +34,8 @@ export async function carregarMeusPedidos() {
     requests = reply?.requests ?? requests;
   }
   redraw(list, html`${requests.map(requestCard)}`);
+  const waiting = requests.flatMap(({ status, proposals }) => (status === 'aberto' ? proposals : []));
+  must('#pros-propostas', view).textContent = waiting.length ? String(waiting.length) : '';
   return requests.length;
 }
 

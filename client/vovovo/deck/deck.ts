@@ -75,7 +75,7 @@ function drawStack() {
 const clampPhoto = (total: number) => (vovovoApp.photoIdx = Math.min(Math.max(vovovoApp.photoIdx, 0), total - 1));
 
 function drawControls(person: VovovoCard | undefined) {
-  const { i, cards } = vovovoApp;
+  const { i, total } = vovovoApp;
   const { back, pass, like, arrow } = buttons;
   back.disabled = !person || i === 0;
   pass.disabled = like.disabled = !person;
@@ -84,7 +84,7 @@ function drawControls(person: VovovoCard | undefined) {
   must('.label', like).textContent = person?.curtidaPorMim ? 'Curtido' : 'Curtir';
   must('.label', arrow).textContent = person?.flechadaPorMim ? 'Flechada ✓' : 'Flechada';
   el('vovovo-curtidas').textContent = person ? String(person.curtidas) : '';
-  el('vovovo-contador').textContent = person ? `${i + 1} de ${cards.length}` : '—';
+  el('vovovo-contador').textContent = person ? `${i + 1} de ${total}` : '—';
   el('vovovo-pessoa').textContent = person ? `${person.name}, ${person.age ?? ''}` : '';
 }
 

@@ -18,13 +18,15 @@ interface Drag {
 const deck = el('vovovo-deck');
 let drag: Drag | undefined;
 
-/** Which word the card shows while it is dragged. */
-const hintFor = ({ dx, dy }: Drag): Move | undefined =>
-  dy < -70 && Math.abs(dx) < 70 ? 'flechada' : dx > 28 ? 'curtida' : dx < -28 ? 'passar' : undefined;
-
-/** What happens when it is let go there. */
+/** What happens when the card is let go there. */
 const moveFor = ({ dx, dy }: Drag): Move | undefined =>
   dy < -85 && Math.abs(dx) < 85 ? 'flechada' : dx > 80 ? 'curtida' : dx < -80 ? 'passar' : undefined;
+
+/** Which word it shows while it is dragged: what would happen, and before that what is near. */
+const hintFor = (drag: Drag): Move | undefined => moveFor(drag) ?? nearMove(drag);
+
+const nearMove = ({ dx, dy }: Drag): Move | undefined =>
+  dy < -70 && Math.abs(dx) < 70 ? 'flechada' : dx > 28 ? 'curtida' : dx < -28 ? 'passar' : undefined;
 
 const BUTTONS: Record<Move, string> = { curtida: 'vovovo-btn-curtir', passar: 'vovovo-btn-passar', flechada: 'vovovo-btn-flechada' };
 

@@ -66,13 +66,13 @@ function about(person: VovovoCard) {
     <div class="buttons">
       <button class="btn quiet" data-do="curtida" aria-pressed="${curtidaPorMim}">❤ ${curtidaPorMim ? 'Curtido' : 'Curtir'}</button>
       <button class="btn quiet" data-do="flechada" aria-pressed="${flechadaPorMim}">🏹 ${flechadaPorMim ? 'Flechada ✓' : 'Flechada'}</button>
-      ${matchComigo && html`<button class="btn" data-papo-sub="${sub}">💬 Devu Vave</button>`}
+      ${
+        matchComigo
+          ? html`<button class="btn" data-papo-sub="${sub}">💬 Devu Vave</button>`
+          : html`<button class="btn quiet" data-do="block" title="Bloquear esta pessoa">🚫 Bloquear</button>`
+      }
     </div>
-    ${
-      matchComigo
-        ? html`<button class="link" data-do="block">Bloquear ou desfazer match</button>`
-        : html`<button class="link" data-do="block" title="Bloquear esta pessoa">🚫 Bloquear</button>`
-    }`;
+    ${matchComigo && html`<button class="link" data-do="block">Bloquear ou desfazer match</button>`}`;
 }
 
 const actions: Record<string, (person: VovovoCard, button: HTMLButtonElement) => unknown> = {
@@ -101,7 +101,10 @@ async function block({ sub, name }: VovovoCard) {
   }
   announceHidden(sub);
   const place = vovovoApp.cards.findIndex((one) => one.sub === sub);
-  if (place >= 0) vovovoApp.cards.splice(place, 1);
+  if (place >= 0) {
+    vovovoApp.cards.splice(place, 1);
+    vovovoApp.total--;
+  }
   if (place >= 0 && place < vovovoApp.i) vovovoApp.i--;
   else if (place === vovovoApp.i) vovovoApp.photoIdx = 0;
   atualizarBadgesVovovo();

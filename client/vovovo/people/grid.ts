@@ -55,6 +55,12 @@ export function renderVovovoExplorar() {
   if (failure && !cards.length) return grid.replaceChildren(retryBlock(failureText(failure), () => abrirVovovoApp()));
   if (loading && !cards.length) return put(grid, html`<p class="loading">Carregando…</p>`);
   const people = peopleShown();
+  // The quick filter may leave nobody of those who are loaded, and somebody of the others.
+  if (!people.length && next) {
+    if (failure) return grid.replaceChildren(retryBlock(failureText(failure), loadMoreCards));
+    put(grid, html`<p class="loading">Carregando…</p>`);
+    return loadMoreCards();
+  }
   const more = next && html`<button class="btn quiet load-more" data-more>Ver mais pessoas</button>`;
   redraw(grid, html`${people.length ? people.map(tile) : emptyBlock(NOBODY_BOX)}${more}`);
 }

@@ -9,7 +9,13 @@ type Values = Record<string, string>;
  * draft it leaves the other fields to the server, because another screen may save the same profile meanwhile.
  */
 export function keepEdits(form: HTMLFormElement, name: string) {
-  const read = () => deviceStorage.getJson<Values>(accountKey(name)) ?? {};
+  const switches = [...form.querySelectorAll<HTMLInputElement>('[type="checkbox"]')];
+
+  /** Never a switch: one that was not saved would say that somebody is out of sight while others see them. */
+  const read = () => {
+    const stored = Object.entries(deviceStorage.getJson<Values>(accountKey(name)) ?? {});
+    return Object.fromEntries(stored.filter(([field]) => !switches.some((one) => one.name === field)));
+  };
 
   function write(edits: Values) {
     deviceStorage.setJson(accountKey(name), edits);
@@ -17,7 +23,8 @@ export function keepEdits(form: HTMLFormElement, name: string) {
   }
 
   /** Lets styles show that there is something to save. */
-  const markEdited = () => form.toggleAttribute('data-edited', Object.keys(read()).length > 0);
+  const markEdited = () =>
+    form.toggleAttribute('data-edited', Object.keys(read()).length > 0 || switches.some((one) => one.checked !== !!shown[one.name]));
 
   let shown: Values = {};
 
@@ -28,8 +35,9 @@ export function keepEdits(form: HTMLFormElement, name: string) {
   }
 
   form.addEventListener('input', ({ target }) => {
-    const { name: field, type, checked, value } = target as HTMLInputElement;
-    keep(field, type === 'checkbox' && !checked ? '' : value);
+    const { name: field, type, value } = target as HTMLInputElement;
+    if (type === 'checkbox') markEdited();
+    else keep(field, value);
     (target as HTMLElement).scrollIntoView({ block: 'nearest' }); // out from under what has just appeared
   });
 

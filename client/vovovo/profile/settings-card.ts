@@ -119,8 +119,11 @@ function markInvalid(field: HTMLInputElement) {
   field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
 }
 
-/** The last choice; whoever has made none here reads what the server says. */
-const readVisibility = () => deviceStorage.get(visibilityKey()) ?? (vovovoApp.perfil?.enabled === false ? 'oculto' : 'todos');
+/** What the profile says, which other screens change, too; before it has an answer, the last choice made here. */
+function readVisibility() {
+  const enabled = vovovoApp.perfil?.enabled ?? deviceStorage.get(visibilityKey()) !== 'oculto';
+  return enabled ? 'todos' : 'oculto';
+}
 
 function showVisibility() {
   const list = part<HTMLSelectElement>('settings-vovovo-filter');

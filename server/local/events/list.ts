@@ -6,14 +6,15 @@ import { notBlocked } from '../../accounts/blocks';
 import { cityOf, pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
+import { kmBetweenCities } from '../../map/cities';
 import { type EventRow, eventCheckins, events } from '../schema';
 
 /** What the posts that announce these events show of them. */
 export function eventCards(ids: number[]): EventCard[] {
   if (!ids.length) return [];
-  const { id, title, starts_at, place, city, lat, lng } = events;
+  const { id, title, starts_at, place, city, lat, lng, cancelled } = events;
   return db
-    .select({ id, title, starts_at, place, city, lat, lng })
+    .select({ id, title, starts_at, place, city, lat, lng, cancelled })
     .from(events)
     .where(inArray(id, ids))
     .all()
@@ -44,6 +45,7 @@ export function eventsFor(viewer: Account | undefined, rows: (EventRow & Author)
     city: cityOf(row.city)?.name ?? '',
     lat: row.lat,
     lng: row.lng,
+    distance_km: Math.round((viewer && kmBetweenCities(viewer.city, row.city)) || 0) || null,
     description: row.description,
     author_sub: row.author_sub,
     author_name: row.author_name,

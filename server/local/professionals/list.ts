@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, inArray, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, gte, inArray, or, type SQL, sql } from 'drizzle-orm';
 import type { ProfessionalCard } from '../../../client/feed/records';
 import type { Profissional } from '../../../client/local/records';
 import { hasPaidBadge } from '../../accounts/badges';
@@ -7,7 +7,7 @@ import { pageInCity, shownInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { professionalSearch, professionals } from '../schema';
-import { wordStems } from './words';
+import { searchesFor } from './words';
 
 /** What the posts that announce these professionals show of them. */
 export function professionalCards(ids: number[]): ProfessionalCard[] {
@@ -28,6 +28,9 @@ const ORDERS = {
 export type Order = keyof typeof ORDERS;
 export const ORDER_NAMES = Object.keys(ORDERS) as [Order, ...Order[]];
 
+/** Cards round to one decimal: whoever shows 4.8 has at least 4.75. */
+const HALF_A_TENTH = 0.05;
+
 interface ProfessionalQuery {
   /** What `readCity` calls its key. */
   city?: string;
@@ -47,7 +50,7 @@ export function listProfessionals(viewer: Account | undefined, query: Profession
   const values = sql.join(columns, sql`, `);
   const where = and(
     query.where,
-    minRating ? gte(rating_average, minRating) : undefined,
+    minRating ? gte(rating_average, minRating - HALF_A_TENTH) : undefined,
     after ? sql`(${values}) < (select ${values} from ${professionals} where ${id} = ${after})` : undefined,
     notBlocked(viewer?.id, professionals.sub),
   );
@@ -56,7 +59,12 @@ export function listProfessionals(viewer: Account | undefined, query: Profession
     ? and(
         where,
         shownInCity(city, professionals.city),
-        sql`${id} in (select ${professionalSearch.rowid} from ${professionalSearch.table} where ${professionalSearch.matches(wordStems(typed))})`,
+        or(
+          ...searchesFor(typed).map(
+            (words) =>
+              sql`${id} in (select ${professionalSearch.rowid} from ${professionalSearch.table} where ${professionalSearch.matches(words)})`,
+          ),
+        ),
       )
     : pageInCity(professionals, { city, where, order: best, limit });
   return db

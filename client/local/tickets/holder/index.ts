@@ -16,7 +16,7 @@ import './holder.css';
 
 const DEFAULT_COLOUR = '#00A884';
 /** A code that does not arrive in this time is replaced by the plain one. */
-const TOKEN_TIMEOUT_MS = 6000;
+const TOKEN_TIMEOUT_MS = 3000;
 
 const view = must('#view-ticket');
 put(
