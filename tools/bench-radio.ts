@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserContext, chromium, type Page } from '@playwright/test';
-import { returningVisitorState } from '../tests/support/returning-visitor';
+import { returnVisitor } from '../tests/support/returning-visitor';
 import { NO_MDNS, watchMedia } from '../tests/support/sound';
 import { ensureBrowser } from './browser';
 
@@ -17,7 +17,8 @@ export async function benchRadio(baseURL: string) {
   const browser = await chromium.launch({ executablePath: ensureBrowser(), args: [...args, NO_MDNS] });
   const tuneIn = async (name: string) => {
     // Without a graphics card, what moves on six pages would keep the processor from connecting them.
-    const context = await browser.newContext({ baseURL, storageState: returningVisitorState(baseURL), reducedMotion: 'reduce' });
+    const context = await browser.newContext({ baseURL, reducedMotion: 'reduce' });
+    await context.addInitScript(returnVisitor);
     await signUp(context, name);
     const page = await context.newPage();
     await watchMedia({ context, page });

@@ -4,7 +4,7 @@ import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout } from 'node:timers/promises';
 import { type Browser, type BrowserContext, type CDPSession, chromium } from '@playwright/test';
-import { returningVisitorState } from '../tests/support/returning-visitor';
+import { returnVisitor } from '../tests/support/returning-visitor';
 import { startServer } from '../tests/support/server';
 import { type BarePage, openBarePage } from './bare-page';
 import { benchRadio } from './bench-radio';
@@ -136,8 +136,7 @@ async function openOnPhone(browser: Browser, baseURL: string, signedIn: BrowserC
   // A guest's feed ends with an invitation.
   for (const { name, value } of await signedIn.cookies()) await page.send('Network.setCookie', { name, value, url: baseURL });
   await page.goto(`${baseURL}/favicon.svg`);
-  for (const { name, value } of returningVisitorState(baseURL).origins.flatMap(({ localStorage }) => localStorage))
-    await page.evaluate(`localStorage.setItem('${name}', '${value}')`);
+  await page.evaluate(returnVisitor);
   await page.goto(baseURL + path);
   await page.evaluate('navigator.serviceWorker.ready'); // the last of what a first visit does
   await slowDown(page);

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { cpSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { APIRequestContext, Page } from '@playwright/test';
@@ -8,6 +8,7 @@ import type { Despacho, MotoristasTrazi, Operacao } from '../../client/admin/des
 import { photographPath } from '../../tools/photographs';
 import { expect, test } from '../support/fixtures';
 import { startPushService } from '../support/push-service';
+import { copyTown } from '../support/server';
 import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from '../trazi/two-sides';
 
 test.use({ demo: true, settings: { DISPATCH_AFTER_S: '1' } });
@@ -244,7 +245,7 @@ test('a ride without a sign alerts the outside channel once, also across a resta
   }).listen(0, '127.0.0.1');
   await once(hook, 'listening');
   const folder = info.outputPath('alerts');
-  cpSync(`${process.env.TOWNS}/demo`, folder, { recursive: true });
+  copyTown('demo', folder);
   const start = () =>
     ownServer({ DATA_DIR: folder, DEMO: '1', VORALE_ALERTA_WEBHOOK: `http://127.0.0.1:${(hook.address() as AddressInfo).port}/` });
   const first = await start();

@@ -53,7 +53,7 @@ test('tips stand still for those whom moving things disturb', async ({ guest }) 
 });
 
 test('a sponsor greets people on phones once a day, and is counted once', async ({ guest, changeTown }) => {
-  const { page, context } = await guest({ viewport: { width: 390, height: 844 }, storageState: undefined });
+  const { page, context } = await guest({ viewport: { width: 390, height: 844 }, newcomer: true });
   await context.addInitScript(() => localStorage.setItem('vorale.tour.v1.praca', '1'));
   expect(await (await context.request.get('/api/brands?slot=entrada')).json(), "the demo town's has expired").toEqual({ marcas: [] });
   await changeTown(`UPDATE brands SET ends_at = ${Date.now() + 3_600_000} WHERE slot = 'entrada'`);

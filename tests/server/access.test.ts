@@ -3,6 +3,7 @@ import Database from 'better-sqlite3';
 import { ARROW, HEART } from '../../common/stories';
 import { DAY_MS } from '../../common/time';
 import { expect, test } from '../support/fixtures';
+import { copyTown } from '../support/server';
 import { importServer } from './in-process';
 import { signUp } from './requests';
 
@@ -219,7 +220,7 @@ test(
   async ({ ownServer }, info) => {
     test.slow(); // some ten thousand requests to one server
     const folder = info.outputPath('town');
-    cpSync(`${process.env.TOWNS}/demo`, folder, { recursive: true });
+    copyTown('demo', folder);
     const start = () => ownServer({ DATA_DIR: folder });
     await (await start()).stop(); // its jobs settle what has expired since the town was filled
     const before = readRows(folder, info.outputPath('before'));

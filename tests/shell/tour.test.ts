@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
 
-const newcomer = { storageState: undefined, viewport: { width: 1280, height: 800 } };
+const newcomer = { newcomer: true, viewport: { width: 1280, height: 800 } };
 const tour = (page: Page) => page.getByRole('dialog', { name: /Zazur|Tudo começa/ });
 const seen = (page: Page) =>
   page.evaluate(() =>

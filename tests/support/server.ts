@@ -1,7 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
+import { copyFileSync, linkSync, mkdirSync, readdirSync, statSync } from 'node:fs';
 import { createServer } from 'node:net';
+import { join } from 'node:path';
 
 export interface Server {
   url: string;
@@ -20,6 +22,18 @@ export async function freePort(): Promise<number> {
   }
   await once(probe.close(), 'close');
   return port;
+}
+
+/** A data folder like one of the towns in TOWNS. Files that people sent never change, so those are shared. */
+export function copyTown(name: 'empty' | 'demo' | 'hostile', folder: string) {
+  const town = `${process.env.TOWNS}/${name}`;
+  mkdirSync(folder, { recursive: true });
+  for (const path of readdirSync(town, { recursive: true, encoding: 'utf8' })) {
+    const [from, to] = [join(town, path), join(folder, path)];
+    if (statSync(from).isDirectory()) mkdirSync(to);
+    else if (path.startsWith('media')) linkSync(from, to);
+    else copyFileSync(from, to);
+  }
 }
 
 /** Starts a server of its own; `env` holds its settings, DATA_DIR among them. Resolves when it answers. Tests use the fixture `ownServer`. */

@@ -1,5 +1,6 @@
 import { createHash, randomInt } from 'node:crypto';
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { extname } from 'node:path';
 import { build } from 'esbuild';
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { HOSTILE, poisonDatabase } from './hostile';
@@ -15,8 +16,7 @@ export default async function setUp() {
   process.env.SEED ??= String(randomInt(1e9));
   console.log(`SEED=${process.env.SEED}`);
   removeOldResults();
-  process.env.SERVER_BUNDLE = `${process.env.TEST_FOLDER}/server.mjs`;
-  await bundle('server/main.ts', process.env.SERVER_BUNDLE);
+  process.env.SERVER_BUNDLE = await bundle('server/main.ts', 'server');
   process.env.TOWNS = await fillTowns();
 }
 
@@ -29,32 +29,51 @@ function removeOldResults() {
   }
 }
 
-/** One file starts in half the time of hundreds that are compiled on the way. Packages with binaries, that read the names of classes, or that strict code refuses stay outside. */
-const bundle = (entry: string, outfile: string) =>
-  build({
-    entryPoints: [entry],
-    outfile,
+/**
+ * A few files start in half the time of hundreds that are compiled on the way; gives the one to start. Packages with
+ * binaries, that read the names of classes, or that strict code refuses stay outside.
+ */
+async function bundle(entry: string, name: string) {
+  const outdir = `${process.env.TEST_FOLDER}/${name}`;
+  await build({
+    entryPoints: { [name]: entry },
+    outdir,
+    outExtension: { '.js': '.mjs' },
     bundle: true,
+    splitting: true, // what a server rarely needs is read when it does
     platform: 'node',
     format: 'esm',
     external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy', 'picojs', 'tesseract.js'],
     banner: { js: `import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);` },
   });
+  return `${outdir}/${name}.mjs`;
+}
 
-/** The folder with the `demo` and the `hostile` town that tests copy. It is kept until something that it is made from changes. */
+/** What the towns are made from. Whatever else a change of the server does to them shows after `TOWN_LIFETIME_MS` at the latest. */
+const isTownSource = (name: string) => /demo|schema\.ts$|\.sql$|^media/.test(name);
+
+/** The folder with the towns that tests copy: `empty`, `demo` and `hostile`. Filling them takes a minute of processor time, so they are kept. */
 async function fillTowns() {
-  const demoCode = `${process.env.TEST_FOLDER}/demo.mjs`;
-  await bundle('server/demo/index.ts', demoCode);
-  const migrations = readdirSync('server', { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.sql'));
+  const sources = readdirSync('server', { recursive: true, encoding: 'utf8' }).filter((name) => isTownSource(name) && extname(name));
   const key = createHash('sha256').update(`${HOSTILE} ${Math.floor(Date.now() / TOWN_LIFETIME_MS)}`); // pictures are taken without the marker
-  for (const file of [demoCode, 'tests/support/hostile.ts', ...migrations.map((name) => `server/${name}`)]) key.update(readFileSync(file));
+  for (const file of ['tests/support/hostile.ts', ...sources.sort().map((name) => `server/${name}`)]) key.update(readFileSync(file));
   const towns = `${RESULTS}/towns-${key.digest('hex').slice(0, 10)}`;
   if (existsSync(towns)) return towns;
 
   const unfinished = `${process.env.TEST_FOLDER}/towns`;
-  await (await startServer({ DATA_DIR: `${unfinished}/demo` })).stop();
+  await (await startServer({ DATA_DIR: `${unfinished}/empty`, DEMO: '0' })).stop();
+  const demo = await startServer({ DATA_DIR: `${unfinished}/demo` });
+  await makeSmallPictures(demo.url, `${unfinished}/demo/media`);
+  await demo.stop();
   cpSync(`${unfinished}/demo`, `${unfinished}/hostile`, { recursive: true });
   poisonDatabase(`${unfinished}/hostile/vorale.db`);
   if (!existsSync(towns)) renameSync(unfinished, towns);
   return towns;
+}
+
+/** Asks for the pictures in the widths that screens show, which every test would otherwise make for itself. */
+async function makeSmallPictures(url: string, folder: string) {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => /\.(jpg|webp)$/.test(name));
+  for (const width of [480, 840])
+    await Promise.all(files.map(async (name) => (await fetch(`${url}/media/${name}?w=${width}`)).arrayBuffer()));
 }
