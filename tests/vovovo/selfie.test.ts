@@ -15,8 +15,8 @@ test.use({
 
 test.beforeAll(async () => {
   mkdirSync(process.env.TEST_FOLDER as string, { recursive: true });
-  // The astronaut's face is left of the middle; a blue wall on the right tells whether the picture was mirrored.
-  const person = await sharp(photographPath('astronaut.png')).resize(720, 720).toBuffer();
+  // The astronaut tilts her head, left of the middle; a blue wall on the right tells whether the picture was mirrored.
+  const person = await sharp(photographPath('astronaut.png')).rotate(25, { background: 'grey' }).resize(720, 720).toBuffer();
   const wall = { create: { width: 1280, height: 720, channels: 3 as const, background: 'blue' } };
   const frame = await sharp(wall)
     .composite([{ input: person, left: 200, top: 0 }])

@@ -8,9 +8,17 @@ export interface DetectionRequest {
 
 type Candidate = [row: number, column: number, size: number, score: number];
 
+interface GreyImage {
+  pixels: Uint8Array;
+  nrows: number;
+  ncols: number;
+  /** The width of the picture that this may be a part of. */
+  ldim: number;
+}
+
 declare const pico: {
   unpack_cascade(bytes: Int8Array): unknown;
-  run_cascade(image: object, classify: unknown, params: object): Candidate[];
+  run_cascade(image: GreyImage, classify: unknown, params: object): Candidate[];
   cluster_detections(found: Candidate[], overlap: number): Candidate[];
 };
 declare function importScripts(address: string): void;
@@ -50,11 +58,9 @@ function findFace({ frame, height }: DetectionRequest, classify: unknown): Box |
     pixels[i] = (2 * (data[at] as number) + 7 * (data[at + 1] as number) + (data[at + 2] as number)) / 10;
 
   const image = { pixels, nrows: height, ncols: WIDTH_PX, ldim: WIDTH_PX };
-  const found = pico.run_cascade(image, classify, { shiftfactor: 0.12, minsize: 36, maxsize: 228, scalefactor: 1.15 });
-  const faces = pico.cluster_detections(found, 0.2).filter(([, , , score]) => score * SCORE_SCALE > MIN_SCORE);
-  const best = faces.sort((a, b) => b[3] - a[3])[0];
-  if (!best) return null;
-  const [row, column, size] = best;
+  const best = findBest(image, classify, { shiftfactor: 0.12, minsize: 36, maxsize: 228, scalefactor: 1.15 });
+  if (!best || best[3] * SCORE_SCALE <= MIN_SCORE) return null;
+  const [row, column, size] = refine(image, classify, best);
   const boxHeight = size * HEIGHT_PER_WIDTH;
   return {
     x: clamp(column / WIDTH_PX, 0.05, 0.95),
@@ -62,6 +68,26 @@ function findFace({ frame, height }: DetectionRequest, classify: unknown): Box |
     w: clamp(size / WIDTH_PX, 0.16, 0.9),
     h: clamp(boxHeight / height, 0.16, 0.9),
   };
+}
+
+function findBest(image: GreyImage, classify: unknown, search: object): Candidate | undefined {
+  return pico.cluster_detections(pico.run_cascade(image, classify, search), 0.2).sort((a, b) => b[3] - a[3])[0];
+}
+
+/** Looks again around a face, in small steps: the coarse search puts lipstick on the chin of every tenth one. */
+function refine(image: GreyImage, classify: unknown, found: Candidate): Candidate {
+  const [row, column, size] = found;
+  const reach = 0.75 * size;
+  const top = Math.max(0, Math.round(row - reach));
+  const left = Math.max(0, Math.round(column - reach));
+  const part = {
+    pixels: image.pixels.subarray(top * image.ldim + left),
+    nrows: Math.min(image.nrows, Math.round(row + reach)) - top,
+    ncols: Math.min(image.ncols, Math.round(column + reach)) - left,
+    ldim: image.ldim,
+  };
+  const best = findBest(part, classify, { shiftfactor: 0.04, minsize: 0.85 * size, maxsize: 1.2 * size, scalefactor: 1.05 });
+  return best ? [best[0] + top, best[1] + left, best[2], best[3]] : found;
 }
 
 start().catch(() => {}); // without it the effects stay where they are
