@@ -163,8 +163,7 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   await tap(beto.page, 'Perguntar');
   await tap(beto.page, 'Pedir palavra');
   await expect(ana.page.getByText('Votos: 0 (Lado A) × 1 (Lado B) · 1 espectadores')).toBeVisible();
-  await ana.page.getByRole('tab', { name: 'Perguntas' }).click();
-  await expect(ana.page.getByRole('tabpanel')).toHaveText('Beto: E no inverno?');
+  await expect(ana.page.locator('#debate-perguntas')).toHaveText('Beto: E no inverno?');
 
   const field = beto.page.getByPlaceholder('Mensagem ao vivo...');
   await beto.page.route('**/chat', (route) => route.abort(), { times: 1 });
@@ -173,7 +172,6 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   await expectDialogs('Sua pergunta:', 'Erro ao enviar mensagem.');
   await expect(field).toHaveValue('Serra, claro.');
   await field.press('Enter');
-  await ana.page.getByRole('tab', { name: 'Chat' }).click();
   await expect(ana.page.locator('#debate-chat-list p')).toHaveText(['Beto: Serra, claro.']);
 
   await join(ana, 'A');

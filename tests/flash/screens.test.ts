@@ -67,7 +67,9 @@ testScreens([
     root: '#view-debate',
     async open(page) {
       await openDebate(page);
-      await page.getByRole('tab', { name: 'Perguntas' }).click();
+      await page.locator('#debate-sala').waitFor();
+      const tab = page.getByRole('tab', { name: 'Perguntas' });
+      if (await tab.isVisible()) await tab.click(); // a desktop shows both lists
     },
   },
   {

@@ -11,7 +11,7 @@ import type { DebateSide, TurnType } from '../records';
 import { inviteGuest, showDebateFailure } from './failure';
 import { encerrarMidiaDebate, iniciarMidiaDebate } from './link';
 import { gravarCorteDebate, gravarSalaDebate } from './recordings';
-import { followAsSpectator, refreshRoom } from './room';
+import { followAsSpectator, refreshRoom, selectTab } from './room';
 import { roomPath, sala } from './state';
 import { view } from './view';
 
@@ -41,7 +41,10 @@ const votar = (side: DebateSide) => sendStep('vote', { side });
 
 async function perguntar() {
   const text = prompt('Sua pergunta:')?.trim();
-  if (text) await sendStep('question', { text });
+  if (!text) return;
+  await sendStep('question', { text });
+  selectTab('perguntas');
+  must('#debate-perguntas', view).lastElementChild?.scrollIntoView({ block: 'nearest' });
 }
 
 const falarDebate = (duration: number, type: TurnType) => sendStep('turn', { action: 'start', duration, type });
@@ -138,6 +141,7 @@ async function enviarChatDebate() {
   writeInField('');
   try {
     await sendStep('chat', { text });
+    selectTab('chat');
   } catch (error) {
     if (!chatField.value) writeInField(text);
     showDebateFailure(error, 'Erro ao enviar mensagem.');

@@ -1,8 +1,9 @@
 import { followKeyboard } from '../../shell/dom/keyboard';
 import { must } from '../../shell/dom/query';
-import { get } from '../../shell/request';
+import { get, isMissing } from '../../shell/request';
 import { goBack, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
+import { avisoRapido } from '../../shell/toast';
 import type { FlashDebateSala } from '../records';
 import { restoreChatDraft } from './actions';
 import { loadDebates } from './list';
@@ -20,11 +21,23 @@ export async function showDebateView({ query, signal }: Route) {
   const room = must('#debate-sala', view);
   room.hidden = true; // until there is something in it
   must('#debate-tema', view).textContent = 'Abrindo o debate…';
-  const [reply] = await Promise.all([get<FlashDebateSala>(`/api/flash-debates/${encodeURIComponent(code)}`, { signal }), sessionKnown]);
+  const request = get<FlashDebateSala>(`/api/flash-debates/${encodeURIComponent(code)}`, { signal });
+  const [reply] = await Promise.all([request.catch(nullIfMissing), sessionKnown]);
   if (signal.aborted) return;
+  if (!reply) {
+    avisoRapido('Este debate não existe mais.', 4000);
+    history.replaceState(history.state, '', '/debate');
+    showParts(false);
+    return void loadDebates(signal);
+  }
   room.hidden = false;
   openRoom(reply, signal);
   restoreChatDraft();
+}
+
+function nullIfMissing(error: unknown) {
+  if (isMissing(error)) return null;
+  throw error;
 }
 
 function showParts(inRoom: boolean) {

@@ -20,8 +20,16 @@ const chat = must('#debate-chat-list', view);
 const turnLine = must('#debate-turno', view);
 const [joinGroup, turnGroup] = [must('#debate-participar', view), must('#debate-palavra', view)];
 
-const selectTab = tabs<'chat' | 'perguntas'>(must('.tabs', view));
-selectTab('chat');
+type List = 'chat' | 'perguntas';
+const select = tabs<List>(must('.tabs', view));
+/** Where there is room for both lists, as in debates.css, both are on screen. */
+const hasRoom = matchMedia('(width >= 48rem)');
+hasRoom.addEventListener('change', () => selectTab('chat'));
+
+export function selectTab(id: List) {
+  select(id);
+  if (hasRoom.matches) for (const list of view.querySelectorAll<HTMLElement>('.lines')) list.hidden = false;
+}
 
 let refresh = () => Promise.resolve();
 let stopPolling = new AbortController();
@@ -77,6 +85,9 @@ function renderSalaDebate({ debate, participants, questions, chat: messages, my_
     must('#debate-perguntas', view),
     html`${questions.length ? questions.map(line) : html`<p class="meta">Nenhuma pergunta ainda.</p>`}`,
   );
+  const count = must('.tabs .count', view);
+  count.textContent = String(questions.length);
+  count.hidden = !questions.length;
   drawChat(messages);
   iniciarTimerTurno(debate);
   drawControls(debate);

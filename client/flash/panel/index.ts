@@ -56,7 +56,7 @@ async function loadThumbnails(list: HTMLElement, sub: string, current: HTMLEleme
 // A still picture: a film in each of them would be two dozen players.
 const thumbnail = (clip: FlashClip, playing: boolean) => html`
   <button data-clip="${clip.id}" aria-label="${playing ? 'Clipe tocando' : 'Abrir clipe'}" ${playing && html`aria-current="true"`}>
-    <img src="${posterOf(clip)}" alt="" loading="lazy" ${sensivelEscondido(clip) && 'data-covered'}>
+    <img src="${posterOf(clip)}" alt="" loading="lazy" draggable="false" ${sensivelEscondido(clip) && 'data-covered'}>
     <span>${icon('eye', 'small')}${fmtCount(clip.visualizacoes || 0)}</span>
   </button>`;
 
