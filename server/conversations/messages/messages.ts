@@ -172,7 +172,7 @@ export const messageRoutes = new Hono()
   })
 
   // A phone that was offline sends all that waited at once.
-  .post('/api/conversations/:id/messages', member, atMost(300, MINUTE_MS), async (c) => {
+  .post('/api/conversations/:id/messages', member, atMost(600, MINUTE_MS), async (c) => {
     const sent = await readBody(c, sendFields);
     return write<Created>(c, () => ({ ok: true, id: sendMessage(requireUser(c), idParam(c), sent, clientKeyOf(c)) }));
   })
