@@ -99,6 +99,8 @@ type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 export function saveCreator({ id: account_sub }: Account, values: CreatorValues) {
   const city = cityNamed(values.cidade, values.uf.toLowerCase());
   const profile = { ...values, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
+  const words = [profile.nome, profile.handle, profile.cidade, profile.bio].join('\n');
+  requireCleanText(words, { kind: 'post', author_sub: account_sub });
   const isNew = !creatorOf(account_sub);
   db.insert(creators)
     .values({ account_sub, ...profile })
@@ -109,11 +111,9 @@ export function saveCreator({ id: account_sub }: Account, values: CreatorValues)
   const blg_creator: CreatorCard = { name, handle, categories: categorias.join(', '), city: cidade, uf };
   const announcement = { body: bio, subject: [name, ...categorias].join(' '), blg_creator };
   if (isNew) createPost({ author_sub: account_sub, city: city?.slug ?? 'todas', ...announcement });
-  else {
-    requireCleanText(`${announcement.subject}\n${bio}`, { kind: 'post', author_sub: account_sub });
+  else
     db.update(posts)
       .set(announcement)
       .where(and(eq(posts.author_sub, account_sub), isNotNull(posts.blg_creator)))
       .run();
-  }
 }
