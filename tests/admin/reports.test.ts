@@ -30,6 +30,15 @@ test.describe('in the demo town', () => {
     const bicycle = { title: 'Bicicleta', category: 'Outros', body: 'Aro 28', city: 'recife-pe' };
     const listing = await (await ana.context.request.post('/api/market', { data: bicycle })).json();
     const { debate } = await (await ana.context.request.post('/api/flash-debates', { data: { title: 'Praia ou serra?' } })).json();
+    const opportunity = {
+      negocio: 'Padaria',
+      titulo: 'Vídeo',
+      cidade: 'Recife',
+      categoria: 'Pets',
+      valor: 90,
+      servico: 'producao',
+      descricao: body,
+    };
     const attempts: [path: string, data: object, method?: string][] = [
       ['/api/flash-debates', { title: 'Troca', side_a: body }],
       [`/api/flash-debates/${debate.code}/chat`, { text: body }],
@@ -37,6 +46,9 @@ test.describe('in the demo town', () => {
       ['/api/posts', { city: 'recife-pe', poll: { question: 'O que eu faço?', options: ['Nada', body] } }],
       [`/api/posts/${id}/comments`, { body }],
       [`/api/market/${listing.id}`, { ...bicycle, body }, 'PUT'],
+      ['/api/market/minha-loja', { nome: 'Loja da Ana', descricao: body }, 'PUT'],
+      ['/api/vezoruvaveru/opportunities', opportunity],
+      ['/api/profile', { about: body }],
     ];
     for (const [path, data, method = 'POST'] of attempts) {
       const reply = await ana.context.request.fetch(path, { method, data });
@@ -50,7 +62,7 @@ test.describe('in the demo town', () => {
     await page.goto('/admin');
     await page.getByRole('tab', { name: 'Moderação' }).click();
     const latest = page.locator('#mod-box .card', { hasText: 'Últimos bloqueios' });
-    await expect(latest.getByRole('row').filter({ hasText: 'Ana Filtrada' })).toHaveCount(6);
+    await expect(latest.getByRole('row').filter({ hasText: 'Ana Filtrada' })).toHaveCount(attempts.length);
     await expect(latest.getByRole('row').filter({ hasText: `#${id}` })).toContainText('comentário');
 
     await expect(page.locator('#mod-box')).not.toContainText('vendo cartões clonados');

@@ -1,8 +1,10 @@
 import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
+import { MINUTE_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
+import { atMost } from '../../../core/limits';
 import { settings } from '../../../core/settings';
 import { idParam, readBody, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
@@ -11,6 +13,8 @@ import { findFeeds, openFeed } from './discover';
 import { importFeed, type Reading, readSource } from './import';
 
 const MAX_FEEDS = 20;
+/** Each can take seconds of a core, and the feeds of others wait for it. */
+const limitReadings = atMost(30, MINUTE_MS);
 
 const addressField = { url: required(text(1000, 'O endereço'), 'Informe o endereço do feed.') };
 
@@ -25,12 +29,12 @@ function ownSource(c: Context): FeedSource {
 }
 
 export const feedSourceRoutes = new Hono()
-  .post('/api/transposicao/fontes/descobrir', member, async (c) => {
+  .post('/api/transposicao/fontes/descobrir', member, limitReadings, async (c) => {
     const { url } = await readBody(c, addressField);
     return c.json({ feeds: await findFeeds(url) });
   })
 
-  .post('/api/transposicao/fontes', member, async (c) => {
+  .post('/api/transposicao/fontes', member, limitReadings, async (c) => {
     const { url: typed } = await readBody(c, addressField);
     const { feed, reply, discovered } = await openFeed(typed);
     const { url } = reply;
@@ -55,7 +59,7 @@ export const feedSourceRoutes = new Hono()
     return answer;
   })
 
-  .post('/api/transposicao/fontes/:id/sincronizar', member, async (c) => {
+  .post('/api/transposicao/fontes/:id/sincronizar', member, limitReadings, async (c) => {
     const source = ownSource(c);
     try {
       return c.json<Reading & { ok: true }>({ ok: true, ...(await readSource(source)) });
