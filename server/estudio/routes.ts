@@ -1,10 +1,13 @@
 import { type Context, Hono } from 'hono';
 import type { PollEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
+import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { anybody, member, requireUser } from '../accounts/access';
+import { atMost } from '../core/limits';
 import { sendDocument } from '../core/pages';
 import { settings } from '../core/settings';
 import { flag, oneOf, opaque, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
+import { requireCleanText } from '../feed/filter';
 import {
   currentSeq,
   directedRoomOr403,
@@ -34,16 +37,18 @@ export const studioRoutes = new Hono()
     return c.json<{ salas: SalaEstudio[] }>({ salas });
   })
 
-  .post('/api/estudio/salas', member, async (c) => {
+  .post('/api/estudio/salas', member, atMost(60, HOUR_MS), async (c) => {
     const { titulo, formato } = await readBody(c, { titulo: text(80, 'O nome da gravação'), formato: format.default('horizontal') });
     const seq = await currentSeq();
     return write<{ codigo: string; sala: SalaEstudio }>(c, () => {
-      const room = openRoom(requireUser(c), titulo, formato);
+      const me = requireUser(c);
+      requireCleanText(titulo, { kind: 'post', author_sub: me.id }); // the invited read it
+      const room = openRoom(me, titulo, formato);
       return { codigo: room.code, sala: roomRecord(room, seq) };
     });
   })
 
-  .post('/api/estudio/salas/:codigo/entrar', member, async (c) => {
+  .post('/api/estudio/salas/:codigo/entrar', member, atMost(60, MINUTE_MS), async (c) => {
     const seq = await currentSeq();
     return write<{ eu: string; sala: SalaEstudio }>(c, () => {
       const me = requireUser(c);

@@ -1,6 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { withoutAccents } from '../../common/text';
+import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { hasPaidBadge } from '../accounts/badges';
 import { isBlockedPair } from '../accounts/blocks';
@@ -8,13 +9,17 @@ import { cityOf } from '../accounts/cities';
 import { findGroup, roleIn } from '../conversations/rooms/groups';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
 import { settings } from '../core/settings';
 import { readBody, recordId, text } from '../core/validate';
 import { write } from '../core/write';
+import { requireCleanText } from '../feed/filter';
 import { groupChannel, neighborhoodChannel, restrictionOf, roomChannel } from './channels';
 import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
 
 const MAX_NAME_LENGTH = 40;
+
+const limitNewChannels = atMost(20, HOUR_MS);
 
 function requireBadge(c: Context) {
   const me = requireUser(c);
@@ -39,22 +44,24 @@ interface Created {
 
 export const roomRoutes = new Hono()
   /** Makes a neighbourhood's channel, or finds it. */
-  .post('/api/radio/canal', member, async (c) => {
+  .post('/api/radio/canal', member, limitNewChannels, async (c) => {
     const { cidade: city, bairro: name } = await readBody(c, { cidade: text(60), bairro: text(MAX_NAME_LENGTH, 'O nome') });
     return write<Created>(c, () => {
       const { id: creator_sub } = requireBadge(c);
       const slug = slugOf(name);
       if (!cityOf(city) || !slug) throw new Refusal(400, 'Escolha a cidade e escreva o nome do bairro.');
+      requireCleanText(name, { kind: 'post', author_sub: creator_sub });
       db.insert(radioNeighborhoods).values({ city, slug, name, creator_sub }).onConflictDoNothing().run();
       return { canal: neighborhoodChannel({ city, slug, name }).chave };
     });
   })
 
-  .post('/api/radio/sala', member, async (c) => {
+  .post('/api/radio/sala', member, limitNewChannels, async (c) => {
     const { nome: name } = await readBody(c, { nome: text(MAX_NAME_LENGTH, 'O nome') });
     return write<Created & { convite: string }>(c, () => {
       const { id: owner_sub } = requireBadge(c);
       if (name.length < 3) throw new Refusal(400, 'Dê um nome à sua sala.');
+      requireCleanText(name, { kind: 'post', author_sub: owner_sub });
       const room = db.insert(radioRooms).values({ name, owner_sub }).returning().get();
       addRoomMember(room.id, owner_sub);
       return { canal: roomChannel(room).chave, convite: inviteUrl(room) };
@@ -62,7 +69,7 @@ export const roomRoutes = new Hono()
   })
 
   /** Gives a private group its radio, or finds it. */
-  .post('/api/radio/privada', member, async (c) => {
+  .post('/api/radio/privada', member, limitNewChannels, async (c) => {
     const { grupo } = await readBody(c, { grupo: recordId() });
     return write<Created>(c, () => {
       const { id } = requireBadge(c);
@@ -83,7 +90,7 @@ export const roomRoutes = new Hono()
     });
   })
 
-  .post('/api/radio/convite/aceitar', member, async (c) => {
+  .post('/api/radio/convite/aceitar', member, atMost(60, MINUTE_MS), async (c) => {
     const { token } = await readBody(c, { token: text(60) });
     return write<Created & { nome: string }>(c, () => {
       const { id } = requireUser(c);

@@ -1,11 +1,13 @@
 import { type Context, Hono } from 'hono';
 import type { EventoRadio, PollRadio, SalaRadio, VezNoAr } from '../../client/radio/records';
+import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import type { Account } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { rateLimiter } from '../core/limits';
 import { oneOf, opaque, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { enterableChannel, isRestriction, moderates, restrictionOf } from './channels';
@@ -30,6 +32,10 @@ import { roomChange, roomState } from './state';
 /** Pages ask every 1.2 s: a longer wait would delay their next question. */
 const POLL_WAIT_MS = 1000;
 const MAX_CONNECTION_DATA_LENGTH = 100_000;
+
+/** Each is told to everybody in the channel. Leaving it and giving back the floor are never refused. */
+const ANNOUNCED = ['entrar', 'pedir', 'moderar'];
+const admitAnnounced = rateLimiter(120, MINUTE_MS);
 
 const SILENCED = 'Você está silenciado neste canal. Peça a um moderador para liberar.';
 
@@ -78,6 +84,7 @@ export const signalRoutes = new Hono()
     c.header('Cache-Control', 'no-store');
     return write<SalaRadio | VezNoAr | undefined>(c, () => {
       const me = requireUser(c);
+      if (ANNOUNCED.includes(acao) && !admitAnnounced(me.id)) throw new Refusal(429, 'Devagar: espere um pouco e tente de novo.');
       if (acao === 'entrar') {
         enterableChannel(canal, me.id);
         return roomState(enterChannel(currentSessionId(c), me, canal), me);
