@@ -2,11 +2,13 @@ import { serve } from '@hono/node-server';
 import { HOUR_MS } from '../common/time';
 import { createFirstAdministrator } from './admin/staff/first';
 import { app } from './app';
+import { backUpNightly } from './core/backup';
 import type { Job } from './core/feature';
 import { deleteExpiredReplies } from './core/idempotency';
 import { settings } from './core/settings';
 import { transaction } from './core/write';
 import { features } from './features';
+import { isOldFfmpeg } from './media/ffmpeg';
 
 /** The first start fills the town. Whoever opens the page meanwhile waits for it. */
 const filled = settings.demo ? import('./demo').then(({ fillTown }) => fillTown()) : Promise.resolve();
@@ -24,6 +26,8 @@ const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1' }, asyn
   await ready;
   console.log(`A Voralê está no ar em ${settings.address}`);
   if (settings.demo) console.log('Entre como "marina" ou como "caio"; a senha dos dois é "vorale123".');
+  if (isOldFfmpeg())
+    console.log('Falta o ffmpeg neste computador: vídeos passam por um de 2018. Onde estranhos enviam arquivos, instale um atual.');
 });
 
 server.on('error', (error: NodeJS.ErrnoException) => {
@@ -41,6 +45,7 @@ function startJobs() {
     runJob(job);
     setInterval(runJob, job.everyMs, job);
   }
+  setInterval(() => backUpNightly().catch(console.error), HOUR_MS);
 }
 
 function runJob({ run }: Job) {

@@ -10,7 +10,9 @@ import { settings } from './settings';
 /** Lists of varying length make a statement for each length, so the cache needs an end. */
 const MAX_CACHED_STATEMENTS = 2000;
 
-/** The driver's own handle, for core/write.ts. Everything else goes through `db`. */
+export const databasePath = join(settings.dataDir, 'vorale.db');
+
+/** The driver's own handle, for core/write.ts and core/backup.ts. Everything else goes through `db`. */
 export const connection = openDatabase();
 
 const statements = new Map<string, ReturnType<typeof prepareStatement>>();
@@ -25,7 +27,7 @@ export const countRowsWhere = (table: SQLiteTable, condition?: SQL) => db.select
 function openDatabase() {
   try {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
-    const opened = new Database(join(settings.dataDir, 'vorale.db'), { timeout: 2000 });
+    const opened = new Database(databasePath, { timeout: 2000 });
     // A second server would not see this one's signals and presence, and would run every job twice.
     opened.exec('PRAGMA locking_mode = EXCLUSIVE');
     const update = updateScript(opened);

@@ -1,18 +1,14 @@
-import { statfsSync } from 'node:fs';
 import { and, eq, gt, sum } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { hasPaidBadge } from '../accounts/badges';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
+import { hasRoomFor } from '../core/disk';
 import { Refusal } from '../core/errors';
-import { settings } from '../core/settings';
 import { media } from './schema';
 
-const GIGABYTE = 1024 ** 3;
-/** Kept for the database: on a full disk, nobody can write a text or even sign out. */
-const MIN_FREE_BYTES = GIGABYTE;
 /** More than anybody films in a day; five times as much with the paid badge, like posts and clips. */
-const DAILY_BYTES = 2 * GIGABYTE;
+const DAILY_BYTES = 2 * 1024 ** 3;
 const BADGE_FACTOR = 5;
 
 /** Bytes that are on their way, by account. */
@@ -20,9 +16,7 @@ const arriving = new Map<string, number>();
 
 /** Admits an upload, or refuses it where the disk or the sender's day has no room left. Returns what ends the reservation. */
 export function reserveRoom(sender: Account, bytes: number) {
-  const { bavail, bsize } = statfsSync(settings.dataDir);
-  const allArriving = [...arriving.values()].reduce((total, one) => total + one, bytes);
-  if (bavail * bsize - allArriving < MIN_FREE_BYTES) {
+  if (!hasRoomFor([...arriving.values()].reduce((total, one) => total + one, bytes))) {
     console.error('Há menos de 1 GB livre no disco: a Voralê não recebe arquivos até haver mais.');
     throw new Refusal(507, 'A Voralê está sem espaço para arquivos agora. Tente de novo mais tarde.');
   }

@@ -1,7 +1,9 @@
+import { opendir, readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { and, asc, between, eq, gt, isNotNull, lt, not, or, type SQL, sql } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { db } from '../core/db';
-import { deleteMedia } from './media';
+import { deleteMedia, getMedia, mediaPath } from './media';
 import { media } from './schema';
 
 const uses: SQL[] = [];
@@ -46,4 +48,21 @@ export function deleteUnusedFiles() {
   const unused = and(between(media.key, first, last), isOld, not(isUsed()));
   for (const { key } of db.select({ key: media.key }).from(media).where(unused).all()) deleteMedia(key);
   lastKey = last;
+}
+
+/** A day longer than backups are kept: whoever goes back to one, and then forward again, finds all files. */
+const LOST_FILE_LIFE_MS = 8 * DAY_MS;
+
+/** Job: deletes files without a row, which a killed server leaves behind, and the return to a backup. */
+export async function deleteLostFiles() {
+  const folders = await readdir(mediaPath('')).catch(() => []); // nobody has sent anything yet
+  for (const folder of folders) {
+    for await (const { name } of await opendir(mediaPath(folder))) {
+      const [original = name] = /^\w+\.\w+/.exec(name) ?? []; // smaller widths and stills are named after it
+      if (getMedia(`${folder}/${original}`)) continue;
+      const path = join(mediaPath(folder), name);
+      const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
+      if (mtimeMs < Date.now() - LOST_FILE_LIFE_MS) await rm(path, { force: true });
+    }
+  }
 }

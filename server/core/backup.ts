@@ -1,0 +1,39 @@
+import { constants, existsSync, statSync } from 'node:fs';
+import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { connection, databasePath } from './db';
+import { hasRoomFor } from './disk';
+import { settings } from './settings';
+
+const folder = join(settings.dataDir, 'backups');
+const KEPT_DAYS = 7;
+const FIRST_HOUR = 3;
+
+/** Saves the database once a night, or as soon as the town runs again. */
+export async function backUpNightly(now = new Date()) {
+  const [day = '', hour] = now.toLocaleString('sv-SE', { timeZone: 'America/Sao_Paulo' }).split(/[ :]/);
+  if (Number(hour) < FIRST_HOUR || existsSync(join(folder, `${day}.db`))) return;
+  await mkdir(folder, { recursive: true });
+  await copyDatabase(join(folder, `${day}.db`));
+  const days = (await readdir(folder)).filter((name) => /^\d{4}-\d\d-\d\d\.db$/.test(name)).sort();
+  for (const old of days.slice(0, -KEPT_DAYS)) await rm(join(folder, old));
+}
+
+/**
+ * `VACUUM INTO` would hold up everybody for seconds. So the database's file is completed, and while it is copied, changes
+ * go only to the log beside it.
+ */
+async function copyDatabase(target: string) {
+  const unfinished = `${target}.new`;
+  const { busy } = connection.prepare('PRAGMA wal_checkpoint(TRUNCATE)').get([]) as { busy: number };
+  if (busy) throw new Error('The database could not be brought up to date for its backup.');
+  connection.exec('PRAGMA wal_autocheckpoint = 0');
+  try {
+    if (!hasRoomFor(statSync(databasePath).size)) throw new Error('Não há espaço no disco para a cópia de segurança de hoje.');
+    await copyFile(databasePath, unfinished, constants.COPYFILE_FICLONE);
+    await rename(unfinished, target);
+  } finally {
+    connection.exec('PRAGMA wal_autocheckpoint = 1000');
+    await rm(unfinished, { force: true });
+  }
+}
