@@ -1,8 +1,13 @@
-import { gzipSync } from 'node:zlib';
+import { promisify } from 'node:util';
+import { gzip, gzipSync } from 'node:zlib';
 import type { MiddlewareHandler } from 'hono';
 
 /** A smaller reply fits into one packet as it is. */
 const MIN_COMPRESSED_BYTES = 1024;
+/** Anything longer, such as an account's export, is compressed in another thread; for the rest that would take longer. */
+const MAX_SYNC_BYTES = 256 * 1024;
+
+const compress = (plain: Buffer) => (plain.length > MAX_SYNC_BYTES ? promisify(gzip)(plain) : gzipSync(plain));
 
 /**
  * Compresses the JSON replies that are worth it. Hono's own middleware pipes every reply through a compression stream,
@@ -18,6 +23,7 @@ export const compressJson: MiddlewareHandler = async (c, next) => {
   const plain = Buffer.from(await c.res.arrayBuffer());
   const worthIt = plain.length >= MIN_COMPRESSED_BYTES;
   if (worthIt) headers.set('Content-Encoding', 'gzip');
+  const body = worthIt ? await compress(plain) : plain;
   c.res = undefined; // or Hono would turn the new body into a stream, to merge the two
-  c.res = new Response(worthIt ? gzipSync(plain) : plain, { status, headers });
+  c.res = new Response(body, { status, headers });
 };

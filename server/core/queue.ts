@@ -11,13 +11,16 @@ interface Waiting {
  */
 export function queue(max: number) {
   const running: string[] = [];
-  const waiting: Waiting[] = [];
+  let waiting: Waiting[] = [];
 
   function startNext() {
     const index = running.length < max ? waiting.findIndex(({ who }) => !running.includes(who)) : -1;
-    const [next] = index < 0 ? [] : waiting.splice(index, 1);
+    const next = waiting[index];
     if (!next) return;
     running.push(next.who);
+    const rest = waiting.filter((one) => one !== next);
+    const isSame = ({ who }: Waiting) => who === next.who;
+    waiting = [...rest.filter((one) => !isSame(one)), ...rest.filter(isSame)]; // now it is the others' turn
     next.start();
   }
 
