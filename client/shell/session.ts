@@ -1,10 +1,11 @@
-import { setShownAccount } from './account/page-account';
+import { FOLLOWED_KEY, setShownAccount } from './account/page-account';
 import { syncAccount } from './account/tab-sync';
 import { deviceStorage, tabStorage } from './device/storage';
 import type { User } from './records';
 import { get } from './request';
 import { runIsolated } from './router';
 import { state } from './state';
+import { avisoRapido } from './toast';
 
 /** Holds the label of the account that was left by an account switch, until the next one has signed in. */
 export const TROCA_CONTA_KEY = 'vorale_troca_de';
@@ -48,6 +49,10 @@ function setUser(user: User | null, answered: boolean) {
   if (answered) setShownAccount(user?.sub ?? '');
   state.seloAtivo = null;
   if (user) tabStorage.remove(TROCA_CONTA_KEY);
+  if (user && tabStorage.get(FOLLOWED_KEY)) {
+    tabStorage.remove(FOLLOWED_KEY);
+    avisoRapido(`Este navegador está agora na conta de ${user.name}.`, 6000);
+  }
   // These show the elements of class "members" or "guests".
   document.body.classList.toggle('signed-in', !!user);
   document.body.classList.toggle('guest', !user);

@@ -136,7 +136,7 @@ test('a page whose account has left the browser does nothing in the name of the 
     await fetch('/api/auth/contas/desconectar', { method: 'POST', body: JSON.stringify({ sub }) });
     button.click();
   }, user.sub);
-  await expect(page.locator('#user-name')).toHaveText('Caio');
+  await expect(page.getByText('Este navegador está agora na conta de Caio.')).toBeVisible();
   await expect(field).toHaveValue('');
   expect(await (await page.request.get('/api/feed?city=todas')).text()).not.toContain('recado da Ana');
 

@@ -1,5 +1,6 @@
 import { ACCOUNT_HEADER } from '../../../common/account-header';
 import { reloadBlocker } from '../boot/reload-guard';
+import { tabStorage } from '../device/storage';
 import { wait } from '../dom/timing';
 
 /** The account that this page shows: empty for a guest, undefined until the server has named it. Every request names it. */
@@ -30,14 +31,21 @@ export function isForOtherAccount(status: number, answered: string | null) {
   return true;
 }
 
+/** Set while a page loads because the browser has gone over to another account by itself: the new page says so. */
+export const FOLLOWED_KEY = 'vorale_seguiu_conta';
+
 /** However many requests are refused, the page reloads once: each reload would cancel the one before. */
 let following = false;
 
 /** Asks first: this page may have changed the account itself, and be about to say so. */
 async function followBrowser() {
   following = true;
-  const reply = await fetch('/api/session').catch(() => null);
-  following = !!reply?.ok && (await reloadIfOtherThan((await reply.json()).user?.sub ?? ''));
+  // The background worker holds a reply for the plain address, from when the page was loaded.
+  const reply = await fetch('/api/session?now').catch(() => null);
+  const user = reply?.ok && (await reply.json()).user;
+  if (user) tabStorage.set(FOLLOWED_KEY, '1');
+  following = !!user && (await reloadIfOtherThan(user.sub));
+  if (!following) tabStorage.remove(FOLLOWED_KEY);
 }
 
 /** How long a reload may take before it counts as refused. The browser's question does not count. */
