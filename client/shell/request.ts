@@ -104,7 +104,8 @@ async function send(path: string, { method = 'GET', headers = { 'Content-Type': 
   return reply;
 }
 
-const otherAccount = () => new RequestFailure('Este navegador está em outra conta agora. Abrindo a página de novo…', null);
+const OTHER_ACCOUNT = 'Este navegador está em outra conta agora. Atualize a página.';
+const otherAccount = () => new RequestFailure(OTHER_ACCOUNT, { error: OTHER_ACCOUNT });
 
 /**
  * `fetch` for the account that the page shows, for what `get` and `post` cannot read, such as a file. If the browser has gone over

@@ -275,7 +275,7 @@ test('a device keeps three accounts, and says so before a fourth', async ({ some
   await page.getByRole('heading', { name: 'Conta', exact: true }).click();
   await page.getByRole('button', { name: 'Contas conectadas 3' }).click();
   await page.getByRole('button', { name: 'Conectar outra conta' }).click();
-  await expect(page.getByRole('status')).toHaveText('Você já tem 3 contas conectadas. Desconecte uma para conectar outra.');
+  await expect(page.getByRole('dialog').getByRole('status')).toHaveText('Você já tem 3 contas conectadas. Desconecte uma para conectar outra.');
 });
 
 test('the other tabs follow a change of account at once, however long the next page takes', async ({ someone, account }) => {

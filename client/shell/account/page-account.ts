@@ -43,26 +43,31 @@ async function followBrowser() {
   // The background worker holds a reply for the plain address, from when the page was loaded.
   const reply = await fetch('/api/session?now').catch(() => null);
   const user = reply?.ok && (await reply.json()).user;
-  if (user) tabStorage.set(FOLLOWED_KEY, '1');
-  following = !!user && (await reloadIfOtherThan(user.sub));
-  if (!following) tabStorage.remove(FOLLOWED_KEY);
+  if (!user || user.sub === ownAccount()) {
+    following = false;
+    return;
+  }
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur(); // a draft is safe once nobody types into it
+  const question = `Este navegador passou para a conta de ${user.name}, e daqui nada mais é enviado. Abrir a página de novo? O que você escreveu e não enviou se perde: se precisar dele, cancele e copie antes.`;
+  if (reloadBlocker() === 'writing' && !confirm(question)) return;
+  tabStorage.set(FOLLOWED_KEY, '1');
+  await reloadIfOtherThan(user.sub);
 }
 
 /** How long a reload may take before it counts as refused. The browser's question does not count. */
 const RELOAD_MS = 3000;
 
-/**
- * Loads the page anew where it belongs to another account than the browser's; false where it does not. What somebody was writing
- * waits for them in their drafts.
- */
-export async function reloadIfOtherThan(sub: string): Promise<boolean> {
-  const own = expected ?? shown;
-  if (own === undefined || sub === own) return false;
+const ownAccount = () => expected ?? shown;
+
+/** Loads the page anew where it belongs to another account than the browser's. What somebody was writing waits for them in their drafts. */
+export async function reloadIfOtherThan(sub: string) {
+  const own = ownAccount();
+  if (own === undefined || sub === own) return;
   document.body.hidden = true; // nothing of the former account shows while the page loads
   location.reload();
-  if (reloadBlocker() !== 'recording') return true;
+  if (reloadBlocker() !== 'recording') return;
   await wait(RELOAD_MS);
   document.body.hidden = false; // somebody has chosen to stay, and needs the page to save the recording
   while (reloadBlocker() === 'recording') await wait(1000);
-  return reloadIfOtherThan(sub);
+  void reloadIfOtherThan(sub);
 }
