@@ -264,6 +264,16 @@ test('signing out empties the cookie also where the disk is full', async ({ acco
   expect(await context.cookies()).toEqual([]);
 });
 
+test('a password goes on opening its account when the cost of passwords is raised', async ({ account, town, ownServer }) => {
+  const { user } = await account('Ana');
+  await town.stop();
+  const { url } = await ownServer({ DATA_DIR: town.folder, PASSWORD_COST: '11' });
+  const body = JSON.stringify({ login: user.email, senha: 'segredo123' });
+  const signIn = async () => (await fetch(`${url}/api/auth/login`, { method: 'POST', body })).status;
+  expect(await Promise.all([signIn(), signIn()]), 'in two tabs, each of which hashes it anew').toEqual([200, 200]);
+  expect(await signIn()).toBe(200);
+});
+
 test('a device keeps three accounts, and says so before a fourth', async ({ someone }) => {
   const people = [await someone('Ana'), await someone('Beto'), await someone('Caio'), await someone('Duda')];
   const { page } = people[0] as (typeof people)[0];
@@ -275,7 +285,9 @@ test('a device keeps three accounts, and says so before a fourth', async ({ some
   await page.getByRole('heading', { name: 'Conta', exact: true }).click();
   await page.getByRole('button', { name: 'Contas conectadas 3' }).click();
   await page.getByRole('button', { name: 'Conectar outra conta' }).click();
-  await expect(page.getByRole('dialog').getByRole('status')).toHaveText('Você já tem 3 contas conectadas. Desconecte uma para conectar outra.');
+  await expect(page.getByRole('dialog').getByRole('status')).toHaveText(
+    'Você já tem 3 contas conectadas. Desconecte uma para conectar outra.',
+  );
 });
 
 test('the other tabs follow a change of account at once, however long the next page takes', async ({ someone, account }) => {
