@@ -37,14 +37,14 @@ export const eventRoutes = new Hono()
     const aroundToday = between(events.starts_at, midnight - DAY_MS, midnight + 2 * DAY_MS);
     const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
     const visited = db
-      .select({ title: events.title, starts_at: events.starts_at, visitors: count() })
+      .select({ title: events.title, starts_at: events.starts_at, cancelled: events.cancelled, visitors: count() })
       .from(events)
       .innerJoin(eventCheckins, and(eq(eventCheckins.event_id, events.id), gte(eventCheckins.created_at, midnight)))
       .where(and(aroundToday, gt(events.checkins, 0), visible))
       .groupBy(events.id)
       .orderBy(sql`+${events.starts_at}`) // without the plus SQLite reads the events of every city, by date
       .all();
-    const next = visited.find(({ starts_at }) => starts_at + EVENT_DURATION_MS >= Date.now());
+    const next = visited.find(({ starts_at, cancelled }) => !cancelled && starts_at + EVENT_DURATION_MS >= Date.now());
     return c.json<CheckinsHoje>({
       hoje: visited.reduce((sum, { visitors }) => sum + visitors, 0),
       eventos: visited.length,
