@@ -62,3 +62,6 @@ export const VOVOVO_POSES = [
 
 /** At this distance the filter leaves nobody out. */
 export const MAX_KM = 500;
+
+/** The deck counts no further, so that it costs the same in a large town. */
+export const MAX_COUNTED = 1000;

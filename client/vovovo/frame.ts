@@ -7,7 +7,7 @@ import { state } from '../shell/state';
 import { tabs } from '../shell/ui/tabs';
 import { readFilters, resetFilters, showFilters } from './filters';
 import type { VovovoCard, VovovoDeck } from './records';
-import { draw, type Tab, vovovoApp } from './state';
+import { draw, type Tab, totalText, vovovoApp } from './state';
 import { el, view } from './view';
 
 const TABS: Tab[] = ['descobrir', 'explorar', 'matches', 'perfil'];
@@ -141,7 +141,7 @@ export function atualizarBadgesVovovo() {
   badge.textContent = waiting > 99 ? '99+' : String(waiting);
   badge.hidden = !waiting;
   const people = total === 1 ? 'pessoa disponível' : 'pessoas disponíveis';
-  el('vovovo-app-sub').textContent = total ? `${total} ${people} · namoro, amizade e encontros` : 'namoro, amizade e encontros reais';
+  el('vovovo-app-sub').textContent = total ? `${totalText()} ${people} · namoro, amizade e encontros` : 'namoro, amizade e encontros reais';
 }
 
 /** Says what is missing until others see the member. */

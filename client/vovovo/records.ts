@@ -75,7 +75,7 @@ export interface VovovoDeck {
   minhasFotos: VovovoFoto[];
   counts: VovovoCounts;
   cards: VovovoCard[];
-  /** How many people the filters leave, on all pages. */
+  /** How many people the filters leave, on all pages; `MAX_COUNTED` for that many or more. */
   total: number;
   /** Names the page after these cards; null at the end. */
   next: string | null;

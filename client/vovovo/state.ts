@@ -1,4 +1,4 @@
-import type { VovovoIntent } from '../../common/dating';
+import { MAX_COUNTED, type VovovoIntent } from '../../common/dating';
 import type { VovovoCard, VovovoCounts, VovovoFoto, VovovoInteracoes, VovovoPerfil } from './records';
 
 export type Tab = 'descobrir' | 'explorar' | 'matches' | 'perfil';
@@ -40,6 +40,9 @@ export const vovovoApp = {
   detailCard: null as VovovoCard | null,
   detailPhotoIdx: 0,
 };
+
+/** How many people there are, as it is shown. */
+export const totalText = () => (vovovoApp.total < MAX_COUNTED ? String(vovovoApp.total) : `${MAX_COUNTED}+`);
 
 const ofMember = structuredClone({ ...vovovoApp });
 

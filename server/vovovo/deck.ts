@@ -1,7 +1,7 @@
 import { and, count, desc, eq, inArray, lt, ne, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { VovovoCard, VovovoDeck, VovovoPerfil } from '../../client/vovovo/records';
-import { MAX_KM, vovovoIntentMeta } from '../../common/dating';
+import { MAX_COUNTED, MAX_KM, vovovoIntentMeta } from '../../common/dating';
 import { member, requireUser } from '../accounts/access';
 import { notMuted } from '../accounts/blocks';
 import { cities } from '../accounts/cities';
@@ -34,13 +34,16 @@ function citiesInReach(home: string, chosen: string | undefined, km: number) {
 const isInDeckOf = ({ id }: Account) => and(ne(accounts.id, id), isShownTo(id), notMuted(id, accounts.id));
 
 /** How many people all pages have together. */
-const countPeople = (viewer: Account, reach: string[], filters: SQL[]) =>
-  db
-    .select({ total: count() })
+function countPeople(viewer: Account, reach: string[], filters: SQL[]) {
+  const people = db
+    .select({ sub: datingProfiles.account_sub })
     .from(datingProfiles)
     .crossJoin(accounts)
     .where(and(eq(accounts.id, datingProfiles.account_sub), inArray(datingProfiles.shown_city, reach), ...filters, isInDeckOf(viewer)))
-    .get()?.total ?? 0;
+    .limit(MAX_COUNTED)
+    .as('people');
+  return db.select({ total: count() }).from(people).get()?.total ?? 0;
+}
 
 /**
  * One page of the deck: city by city, the newest profiles first, so that it reads what it shows and no more. The cursor names

@@ -9,7 +9,7 @@ import { acaoPerfilVovovo, type Kind } from '../like';
 import { abrirDetalheVovovo } from '../people/detail';
 import { picturesOf } from '../person';
 import type { VovovoCard } from '../records';
-import { draw, onDraw, vovovoApp } from '../state';
+import { draw, onDraw, totalText, vovovoApp } from '../state';
 import { el } from '../view';
 import { drawOver, keepPictures, newCard, pictureFor, showPhoto } from './card';
 import './deck.css';
@@ -75,7 +75,7 @@ function drawStack() {
 const clampPhoto = (total: number) => (vovovoApp.photoIdx = Math.min(Math.max(vovovoApp.photoIdx, 0), total - 1));
 
 function drawControls(person: VovovoCard | undefined) {
-  const { i, total } = vovovoApp;
+  const { i } = vovovoApp;
   const { back, pass, like, arrow } = buttons;
   back.disabled = !person || i === 0;
   pass.disabled = like.disabled = !person;
@@ -84,7 +84,7 @@ function drawControls(person: VovovoCard | undefined) {
   must('.label', like).textContent = person?.curtidaPorMim ? 'Curtido' : 'Curtir';
   must('.label', arrow).textContent = person?.flechadaPorMim ? 'Flechada ✓' : 'Flechada';
   el('vovovo-curtidas').textContent = person ? String(person.curtidas) : '';
-  el('vovovo-contador').textContent = person ? `${i + 1} de ${total}` : '—';
+  el('vovovo-contador').textContent = person ? `${i + 1} de ${totalText()}` : '—';
   el('vovovo-pessoa').textContent = person ? `${person.name}, ${person.age ?? ''}` : '';
 }
 
