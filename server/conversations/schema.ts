@@ -116,7 +116,7 @@ export const groups = sqliteTable(
     member_count: integer().notNull().default(0),
     /** The time of the last message, or of its creation. */
     active_at: createdAt(),
-    /** Messages of the last seven days: raised by each message, recounted by a job. */
+    /** Members' messages of the last seven days: raised by each one, recounted by a job. What visitors write moves no room up. */
     week_messages: integer().notNull().default(0),
     created_at: createdAt(),
   },
@@ -211,7 +211,7 @@ export const groupMessages = sqliteTable(
   },
   (t) => [
     index('group_messages_group').on(t.group_id),
-    index('group_messages_created').on(t.created_at, t.group_id),
+    index('group_messages_created').on(t.created_at, t.group_id, t.author_sub),
     index('group_messages_author').on(t.author_sub),
     index('group_messages_visitor').on(t.visitor_id).where(sql`visitor_id is not null`),
     index('group_messages_reply').on(t.reply_to).where(sql`reply_to is not null`),

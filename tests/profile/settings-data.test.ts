@@ -32,7 +32,11 @@ const COUNTS: [table: string, counter: string, counted: string][] = [
   ['posts', 'like_count', 'post_likes where post_id = t.id'],
   ['comments', 'like_count', 'comment_likes where comment_id = t.id'],
   ['groups', 'member_count', 'group_members where group_id = t.id'],
-  ['groups', 'week_messages', "group_messages where group_id = t.id and created_at > (unixepoch('now', '-7 days') * 1000)"],
+  [
+    'groups',
+    'week_messages',
+    "group_messages where group_id = t.id and author_sub is not null and created_at > (unixepoch('now', '-7 days') * 1000)",
+  ],
   ['weekly_activity', 'comments', "comments where author_sub = t.account_sub and created_at > (unixepoch('now', '-7 days') * 1000)"],
   [
     'conversation_participants',

@@ -1,4 +1,4 @@
-import { and, count, desc, eq, exists, gt, inArray, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, exists, gt, inArray, isNotNull, or, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Group as ListedGroup } from '../../../client/conversations/records';
@@ -147,7 +147,7 @@ export function recountWeekMessages() {
   const recent = db
     .select({ group_id: groupMessages.group_id, total: count().as('total') })
     .from(groupMessages)
-    .where(gt(groupMessages.created_at, Date.now() - 7 * DAY_MS))
+    .where(and(gt(groupMessages.created_at, Date.now() - 7 * DAY_MS), isNotNull(groupMessages.author_sub)))
     .groupBy(sql`+${groupMessages.group_id}`) // the "+" makes it read the week by its index, and not every message by group
     .as('recent');
   db.update(groups).set({ week_messages: 0 }).where(gt(groups.week_messages, 0)).run();

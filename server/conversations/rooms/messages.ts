@@ -41,7 +41,7 @@ export const findGroupMessage = (groupId: number, id: number) =>
 export function insertGroupMessage(message: typeof groupMessages.$inferInsert) {
   const { id, created_at } = db.insert(groupMessages).values(message).returning().get();
   db.update(groups)
-    .set({ active_at: created_at, week_messages: sql`${groups.week_messages} + 1` })
+    .set({ active_at: created_at, week_messages: sql`${groups.week_messages} + ${message.author_sub ? 1 : 0}` })
     .where(eq(groups.id, message.group_id))
     .run();
   return id;

@@ -1,6 +1,6 @@
 import { fmtTime } from '../../../../common/dates';
 import { showSignInHint } from '../../../shell/account/guest';
-import { $, must } from '../../../shell/dom/query';
+import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { poll } from '../../../shell/net/poll';
 import { failureText, get, isUnauthorized, post, RequestFailure, showError } from '../../../shell/request';
@@ -130,7 +130,7 @@ async function pollGrupoMessages(chat: Session) {
 }
 
 function drawNewMessages(chat: Session, { messages, nextCursor, removed = [] }: GroupMessages) {
-  for (const id of removed) $(`[data-id="${id}"]`, box)?.remove();
+  for (const id of removed) for (const part of box.querySelectorAll(`[data-id="${id}"], [data-quote="${id}"]`)) part.remove();
   const newest = messages.at(-1);
   if (newest) {
     const markup = html`${messages.map(renderChatMsg)}`;
