@@ -24,6 +24,8 @@ export interface Listener {
   peer: string;
   channel: LiveChannel;
   seenAt: number;
+  /** When they were last sent the list of listeners. */
+  listedAt: number;
 }
 
 /** A channel with somebody in it. Lost with the process: pages enter again by themselves. */
@@ -39,9 +41,8 @@ export interface LiveChannel {
   calledUntil: number;
   /** The listeners who may not hear the speaker. */
   separated: string;
-  /** Whether somebody came or went since everybody was sent the list, and when that was. */
-  listChanged: boolean;
-  listedAt: number;
+  /** When somebody last came or went. */
+  changedAt: number;
 }
 
 const liveChannels = new Map<string, LiveChannel>();
@@ -76,29 +77,34 @@ export const pollEvents = (session: number, since: number | undefined, options: 
 const emit = ({ session }: Listener, event: QueuedEvent, sender?: string) => emitEvent(String(session), event, sender);
 
 /** Everybody in the channel learns at once who speaks, who waits and who may not speak. */
-export function announceState({ key, listeners }: LiveChannel, lista = false) {
-  for (const listener of listeners) emit(listener, { tipo: 'estado', canal: key, lista });
+export function announceState({ key, listeners }: LiveChannel) {
+  for (const listener of listeners) emit(listener, { tipo: 'estado', canal: key, lista: false });
 }
 
-/** Who came and who went is told to everybody together: each list names all of them. */
+/** Each list names everybody in the channel, so who came and who went is told together. */
 const LIST_PAUSE_MS = 3000;
-const LIST_PAUSE_PER_LISTENER_MS = 10;
+/** A large channel hears of them little by little: a thousand lists of a thousand names would stop the server for seconds. */
+const MAX_NAMES_PER_RUN = 30_000;
 
 /** The speaker's page learns at once who has gone, and closes the connection to them. */
 function changeList(channel: LiveChannel) {
   const { speaker, key } = channel;
-  channel.listChanged = true;
+  channel.changedAt = Date.now();
   if (speaker) emit(speaker, { tipo: 'estado', canal: key, lista: true });
 }
 
-/** A job. */
+/** A job: sends the list to those who have waited longest for a newer one. */
 export function announceLists() {
   const now = Date.now();
-  for (const channel of liveChannels.values()) {
-    const pause = Math.max(LIST_PAUSE_MS, channel.listeners.size * LIST_PAUSE_PER_LISTENER_MS);
-    if (!channel.listChanged || now < channel.listedAt + pause) continue;
-    Object.assign(channel, { listChanged: false, listedAt: now });
-    announceState(channel, true);
+  const due = [...listenersBySession.values()].filter(
+    ({ listedAt, channel }) => listedAt <= channel.changedAt && now > listedAt + LIST_PAUSE_MS,
+  );
+  let names = 0;
+  for (const listener of due.sort((one, other) => one.listedAt - other.listedAt)) {
+    if (names > MAX_NAMES_PER_RUN) return;
+    names += listener.channel.listeners.size;
+    listener.listedAt = now;
+    emit(listener, { tipo: 'estado', canal: listener.channel.key, lista: true });
   }
 }
 
@@ -111,7 +117,9 @@ export function enterChannel(session: number, { id: sub, name, picture, archived
   if (before) leaveChannel(before);
   const channel = liveChannels.get(key) ?? createLiveChannel(key);
   const isFirstDevice = ![...channel.listeners].some((other) => other.sub === sub);
-  const listener: Listener = { session, sub, name, picture, peer: isFirstDevice ? sub : `${sub}/${session}`, channel, seenAt: Date.now() };
+  const now = Date.now();
+  const peer = isFirstDevice ? sub : `${sub}/${session}`;
+  const listener: Listener = { session, sub, name, picture, peer, channel, seenAt: now, listedAt: now };
   channel.listeners.add(listener);
   listenersBySession.set(session, listener);
   changeList(channel);
@@ -120,8 +128,7 @@ export function enterChannel(session: number, { id: sub, name, picture, archived
 
 function createLiveChannel(key: string) {
   const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, separated: '' };
-  const list = { listeners: new Set<Listener>(), listChanged: false, listedAt: 0 };
-  const channel: LiveChannel = { key, ...list, ...none };
+  const channel: LiveChannel = { key, listeners: new Set(), changedAt: 0, ...none };
   liveChannels.set(key, channel);
   return channel;
 }

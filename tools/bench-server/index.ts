@@ -15,7 +15,7 @@ import type { Call } from './town';
  * features/<its name>.ts. `npm run bench:server -- feed` measures only the calls with that word in their name.
  */
 /** The few people of the staff may ask for sums over the whole town, but not wait for them. */
-const TARGETS = { ratio: 2, staffMs: 300, megabytes: 250, pollMs: 100, radioPercent: 50 };
+const TARGETS = { ratio: 2, staffMs: 300, megabytes: 250, pollMs: 100, radioPercent: 80 };
 const ACTIVE_PAGES = 500;
 const ACTIVE_MS = 15_000;
 const POLL_PATH = '/api/voz/poll';

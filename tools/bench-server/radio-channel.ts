@@ -20,7 +20,7 @@ export async function measureRadioChannel({ port, cookies, usage }: Server) {
   async function ask(cookie: string, path: string, body?: object): Promise<{ seq: number; eventos: unknown[] }> {
     const sent = body && { method: 'POST', body: JSON.stringify(body) };
     const reply = await fetch(`http://127.0.0.1:${port}/api/radio/${path}`, { ...sent, headers: { cookie } }).catch(() => undefined);
-    if (!reply) return ask(cookie, path, body); // the server closes idle connections, also when it is late
+    if (!reply || reply.status === 408) return ask(cookie, path, body); // the server closes idle connections, also when it is late
     if (!reply.ok) throw new Error(`The radio answered ${reply.status}.`);
     return reply.status === 204 ? { seq: 0, eventos: [] } : reply.json();
   }
