@@ -1,4 +1,4 @@
-/** An emoji that rises from below the picture. */
+/** An emoji that rises through the picture. */
 export interface Particle {
   x: number;
   y: number;
@@ -11,6 +11,8 @@ export interface Particle {
   emoji: string;
 }
 
+/** Where they start, as a part of the picture's height: below that, a phone's screen has the camera's controls. */
+const START = 0.6;
 const HEARTS = ['💘', '💖', '💗', '💓'];
 const SPARKLES = ['✨', '⭐', '🌟', '💫'];
 
@@ -20,7 +22,7 @@ export const newParticles = (id: string, width: number, height: number): Particl
   const emojis = hearts ? HEARTS : SPARKLES;
   return Array.from({ length: hearts ? 2 : 3 }, () => ({
     x: Math.random() * width,
-    y: height + 20,
+    y: START * height + 20,
     vx: (Math.random() - 0.5) * 1.8,
     vy: -(Math.random() * 2.2 + 1.4),
     life: 1,
