@@ -158,7 +158,7 @@ test('whoever comes back finds no clip that was deleted, or whose author they ha
   await expect.poll(() => players(page)).toMatchObject({ playing: [kept] });
 });
 
-test('a guest sees four clips and the invitation, and a live debate after the first clip', async ({ account, guest }) => {
+test('a guest sees four clips and the invitation, and a live debate before the first clip', async ({ account, guest }) => {
   const ana = await account('Ana');
   await publishClip(ana, 'red');
   await repeatClip(ana, 4);
@@ -166,11 +166,12 @@ test('a guest sees four clips and the invitation, and a live debate after the fi
   const { page } = await guest();
   await page.goto('/reels?v=1');
   await expect(page).toHaveURL(/\/flash\?v=1$/);
-  // The clip of the address comes first.
+  // The clip of the address comes before the others.
   await expect(page.locator('.reel')).toHaveCount(5);
   const ids = await page.locator('.reel').evaluateAll((all) => all.map((slide) => (slide as HTMLElement).dataset.id?.replace(/-.*/, '')));
-  expect(ids).toEqual(['1', 'debate', '5', '4', '3']);
-  for (let i = 0; i < 4; i++) await page.keyboard.press('ArrowDown');
+  expect(ids).toEqual(['debate', '1', '5', '4', '3']);
+  await expect.poll(() => players(page)).toMatchObject({ playing: [1] });
+  for (let i = 0; i < 3; i++) await page.keyboard.press('ArrowDown');
   await expect.poll(() => players(page)).toMatchObject({ playing: [3] });
   await page.mouse.move(600, 300);
   await page.mouse.wheel(0, 400);

@@ -23,7 +23,7 @@ const PAGE_SIZE = 10;
 const CLIPS_FOR_GUESTS = 4;
 /** The next page is fetched when the end is this many slides away. */
 const PREFETCH_MARGIN = '300%';
-/** The clips do not wait longer for the debates that stand among them. */
+/** The clips do not wait longer for the debates that stand before them. */
 const DEBATES_TIMEOUT_MS = 1500;
 
 /** Loads the first page of a feed, in place of what it held. */
@@ -76,9 +76,8 @@ const loadDebates = () =>
 function addClips(feed: HTMLElement, { flashes, nextCursor }: FlashPage, debates: FlashDebate[] = []) {
   const shown = new Set(slidesOf(feed).map(({ dataset }) => dataset.id));
   const fresh = flashes.filter(({ id }) => !shown.has(String(id))); // the first one, or one of the side panel, may come again
-  const slides = (state.user ? fresh : fresh.slice(0, CLIPS_FOR_GUESTS)).map(renderReel);
-  slides.splice(1, 0, ...debates.map(renderDebateCard)); // the feed opens on a video
-  feed.append(...slides);
+  const clips = state.user ? fresh : fresh.slice(0, CLIPS_FOR_GUESTS);
+  feed.append(...debates.map(renderDebateCard), ...clips.map(renderReel));
   observeReels();
   if (state.user && nextCursor) offerMore(feed, nextCursor);
   else if (!state.user && flashes.length) feed.append(wall());
