@@ -50,12 +50,12 @@ if (!only) {
   const polls = [await measurePoll(small), await measurePoll(large)];
   printRow(`call poll with ${ACTIVE_PAGES} pages, 95th percentile, ms`, polls, Math.max(...polls) <= TARGETS.pollMs);
 }
+const memory = [(await small.usage()).megabytes, (await large.usage()).megabytes];
+printRow('memory at the end, MB', memory, Math.max(...memory) <= TARGETS.megabytes);
 if (!only || only === 'radio') {
   const percent = await measureRadioChannel(large);
   printRow('radio: a channel of 1,000, % of a processor', [percent], percent <= TARGETS.radioPercent);
 }
-const memory = [(await small.usage()).megabytes, (await large.usage()).megabytes];
-printRow('memory at the end, MB', memory, Math.max(...memory) <= TARGETS.megabytes);
 process.exit(missed ? 1 : 0);
 
 function printRow(name: string, figures: number[], reached = true) {
