@@ -34,6 +34,13 @@ interface Session {
   pollNow?: () => Promise<void>;
 }
 
+interface ChatHandlers {
+  /** The person may no longer read the room. */
+  onAccessLost(): unknown;
+  /** The server refuses a visitor, or the nickname. */
+  onVisitorRefused(error: Error): void;
+}
+
 const MESSAGES_POLL_MS = 4000;
 const PRESENCE_POLL_MS = 25_000;
 const NEAR_END_PX = 120;
@@ -57,11 +64,11 @@ export const outbox = createOutbox({
 
 let controller: AbortController | undefined;
 let session: Session | undefined;
-let handleAccessLost: (() => unknown) | undefined;
+let handlers: ChatHandlers | undefined;
 
-/** Wires the chat. `onAccessLost` runs when the person may no longer read the room. */
-export function initChat({ onAccessLost }: { onAccessLost: () => unknown }) {
-  handleAccessLost = onAccessLost;
+/** Wires the chat. */
+export function initChat(chatHandlers: ChatHandlers) {
+  handlers = chatHandlers;
   ligarAcoesMensagens(box);
   box.addEventListener('scroll', () => box.scrollTop < NEAR_TOP_PX && session && loadOlderMessages(session), { passive: true });
   onSend(field, sendMessage);
@@ -93,7 +100,13 @@ export function iniciarChatSala(roomId: number, privada: boolean) {
   const started: Session = { roomId, ownSub, signal, loaded: false, lastId: 0, cursor: null };
   session = started;
   started.pollNow = poll(() => pollGrupoMessages(started), { everyMs: MESSAGES_POLL_MS, signal });
-  poll(() => atualizarPresenca(signal, () => iniciarChatSala(roomId, privada)), { everyMs: PRESENCE_POLL_MS, signal });
+  const reportPresence = () =>
+    atualizarPresenca(
+      signal,
+      () => iniciarChatSala(roomId, privada),
+      (error) => handlers?.onVisitorRefused(error),
+    );
+  poll(reportPresence, { everyMs: PRESENCE_POLL_MS, signal });
   poll(refreshTimes, { everyMs: PRESENCE_POLL_MS, signal });
 }
 
@@ -124,7 +137,7 @@ async function pollGrupoMessages(chat: Session) {
     }
   } catch (error) {
     if (chat.signal.aborted) return;
-    if (isUnauthorized(error) || (error instanceof RequestFailure && error.status === 403)) handleAccessLost?.();
+    if (isUnauthorized(error) || (error instanceof RequestFailure && error.status === 403)) handlers?.onAccessLost();
     else if (!chat.loaded) log.showFailure(failureText(error), () => chat.pollNow?.());
   }
 }

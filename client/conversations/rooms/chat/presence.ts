@@ -1,4 +1,5 @@
-import { post, RequestFailure } from '../../../shell/request';
+import { post } from '../../../shell/request';
+import { isRefusal } from '../../chat/outbox';
 import type { Presenca } from '../records';
 import { drawOnlineCount } from '../room/header';
 import { drawParticipants } from '../room/members';
@@ -7,8 +8,11 @@ import { identidadePayload, resetGuestId } from './identity';
 
 const PRESENCE_TIMEOUT_MS = 10_000;
 
-/** Reports that the person is in the room, and shows who else is. `onNewIdentity` runs when the visitor id had to be replaced. */
-export async function atualizarPresenca(signal: AbortSignal, onNewIdentity: () => void) {
+/**
+ * Reports that the person is in the room, and shows who else is. `onNewIdentity` runs when the visitor id had to be replaced,
+ * `onRefused` when a visitor may not be here, or not under this nickname.
+ */
+export async function atualizarPresenca(signal: AbortSignal, onNewIdentity: () => void, onRefused: (error: Error) => void) {
   const identity = identidadePayload();
   if (!identity) return;
   try {
@@ -17,8 +21,10 @@ export async function atualizarPresenca(signal: AbortSignal, onNewIdentity: () =
     drawOnlineCount(online);
     if (grupos.current?.group.tipo === 'publica') drawParticipants(participantes, eu);
   } catch (error) {
-    if (!(error instanceof RequestFailure && error.data?.visitorTaken)) return; // the next heartbeat tries again
-    resetGuestId();
-    onNewIdentity();
+    if (signal.aborted || !isRefusal(error)) return; // the next heartbeat tries again
+    if (error.data?.visitorTaken) {
+      resetGuestId();
+      onNewIdentity();
+    } else if (identity.comoVisitante) onRefused(error);
   }
 }

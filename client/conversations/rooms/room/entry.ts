@@ -47,6 +47,12 @@ function choose(choice: EntryChoice | null) {
   prepararEntradaSala(id, false, grupos.current);
 }
 
+/** Says why the person may not be here as this visitor, where another nickname or the profile can be chosen. */
+export function askForEntryAgain(reason: Error) {
+  choose(null);
+  salaAviso(reason.message);
+}
+
 card.addEventListener('click', ({ target }) => {
   if ((target as Element).closest('[data-with-profile]')) choose({ modo: 'perfil' });
 });

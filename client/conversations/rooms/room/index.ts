@@ -17,7 +17,7 @@ import { showListsBeside, showTab } from '../lists';
 import type { GrupoDetalhe } from '../records';
 import { groupPath, grupos } from '../state';
 import { initInviteForm, renderAdminGrupo } from './admin';
-import { prepararEntradaSala } from './entry';
+import { askForEntryAgain, prepararEntradaSala } from './entry';
 import { drawHeader, openAboutSheet, showHeaderStatus } from './header';
 import { loadEventos } from './meetups';
 import { renderGrupoMembros } from './members';
@@ -32,7 +32,7 @@ let roomId = 0;
 let voiceOn = false;
 
 followKeyboard();
-initChat({ onAccessLost: loadGrupoDetail });
+initChat({ onAccessLost: loadGrupoDetail, onVisitorRefused: askForEntryAgain });
 initInviteForm(loadGrupoDetail);
 view.addEventListener('click', runAction);
 must('#grupo-sobre', view).addEventListener('click', () => {
