@@ -6,10 +6,13 @@ import { hasNewerPosts, loadFeed } from '.';
 
 /** Tells who comes back to an open feed that there is more to read. What they see stays until they ask for it. */
 export function initFeedNovosPosts() {
-  const pill = must('#feed-novos-posts');
+  const [list, pill] = [must('#feed'), must('#feed-novos-posts')];
   const lookForNewer = async () => {
     redrawTimes();
-    if (await hasNewerPosts()) pill.hidden = false;
+    if (!(await hasNewerPosts())) return;
+    const { top } = list.getBoundingClientRect();
+    pill.hidden = false;
+    scrollBy({ top: list.getBoundingClientRect().top - top, behavior: 'instant' }); // its room comes from above: no post moves
   };
   pill.addEventListener('click', () => {
     scrollTo({ top: 0, behavior: 'smooth' });

@@ -86,7 +86,8 @@ async function loadPage(thread: Thread, signal: AbortSignal, query: string) {
   const loaded = new Map(comments.map((comment) => [comment.id, shown.get(comment.id) ?? comment]));
   const isAll = !nextCursor && !query.includes('cursor');
   thread.comments = [...(isAll ? loaded : new Map([...shown, ...loaded])).values()].sort((one, other) => one.id - other.id);
-  if (thread.earlier === undefined || query.includes('cursor')) thread.earlier = nextCursor;
+  // After many new comments the list on screen no longer begins where this page ends: what lies between is loaded on request.
+  if (query.includes('cursor') || !shown.has(Number(nextCursor))) thread.earlier = nextCursor;
   drawComments(thread);
   registrarVisualizacoesComentarios(thread.box, comments);
 }
