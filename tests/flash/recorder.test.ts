@@ -75,6 +75,8 @@ test('a recording is published with its effect and its sound, also after an uplo
   await tapWhileBusy(page, 'Gravar Rivir');
   await tapWhileBusy(page, '1 min');
   await expect(page.getByText('Pare a gravação para trocar o tempo.')).toBeVisible();
+  await tapWhileBusy(page, 'Fechar');
+  await page.getByRole('button', { name: 'Manter' }).click();
   // It ends by itself after 8 seconds, or with the first frame of a machine that takes longer for that.
   await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible({ timeout: 60_000 });
   expect(await devices()).toEqual([2, 0]);

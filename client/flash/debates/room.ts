@@ -2,7 +2,8 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { add, html, type Markup } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
-import { get } from '../../shell/request';
+import { get, isMissing } from '../../shell/request';
+import { reopenView } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avatar } from '../../shell/ui/avatar';
 import { tabs } from '../../shell/ui/tabs';
@@ -59,7 +60,15 @@ export function iniciarPollDebate(everyMs = ROOM_POLL_MS) {
   stopPolling = new AbortController();
   const signal = AbortSignal.any([stopPolling.signal, sala.signal]);
   const path = roomPath();
-  refresh = poll(async () => renderSalaDebate(await get<FlashDebateSala>(path, { signal })), { everyMs, signal, immediate: false });
+  async function readRoom() {
+    try {
+      renderSalaDebate(await get<FlashDebateSala>(path, { signal }));
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+      await reopenView(); // its creator was blocked, say: the view says so, and shows the others
+    }
+  }
+  refresh = poll(readRoom, { everyMs, signal, immediate: false });
 }
 
 export const followAsSpectator = () => iniciarPollDebate(SPECTATOR_POLL_MS);

@@ -85,11 +85,11 @@ export function showClip(aviso: string, silent = false) {
 }
 
 /** Says where a clip is whose sheet was closed. */
-export const tellKept = () => avisoRapido('Seu vídeo ficou guardado. Toque em “Gravar Rivir” para publicar.', 5000);
+export const tellKept = () => avisoRapido('Seu vídeo ficou guardado. Toque na câmera do Rivir para publicar.', 5000);
 
-/** Whether the clip in the sheet may go. Of one that was filmed here there is no other copy, so its author is asked. */
+/** Whether the clip in the sheet, or the recording that runs, may go. Of what is filmed here there is no other copy, so its author is asked. */
 export const mayDropClip = async () =>
-  !pendente?.filmed ||
+  !(pendente?.filmed || panel.dataset.recording === 'true') ||
   confirmarAcao('Descartar este vídeo?', 'Descartar', { desc: 'O que você filmou e a legenda se perdem.', cancelar: 'Manter' });
 
 /** Fills in what the source of the clip did not know. */

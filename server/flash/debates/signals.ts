@@ -40,7 +40,7 @@ export const debateSignalRoutes = new Hono()
       const me = requireUser(c);
       const { opponent } = requireDebater(me, c.req.param('code'), c.req.query('entrada'));
       if (opponent && (!to || to === opponent.account_sub))
-        channel.emitEvent(String(opponent.id), { type, payload: JSON.stringify(payload), to: to || null, from: me.id });
+        channel.emitEvent(String(opponent.id), { type, payload: JSON.stringify(payload), to: to || null, from: me.id }, me.id);
       return { ok: true };
     });
   })
