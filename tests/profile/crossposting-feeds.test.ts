@@ -121,12 +121,13 @@ test.describe('a connected feed', () => {
   test('whose tags never close stops nobody, and is not read again by itself', async ({ account, outside, town, changeTown }) => {
     const ana = await account('Ana');
     const read = { bad: 0, good: 0 };
+    const endless = Buffer.from(`<rss version="2.0"><channel><item><title>${'<'.repeat(135_000)}`);
     let body = rss('Diário', item(1, 'Um'));
     outside.pages['/bad'] = () => ({ body: ++read.bad && body });
     outside.pages['/good'] = () => ({ body: ++read.good && rss('Bom dia', item(2, 'Dois')) });
     const { fontes } = await send(ana, '', `${outside.url}/bad`).then(() => state(ana));
     await send(ana, '', `${outside.url}/good`);
-    body = Buffer.from(`<rss version="2.0"><channel><item><title>${'<'.repeat(135_000)}`);
+    body = endless;
     const synchronise = () => send(ana, `/${fontes[0].id}/sincronizar`);
     const waited = await longestWait(town, async () => expect((await synchronise()).erro).toContain('confuso demais'));
     expect(waited).toBeLessThan(2500);
@@ -137,6 +138,18 @@ test.describe('a connected feed', () => {
     expect(await synchronise()).toMatchObject({ ok: true, importados: 1 });
     await changeTown('');
     await expect.poll(() => read).toEqual({ bad: 4, good: 3 });
+
+    // Nor do one person's stand before another's feed.
+    const bia = await account('Bia');
+    body = endless;
+    let unread = 3;
+    for (let i = 0; i < 3; i++) {
+      const done = () => unread--;
+      void send(bia, '', `${outside.url}/bad`).then(done, done);
+    }
+    await expect.poll(() => read.bad).toBeGreaterThan(4);
+    expect(await send(ana, '/descobrir', `${outside.url}/good`)).toMatchObject({ feeds: [{ titulo: 'Bom dia' }] });
+    expect(unread).toBeGreaterThan(0);
   });
 });
 

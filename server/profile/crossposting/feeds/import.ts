@@ -1,10 +1,11 @@
 import { and, eq, inArray, lte } from 'drizzle-orm';
-import { HOUR_MS } from '../../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../../common/time';
 import { getAccount } from '../../../accounts/accounts';
 import { requireDailyLimit } from '../../../accounts/daily-limits';
 import { type Account, accounts } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
+import { queue } from '../../../core/queue';
 import { settings } from '../../../core/settings';
 import { afterCommit, transaction } from '../../../core/write';
 import { stopsText } from '../../../feed/filter';
@@ -25,6 +26,9 @@ const MAX_PICTURES = 20;
 /** Many feeds bring only a thumbnail, which a post would blow up. */
 const MIN_PICTURE_WIDTH = 300;
 const MAX_PICTURE_BYTES = 10_000_000;
+
+/** Each reading holds its document in memory, and may take seconds: nobody's twenty feeds stand before another's one. */
+export const readInTurn = queue(8);
 
 export interface Reading {
   naoModificado?: boolean;
@@ -68,8 +72,8 @@ export async function readSource(source: FeedSource): Promise<Reading> {
     return await importFeed(source, feed, reply);
   } catch (error) {
     const message = error instanceof Refusal ? error.message : 'Algo deu errado do nosso lado.';
-    // Read again by itself, such a document would keep a core busy for ever.
-    const rest = error instanceof EndlessDocument && { next_read_at: Number.MAX_SAFE_INTEGER };
+    // Read every few minutes, such documents would keep a core busy.
+    const rest = error instanceof EndlessDocument && { next_read_at: Date.now() + DAY_MS };
     transaction(() => updateSource(source, { error: message, last_read_at: Date.now(), ...rest }));
     throw error;
   }
@@ -183,6 +187,7 @@ export function readDueFeeds() {
     .all();
   for (const { source } of due) {
     updateSource(source, { next_read_at: Date.now() + settings.feedIntervalMs });
-    afterCommit(() => readSource(source).catch((error) => error instanceof Refusal || console.error(error))); // the source's row says what went wrong
+    const read = () => readInTurn(source.account_sub, () => readSource(source));
+    afterCommit(() => read().catch((error) => error instanceof Refusal || console.error(error))); // the source's row says what went wrong
   }
 }

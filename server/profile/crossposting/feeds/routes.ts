@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
-import { type Context, Hono } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
+import { every } from 'hono/combine';
 import { MINUTE_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
 import { db } from '../../../core/db';
@@ -10,11 +11,11 @@ import { idParam, readBody, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
 import { type FeedSource, feedSources } from '../schema';
 import { findFeeds, openFeed } from './discover';
-import { importFeed, type Reading, readSource } from './import';
+import { importFeed, type Reading, readInTurn, readSource } from './import';
 
 const MAX_FEEDS = 20;
-/** Each can take seconds of a core, and the feeds of others wait for it. */
-const limitReadings = atMost(30, MINUTE_MS);
+const awaitTurn: MiddlewareHandler = (c, next) => readInTurn(requireUser(c).id, next, c.req.raw.signal);
+const limitReadings = every(atMost(30, MINUTE_MS), awaitTurn);
 
 const addressField = { url: required(text(1000, 'O endereço'), 'Informe o endereço do feed.') };
 
