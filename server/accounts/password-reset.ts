@@ -77,7 +77,9 @@ export const passwordResetRoutes = new Hono()
     return write(c, () => {
       const account = findAccount(login) ?? findByFormerContact(login);
       if (account) sendResetLink(account);
-      return { ok: true, mensagem: 'Se este usuário existir, o link chega em instantes.' };
+      const mensagem =
+        'Se este usuário existir, o link chega em instantes. Se o e-mail ou o celular mudou há menos de três dias, ele vai para o anterior.';
+      return { ok: true, mensagem };
     });
   })
 

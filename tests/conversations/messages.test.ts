@@ -105,19 +105,23 @@ test('what could not be sent is still there, for its conversation and its accoun
   await page.goto(withBeto);
   await expect(field(page)).toHaveValue('Às oito');
 
-  // Two that wait leave by themselves, in their order, also after a reload.
+  // Two that wait leave by themselves, in their order, also after a reload, and after another account had the browser.
   await field(page).press('Enter');
   await write(page, 'Ou nove');
   await expect(page.getByRole('img', { name: 'Enviando' })).toHaveCount(2);
+  const signIn = async ({ user }: Person) =>
+    expect((await ana.context.request.post('/api/auth/login', { data: { login: user.username, senha: 'segredo123' } })).ok()).toBe(true);
+  await signIn(caio);
   await ana.context.unroute('**/api/conversations/*/messages');
+  await expect(page.getByText('Este navegador está agora na conta de Caio.')).toBeVisible();
+  await signIn(ana);
   await page.goto('/');
   await beto.page.goto(withBeto);
   await expect(messages(beto.page).locator('.text')).toHaveText(['Que horas?', 'Às oito', 'Ou nove'], { timeout: 15_000 });
 
   await page.goto(withBeto);
   await field(page).fill('Segredo');
-  const other = { login: caio.user.username, senha: 'segredo123' };
-  expect((await ana.context.request.post('/api/auth/login', { data: other })).ok()).toBe(true);
+  await signIn(caio);
   await page.goto(withCaio);
   await expect(page.getByRole('heading', { name: 'Ana' })).toBeVisible();
   await expect(field(page)).toHaveValue('');

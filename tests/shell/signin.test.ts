@@ -137,7 +137,7 @@ test('a forgotten password is replaced through a link that works once', async ({
   for (const login of ['ninguem@exemplo.com.br', ana.user.email]) {
     await page.getByRole('textbox', { name: 'Usuário ou e-mail' }).fill(login);
     await page.getByRole('button', { name: /Enviar link|Link pedido/ }).click();
-    await expect(page.getByRole('alert')).toHaveText(sent);
+    await expect(page.getByRole('alert')).toContainText(sent);
   }
   const link = mailTo(ana.user.email, town).match(/http\S+/)?.[0] as string;
 

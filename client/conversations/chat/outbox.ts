@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { type Draft, keepDraft } from '../../shell/device/draft';
 import { wait } from '../../shell/dom/timing';
 import { html, put } from '../../shell/html';
-import { isUnauthorized, RequestFailure } from '../../shell/request';
+import { isUnauthorized, type RequestFailure, statusOf } from '../../shell/request';
 import { icon } from '../../shell/ui/icon';
 import { type QueuedText, queueOf } from './queue';
 import { type ChatKind, chatBarraResposta, chatLimparResposta, chatResposta } from './replies';
@@ -25,8 +25,11 @@ const SEND_TIMEOUT_MS = 15_000;
 const RETRY_DELAYS_MS = [200, 300, 400, 600, 800, 1000];
 const LONG_RETRY_DELAY_MS = 3000;
 
-/** The server has read the request and declined it: a retry would change nothing. */
-export const isRefusal = (error: unknown): error is RequestFailure => error instanceof RequestFailure && error.status < 500;
+/**
+ * The server has read the request and declined it: a retry would change nothing. Without a status the browser has gone over to
+ * another account, and what is queued waits for its own.
+ */
+export const isRefusal = (error: unknown): error is RequestFailure => !!statusOf(error) && statusOf(error) < 500;
 
 export const sendingBubble = (text: string) =>
   html`<div class="bubble mine"><span class="text">${text}</span><span class="when" role="img" aria-label="Enviando">${icon('clock')}</span></div>`;
