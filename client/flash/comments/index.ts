@@ -63,7 +63,13 @@ export async function openReelComments(postId: number) {
     const signal = nextLoad();
     try {
       const request = get<CommentsOfPost>(`/api/posts/${postId}/comments`, { signal });
-      [{ comments, nextCursor: earlier, total }, parts] = await Promise.all([request, commentParts()]);
+      const [page, loadedParts] = await Promise.all([request, commentParts()]);
+      [parts, total] = [loadedParts, page.total];
+      const oldest = Number(page.nextCursor);
+      if (comments.some(({ id }) => id === oldest)) {
+        // Whoever has answered an earlier comment goes on reading there.
+        comments = [...comments.filter(({ id }) => id < oldest), ...page.comments.filter(({ id }) => id >= oldest)];
+      } else [comments, earlier] = [page.comments, page.nextCursor];
       draw();
       parts.registrarVisualizacoesComentarios(list, comments);
       if (sent) scrollTo(sent);
