@@ -107,6 +107,7 @@ test('the director’s phone is a camera of its own, and no further tab takes th
   await giveDevices(ana, { colour: '#0000ff', hertz: 500 });
   const link = await openProgramme(page);
   await page.locator('#permImagem').click();
+  await page.locator('#permAudio').click();
   const pictures = () =>
     page.locator('#grade video').evaluateAll((videos: HTMLVideoElement[]) =>
       videos.map((video) => {
@@ -124,6 +125,7 @@ test('the director’s phone is a camera of its own, and no further tab takes th
   const tab = await ana.context.newPage();
   await tab.goto(link);
   await expect(tab.getByText('Câmera conectada')).toBeVisible({ timeout: 20_000 });
+  await expect(tab.getByText('Microfone desligado'), 'the voice is not recorded twice').toBeVisible();
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'laptop']);
 });
 
@@ -147,7 +149,7 @@ test('who taps two programmes at once is in one of them, and nothing of the othe
   await page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
   await page.getByRole('button', { name: 'Sair do estúdio' }).click();
   await expect(page.getByRole('heading', { name: 'Criar' })).toBeVisible();
-  expect(await page.evaluate(() => window.busyWith?.()), 'the page may reload').toBeUndefined();
+  await expect.poll(() => page.evaluate(() => window.busyWith?.()), 'the page may reload').toBeUndefined(); // the goodbye is sent
 });
 
 test('an invitation names its room in the address; whoever is not signed in is told why nothing opens', async ({ guest }) => {
