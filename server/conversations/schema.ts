@@ -70,6 +70,7 @@ export const messages = sqliteTable(
     media_name: text().notNull().default(''),
     media_size: integer().notNull().default(0),
     duration_ms: integer().notNull().default(0),
+    /** When all of the file had been sent. It counts as opened once it is destroyed, see `openedAt`. */
     opened_at: integer(),
     /** The sender's `Idempotency-Key`, by which the sending page recognises the message. */
     client_key: text(),

@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import type { DmMessages, EventoSala, EventoVoz } from '../../client/conversations/records';
+import { HOUR_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { befriend, conversationOf } from './calling';
 
@@ -47,7 +48,10 @@ test('of more unread messages than one reply holds, none counts as read before i
   expect([reopened.messages.at(-1)?.body, reopened.more], 'once read, it opens at its end').toEqual(['205', false]);
 });
 
-test('asking for the headers of a view-once file does not destroy it', async ({ account }) => {
+test('a view-once file outlasts a request for its headers, and goes an hour after it was sent, confirmed or not', async ({
+  account,
+  changeTown,
+}) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   const buffer = await sharp({ create: { width: 40, height: 40, channels: 3, background: 'teal' } })
     .png()
@@ -62,8 +66,11 @@ test('asking for the headers of a view-once file does not destroy it', async ({ 
   const opened = await beto.context.request.get(path);
   expect(opened.status()).toBe(200);
   expect((await sharp(await opened.body()).metadata()).width).toBe(40);
-  await post(beto, `/api/dm/messages/${id}/opened`);
-  expect((await beto.context.request.get(path)).status()).toBe(410);
+  const card = async () => (await get(beto, `/api/conversations/${convId}/messages`)).messages[0].opened_at;
+  expect(await card(), 'nobody has said that it arrived').toBeNull();
+  await changeTown(`update messages set opened_at = opened_at - ${HOUR_MS}`);
+  await expect.poll(async () => (await beto.context.request.get(path)).status()).toBe(410);
+  expect(await card()).toBeTruthy();
 });
 
 test("the next account in a browser is not the former one's visitor", async ({ account }) => {

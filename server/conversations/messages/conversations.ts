@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, type SQLWrapper, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
@@ -63,6 +63,10 @@ export const countUnreadMessages = (sub: string) =>
 // Every open page asks for the list again and again, so its statements are built once.
 const viewer = sql.placeholder('viewer');
 const last = alias(messages, 'last');
+/** When a view-once file was opened; null while its recipient can still fetch it. */
+export const openedAt = ({ media_key, opened_at }: Record<'media_key' | 'opened_at', SQLWrapper>) =>
+  sql<number | null>`case when ${media_key} is null then ${opened_at} end`;
+
 const lastMessageId = db
   .select({ id: max(messages.id) })
   .from(messages)
@@ -79,7 +83,7 @@ const conversationsOfViewer = db
     last_kind: sql<typeof messages.$inferSelect.kind>`coalesce(${last.kind}, 'text')`,
     last_sender: sql<string>`coalesce(${last.sender_sub}, '')`,
     last_body: sql<string>`coalesce(${last.body}, '')`,
-    last_opened_at: last.opened_at,
+    last_opened_at: openedAt(last),
     last_at: lastAt,
     unread: participants.unread,
   })

@@ -14,7 +14,7 @@ import { deleteUnreadNotices, markNoticesRead, notify } from '../../notices/noti
 import { createHeartbeats } from '../../realtime/heartbeats';
 import { afterParam, type Created, clientKeyOf, MAX_NEW_MESSAGES, messageFields } from '../requests';
 import { messages, type Participant, participants } from '../schema';
-import { countUnreadMessages, isParticipant, participantOr404 } from './conversations';
+import { countUnreadMessages, isParticipant, openedAt, participantOr404 } from './conversations';
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from './view-once';
 
 const TYPING_LIFE_MS = 5000;
@@ -75,7 +75,7 @@ const selectMessagesAfter = (conversationId: number, after: number, limit: numbe
       kind: messages.kind,
       body: messages.body,
       created_at: messages.created_at,
-      opened_at: messages.opened_at,
+      opened_at: openedAt(messages),
       media_name: messages.media_name,
       media_size: messages.media_size,
       duration_ms: messages.duration_ms,

@@ -1,5 +1,5 @@
 import type { HttpBindings } from '@hono/node-server';
-import { and, between, eq, isNotNull, lt, notExists } from 'drizzle-orm';
+import { and, between, eq, isNotNull, isNull, lt, notExists } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { MessageKind } from '../../../client/conversations/records';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
@@ -60,14 +60,8 @@ const CLAIM_MS = MINUTE_MS;
 /** A file that was sent whole goes after this time, also if nobody has said that it arrived. */
 const UNCONFIRMED_LIFE_MS = HOUR_MS;
 
-interface Opening {
-  session: number;
-  at: number;
-  sentWhole?: boolean;
-}
-
-/** The latest try to open each file, by message. Lost on a restart: the file can then be opened as before. */
-const openings = new Map<number, Opening>();
+/** The latest try to open each file, by message. Lost on a restart: another device may then try at once. */
+const openings = new Map<number, { session: number; at: number }>();
 
 function destroyFile(messageId: number, key: string) {
   transaction(() => {
@@ -79,12 +73,8 @@ function destroyFile(messageId: number, key: string) {
 
 /** A job. */
 export function destroyUnconfirmedFiles() {
-  for (const [id, { at, sentWhole }] of openings) {
-    if (!sentWhole || at > Date.now() - UNCONFIRMED_LIFE_MS) continue;
-    const key = db.select().from(messages).where(eq(messages.id, id)).get()?.media_key;
-    if (key) destroyFile(id, key);
-    else openings.delete(id);
-  }
+  const expired = and(isNotNull(messages.media_key), lt(messages.opened_at, Date.now() - UNCONFIRMED_LIFE_MS));
+  for (const { id, media_key } of db.select().from(messages).where(expired).all()) if (media_key) destroyFile(id, media_key);
 }
 
 // The conversations go with the account, and with them the files that others sent and nobody opened.
@@ -121,11 +111,13 @@ export async function sendFile(c: Context, me: Account, id: number) {
     throw new Refusal(409, 'Esta mídia está sendo aberta em outro aparelho.');
 
   const { outgoing } = c.env as HttpBindings;
-  const opening: Opening = { session, at: Date.now(), sentWhole: earlier?.sentWhole };
+  const opening = { session, at: Date.now() };
   openings.set(id, opening);
-  outgoing.once('close', () => !opening.sentWhole && openings.get(id) === opening && openings.delete(id));
+  outgoing.once('close', () => !outgoing.writableFinished && openings.get(id) === opening && openings.delete(id));
   const { content, mime } = await readMedia(key);
-  outgoing.once('finish', () => (opening.sentWhole = true)); // not before the read: an error reply finishes, too
+  const isFirstTime = and(eq(messages.id, id), isNotNull(messages.media_key), isNull(messages.opened_at));
+  // Not before the read: an error reply finishes, too.
+  outgoing.once('finish', () => transaction(() => db.update(messages).set({ opened_at: Date.now() }).where(isFirstTime).run()));
   return c.body(content, 200, { 'Content-Type': mime, 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
 }
 
