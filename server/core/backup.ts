@@ -24,7 +24,7 @@ export async function backUpNightly(now = new Date()) {
  * go only to the log beside it.
  */
 async function copyDatabase(target: string) {
-  const unfinished = `${target}.new`;
+  const unfinished = join(folder, 'unfinished'); // one name: the next night's copy replaces what a killed server has left
   const { busy } = connection.prepare('PRAGMA wal_checkpoint(TRUNCATE)').get([]) as { busy: number };
   if (busy) throw new Error('The database could not be brought up to date for its backup.');
   connection.exec('PRAGMA wal_autocheckpoint = 0');

@@ -281,7 +281,7 @@ test('nothing that was sent runs, and an address opens nothing but what it names
 test.describe('in a town with a past', () => {
   test.use({ demo: true });
 
-  test('what nobody uses is deleted after a day, and nothing that any table names', async ({ town, changeTown }) => {
+  test('what nobody uses is deleted after a week, and nothing that any table names', async ({ town, changeTown }) => {
     await changeTown(`
       INSERT INTO media (key, mime, size, created_at)
         SELECT value, 'image/jpeg', 1, 0 FROM json_each('["avatar/esquecida.jpg", "portaria/porta.jpg", "story/selfie.jpg", "vovovo/velha.jpg"]');
