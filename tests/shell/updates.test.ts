@@ -3,7 +3,10 @@ import { createServer, request as httpRequest, type IncomingMessage, type Server
 import { buffer } from 'node:stream/consumers';
 import { devices } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
-import { expect, test, workerReady } from '../support/fixtures';
+import { expect as quickExpect, test, workerReady } from '../support/fixtures';
+
+/** A new worker first fetches the whole shell, which takes a busy machine seconds. */
+const expect = quickExpect.configure({ timeout: 20_000 });
 
 /** A request that keeps the worker busy, as one poll after the other does. */
 const UNANSWERED = '/api/unanswered';
@@ -19,7 +22,8 @@ async function startDeploys(town: string) {
     const body = await buffer(reply);
     const changes = newer && /html|worker\.js/.test(`${reply.headers['content-type']} ${request.url}`);
     const sent = changes ? body.toString().replace(/(data-build=|__BUILD_STAMP__=)"\w+"/, '$1"newer"') : body;
-    answer.writeHead(reply.statusCode ?? 502, { 'content-type': reply.headers['content-type'] ?? '' }).end(sent);
+    const { 'content-type': type = '', 'set-cookie': cookies = [] } = reply.headers;
+    answer.writeHead(reply.statusCode ?? 502, { 'content-type': type, 'set-cookie': cookies }).end(sent);
   };
   // At the end of a test the town may stop before the page has its answer.
   const server = createServer((request, answer) => void forward(request, answer).catch(() => answer.destroy())).listen(0, '127.0.0.1');
@@ -108,6 +112,7 @@ test('a member gets the new version at once, though the polls of two tabs keep t
   const { url, deploy, stop } = await startDeploys(town.url);
   const { page, context } = await someone('Ana', { baseURL: url, serviceWorkers: 'allow' });
   await page.goto('/');
+  await expect(page.getByRole('link', { name: 'Entrar' }), 'a member').toBeHidden();
   await workerReady(page);
   const other = await context.newPage();
   await other.goto('/grupos');
