@@ -66,7 +66,8 @@ test(
     });
     await context.setOffline(false);
     await expect(async () => {
-      await page.getByRole('button', { name: 'Enviar agora' }).click({ timeout: 500 });
+      const sendNow = page.getByRole('button', { name: 'Enviar agora' });
+      if (await sendNow.isVisible()) await sendNow.click({ timeout: 500 }); // the page also sends by itself
       await expect(page.getByText('guardada(s) no aparelho')).toBeHidden({ timeout: 500 });
     }).toPass({ timeout: 90_000, intervals: [100] });
     await context.close();
