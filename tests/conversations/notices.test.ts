@@ -97,7 +97,7 @@ test('no push is sent in the quiet hours, nor for what is switched off', async (
   const keep = async (from: string, to: string) => {
     await ana.page.getByLabel('Silêncio das').fill(from);
     await ana.page.getByLabel('Silêncio até as').fill(to);
-    await ana.page.getByRole('button', { name: 'Salvar' }).click();
+    await ana.page.getByRole('button', { name: 'Salvar', exact: true }).click();
   };
   await expect(ana.page.getByRole('region', { name: 'Avisos' }).getByRole('switch')).toHaveCount(13);
   await keep('08:00', '08:00');

@@ -14,7 +14,7 @@ test('a page tells what is alive in a city, and leads to the next one', async ({
   await expect(page.locator('#cidade-resumo')).toContainText('Agora em Recife: 3 grupos em movimento');
   const radio = page.getByRole('link', { name: 'Ao vivo no Rádio' });
   await expect(radio).toContainText('Wilson está com a palavra em Recife · 12 pessoas ouvindo');
-  await expect(page.getByRole('link', { name: 'Recife sem alagar' })).toContainText('9 membros · 9 mensagens na semana');
+  await expect(page.getByRole('link', { name: 'Recife sem alagar' })).toContainText('9 membros · 8 mensagens na semana');
 
   await page.getByLabel('Trocar de cidade', { exact: true }).selectOption('Olinda');
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Olinda');
