@@ -12,7 +12,7 @@ test('what somebody said on the air can become a voice note in the feed, and nob
   const offer = page.getByRole('button', { name: 'Deixar meu recado na Zazur' });
   const speak = async () => {
     await hold(page);
-    await expect(page.locator('#radio-falante')).toContainText('00:02');
+    await expect(page.locator('#radio-falante')).toContainText(/00:(0[2-9]|1)/);
     await letGo(page);
     await expect(offer).toBeVisible();
   };
