@@ -56,14 +56,20 @@ export function abrirSheetAcoes(title: string, options: Option[]): Promise<strin
   return new Promise((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue || null)));
 }
 
-/** Asks before something that cannot be undone. */
-export async function confirmarAcao(title: string, label: string, options: { desc?: string; perigo?: boolean; cancelar?: string } = {}) {
+/** Asks before something that cannot be undone, or that spends money: the button with `label` does it. */
+export function confirmarAcao(title: string, label: string, options: { desc?: string; perigo?: boolean; cancelar?: string } = {}) {
   const { desc, perigo = true, cancelar = 'Voltar' } = options;
-  const answer = await abrirSheetAcoes(title, [
-    { id: 'sim', rotulo: label, desc, perigo },
-    { id: 'nao', rotulo: cancelar },
-  ]);
-  return answer === 'sim';
+  const sheet = openSheet(
+    title,
+    html`
+      <form class="ask-text" method="dialog">
+        ${desc && html`<p id="consequence">${desc}</p>`}
+        <button class="btn wide ${perigo && 'danger'}" value="sim">${label}</button>
+        <button class="btn wide quiet" value="">${cancelar}</button>
+      </form>`,
+  );
+  if (desc) sheet.setAttribute('aria-describedby', 'consequence');
+  return new Promise<boolean>((resolve) => sheet.addEventListener('close', () => resolve(sheet.returnValue === 'sim')));
 }
 
 interface TextQuestion {
