@@ -12,6 +12,9 @@ export interface Fare {
 
 const MIN_KM = 0.6;
 
+/** Nobody pays more of the way to a pickup: it rests on where a driver's or courier's own page says they are. */
+export const MAX_PAID_PICKUP_KM = 10;
+
 /**
  * The one price of a trip, in cents: for the quote, for the ride itself, and for the staff who try other fares. It is charged
  * by the hundred metres, and each part is rounded by itself. A delivery has no minutes.

@@ -180,6 +180,15 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   expect(await absent(booked)(), 'before the hour it was booked for').toBe(409);
   expect((await post(ana, `rides/${booked}/cancel`)).status).toBe(200);
 
+  await post(beto, 'driver/ping', { lat: HERE.lat - 0.13, lng: HERE.lng });
+  const far = await ask();
+  await post(beto, `rides/${far}/accept`);
+  const { pickupCents, price } = (await get(ana, `rides/${far}/track`)).ride;
+  expect(pickupCents, 'from 14 km away, of which 10 are paid and 3 free').toBe(840);
+  const bell = await fetch(`${town.url}/api/notifications`, { headers: { cookie: ana.cookie } });
+  expect((await bell.json()).notifications[0].text).toContain(`a corrida fica em R$ ${price.toFixed(2).replace('.', ',')}`);
+  expect((await post(ana, `rides/${far}/cancel`)).status).toBe(200);
+
   const arrived = await ask();
   await post(beto, `rides/${arrived}/accept`);
   expect((await post(beto, `rides/${arrived}/arrive`)).status).toBe(200);

@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNull, lte, ne, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import type { PagamentoPedido, VeiculoEntrega } from '../../../client/trazi/records';
+import { MAX_PAID_PICKUP_KM } from '../../../common/fares';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatCents, reaisToCents } from '../../../common/money';
 import { DAY_MS } from '../../../common/time';
@@ -213,9 +214,6 @@ export function takeOrder(me: Account, code: string, position: Point | null) {
   tell('cliente', taken, me, 'Vai buscar seu pedido no comércio');
   tell('comercio', taken, me, `Vai buscar o pedido ${code}`);
 }
-
-/** The page says where the courier is, so it cannot claim more than this. */
-const MAX_PAID_PICKUP_KM = 10;
 
 /** What the store adds for a courier who comes from beyond the free metres. */
 const pickupFee = ({ vehicle, distance_km }: Delivery, km: number) =>

@@ -1,5 +1,5 @@
 import type { TraziQuote, VeiculoTrazi } from '../../../client/trazi/records';
-import { type Fare, fareOf } from '../../../common/fares';
+import { type Fare, fareOf, MAX_PAID_PICKUP_KM } from '../../../common/fares';
 import { distanceKm, type Point } from '../../../common/geo';
 import { MINUTE_MS } from '../../../common/time';
 import { routeBetween } from '../../map/routes';
@@ -25,7 +25,8 @@ export function priceRide(km: number, vehicle: VeiculoTrazi) {
 
 /** What a driver from far away adds to a ride's price: nothing where the least fare covers the way. */
 export function pickupFee(fare: Fare, { km, minutes, pickupKm }: { km: number; minutes: number; pickupKm: number }) {
-  return fareOf(fare, { km, minutes, pickupKm }).total_cents - fareOf(fare, { km, minutes, pickupKm: 0 }).total_cents;
+  const withPickup = fareOf(fare, { km, minutes, pickupKm: Math.min(pickupKm, MAX_PAID_PICKUP_KM) });
+  return withPickup.total_cents - fareOf(fare, { km, minutes, pickupKm: 0 }).total_cents;
 }
 
 /** Each vehicle that the staff has switched on; `minutesAway` says how long it needs to the passenger. */

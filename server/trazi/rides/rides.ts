@@ -20,6 +20,7 @@ import { offerToNext, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, trustOf } from './trust';
+import { totalCents } from './views';
 
 export const findRide = (code: string) => db.select().from(rides).where(eq(rides.code, code)).get();
 
@@ -178,7 +179,8 @@ export function takeRide(ride: Ride, driver: Account, self: Driver) {
     .returning()
     .get();
   passOffersOn(driver.id);
-  tell('passageiro', accepted, driver, 'Motorista a caminho');
+  const newPrice = pickup_cents ? `. Com o deslocamento, a corrida fica em ${formatReais(totalCents(accepted) / 100)}` : '';
+  tell('passageiro', accepted, driver, `Motorista a caminho${newPrice}`);
   return accepted;
 }
 
