@@ -82,6 +82,8 @@ export const settings = {
   studioDirectorMs: number('STUDIO_DIRECTOR_S', 120) * 1000,
   /** How long a driver has to accept a ride before the next one is asked. */
   rideOfferMs: number('RIDE_OFFER_S', 30) * 1000,
+  /** How long after a look at the driver's panel rides still come to somebody whom no push reaches. */
+  driverAwayMs: number('DRIVER_AWAY_S', 150) * 1000,
   /** How long after the acceptance a passenger may say that the driver did not come. */
   noShowMs: number('NO_SHOW_S', 600) * 1000,
   /** How long before its time a booked ride or delivery is offered. */

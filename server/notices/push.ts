@@ -1,6 +1,6 @@
 import http from 'node:http';
 import https from 'node:https';
-import { and, eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import webPush from 'web-push';
 import type { DadosPush } from '../../client/shell/records';
@@ -37,6 +37,11 @@ const subscriptionsOf = (sub: string) =>
     .where(eq(sessions.account_sub, sub))
     .orderBy(sql`${pushSubscriptions}.rowid desc`)
     .all();
+
+/** Whether the account in `column` gets pushes on some device: a condition for queries. */
+export const hasDevice = (column: SQLWrapper) => sql`exists (
+  select 1 from ${sessions} as s join ${pushSubscriptions} as p on p.session_id = s.id where s.account_sub = ${column}
+)`;
 
 /** On how many devices somebody gets pushes. */
 export const countDevices = (sub: string) => subscriptionsOf(sub).length;

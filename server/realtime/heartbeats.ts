@@ -12,6 +12,8 @@ export function createHeartbeats(lifeMs: number) {
         beats.delete(oldKey);
       }
     },
+    /** Every key that has given a sign lately. */
+    alive: () => [...beats].flatMap(([key, at]) => (at > Date.now() - lifeMs ? [key] : [])),
     isAlive: (key: string, withinMs = lifeMs) => (beats.get(key) ?? 0) > Date.now() - withinMs,
     forget: (key: string) => void beats.delete(key),
   };

@@ -110,28 +110,41 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
   expect((await get(ana, 'confianca')).passageiro, 'a late cancellation counts, being left waiting does not').toMatchObject({ pontos: 1 });
 });
 
-test('a booked ride is offered before its time; whoever wants to drive needs the central and a badge', async ({ town, changeTown }) => {
-  const [ana, beto, staff] = [await signUp(town), await signUp(town), await signUp(town)];
-  const { get, post } = await callsTo(town.url);
-  const at = (minutes: number) => ({ ...request, scheduledAt: Date.now() + minutes * 60_000 });
-  expect((await post(ana, 'rides', at(30))).error).toMatch(/35 minutos/);
-  expect((await post(ana, 'rides', at(31 * 24 * 60))).error).toMatch(/30 dias/);
-  const { code } = (await post(ana, 'rides', at(40))).ride;
-  expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'agendada' });
+test.describe('a short absence', () => {
+  test.use({ settings: { RIDE_OFFER_S: '1', DRIVER_AWAY_S: '2' } });
 
-  const car = { role: 'motorista', name: 'Beto', contact: '81 90000-0000', city: 'Recife - PE', vehicle: 'Gol', plate: 'ABC1D23' };
-  const registration = (await post(beto, 'partners', car)).partner;
-  expect((await post(beto, 'partners', car)).partner, 'the second tap').toEqual(registration);
-  expect((await post(beto, 'driver/status', { online: true })).status, 'before the central has decided').toBe(403);
-  await changeTown(`
+  test('a booked ride is offered before its time; whoever wants to drive needs the central, a badge, and to be there', async ({
+    town,
+    changeTown,
+  }) => {
+    const [ana, beto, staff] = [await signUp(town), await signUp(town), await signUp(town)];
+    const { get, post } = await callsTo(town.url);
+    const at = (minutes: number) => ({ ...request, scheduledAt: Date.now() + minutes * 60_000 });
+    expect((await post(ana, 'rides', at(30))).error).toMatch(/35 minutos/);
+    expect((await post(ana, 'rides', at(31 * 24 * 60))).error).toMatch(/30 dias/);
+    const { code } = (await post(ana, 'rides', at(40))).ride;
+    expect((await get(ana, `rides/${code}/track`)).ride).toMatchObject({ statusInterno: 'agendada' });
+
+    const car = { role: 'motorista', name: 'Beto', contact: '81 90000-0000', city: 'Recife - PE', vehicle: 'Gol', plate: 'ABC1D23' };
+    const registration = (await post(beto, 'partners', car)).partner;
+    expect((await post(beto, 'partners', car)).partner, 'the second tap').toEqual(registration);
+    expect((await post(beto, 'driver/status', { online: true })).status, 'before the central has decided').toBe(403);
+    await changeTown(`
     UPDATE rides SET scheduled_at = scheduled_at - 15 * 60000;
     ${hire('rowid = 3')}`);
-  expect((await post(beto, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status, 'by oneself').toBe(403);
-  expect((await post(staff, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status).toBe('ativo');
-  expect(await post(beto, 'driver/status', { online: true })).toMatchObject({ precisaSelo: true });
-  await changeTown(`UPDATE accounts SET badge = 'azul' WHERE rowid = 2;`);
-  expect((await post(beto, 'driver/status', { online: true, ...HERE })).status).toBe(200);
-  await expect.poll(async () => (await post(beto, `rides/${code}/accept`)).status).toBe(200);
+    expect((await post(beto, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status, 'by oneself').toBe(403);
+    expect((await post(staff, `partners/${registration.code}/revisao`, { acao: 'aprovar' })).status).toBe('ativo');
+    expect(await post(beto, 'driver/status', { online: true })).toMatchObject({ precisaSelo: true });
+    await changeTown(`UPDATE accounts SET badge = 'azul' WHERE rowid = 2;`);
+    expect((await post(beto, 'driver/status', { online: true, ...HERE })).status).toBe(200);
+    const free = async () => (await get(ana, 'livres?city=recife-pe')).livres;
+    expect(await free()).toBe(1);
+    await expect.poll(free, 'without a push, and with the panel closed').toBe(0);
+    await get(beto, 'driver/panel');
+    expect(await free()).toBe(1);
+    const accept = async () => (await get(beto, 'driver/panel')) && (await post(beto, `rides/${code}/accept`)).status;
+    await expect.poll(accept).toBe(200);
+  });
 });
 
 test('the central sees who waits first, and what they send; whoever loses the badge goes offline', async ({ town, changeTown }) => {

@@ -13,7 +13,7 @@ import { brands, posts } from '../../feed/schema';
 import { findChannel } from '../../radio/channels';
 import { findLive, occupiedChannels } from '../../radio/on-air';
 import { drivers } from '../../trazi/drivers/schema';
-import { countFreeDrivers } from '../../trazi/rides/free-drivers';
+import { countFreeDrivers, isAtWork } from '../../trazi/rides/free-drivers';
 
 const MAX_GROUPS = 12;
 /** Who has not been heard of for longer is listening no more. */
@@ -34,7 +34,7 @@ export const readRadar = (city: string): Radar => ({
   radio: readRadio(city),
   trazi: {
     livres: countFreeDrivers(city),
-    online: countRowsWhere(drivers, and(eq(drivers.city, city), drivers.online, notBlocked(undefined, drivers.account_sub))),
+    online: countRowsWhere(drivers, and(eq(drivers.city, city), isAtWork(), notBlocked(undefined, drivers.account_sub))),
   },
   marcas: readBrands(),
   posts: readPosts(city),

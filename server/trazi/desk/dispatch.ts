@@ -3,18 +3,18 @@ import type { CorridaDespacho, Despacho } from '../../../client/admin/desk/recor
 import { distanceKm, isPlace } from '../../../common/geo';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { getAccount } from '../../accounts/accounts';
-import { blockedSubs, notBlocked } from '../../accounts/blocks';
+import { blockedSubs } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
 import { registrations } from '../registrations/schema';
+import { isAtWork, mayTakeRide } from '../rides/free-drivers';
 import { DRIVING } from '../rides/moves';
 import { offerToNext } from '../rides/offers';
 import { findRide, takeRide, tell } from '../rides/rides';
-import { isFree, type Ride, rideOffers, rides } from '../rides/schema';
-import { notBarred } from '../rides/trust';
+import { type Ride, rideOffers, rides } from '../rides/schema';
 
 const MAX_RIDES = 30;
 const MAX_DRIVERS = 30;
@@ -31,7 +31,13 @@ const isSearching = and(sql`${rides.status} in ('agendada', 'procurando')`, eq(r
 const freeDriversIn = (city: string) =>
   db
     .select({
-      ...{ sub: drivers.account_sub, nome: accounts.name, veiculo: drivers.vehicle, placa: drivers.plate, online: drivers.online },
+      ...{
+        sub: drivers.account_sub,
+        nome: accounts.name,
+        veiculo: drivers.vehicle,
+        placa: drivers.plate,
+        online: isAtWork().mapWith(Boolean),
+      },
       ...{ lat: drivers.lat, lng: drivers.lng, category: drivers.category, verified: drivers.verified },
       ...{ contato: registrations.contato, phone: accounts.phone },
       isAsked: sql<number>`exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando')`,
@@ -42,14 +48,7 @@ const freeDriversIn = (city: string) =>
       registrations,
       sql`${registrations.account_sub} = ${drivers.account_sub} and ${registrations.papel} = 'motorista' and +${registrations.status} = 'ativo'`,
     )
-    .where(
-      and(
-        or(and(eq(drivers.city, city), drivers.verified), and(eq(drivers.city, city), drivers.online)),
-        notBlocked(undefined, drivers.account_sub),
-        isFree(drivers.account_sub),
-        notBarred(drivers.account_sub, 'motorista'),
-      ),
-    )
+    .where(and(or(and(eq(drivers.city, city), drivers.verified), and(eq(drivers.city, city), drivers.online)), mayTakeRide()))
     .all();
 
 type FreeDriver = ReturnType<typeof freeDriversIn>[number];

@@ -4,7 +4,7 @@ import { isPlace } from '../../../common/geo';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
-import { type Account, accounts } from '../../accounts/schema';
+import { type Account, accounts, sessions } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { rateLimiter } from '../../core/limits';
@@ -12,6 +12,7 @@ import { flag, position, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { drivers } from '../drivers/schema';
 import { registrationOf } from '../registrations/registrations';
+import { seeDriver } from './free-drivers';
 import { DRIVING } from './moves';
 import { passOffersOn } from './offers';
 import { acceptRide, driveOn, ownRide } from './rides';
@@ -32,18 +33,23 @@ function requireMayDrive({ id }: Account) {
 function goOnline(me: Account) {
   requireMayDrive(me);
   if (!hasPaidBadge(me)) throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
+  seeDriver(me.id);
 }
 
-/** A job: whoever has lost the badge or the account since they went online goes offline. A ride in hand goes on. */
+/** A job: whoever has lost the badge or the account since they went online, or has signed out, goes offline. A ride in hand goes on. */
 export function endShifts() {
   const entitled = db
     .select({ id: accounts.id })
     .from(accounts)
+    .innerJoin(sessions, eq(sessions.account_sub, accounts.id))
     .where(and(eq(accounts.id, drivers.account_sub), eq(accounts.badge, 'azul'), not(accounts.blocked)));
-  db.update(drivers)
+  const ended = db
+    .update(drivers)
     .set({ online: false })
     .where(and(drivers.online, notExists(entitled)))
-    .run();
+    .returning()
+    .all();
+  for (const { account_sub } of ended) passOffersOn(account_sub);
 }
 
 export const driverRoutes = new Hono()

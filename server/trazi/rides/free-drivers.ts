@@ -1,21 +1,41 @@
-import { and, eq, inArray, or } from 'drizzle-orm';
+import { and, eq, inArray, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { countRowsWhere, db } from '../../core/db';
+import { settings } from '../../core/settings';
+import { hasDevice } from '../../notices/push';
+import { createHeartbeats } from '../../realtime/heartbeats';
 import { drivers } from '../drivers/schema';
 import { shareDelivery } from '../orders/pairs';
 import { DRIVING } from './moves';
 import { isFree, rides } from './schema';
+import { notBarred } from './trust';
 
-/** Drivers online in a city who have nobody on board. */
-export const countFreeDrivers = (city: string) =>
-  countRowsWhere(
-    drivers,
-    and(eq(drivers.city, city), drivers.online, isFree(drivers.account_sub), notBlocked(undefined, drivers.account_sub)),
-  );
+/** Drivers whose panel was open a moment ago. */
+const openPanels = createHeartbeats(settings.driverAwayMs);
+export const seeDriver = openPanels.beat;
+
+const startedAt = Date.now();
+
+/** Online, and there: a push reaches them, or they have the panel open. Just after a start nobody is known to have left. */
+export const isAtWork = () =>
+  Date.now() - startedAt < settings.driverAwayMs
+    ? sql`${drivers.online}`
+    : sql`(${drivers.online} and (
+        ${drivers.account_sub} in (select value from json_each(${JSON.stringify(openPanels.alive())})) or ${hasDevice(drivers.account_sub)}
+      ))`;
+
+/** Nobody on board, and allowed to drive; with a passenger, also on good terms with them. */
+export const mayTakeRide = (passenger?: string) =>
+  and(notBlocked(passenger, drivers.account_sub), isFree(drivers.account_sub), notBarred(drivers.account_sub, 'motorista'));
+
+/** The drivers of a city who can take a ride now: those whom the search asks, whom people see counted, and whose way is told. */
+export const freeDriversIn = (city: string, passenger?: string) => and(eq(drivers.city, city), isAtWork(), mayTakeRide(passenger));
+
+export const countFreeDrivers = (city: string) => countRowsWhere(drivers, freeDriversIn(city));
 
 /** Whether two people meet over a ride or an order that is under way: they may call each other. */
 export const shareOpenOrder = (one: string, other: string) => shareRide(one, other) || shareDelivery(one, other);

@@ -2,19 +2,18 @@ import { and, asc, eq, isNull, lte, ne, or, sql } from 'drizzle-orm';
 import { distanceKm } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
-import { isFree, type Ride, rideOffers, rides } from './schema';
-import { notBarred } from './trust';
+import { freeDriversIn } from './free-drivers';
+import { type Ride, rideOffers, rides } from './schema';
 
 /** Passengers stop following a search after that long, so nobody should still accept it. */
 const MAX_SEARCH_MS = 2 * HOUR_MS;
 
-/** Who could take a ride now: online in its city, free, of the right kind, and on good terms with the passenger. */
+/** Whom a ride can be offered to now: of the right kind, and without another offer. */
 const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
   db
     .select({ sub: drivers.account_sub, lat: drivers.lat, lng: drivers.lng, round: rideOffers.round })
@@ -22,13 +21,9 @@ const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
     .leftJoin(rideOffers, and(eq(rideOffers.ride_id, id), eq(rideOffers.driver_sub, drivers.account_sub)))
     .where(
       and(
-        eq(drivers.city, city),
-        drivers.online,
+        freeDriversIn(city, passenger.id),
         ne(drivers.account_sub, passenger.id),
         or(isNull(drivers.category), eq(drivers.category, vehicle)),
-        notBlocked(passenger.id, drivers.account_sub),
-        isFree(drivers.account_sub),
-        notBarred(drivers.account_sub, 'motorista'),
         sql`not exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando' and r.id <> ${id})`,
       ),
     )

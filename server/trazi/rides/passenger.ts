@@ -1,4 +1,4 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
@@ -21,6 +21,7 @@ import { drivers } from '../drivers/schema';
 import { quoteDelivery } from '../orders/prices';
 import { orderFields } from '../orders/request';
 import { vehicles } from './fares';
+import { freeDriversIn } from './free-drivers';
 import { DRIVING } from './moves';
 import { quoteRide, secondsBetween } from './quote';
 import { cancelRide, findRide, ownRide, reportNoShow, requestRide, tell } from './rides';
@@ -38,18 +39,20 @@ function placeOf(end: { lat: number | null; lng: number | null; typed: string; c
   return typed ? locateAddress(typed, city, near) : undefined; // a street's name returns in a city
 }
 
-/** How many minutes away the nearest driver online is; a guess where nobody is. */
+/** How many minutes away the nearest free driver with a vehicle is; a guess where nobody is. */
 function minutesTo(origin: Point) {
-  const city = cityNear(origin) ?? '';
-  const online = db
-    .select({ lat: drivers.lat, lng: drivers.lng })
+  const free = db
+    .select({ lat: drivers.lat, lng: drivers.lng, category: drivers.category })
     .from(drivers)
-    .where(and(eq(drivers.city, city), drivers.online))
+    .where(freeDriversIn(cityNear(origin) ?? ''))
     .all();
-  const places = online.flatMap(({ lat, lng }) => (lat !== null && lng !== null ? [{ lat, lng }] : []));
-  const [nearest] = places.sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
-  return (vehicle: (typeof vehicles)[number]) =>
-    nearest ? Math.max(2, Math.ceil(secondsBetween(nearest, origin, vehicle) / 60)) : { moto: 12, economico: 22, carro: 18 }[vehicle];
+  const places = free.filter(isPlace).sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
+  return (vehicle: (typeof vehicles)[number]) => {
+    const nearest = places.find(({ category }) => !category || category === vehicle);
+    return nearest
+      ? Math.max(2, Math.ceil(secondsBetween(nearest, origin, vehicle) / 60))
+      : { moto: 12, economico: 22, carro: 18 }[vehicle];
+  };
 }
 
 const { lat, lng } = position();
