@@ -33,10 +33,15 @@ test('disconnecting an account erases its drafts, and leaves those of the others
 test('signing out without a connection says so and loses nothing; a lost answer still signs out', async ({ someone }) => {
   const { page, context } = await someone('Ana');
   await writeDraft(page, 'segredo da Ana');
-  const signOut = page.getByRole('button', { name: 'Sair' });
-  await expect(signOut).toBeVisible();
+  const signOut = page.getByRole('button', { name: 'Sair', exact: true });
+  await signOut.click();
+  const question = page.getByRole('dialog', { name: 'Sair da conta agora?' });
+  await expect(question).toContainText('O que você escreveu ou escolheu e ainda não enviou se perde.');
+  await question.getByRole('button', { name: 'Terminar antes' }).click();
+  expect(await stored(page)).toContain('segredo da Ana');
   await context.setOffline(true);
   await signOut.click();
+  await question.getByRole('button', { name: 'Sair agora' }).click();
   await expect(page.getByText('você continua na conta')).toBeVisible();
   expect(await stored(page)).toContain('segredo da Ana');
 
@@ -45,6 +50,7 @@ test('signing out without a connection says so and loses nothing; a lost answer 
   await page.route('**/sair', loseAnswer, { times: 1 });
   const cacheEmptied = page.waitForResponse('**/sair', { timeout: 10_000 });
   await signOut.click();
+  await question.getByRole('button', { name: 'Sair agora' }).click();
   await cacheEmptied;
   await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
   expect(await stored(page)).not.toContain('segredo da Ana');

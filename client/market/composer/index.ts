@@ -22,6 +22,8 @@ const LONG_TOAST_MS = 5000;
 
 interface Draft {
   key?: string;
+  /** Empty where nothing but choices is stored: then nobody has begun a listing. */
+  text?: string;
   values: Record<string, string>;
   photos: string[];
 }
@@ -57,7 +59,9 @@ export function openListingForm() {
 }
 
 function saveDraft() {
-  deviceStorage.setJson(draftKey(), { key, values: formValues(form), photos: attachedPhotos() } satisfies Draft);
+  const [values, photos] = [formValues(form), attachedPhotos()];
+  const text = [...TEXTS.map((name) => values[name]), ...photos].join('');
+  deviceStorage.setJson(draftKey(), { key, text, values, photos } satisfies Draft);
 }
 
 /** What this account has begun to write, also before a reload. */

@@ -1,4 +1,4 @@
-import { confirmAccountChange } from '../boot/reload';
+import { confirmSignOut } from '../boot/reload';
 import { eraseAccountData } from '../device/draft';
 import { tabStorage } from '../device/storage';
 import { leaveLayers } from '../dom/layers';
@@ -13,7 +13,7 @@ const SIGN_OUT_TIMEOUT_MS = 8000;
 
 /** Ends every session of this device and loads a fresh page. Nothing is erased until the server has confirmed it. */
 export async function submitSignOut() {
-  if (!(await confirmAccountChange())) return tabStorage.remove(TROCA_CONTA_KEY);
+  if (!(await confirmSignOut())) return tabStorage.remove(TROCA_CONTA_KEY);
   avisoRapido('Saindo…', 2 * SIGN_OUT_TIMEOUT_MS);
   if (!(await endSession())) {
     tabStorage.remove(TROCA_CONTA_KEY);

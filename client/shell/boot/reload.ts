@@ -1,3 +1,4 @@
+import { hasUnsentText } from '../device/draft';
 import { confirmarAcao } from '../sheet';
 import { type Activity, isAnyTabRecording, reloadBlocker } from './reload-guard';
 
@@ -17,9 +18,13 @@ export async function confirmReload() {
   return !activity || confirmLoss(activity, 'Atualizar agora?', 'Atualizar agora');
 }
 
+const confirmLeaving = (activity: Activity) => confirmLoss(activity, 'Sair da conta agora?', 'Sair agora');
+
 /** Asks before the account leaves while a tab records: all tabs are loaded anew after that. */
-export const confirmAccountChange = async () =>
-  !(await isAnyTabRecording()) || confirmLoss('recording', 'Sair da conta agora?', 'Sair agora');
+export const confirmAccountChange = async () => !(await isAnyTabRecording()) || confirmLeaving('recording');
+
+/** The same before everybody leaves the device, whose drafts are erased then. */
+export const confirmSignOut = async () => (await confirmAccountChange()) && (!hasUnsentText() || confirmLeaving('writing'));
 
 const confirmLoss = (activity: Activity, title: string, label: string) =>
   confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });

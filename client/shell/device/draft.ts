@@ -22,6 +22,13 @@ const readDraft = (name: string) => deviceStorage.getJson<{ key?: string; text?:
 /** What somebody wrote under this name and has not sent. */
 export const draftText = (name: string) => readDraft(name).text ?? '';
 
+/** Whether people have written something on this device that was not sent. It leaves with them. */
+export const hasUnsentText = () =>
+  deviceStorage.keys(PREFIX).some((key) => {
+    const { text, body, values } = deviceStorage.getJson<{ text?: string; body?: string; values?: object }>(key) ?? {};
+    return !!(text ?? body ?? values); // of a field, of a message that waits for a connection, of a form
+  });
+
 /** Stores what somebody writes in a field until it is sent: for this account alone, and across reloads. */
 export function keepDraft(field: HTMLTextAreaElement | HTMLInputElement, name: string): Draft {
   const storageKey = accountKey(name);
