@@ -5,6 +5,7 @@ import { must } from './dom/query';
 import { element, html } from './html';
 import { failureText, isAbort } from './request';
 import { state } from './state';
+import { showPlaceholder } from './ui/placeholder';
 import { retryBlock } from './ui/retry';
 
 /** The address of a view as its `open` reads it. */
@@ -123,11 +124,15 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   const scrolledBefore = restoreTo ? scrollY : 0;
   for (const listener of listeners) runIsolated(() => listener(url.pathname, view.name));
   const params = { ...view.path.exec(url.pathname)?.groups };
+  const arrival = new AbortController();
+  showPlaceholder(must(`#${sectionId(view)}`), view.title, AbortSignal.any([signal, arrival.signal]));
   try {
     await view.open({ path: url.pathname, query: url.searchParams, params, signal, returning: arrives && !push });
   } catch (error) {
     if (!signal.aborted && !isAbort(error)) showFailure(view, error);
     return;
+  } finally {
+    arrival.abort();
   }
   if (!restoreTo || navigation !== navigationCount || scrollY !== scrolledBefore) return; // somebody has gone on, or begun to read, meanwhile
   // What the view has loaded makes room for the old position.
@@ -149,10 +154,10 @@ function showFailure(view: View, error: unknown) {
   show({ ...view, section: FAILURE_SECTION, mode: undefined, leave: undefined });
 }
 
-/** Goes back to where the person came from; whoever came from outside gets to the feed. */
-export function goBack() {
+/** Goes back to where the person came from; whoever came from outside gets to `home`. */
+export function goBack(home = '/') {
   if (entry > 0) history.back();
-  else runIsolated(() => navigateTo('/'));
+  else runIsolated(() => navigateTo(home));
 }
 
 function show(view: View) {

@@ -16,7 +16,7 @@ put(must('#view-cidade'), view);
 const part = (name: string) => must(`#cidade-${name}`);
 const select = must<HTMLSelectElement>('#cidade-view-select');
 
-part('voltar').addEventListener('click', goBack);
+part('voltar').addEventListener('click', () => goBack());
 select.addEventListener('change', () => {
   const slug = select.value;
   if (!slug) return;

@@ -18,7 +18,7 @@ put(view, markup);
 const thread = must('#post-thread');
 const notFound = must('#post-thread-vazio');
 
-must('#thread-back').addEventListener('click', goBack);
+must('#thread-back').addEventListener('click', () => goBack());
 thread.addEventListener('click', (event) => {
   if (!(event.target as Element).closest('[data-do="comment"]')) return;
   event.preventDefault(); // its link leads to this page

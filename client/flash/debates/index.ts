@@ -11,7 +11,7 @@ import { openRoom } from './room';
 import { view } from './view';
 
 followKeyboard();
-must('#debate-voltar', view).addEventListener('click', goBack);
+must('#debate-voltar', view).addEventListener('click', () => goBack());
 
 /** Shows the list of debates, or the room that the address names. A room lasts until the next navigation. */
 export async function showDebateView({ query, signal }: Route) {

@@ -2,10 +2,10 @@ import { linkEntrar } from '../../shell/account/return';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { del, failureText, get, isAbort, isUnauthorized, post } from '../../shell/request';
-import type { Route } from '../../shell/router';
+import { type Route, reopenView } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { dateTile } from '../../shell/ui/date-tile';
-import { failureBlock } from '../tickets/failure';
+import { failureBlock } from '../../shell/ui/retry';
 import type { PaginaDeCheckin } from './records';
 import { checkinQuando } from './when';
 import './checkin.css';
@@ -30,7 +30,7 @@ export async function showCheckinView({ params, signal }: Route) {
     draw(token, page);
   } catch (error) {
     if (isAbort(error)) return;
-    body.replaceChildren(failureBlock(error, 'Não foi possível abrir este check-in.', 'Ver eventos'));
+    body.replaceChildren(failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }));
   }
 }
 

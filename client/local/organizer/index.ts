@@ -1,11 +1,11 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, isAbort } from '../../shell/request';
-import type { Route } from '../../shell/router';
+import { type Route, reopenView } from '../../shell/router';
 import { avatar } from '../../shell/ui/avatar';
 import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
-import { failureBlock } from '../tickets/failure';
+import { failureBlock } from '../../shell/ui/retry';
 import { tkQuando } from '../tickets/ticket';
 import type { PaginaDoOrganizador } from './records';
 import './organizer.css';
@@ -26,7 +26,7 @@ export async function showOrganizadorView({ params, signal }: Route) {
     put(body, organizerPage(page));
   } catch (error) {
     if (isAbort(error)) return;
-    body.replaceChildren(failureBlock(error, 'Organizador não encontrado.', 'Ver eventos'));
+    body.replaceChildren(failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }));
   }
 }
 

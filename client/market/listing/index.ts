@@ -109,8 +109,7 @@ const taps: Record<string, Tap> = {
 view.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLButtonElement>('button');
   const action = button?.dataset.do ?? '';
-  if (action === 'back')
-    void (history.state?.entry ? goBack() : navigateTo('/feira')); // who came by a link goes on to the market
+  if (action === 'back') goBack('/feira');
   else if (button && shown) {
     if (button.dataset.favorito) void toggleFavorito(button, shown.id);
     else taps[action]?.(shown, button);

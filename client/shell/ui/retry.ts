@@ -1,5 +1,6 @@
 import { must } from '../dom/query';
 import { element, html } from '../html';
+import { failureText, RequestFailure } from '../request';
 import { withBusyButton } from './busy-button';
 
 /** What stands in place of something that could not be loaded: the text and "Tentar de novo", which is busy while `retry` runs. */
@@ -8,5 +9,23 @@ export function retryBlock(text: string, retry: () => unknown) {
     <div class="empty retry"><p role="status">${text}</p><button type="button" class="btn quiet">Tentar de novo</button></div>`);
   const button = must<HTMLButtonElement>('button', block);
   button.addEventListener('click', () => withBusyButton(button, async () => retry()));
+  return block;
+}
+
+/** Where somebody goes on who found nothing. */
+export interface WayOut {
+  href: string;
+  label: string;
+}
+
+/** What stands in place of a page of something that does not exist, or not any more. */
+export const missingBlock = (text: string, { href, label }: WayOut) =>
+  element(html`<div class="empty"><p role="status">${text}</p><a class="btn" href="${href}">${label}</a></div>`);
+
+/** What stands in place of a page that did not open: the server's refusal, or another try where that can help; and the way out. */
+export function failureBlock(error: unknown, retry: () => unknown, { href, label }: WayOut) {
+  if (error instanceof RequestFailure && error.status < 500) return missingBlock(failureText(error), { href, label });
+  const block = retryBlock(failureText(error), retry);
+  block.append(element(html`<a class="btn" href="${href}">${label}</a>`));
   return block;
 }

@@ -2,10 +2,10 @@ import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { get, isAbort } from '../../../shell/request';
-import type { Route } from '../../../shell/router';
+import { type Route, reopenView } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
 import { icon } from '../../../shell/ui/icon';
-import { failureBlock } from '../failure';
+import { failureBlock } from '../../../shell/ui/retry';
 import { keepForOffline } from '../keep-offline';
 import type { DoorInfo } from '../records';
 import { READER_FILES, startCamera } from './camera';
@@ -34,7 +34,7 @@ export async function showPortariaView({ params, query, signal }: Route) {
     openDoor(info, { queue, doorKey, staffKey, signal });
   } catch (error) {
     if (isAbort(error)) return;
-    content.replaceChildren(failureBlock(error, 'Link da portaria inválido.', 'Voltar aos eventos'));
+    content.replaceChildren(failureBlock(error, reopenView, { href: '/eventos', label: 'Voltar aos eventos' }));
   }
   void keepForOffline([address], READER_FILES, signal);
 }

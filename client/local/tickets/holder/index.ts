@@ -4,9 +4,9 @@ import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { poll } from '../../../shell/net/poll';
 import { get, isAbort } from '../../../shell/request';
-import type { Route } from '../../../shell/router';
+import { type Route, reopenView } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
-import { failureBlock } from '../failure';
+import { failureBlock, missingBlock } from '../../../shell/ui/retry';
 import { keepForOffline } from '../keep-offline';
 import type { TicketPage, TicketToken } from '../records';
 import { TICKET_STATUS_UI, tkCopiar, tkDesenharQr, tkPost, tkQuando } from '../ticket';
@@ -36,11 +36,12 @@ export async function showTicketView({ params, signal }: Route) {
   put(content, html`<p class="loading">Carregando ingresso…</p>`);
   try {
     const page = await get<Partial<TicketPage>>(address, { signal });
-    if (!page?.ticket || !page.evento) put(content, html`<div class="empty"><p>Ingresso não encontrado.</p></div>`);
+    if (!page?.ticket || !page.evento)
+      content.replaceChildren(missingBlock('Ingresso não encontrado.', { href: '/eventos', label: 'Ver eventos' }));
     else drawTicket(page as TicketPage, address, signal);
   } catch (error) {
     if (isAbort(error)) return;
-    content.replaceChildren(failureBlock(error, 'Não foi possível abrir este ingresso.', 'Ver eventos'));
+    content.replaceChildren(failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }));
   }
   void keepForOffline([address], [], signal);
 }
