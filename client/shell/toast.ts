@@ -1,3 +1,4 @@
+const BAR_GAP_PX = 8;
 const corner = document.createElement('div');
 corner.className = 'toasts';
 corner.popover = 'manual';
@@ -6,11 +7,14 @@ toast.className = 'toast';
 toast.role = 'status';
 corner.append(toast);
 let hideTimer = 0;
+const bars = document.createElement('div');
+bars.className = 'toasts';
 
 /** Shows a toast about what just happened. Give a longer text more time. */
 export function avisoRapido(text: string, durationMs = 1800) {
   if (!corner.isConnected) document.body.append(corner);
   corner.hidePopover();
+  corner.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BAR_GAP_PX}px`); // above them, so that their buttons stay free
   corner.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
   toast.textContent = text;
   window.clearTimeout(hideTimer);
@@ -21,9 +25,6 @@ export function avisoRapido(text: string, durationMs = 1800) {
 export async function whenToastHidden() {
   while (corner.matches(':popover-open')) await new Promise((resolve) => corner.addEventListener('toggle', resolve, { once: true }));
 }
-
-const bars = document.createElement('div');
-bars.className = 'toasts';
 
 /** Shows a bar in the toasts' corner, under any sheet, until the returned function is called. */
 export function showBar(bar: HTMLElement) {

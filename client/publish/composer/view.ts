@@ -15,7 +15,7 @@ textField.after(
   element(html`
     <div class="extras">
       <input type="file" multiple accept="image/jpeg,image/png,image/webp,video/mp4,video/webm,video/quicktime" hidden>
-      <div class="strip kinds" role="group" aria-label="Tipo de publicação">
+      <div class="strip kinds" data-wheel role="group" aria-label="Tipo de publicação">
         ${Object.entries(KINDS).map(([kind, chip]) => html`<button class="chip" name="kind" value="${kind}" aria-pressed="${kind === 'post'}">${chip}</button>`)}
       </div>
       <p class="hint kind-hint" hidden></p>
