@@ -131,7 +131,7 @@ const forms: Record<string, (form: HTMLFormElement) => unknown> = {
     const { nome = '', celular = '', email, senha = '' } = data;
     const digits = celular.replace(/\D/g, '').length;
     if (nome.length < 2) return showFieldError(form, 'nome', 'Por favor, digite seu nome ou apelido (mínimo 2 letras).');
-    if (!email && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular com DDD ou um e-mail válido.');
+    if (!email && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular com DDD ou um e-mail válido.', 'email');
     if (celular && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular completo com DDD.');
     if (senha.length < 6) return showFieldError(form, 'senha', 'Escolha uma senha com pelo menos 6 caracteres.');
     const register = async () => {

@@ -9,22 +9,40 @@ export const formValues = (form: HTMLFormElement) =>
     string
   >;
 
+const edits = new WeakMap<HTMLElement, AbortController>();
+
+/** Hides a message at the next input in what it speaks of: some fields, or a whole form. The next call for the same message replaces this one. */
+export function hideOnceEdited(message: HTMLElement, ...subjects: HTMLElement[]) {
+  edits.get(message)?.abort();
+  const edit = new AbortController();
+  edits.set(message, edit);
+  const hide = () => {
+    edit.abort();
+    message.hidden = true;
+    for (const subject of subjects) subject.ariaInvalid = null;
+  };
+  for (const subject of subjects) subject.addEventListener('input', hide, { signal: edit.signal });
+}
+
+const messageOf = (within: HTMLElement) => must('.form-message', within.closest('main, dialog') ?? within);
+
 /** Sets the one message that all forms of a screen share; an empty text hides it. */
 export function showFormMessage(within: HTMLElement, text: string, look: 'danger' | 'success' = 'danger') {
-  const message = must('.form-message', within.closest('main, dialog') ?? within);
+  const message = messageOf(within);
+  hideOnceEdited(message, within);
   message.className = `notice ${look} form-message`;
   message.hidden = !text;
   message.textContent = text;
 }
 
-/** Shows what is wrong with a field, and focuses it. */
-export function showFieldError(form: HTMLFormElement, name: string, text: string) {
+/** Shows what is wrong with a field, and focuses it. `or` names another one that would do in its place. */
+export function showFieldError(form: HTMLFormElement, name: string, text: string, or = name) {
   showFormMessage(form, text);
-  const field = form.elements.namedItem(name) as HTMLInputElement;
+  const [field, other] = [name, or].map((each) => form.elements.namedItem(each)) as [HTMLInputElement, HTMLInputElement];
+  hideOnceEdited(messageOf(form), field, other);
   field.closest('details')?.setAttribute('open', '');
   field.ariaInvalid = 'true';
   field.focus();
-  field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
 }
 
 interface SubmitTexts {
