@@ -1,6 +1,6 @@
 import { must } from '../shell/dom/query';
 import { put } from '../shell/html';
-import { choosesOnline, storePresenceChoice } from '../shell/session';
+import { choosePresence, choosesOnline } from '../shell/session';
 import { tabs } from '../shell/ui/tabs';
 import { wireCards } from './cards';
 import { atualizarPresenca } from './core/presence';
@@ -37,7 +37,7 @@ export function ligarInterface() {
     definirRegiao((target as HTMLSelectElement).value),
   );
   must('#radio-presenca-toggle').addEventListener('click', () => {
-    storePresenceChoice(!choosesOnline());
+    choosePresence(!choosesOnline());
     drawPresenceChoice();
     void atualizarPresenca();
   });

@@ -32,6 +32,9 @@ export const estado = {
   escopo: 'regiao' as 'regiao' | 'aleatorio' | 'fixo',
 };
 
+/** Rooms, private radios and calls for help are left only by hand: nobody is led from there into a public channel. */
+export const isLeftByHand = (canal: string | null) => /^(sala|grupo|socorro):/.test(canal ?? '');
+
 /** The city of the region. */
 export const cidadeAtual = () => estado.cidades.find(({ slug }) => slug === estado.regiao);
 

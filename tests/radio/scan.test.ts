@@ -37,10 +37,12 @@ test('automatic listening finds whoever speaks, stays with them, and ends for go
   await page.clock.fastForward(13_000);
   await expect(channel, 'after a silence').toContainText('Recife');
 
-  // The help channel is on no list of the scan: only a person's tap leads there, and a voice holds them.
-  await speak(await account('Dora'), 'socorro:recife-pe');
+  // The help channel is on no list of the scan: only a person's tap leads there, and nobody who waits for help is led away.
+  const callEnds = await speak(await account('Dora'), 'socorro:recife-pe');
   await page.getByRole('button', { name: 'Próximo canal' }).click();
   await expect(channel).toHaveText(/Ajuda e Socorro/);
+  await callEnds();
+  await expect(page.locator('#radio-rxtx')).toHaveText('STBY');
   await page.clock.fastForward(30_000);
   await page.clock.fastForward(30_000);
   await expect(channel).toHaveText(/Ajuda e Socorro/);

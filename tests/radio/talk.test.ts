@@ -204,7 +204,8 @@ test('a cut line leaves nobody on the air who is not', async ({ someone }) => {
 
   await test.step('after longer, the floor has gone on', async () => {
     await network.cut();
-    await ana.page.waitForTimeout(9000);
+    await expect(talkButton(ana.page), 'she sees it before the line is back').not.toContainText('TRANSMITINDO');
+    await ana.page.waitForTimeout(2000);
     await network.restore();
     for (const { page } of [ana, beto]) await expect(talkButton(page)).toContainText('SEGURE PARA FALAR');
     await expectMicrophones(ana.page, 0);

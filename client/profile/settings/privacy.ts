@@ -1,8 +1,8 @@
 import { chooseSensitive, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
-import { del, get, isUnauthorized, post, RequestFailure, refusalText, showError, update } from '../../shell/request';
-import { choosesOnline, loadSession, storePresenceChoice } from '../../shell/session';
+import { get, isUnauthorized, post, RequestFailure, refusalText, showError, update } from '../../shell/request';
+import { choosePresence, choosesOnline, loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { cfgAbrirLista } from './people';
@@ -69,13 +69,9 @@ function cfgAtualizarPresenca() {
   part('cfg-presenca-status').textContent = presence.checked ? 'Visivel para quem esta na rede.' : 'Voce aparece como offline para a rede.';
 }
 
-/** For this device, whoever uses it. */
 function cfgAlternarPresenca() {
-  const online = !choosesOnline();
-  storePresenceChoice(online);
+  choosePresence(!choosesOnline());
   cfgAtualizarPresenca();
-  // Others would go on seeing the last heartbeat for two minutes. A lost goodbye costs no more than that.
-  if (state.user) void (online ? post('/api/presence/heartbeat', { city: state.city }) : del('/api/presence/heartbeat')).catch(() => {});
 }
 
 /** Shows whether others may download what the member has published. */

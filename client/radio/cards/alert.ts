@@ -34,6 +34,9 @@ export function renderAlerta() {
   const alert = estado.canais ? findAlert() : undefined;
   const button = must('#radio-alerta');
   button.hidden = !alert;
+  // A call for help must be seen at once: on a phone the device alone fills the screen.
+  const below = must(alert?.urgente ? '#view-radio .device' : '#radio-cards');
+  if (button.nextElementSibling !== below) below.before(button);
   button.dataset.canal = alert?.chave;
   button.classList.toggle('urgente', !!alert?.urgente);
   button.classList.toggle('live', !!alert?.live);

@@ -1,7 +1,8 @@
-import { $, must } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { avisoRapido } from '../../shell/toast';
+import { showDot } from '../core/notice';
 import type { RadioCanal } from '../records';
 import { estado } from '../state';
 
@@ -27,11 +28,6 @@ export function checarFavoritos(favorites: RadioCanal[] | undefined, silent = fa
 export function toast(text: string) {
   avisoRapido(text, TOAST_MS);
   showDot(true);
-}
-
-function showDot(shown: boolean) {
-  const dot = $('#nav-radio-dot');
-  if (dot) dot.hidden = !shown;
 }
 
 /** The strip of the channels that the member follows, and how many of them are live. */

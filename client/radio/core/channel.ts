@@ -1,4 +1,5 @@
 import { keepAwake } from '../../shell/device/awake';
+import { askForMicrophone } from '../../shell/device/capture';
 import { carregarIce } from '../../shell/rtc/ice';
 import { descartarRecado } from '../notes/turn';
 import type { SalaRadio } from '../records';
@@ -35,6 +36,7 @@ export const isJoining = () => pendingJoins > 0;
 export async function entrar(canal: string) {
   if (!canal) return;
   void carregarIce();
+  if (navigator.userActivation?.isActive) void askForMicrophone();
   if (canal === estado.canal && canal === wanted) return recarregarEstado();
   wanted = canal;
   pendingJoins++;

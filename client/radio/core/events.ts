@@ -2,11 +2,11 @@ import { isMicrophoneOpen } from '../../shell/device/capture';
 import { poll as startPoll } from '../../shell/net/poll';
 import { get, isUnauthorized } from '../../shell/request';
 import type { EventoRadio, PollRadio } from '../records';
-import { draw, estado } from '../state';
+import { draw, estado, isLeftByHand } from '../state';
 import { bipEncerrar, bipReceber } from './beeps';
 import { entrar, forgetChannel, hadJoinedBy, sair, stopListening, voltarAoCanal } from './channel';
 import { carregarCanais, examineFavorites } from './directory';
-import { cancelPress, turnLimitS } from './floor';
+import { cancelPress, soltar, turnLimitS } from './floor';
 import { aviso } from './notice';
 import { receiveFromSpeaker } from './reception';
 import { aplicarSala } from './room';
@@ -16,11 +16,14 @@ import { endTransmission, receiveFromListener } from './transmission';
 const POLL_MS = 1200;
 const POLL_TIMEOUT_MS = 10_000;
 const MAX_FAILURES = 2;
+/** Six seconds after a speaker's last request the server frees the channel. An answer may take a second. */
+const SPEAKER_TIMEOUT_MS = 7000;
 
 let polling: AbortController | undefined;
 /** The poll's cursor. */
 let desde = 0;
 let failures = 0;
+let answeredAt = 0;
 let nextPollMs = POLL_MS;
 
 /** Fetches what happens in the radio, until `parar` or until nobody is signed in any more. */
@@ -28,6 +31,7 @@ export function iniciarPoll() {
   if (polling) return;
   polling = new AbortController();
   startPoll(poll, { everyMs: () => nextPollMs, signal: polling.signal, whileHidden: true });
+  startPoll(endUnheardTurn, { everyMs: 1000, signal: polling.signal });
 }
 
 export function parar() {
@@ -47,6 +51,7 @@ async function poll() {
     return;
   }
   failures = 0;
+  answeredAt = performance.now();
   lineBack();
   desde = reply.seq || desde;
   examineFavorites(reply.favoritos);
@@ -63,9 +68,9 @@ async function poll() {
   if (canal && !resyncing && hadJoinedBy(sentAt) && !reply.canais.includes(canal)) {
     forgetChannel();
     draw('screen');
-    // From a closed channel the scan would lead into a public one, and the member's next words to strangers.
+    // The scan would lead into a public channel, and the member's next words to strangers.
     // Counted in another channel, they have chosen that one in another tab.
-    if (/^(sala|grupo):/.test(canal) && !reply.canais.length) void entrar(canal);
+    if (isLeftByHand(canal) && !reply.canais.length) void entrar(canal);
   }
   // What follows an event, such as the answer to an offer, comes within moments.
   nextPollMs = reply.eventos.length ? 0 : Math.max(0, sentAt + POLL_MS - performance.now());
@@ -93,6 +98,13 @@ export function lineBack() {
   setOffline(false);
   aviso('Conexão restabelecida. Ressincronizando…');
   void ressincronizar();
+}
+
+/** Whoever is cut off would go on talking to a channel that has long gone on without them. */
+async function endUnheardTurn() {
+  if (!estado.falando || performance.now() < answeredAt + SPEAKER_TIMEOUT_MS) return;
+  void soltar();
+  aviso('Sua conexão caiu, e ninguém mais ouve você. Microfone fechado e canal liberado.');
 }
 
 let resyncing: Promise<unknown> | undefined;

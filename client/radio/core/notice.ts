@@ -15,6 +15,11 @@ export function aviso(text: string) {
   timer = window.setTimeout(() => retirarAviso(text), NOTICE_MS);
 }
 
+/** The dot "canal movimentado" beside the radio's name: in the menu, and on a phone in the bottom bar. */
+export function showDot(shown: boolean) {
+  for (const dot of document.querySelectorAll<HTMLElement>('.radio-dot')) dot.hidden = !shown;
+}
+
 /** Takes a notice back that is no longer true. */
 export function retirarAviso(text: string) {
   const line = $('#radio-msg');

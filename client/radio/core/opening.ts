@@ -1,6 +1,5 @@
 import { citiesLoaded } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
-import { $ } from '../../shell/dom/query';
 import { failureText, post, RequestFailure, refusalText } from '../../shell/request';
 import { carregarIce } from '../../shell/rtc/ice';
 import { sessionKnown } from '../../shell/session';
@@ -9,13 +8,12 @@ import { draw, estado } from '../state';
 import { entrar } from './channel';
 import { carregarCanais } from './directory';
 import { iniciarPoll, lineBack, lineLost } from './events';
-import { aviso } from './notice';
+import { aviso, showDot } from './notice';
 import { iniciarPresenca } from './presence';
 
 /** Opens the radio; also each time that its view is shown again. */
 export async function abrir() {
-  const dot = $('#nav-radio-dot');
-  if (dot) dot.hidden = true;
+  showDot(false);
   await Promise.all([sessionKnown, citiesLoaded()]);
   estado.sub ??= state.user?.sub ?? null;
   estado.cidades = state.cities;

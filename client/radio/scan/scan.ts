@@ -4,7 +4,7 @@ import { desligar, entrar, isJoining } from '../core/channel';
 import { carregarCanais } from '../core/directory';
 import { aviso } from '../core/notice';
 import { isNoteOnOffer, isPublishing } from '../notes/offer';
-import { draw, estado } from '../state';
+import { draw, estado, isLeftByHand } from '../state';
 import { canaisDaEscuta, mainChannel } from './channels';
 import { iniciarEscuta, onScanStep } from './timer';
 
@@ -34,8 +34,8 @@ export async function sintonizarEscuta(maxAgeMs = ESCUTA_LISTA_MS) {
 function staysHere() {
   const { canal, sala, sub, escopo, segurando } = estado;
   if (!canal || !sala) return false;
-  // Rooms and private radios are left only by hand, and a place in the queue is not given up. In a call nobody hears the radio.
-  if (escopo === 'fixo' || /^(sala|grupo):/.test(canal) || isPublishing() || isMicrophoneOpen()) return true;
+  // A place in the queue is not given up. In a call nobody hears the radio.
+  if (escopo === 'fixo' || isLeftByHand(canal) || isPublishing() || isMicrophoneOpen()) return true;
   const isWaiting = segurando || [sala.convocado, ...sala.fila].some((one) => one?.sub === sub);
   if (sala.falanteSub || isWaiting || canal !== caladoEm) caladoDesde = 0;
   caladoEm = canal;

@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { state } from '../../shell/state';
-import { estado } from '../state';
+import { estado, isLeftByHand } from '../state';
 import { nomeDoCanal } from './channels';
 import { definirEscuta, rescan } from './scan';
 
@@ -22,7 +22,7 @@ function describe() {
   const name = nomeDoCanal(estado.canal);
   if (!ouvindo) return 'Ligue para ouvir quem está no ar';
   if (!name) return 'Sintonizando uma rádio com gente falando…';
-  if (escopo === 'fixo') return `Ouvindo ${name} · sem trocar de canal`;
+  if (escopo === 'fixo' || isLeftByHand(estado.canal)) return `Ouvindo ${name} · sem trocar de canal`;
   if (sala?.falanteSub) return `Ouvindo ${name} · ${sala.falanteSub === sub ? 'você' : 'alguém'} está no ar`;
   return `${name} · procurando alguém no ar`;
 }

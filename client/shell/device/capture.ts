@@ -96,6 +96,21 @@ export async function capture(constraints: MediaStreamConstraints, options: Capt
   };
 }
 
+let askedForMicrophone = false;
+
+/**
+ * Has the browser ask for the microphone at a tap that leads to where people talk, so that their first word is not lost to
+ * the question. Silences nobody: a capture does that from the moment it asks.
+ */
+export async function askForMicrophone() {
+  if (askedForMicrophone || !canCapture()) return;
+  askedForMicrophone = true; // some browsers go on saying "prompt"
+  const permission = await navigator.permissions?.query({ name: 'microphone' as PermissionName }).catch(() => null);
+  if (permission?.state !== 'prompt') return;
+  const stream = await navigator.mediaDevices.getUserMedia(VOICE).catch(() => null); // a refusal is reported at the first word
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}
+
 const createHolder = (constraints: MediaStreamConstraints, options: CaptureOptions): Holder => ({
   ...options,
   constraints,
