@@ -31,7 +31,7 @@ test('whoever follows a channel learns on any screen that somebody speaks there,
   await joinFromCard(marina.page, 'Rádio da Cidade');
   await hold(marina.page);
   await expect(caio.page.getByText('📻 Rádio Recife está movimentado — Marina Albuquerque está falando.')).toBeVisible();
-  await expect(caio.page.getByLabel('canal movimentado')).toBeVisible();
+  await expect(caio.page.getByRole('img', { name: 'canal movimentado' })).toBeVisible();
 
   await caio.page.goBack();
   const strip = caio.page.locator('#radio-favoritas').getByRole('button', { name: 'Rádio Recife' });
@@ -40,7 +40,7 @@ test('whoever follows a channel learns on any screen that somebody speaks there,
   await caio.page.locator('#radio-alerta').click();
   await expect(joined(caio.page)).toHaveText('Rádio Recife');
   await expect(strip).toHaveAttribute('aria-current', 'true');
-  await expect(caio.page.getByLabel('canal movimentado')).toBeHidden(); // it is about the channels where one is not
+  await expect(caio.page.getByRole('img', { name: 'canal movimentado' })).toBeHidden(); // it is about the channels where one is not
   await letGo(marina.page);
   await expect(strip).not.toContainText('no ar');
 });
