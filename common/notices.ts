@@ -23,6 +23,7 @@ export const NOTICES = {
   delivery_call: { emoji: '🛵', phrase: 'chama um entregador', group: 'pedidos' },
   store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },
   proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
+  refund: { emoji: '💸', phrase: 'vai devolver um Pix seu', group: 'pagamentos' }, // cannot be switched off
   ticket: { emoji: '🎟️', phrase: 'passou um ingresso para você', group: 'eventos' },
   dating_like: { emoji: '❤️', phrase: 'curtiu você no Vovovo', group: 'curtidas' },
   dating_arrow: { emoji: '🏹', phrase: 'mandou uma flechada para você no Vovovo', group: 'curtidas' },
@@ -72,7 +73,11 @@ export interface NotificationItem extends Subject {
 /** Where it leads; empty where there is nothing to see. */
 export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subject) {
   const person =
-    kind === 'follow' ? `/perfil?sub=${encodeURIComponent(actor_sub)}` : DATING_NOTICES.includes(kind) ? '/vovovo?aba=matches' : '';
+    kind === 'follow' || kind === 'refund'
+      ? `/perfil?sub=${encodeURIComponent(actor_sub)}`
+      : DATING_NOTICES.includes(kind)
+        ? '/vovovo?aba=matches'
+        : '';
   return {
     post: `/?post=${entity_id}`,
     group: `/grupos/${entity_id}`,

@@ -4,8 +4,9 @@ import type { Account } from './schema';
 /** Whether somebody has the paid badge now. */
 export const hasPaidBadge = ({ badge }: Pick<Account, 'badge'>) => badge === 'azul';
 
-/** Where a further period begins: at the end of the running one. */
-export const nextPeriod = (account: Account) => Math.max(Date.now(), (hasPaidBadge(account) && account.badge_until) || 0);
+/** Where a further period begins: at the end of the running one; null after a badge without an end, to which nothing can be added. */
+export const nextPeriod = (account: Account) =>
+  hasPaidBadge(account) ? account.badge_until && Math.max(Date.now(), account.badge_until) : Date.now();
 
 /** Gives the paid badge until then, or without an end for null. */
 export const giveBadge = (account: Account, badge_until: number | null) =>

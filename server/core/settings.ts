@@ -4,6 +4,8 @@ import { PUBLIC_STUN } from '../../common/ice';
 const number = (name: string, fallback: number) => Number(process.env[name] || fallback);
 
 const port = number('PORT', 4000);
+/** The demo town is built into an empty database unless this is "0". */
+const demo = process.env.DEMO !== '0';
 
 export const settings = {
   port,
@@ -63,8 +65,8 @@ export const settings = {
   callTimeoutMs: number('CALL_PATIENCE_S', 90) * 1000,
   /** The Pix key that charges are paid to. Until there is a payment service, nothing reaches it. */
   pixKey: process.env.PIX_KEY || 'pagamentos@vorale.example',
-  /** How long a charge waits until it counts as paid: payments only have a test mode. */
-  testPaymentMs: number('TEST_PAYMENT_S', 8) * 1000,
+  /** How long a charge of the test mode waits until it counts as paid. 0, as in every town but the demo one: only a payment pays. */
+  testPaymentMs: number('TEST_PAYMENT_S', demo ? 8 : 0) * 1000,
   /** How long a debater may be out of reach before somebody else can take the side. */
   debateTimeoutMs: number('DEBATE_PATIENCE_S', 10) * 1000,
   /** How long a debate stays live after everybody has left it. */
@@ -125,6 +127,5 @@ export const settings = {
   feedIntervalMs: number('FEED_MINUTES', 15) * 60_000,
   /** Feeds are read only from public addresses; a test has one on this machine. */
   localFeeds: process.env.FEED_LOCAL === '1',
-  /** The demo town is built into an empty database unless this is "0". */
-  demo: process.env.DEMO !== '0',
+  demo,
 };

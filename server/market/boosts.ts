@@ -2,19 +2,21 @@ import { and, eq, gt, lt, not, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Boost } from '../../client/feed/records';
 import type { PixCharge } from '../../client/shell/records';
-import { DAY_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import { notBlocked, notMuted } from '../accounts/blocks';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
 import { idParam, oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { requireCleanText } from '../feed/filter';
 import { posts } from '../feed/schema';
 import { admitShowing } from '../feed/showings';
 import { events } from '../local/schema';
-import { createCharge, onPaid, prepareCharge, taxId } from '../payments/charges';
+import { createCharge, prepareCharge, taxId } from '../payments/charges';
+import { onPaid } from '../payments/settlement';
 import { isOnAir } from './listings/items';
 import { boosts, listings } from './schema';
 
@@ -82,11 +84,12 @@ const runningBoostOf = ({ kind, ref_id }: Thing) =>
 
 onPaid('boost', ({ payer_sub, details }) => {
   const thing = { kind: details.kind as Kind, ref_id: String(details.ref_id) };
-  if (ownerOf(thing) !== payer_sub) return; // deleted while the payment was under way
+  if (ownerOf(thing) !== payer_sub) return 'o que você ia destacar já não está no ar.';
   const ends_at = Date.now() + BOOST_DAYS * DAY_MS;
   db.insert(boosts)
     .values({ owner_sub: payer_sub, ...thing, title: String(details.title), target_views: TARGET_VIEWS, ends_at })
     .run();
+  return undefined;
 });
 
 /** A job: removes the boosts that have run out, and those of things that are gone. */
@@ -138,7 +141,7 @@ export const boostRoutes = new Hono()
     }),
   )
 
-  .post('/api/boost/criar-pix', member, async (c) => {
+  .post('/api/boost/criar-pix', member, atMost(60, HOUR_MS), async (c) => {
     const { kind, refId, title, cpfCnpj } = await readBody(c, {
       kind: oneOf(['market', 'professional', 'video', 'event'], 'O que você quer destacar'),
       refId: text(60, 'O que você quer destacar'),

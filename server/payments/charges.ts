@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { and, eq, isNull, sql } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import qrcode from 'qrcode-generator';
 import sharp from 'sharp';
 import type { PixCharge } from '../../client/shell/records';
@@ -9,7 +9,7 @@ import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { text } from '../core/validate';
-import { isMock, isPaid, issuePixCode } from './gateway';
+import { isMock, issuePixCode } from './gateway';
 import { type Payment, payments } from './schema';
 
 export type Order = Pick<Payment, 'kind' | 'amount_cents' | 'note' | 'details'>;
@@ -17,14 +17,6 @@ type PreparedCharge = Order & { id: string; pix_code: string; qr: string };
 
 /** The payer's CPF or CNPJ, as a field of a body. */
 export const taxId = text(20, 'O CPF ou CNPJ').refine(taxIdDigits, 'Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
-
-/** A payment that a member was charged for. */
-export type Charge = Payment & { payer_sub: string };
-
-const effects = new Map<Payment['kind'], (charge: Charge) => void>();
-
-/** What the payment of such a charge changes. Runs once for each charge, in the transaction that marks it as paid. */
-export const onPaid = (kind: Payment['kind'], apply: (charge: Charge) => void) => effects.set(kind, apply);
 
 /** Asks the payment service for a code, before the transaction that `createCharge` belongs to. */
 export async function prepareCharge(order: Order, taxId: string): Promise<PreparedCharge> {
@@ -35,12 +27,11 @@ export async function prepareCharge(order: Order, taxId: string): Promise<Prepar
   return { ...order, id, pix_code, qr: await drawQrCode(pix_code) };
 }
 
-/** Takes the place of an unpaid charge for the same thing, so that nobody pays for it twice. */
+/**
+ * Earlier charges for the same thing stay, because a bank still takes their codes: the first that is paid takes effect, and
+ * the others are void from then on.
+ */
 export function createCharge(payer: Account, { qr, ...charge }: PreparedCharge): PixCharge {
-  const same = (detail: string) => sql`${payments.details} ->> ${detail} is ${charge.details[detail] ?? null}`;
-  db.delete(payments)
-    .where(and(eq(payments.payer_sub, payer.id), eq(payments.kind, charge.kind), isNull(payments.paid_at), same('kind'), same('ref_id')))
-    .run();
   db.insert(payments)
     .values({ payer_sub: payer.id, ...charge })
     .run();
@@ -65,24 +56,8 @@ onAccountDeletion(({ id }) => {
 
 export function ownPayment(payer: Account, id: string): Payment {
   const payment = db.select().from(payments).where(eq(payments.id, id)).get();
-  if (payment?.payer_sub !== payer.id) throw new Refusal(404, 'Esta cobrança não vale mais: você gerou outra depois dela.');
+  if (payment?.payer_sub !== payer.id) throw new Refusal(404, 'Esta cobrança não existe mais. Gere outra.');
   return payment;
-}
-
-/** However often it is called for a charge, its effect comes once. */
-export function settlePayment(id: string) {
-  const paid = db
-    .update(payments)
-    .set({ paid_at: Date.now() })
-    .where(and(eq(payments.id, id), isNull(payments.paid_at)))
-    .returning()
-    .get();
-  if (paid?.payer_sub) effects.get(paid.kind)?.({ ...paid, payer_sub: paid.payer_sub });
-}
-
-/** A job: what the payment service has received meanwhile. */
-export function settleReceived() {
-  for (const payment of db.select().from(payments).where(isNull(payments.paid_at)).all()) if (isPaid(payment)) settlePayment(payment.id);
 }
 
 const QR_MODULE_PX = 6;

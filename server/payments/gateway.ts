@@ -1,15 +1,32 @@
+import { isNull, lte, max, sql } from 'drizzle-orm';
 import { pixPayload } from '../../common/pix';
+import { db } from '../core/db';
 import { settings } from '../core/settings';
-import type { Payment } from './schema';
+import { transaction } from '../core/write';
+import { payments } from './schema';
+import { settlePayment } from './settlement';
 
-/**
- * The payment service, of which this server has only the test mode: no money moves, and whatever is charged counts as
- * paid after a few seconds. A real one would issue the code and tell about the payment in the same two places.
- */
-export const isMock = true;
+/** Whether no money moves, and whatever is charged counts as paid after a few seconds. */
+export const isMock = settings.testPaymentMs > 0;
 
 /** The code with which a charge is paid. The tax id is for the payment service alone: it is neither kept nor logged. */
 export const issuePixCode = (id: string, cents: number, note: string, _taxId: string) =>
   pixPayload(settings.pixKey, 'Vorale', 'Recife', cents / 100, note, id);
 
-export const isPaid = ({ created_at }: Payment) => Date.now() - created_at >= settings.testPaymentMs;
+/** For the notice of a payment service that a charge was paid. There is none yet: until then the staff book what arrives. */
+export const confirmPayment = (id: string) => transaction(() => settlePayment(id));
+
+/** A job of the test mode. Of several charges for one thing, the newest is the one that somebody has on screen. */
+export function payTestCharges() {
+  if (!isMock) return;
+  const { id, payer_sub, kind, details, created_at, paid_at, voided } = payments;
+  const due = db
+    // Beside max(), SQLite takes the id from the same row.
+    .select({ id, newest: max(created_at) })
+    .from(payments)
+    .where(sql`${isNull(paid_at)} and not ${voided}`)
+    .groupBy(payer_sub, kind, sql`${details} ->> 'kind'`, sql`${details} ->> 'ref_id'`)
+    .having(lte(max(created_at), Date.now() - settings.testPaymentMs))
+    .all();
+  for (const charge of due) confirmPayment(charge.id);
+}

@@ -1,4 +1,4 @@
 import type { Feature } from '../core/feature';
-import { settleReceived } from './charges';
+import { payTestCharges } from './gateway';
 
-export const paymentsFeature: Feature = { routes: [], jobs: [{ everyMs: 1000, run: settleReceived }] };
+export const paymentsFeature: Feature = { routes: [], jobs: [{ everyMs: 1000, run: payTestCharges }] };

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { optionalAccountRef } from '../accounts/schema';
-import { createdAt } from '../core/columns';
+import { bool, createdAt } from '../core/columns';
 import type { PriceName } from './prices';
 
 /** The prices and periods that the staff have changed. The others are in `prices.ts`. */
@@ -24,6 +24,10 @@ export const payments = sqliteTable(
     pix_code: text(),
     created_at: createdAt(),
     paid_at: integer(),
+    /** It buys nothing: another charge for the same thing was paid, or the thing was gone. If it is paid all the same, the money is owed back. */
+    voided: bool(),
+    /** When the staff gave it back. */
+    refunded_at: integer(),
   },
   (t) => [
     index('payments_payer').on(t.payer_sub),
@@ -32,5 +36,8 @@ export const payments = sqliteTable(
     check('payments_amount', sql`amount_cents >= 0`),
   ],
 );
+
+/** Paid, and kept. */
+export const isIncome = sql`${payments.paid_at} is not null and not ${payments.voided}`;
 
 export type Payment = typeof payments.$inferSelect;

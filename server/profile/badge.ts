@@ -1,21 +1,23 @@
 import { eq, lte } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { PagamentoSelo, Plano, SeloCharge, SeloPrecos, SeloStatus } from '../../client/profile/badge/records';
-import { DAY_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
 import { giveBadge, hasPaidBadge, nextPeriod } from '../accounts/badges';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
 import { oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
-import { type Charge, createCharge, onPaid, ownPayment, prepareCharge, settlePayment, taxId } from '../payments/charges';
+import { createCharge, ownPayment, prepareCharge, taxId } from '../payments/charges';
 import { isMock } from '../payments/gateway';
 import { getEntryPlan } from '../payments/plans/plans';
 import { addSuspendedTime, keepEndedSubscriptions } from '../payments/plans/subscriptions';
 import { getPrices } from '../payments/prices';
 import type { Payment } from '../payments/schema';
+import { type Charge, onPaid, settlePayment } from '../payments/settlement';
 import { founderBadgePrices } from '../trazi/drivers/founder-discount';
 import { drivers } from '../trazi/drivers/schema';
 
@@ -44,8 +46,7 @@ function badgeStatus(account: Account | undefined): SeloStatus {
 
 /** What a plan costs this member now. */
 function badgeOrder(account: Account, plano: Plano) {
-  if (hasPaidBadge(account) && !account.badge_until)
-    throw new Refusal(409, 'Seu Rove Divi não tem data para acabar: não há o que renovar.');
+  if (nextPeriod(account) === null) throw new Refusal(409, 'Seu Rove Divi não tem data para acabar: não há o que renovar.');
   if (!hasPaidBadge(account) && !getEntryPlan().active) throw new Refusal(409, 'O Rove Divi não está aberto para novas assinaturas agora.');
   const prices = badgePrices();
   const founder = founderPrices(account);
@@ -60,9 +61,11 @@ function badgeOrder(account: Account, plano: Plano) {
 /** A renewal begins where the running period ends. */
 function extendBadge({ payer_sub, details }: Charge) {
   const account = getAccount(payer_sub);
-  if (!account) return;
-  giveBadge(account, nextPeriod(account) + Number(details.days) * DAY_MS);
+  const from = account && nextPeriod(account);
+  if (!from) return 'seu Rove Divi não tem data para acabar.';
+  giveBadge(account, from + Number(details.days) * DAY_MS);
   addSuspendedTime(payer_sub);
+  return undefined;
 }
 
 onPaid('badge', extendBadge);
@@ -77,14 +80,20 @@ export function endBadges() {
     .run();
 }
 
-const stateOf = ({ paid_at }: Payment): PagamentoSelo => ({ status: paid_at ? 'pago' : 'pendente', paid: !!paid_at });
+function stateOf({ paid_at, voided }: Payment): PagamentoSelo {
+  if (!voided) return { status: paid_at ? 'pago' : 'pendente', paid: !!paid_at };
+  const aviso = paid_at
+    ? 'Seu Pix chegou, mas esta cobrança não valia mais. A equipe vai devolver o valor.'
+    : 'Esta cobrança não vale mais: você já pagou outra no lugar dela.';
+  return { status: 'anulado', paid: false, aviso };
+}
 
 export const badgeRoutes = new Hono()
   .get('/api/precos', anybody, (c) => c.json<{ selo: SeloPrecos }>({ selo: badgePrices() }))
 
   .get('/api/selo/status', anybody, (c) => c.json<SeloStatus>(badgeStatus(currentUser(c))))
 
-  .post('/api/selo/criar-pix', member, async (c) => {
+  .post('/api/selo/criar-pix', member, atMost(60, HOUR_MS), async (c) => {
     const { plano, cpfCnpj } = await readBody(c, { plano: oneOf(['mensal', 'anual'], 'O plano'), cpfCnpj: taxId });
     const charge = await prepareCharge(badgeOrder(requireUser(c), plano), cpfCnpj);
     return write<SeloCharge>(c, () => ({ ...createCharge(requireUser(c), charge), plano }));

@@ -4,7 +4,7 @@ import type { TraziQuote } from '../../client/trazi/records';
 import { fareOf } from '../../common/fares';
 import { expect, test } from '../support/fixtures';
 
-test.use({ demo: true });
+test.use({ demo: true, settings: { TEST_PAYMENT_S: '600' } });
 
 const openTab = async (page: Page, name: string) => {
   await page.goto('/admin');
@@ -150,4 +150,27 @@ test('payments name who paid and for what, with the total of all', async ({ staf
   await expect(page.locator('#payments-box')).toContainText(
     `em ${(payments.length + 1000).toLocaleString('pt-BR')} pagamentos. Abaixo, os 200`,
   );
+});
+
+test('a payment that buys nothing is owed back, and both sides are told', async ({ staff, resident }) => {
+  const [{ page, context }, caio] = [await staff('admin'), await resident('caio')];
+  const send = async ({ request }: typeof context, path: string, data: object) => (await request.post(path, { data })).json();
+  const charge = await send(caio.context, '/api/selo/criar-pix', { plano: 'mensal', cpfCnpj: '12345678909' });
+  const badge = `/api/admin/users/${caio.user.sub}/badge`;
+  await send(context, badge, { badge: 'azul', amount: 0, motivo: 'Parceria', indefinite: true });
+  expect(await send(context, badge, { badge: 'azul', amount: 0, motivo: 'Teste', days: 7 })).toMatchObject({ indefinido: true });
+  expect(await send(caio.context, '/api/selo/simular-pagamento', charge)).toMatchObject({ status: 'anulado' });
+  const status = await (await caio.context.request.get('/api/selo/status')).json();
+  expect(status, 'a badge without an end').toMatchObject({ seloAtivo: true });
+  expect(status).not.toHaveProperty('badgeUntil');
+
+  const { notifications } = await (await caio.context.request.get('/api/notifications')).json();
+  expect(notifications[0]).toMatchObject({ kind: 'refund', text: 'R$ 19,90: seu Rove Divi não tem data para acabar.' });
+
+  await openTab(page, 'Pagamentos');
+  const row = page.getByRole('row', { name: /a devolver/ });
+  await expect(row).toContainText('Caio Bezerra');
+  await row.getByRole('button', { name: 'Já devolvi' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Já devolvi' }).click();
+  await expect(row).toBeHidden();
 });

@@ -32,4 +32,11 @@ test('a paused listing keeps the boost that was paid for it', async ({ account, 
   await changeTown(''); // every job runs at the start
   await send(`/api/market/${id}/estado`, { ativo: true });
   expect(await running(beto)).toMatchObject([{ kind: 'market', ref_id: String(id) }]);
+
+  // Both codes for another one are paid, but it is sold by then: neither payment counts as spent.
+  await changeTown('DELETE FROM boosts');
+  const late = [await send('/api/boost/criar-pix', charge), await send('/api/boost/criar-pix', charge)];
+  await send(`/api/market/${id}/vendido`, {});
+  for (const { paymentId } of late) expect(await send('/api/selo/simular-pagamento', { paymentId })).toMatchObject({ status: 'anulado' });
+  expect(await running(beto)).toEqual([]);
 });

@@ -42,8 +42,8 @@ test.describe('with payments that take their time', () => {
 
   test('a charge says the same as its picture, and extends the badge once, however often it is confirmed', async ({ account }) => {
     const [ana, beto] = [await account('Ana'), await account('Beto')];
-    const replaced = await createCharge(ana, 'anual');
     const charge = await createCharge(ana, 'mensal');
+    const second = await createCharge(ana, 'anual');
     expect(readPix(charge.pixCode)).toMatchObject({ transactionAmount: 19.9, txid: charge.paymentId });
     prepareZXingModule({
       overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer as ArrayBuffer },
@@ -53,12 +53,15 @@ test.describe('with payments that take their time', () => {
 
     const simulate = (who: Account, { paymentId }: SeloCharge) => send(who, '/api/selo/simular-pagamento', { paymentId });
     expect((await simulate(beto, charge)).status(), 'somebody else').toBe(404);
-    expect((await simulate(ana, replaced)).status(), 'a charge that the second one replaced').toBe(404);
     expect(await badgeOf(ana)).toMatchObject({ seloAtivo: false });
     const replies = await Promise.all(Array.from({ length: 5 }, () => simulate(ana, charge)));
     expect(replies.map((reply) => reply.status())).toEqual([200, 200, 200, 200, 200]);
     expect(await badgeOf(ana)).toMatchObject({ seloAtivo: true, diasRestantes: 30 });
     expect(await json(ana, `/api/selo/check-payment?paymentId=${charge.paymentId}`)).toMatchObject({ status: 'pago' });
+
+    // A bank takes the other code, too: the money is owed back, and both sides know it.
+    expect(await (await simulate(ana, second)).json()).toMatchObject({ status: 'anulado', aviso: /devolver/ });
+    expect(await badgeOf(ana)).toMatchObject({ diasRestantes: 30 });
 
     await simulate(ana, await createCharge(ana, 'anual'));
     expect(await badgeOf(ana), 'a renewal follows the running period').toMatchObject({ diasRestantes: 395 });
@@ -78,8 +81,8 @@ test.describe('with payments that take their time', () => {
     await ana.page.getByRole('button', { name: 'Gerar Pix' }).click();
     await expect(ana.page.getByRole('heading', { name: 'Pague via Pix: R$ 19,90 (Plano Mensal)' })).toBeVisible();
 
-    // Another tab makes a charge in its place: nobody may pay the first one any more.
-    await createCharge(ana, 'anual');
+    // Another one is paid in another tab: nobody may pay this one any more.
+    await send(ana, '/api/selo/simular-pagamento', await createCharge(ana, 'anual'));
     await expect(ana.page.getByText('Esta cobrança não vale mais')).toBeVisible();
     await expect(ana.page.getByText('PIX GERADO')).toBeHidden();
     await ana.page.getByRole('button', { name: 'Gerar Pix' }).click();

@@ -1,25 +1,33 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { onAction } from '../frame/actions';
 import { dataHora, R$, thousands } from '../frame/format';
-import { nothing, table } from '../frame/pieces';
-import { api } from '../frame/request';
-import { onLoad } from '../frame/tabs';
-import type { PagamentosRecebidos } from './records';
+import { mark, nothing, table } from '../frame/pieces';
+import { api, postState } from '../frame/request';
+import { confirmarAdmin } from '../frame/sheets';
+import { onLoad, showDone } from '../frame/tabs';
+import type { Pagamento, PagamentosRecebidos } from './records';
 
 const KINDS = new Map([
   ['badge', 'Rove divi'],
   ['market', 'Viviz od Evoz'],
 ]);
 
+/** What was paid and bought nothing stands first in the list until somebody has returned it. */
+const refund = ({ id, devolucao }: Pagamento) =>
+  devolucao === 'pendente'
+    ? html` ${mark('a devolver', 'bad')} <button class="btn small quiet" data-payment-refund="${id}">Já devolvi</button>`
+    : devolucao && html` ${mark('devolvido')}`;
+
 export async function carregarPagamentos() {
   const { payments, total, total_cents } = await api<PagamentosRecebidos>('/api/admin/payments');
-  const rows = payments.map(({ created_at, kind, name, sub, note, amount_cents }) => [
-    dataHora(created_at),
-    KINDS.get(kind) ?? 'Publicidade',
-    html`<bdi>${name || sub || '—'}</bdi>`,
-    note,
-    R$(amount_cents),
+  const rows = payments.map((payment) => [
+    dataHora(payment.created_at),
+    KINDS.get(payment.kind) ?? 'Publicidade',
+    html`<bdi>${payment.name || payment.sub || '—'}</bdi>`,
+    payment.devolucao ? html`${payment.note}${refund(payment)}` : payment.note,
+    R$(payment.amount_cents),
   ]);
   redraw(
     must('#payments-box'),
@@ -30,5 +38,12 @@ export async function carregarPagamentos() {
       : nothing('Nenhum pagamento registrado ainda.'),
   );
 }
+
+onAction('data-payment-refund', async (id) => {
+  const desc = 'O valor sai da lista do que falta devolver. O Pix de volta é você quem faz, pelo banco.';
+  if (!(await confirmarAdmin('O dinheiro já voltou?', 'Já devolvi', desc))) return;
+  await postState(`/api/admin/payments/${encodeURIComponent(id)}/refund`);
+  await showDone('Devolução registrada.');
+});
 
 onLoad('payments', carregarPagamentos);

@@ -4,6 +4,7 @@ import type { VeiculoTrazi } from '../../trazi/records';
 export type PrecosPlataforma = Record<string, number>;
 
 export interface Pagamento {
+  id: string;
   created_at: number;
   /** Whatever is neither "badge" nor "market" is advertising. */
   kind: string;
@@ -12,6 +13,8 @@ export interface Pagamento {
   sub: string | null;
   note: string;
   amount_cents: number;
+  /** For what was paid and bought nothing: whether the staff have returned it. */
+  devolucao?: 'pendente' | 'feita';
 }
 
 /** The newest payments, with how many there are in all and what they add up to. */

@@ -2,7 +2,7 @@ import { taxIdDigits } from '../../../common/pix';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
-import { get, isMissing, post } from '../../shell/request';
+import { get, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -21,12 +21,12 @@ export async function createBadgeCharge(cpfCnpj: string) {
 
 interface PaymentOutcome {
   onPaid(): void;
-  /** Another charge has taken its place, as from another tab: nobody may pay this one any more. */
-  onReplaced(): void;
+  /** Nobody may pay it any more: another one was paid in its place, as in another tab. */
+  onVoid(): void;
 }
 
-/** Asks until the charge is paid or replaced. One that was made before the page lost its connection is found when that is back. */
-export function watchPayment(paymentId: string, everyMs: number, signal: AbortSignal, { onPaid, onReplaced }: PaymentOutcome) {
+/** Asks until the charge is paid or void. One that was made before the page lost its connection is found when that is back. */
+export function watchPayment(paymentId: string, everyMs: number, signal: AbortSignal, { onPaid, onVoid }: PaymentOutcome) {
   const over = new AbortController();
   const end = (tell: () => void) => {
     if (over.signal.aborted) return;
@@ -36,14 +36,11 @@ export function watchPayment(paymentId: string, everyMs: number, signal: AbortSi
   const address = `/api/selo/check-payment?paymentId=${encodeURIComponent(paymentId)}`;
   poll(
     async () => {
-      try {
-        const { status } = await get<PagamentoSelo>(address, { signal });
-        if (status === 'pago') end(onPaid);
-      } catch (error) {
-        if (!isMissing(error)) throw error;
-        end(onReplaced);
-        avisoRapido(error.message);
-      }
+      const { status, aviso } = await get<PagamentoSelo>(address, { signal });
+      if (status === 'pago') end(onPaid);
+      if (!aviso) return;
+      end(onVoid);
+      avisoRapido(aviso);
     },
     { everyMs, signal: AbortSignal.any([signal, over.signal]), immediate: false },
   );

@@ -115,7 +115,7 @@ function iniciarSeloPolling(paymentId: string) {
   check.abort();
   check = new AbortController();
   const signal = AbortSignal.any([visit, check.signal, AbortSignal.timeout(CHECK_FOR_MS)]);
-  watchPayment(paymentId, CHECK_EVERY_MS, signal, { onPaid: finish, onReplaced: endCharge });
+  watchPayment(paymentId, CHECK_EVERY_MS, signal, { onPaid: finish, onVoid: endCharge });
 }
 
 /** Takes the charge away. What the member has paid, with this one or with another, stands in the status. */
@@ -139,4 +139,8 @@ async function simulatePayment(button: HTMLButtonElement) {
   );
   button.textContent = label;
   if (reply?.status === 'pago') finish();
+  else if (reply?.aviso) {
+    endCharge();
+    avisoRapido(reply.aviso);
+  }
 }

@@ -81,6 +81,6 @@ function showCharge(sheet: HTMLDialogElement, charge: SeloCharge, signal: AbortS
       sheet.close();
       mostrarSucessoSelo();
     },
-    onReplaced: () => sheet.close(),
+    onVoid: () => sheet.close(),
   });
 }

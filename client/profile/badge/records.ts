@@ -28,6 +28,8 @@ export interface SeloCharge extends PixCharge {
 
 /** The state of a charge. */
 export interface PagamentoSelo {
-  status: 'pago' | 'pendente';
+  status: 'pago' | 'pendente' | 'anulado';
   paid: boolean;
+  /** Why a void one buys nothing. */
+  aviso?: string;
 }

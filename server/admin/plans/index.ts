@@ -1,4 +1,4 @@
-import { and, count, desc, eq, isNotNull, isNull, sql } from 'drizzle-orm';
+import { and, count, desc, eq, isNotNull, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Assinatura, Fatura, PlanosTrazi, PlanoTrazi, UsoMapas } from '../../../client/admin/plans/records';
 import { startOfBrazilianDay } from '../../../common/dates';
@@ -15,7 +15,7 @@ import { getEntryPlan, listPlans, type Plan, savePlan } from '../../payments/pla
 import { endedSubscriptions, plans } from '../../payments/plans/schema';
 import { resumeSubscription, suspendSubscription } from '../../payments/plans/subscriptions';
 import { MAX_CENTS } from '../../payments/prices';
-import { payments } from '../../payments/schema';
+import { isIncome, type Payment, payments } from '../../payments/schema';
 
 const MAX_SUBSCRIPTIONS = 200;
 const MAX_INVOICES = 50;
@@ -101,7 +101,15 @@ function monthlyRevenue() {
     })
     .from(payments)
     .innerJoin(accounts, eq(accounts.id, payments.payer_sub))
-    .where(and(eq(payments.kind, 'badge'), sql`${payments.paid_at} > ${Date.now() - MAX_DAYS * DAY_MS}`, sql`${period} > 0`, hasPaidBadge))
+    .where(
+      and(
+        eq(payments.kind, 'badge'),
+        isIncome,
+        sql`${payments.paid_at} > ${Date.now() - MAX_DAYS * DAY_MS}`,
+        sql`${period} > 0`,
+        hasPaidBadge,
+      ),
+    )
     .groupBy(payments.payer_sub)
     .as('last');
   return (
@@ -124,14 +132,19 @@ function summary(): PlanosTrazi['resumo'] {
   return { total: ativas + inadimplentes, ativas, inadimplentes, receitaMensalCents: monthlyRevenue() };
 }
 
-/** The newest charges for the badge, paid or not. */
+const invoiceStatus = ({ paid_at, voided, refunded_at }: Payment) =>
+  voided ? (refunded_at ? 'devolvido' : 'a devolver') : paid_at ? 'pago' : 'pendente';
+
+/** The newest charges for the badge, paid or still to be paid. */
 function listInvoices(): Fatura[] {
   const newest = (isPaid: boolean) =>
     db
       .select({ payment: payments, nome: accounts.name })
       .from(payments)
       .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
-      .where(and(eq(payments.kind, 'badge'), isPaid ? isNotNull(payments.paid_at) : isNull(payments.paid_at)))
+      .where(
+        and(eq(payments.kind, 'badge'), isPaid ? isNotNull(payments.paid_at) : sql`${payments.paid_at} is null and not ${payments.voided}`),
+      )
       .orderBy(desc(isPaid ? payments.paid_at : payments.created_at))
       .limit(MAX_INVOICES)
       .all();
@@ -140,7 +153,7 @@ function listInvoices(): Fatura[] {
       nome: nome ?? '—',
       plano: payment.note,
       valorCents: payment.amount_cents,
-      status: payment.paid_at ? 'pago' : 'pendente',
+      status: invoiceStatus(payment),
       vencimento: payment.created_at, // a Pix charge is due at once
       gateway: payment.pix_code && (isMock ? 'Pix (modo de teste)' : 'Pix'),
     }))

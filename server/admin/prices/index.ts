@@ -1,4 +1,4 @@
-import { count, desc, eq, isNotNull, sum } from 'drizzle-orm';
+import { and, count, desc, eq, isNotNull, isNull, sql, sum } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { PagamentosRecebidos, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
@@ -10,7 +10,7 @@ import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { formNumber, getPrices, MAX_CENTS, priceFields, setPrices } from '../../payments/prices';
-import { payments } from '../../payments/schema';
+import { isIncome, payments } from '../../payments/schema';
 import { deliveryVehicles } from '../../trazi/orders/prices';
 import { type FareRow, getFare, setFare, vehicles } from '../../trazi/rides/fares';
 
@@ -97,30 +97,47 @@ export const priceAdminRoutes = new Hono()
   })
 
   .get('/api/admin/payments', staff('financeiro'), (c) => {
-    const received = isNotNull(payments.paid_at);
+    const isOwed = sql`${payments.voided} and ${payments.refunded_at} is null`;
     const list = db
       .select({ payment: payments, name: accounts.name })
       .from(payments)
       .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
-      .where(received)
-      .orderBy(desc(payments.paid_at))
+      .where(isNotNull(payments.paid_at))
+      .orderBy(desc(isOwed), desc(payments.paid_at))
       .limit(MAX_PAYMENTS)
       .all();
     const all = db
       .select({ total: count(), cents: sum(payments.amount_cents) })
       .from(payments)
-      .where(received)
+      .where(isIncome)
       .get();
     return c.json<PagamentosRecebidos>({
-      payments: list.map(({ payment: { paid_at, created_at, kind, payer_sub, note, amount_cents }, name }) => ({
+      payments: list.map(({ payment: { id, paid_at, created_at, kind, payer_sub, note, amount_cents, voided, refunded_at }, name }) => ({
+        id,
         created_at: paid_at ?? created_at,
         kind,
         name,
         sub: payer_sub,
         note,
         amount_cents,
+        devolucao: voided ? (refunded_at ? 'feita' : 'pendente') : undefined,
       })),
       total: all?.total ?? 0,
       total_cents: Number(all?.cents ?? 0),
     });
-  });
+  })
+
+  /** For a payment that bought nothing, once the staff have sent the money back. */
+  .post('/api/admin/payments/:id/refund', staff('financeiro'), (c) =>
+    write(c, () => {
+      const { changes } = db
+        .update(payments)
+        .set({ refunded_at: Date.now() })
+        .where(
+          and(eq(payments.id, c.req.param('id')), isNotNull(payments.paid_at), eq(payments.voided, true), isNull(payments.refunded_at)),
+        )
+        .run();
+      if (!changes) throw new Refusal(409, 'Este pagamento já foi devolvido, ou não é para devolver.');
+      return { ok: true };
+    }),
+  );

@@ -92,12 +92,12 @@ export const userAdminRoutes = new Hono()
     return write(c, () => {
       const account = accountOr404(c.req.param('sub'));
       const from = nextPeriod(account);
-      const until = indefinite ? null : later(from, { days, months, years });
+      const until = indefinite || !from ? null : later(from, { days, months, years });
       giveBadge(account, until);
       const note = `Rove Divi: ${motivo || 'equipe'}`;
-      const details: Record<string, number> = until ? { days: Math.round((until - from) / DAY_MS) } : {};
+      const details: Record<string, number> = until && from ? { days: Math.round((until - from) / DAY_MS) } : {};
       if (amount) recordPayment(account.id, { kind: 'badge', amount_cents: amount, note, details });
-      return { ok: true, indefinido: indefinite, selo_ate: until };
+      return { ok: true, indefinido: !until, selo_ate: until };
     });
   })
 

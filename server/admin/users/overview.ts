@@ -10,7 +10,7 @@ import { isOnAir } from '../../feed/ads';
 import { ads, comments, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
 import { getPrices } from '../../payments/prices';
-import { payments } from '../../payments/schema';
+import { isIncome, payments } from '../../payments/schema';
 import { countPendingReports } from '../reports/pending';
 import { countToolUsers } from './tools';
 
@@ -37,8 +37,8 @@ const countVisits = (since: number) => ({
 });
 
 const revenue = (since = 0) =>
-  db.get<{ cents: number }>(sql`select total(amount_cents) as cents from ${payments} where paid_at is not null and paid_at >= ${since}`)
-    ?.cents ?? 0;
+  db.get<{ cents: number }>(sql`select total(amount_cents) as cents from ${payments} where ${isIncome} and paid_at >= ${since}`)?.cents ??
+  0;
 
 let toolUsers: { countedAt: number; list: Resumo['usoPorPerfil'] } | undefined;
 

@@ -1,4 +1,4 @@
-import { and, count, desc, eq, isNotNull, sql } from 'drizzle-orm';
+import { and, count, desc, eq, sql } from 'drizzle-orm';
 import type { Ficha, PostFicha } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
 import { hasPermission } from '../../accounts/access';
@@ -10,7 +10,7 @@ import { roles } from '../../accounts/staff';
 import { countRowsWhere, db } from '../../core/db';
 import { postReports, posts } from '../../feed/schema';
 import { professionals } from '../../local/schema';
-import { payments } from '../../payments/schema';
+import { isIncome, payments } from '../../payments/schema';
 import { channelOf, isComplete } from './list';
 import { usesOf } from './tools';
 
@@ -44,7 +44,7 @@ const moneyOf = (sub: string) =>
       primeira: sql<number | null>`min(${payments.paid_at})`,
     })
     .from(payments)
-    .where(and(eq(payments.payer_sub, sub), isNotNull(payments.paid_at)))
+    .where(and(eq(payments.payer_sub, sub), isIncome))
     .get() ?? { total: 0, compras: 0, primeira: null };
 
 /** Everything about one account, counted anew. What was paid is for those who work with money. */

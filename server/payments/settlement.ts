@@ -1,0 +1,48 @@
+import { and, eq, isNull, sql } from 'drizzle-orm';
+import { formatCents } from '../../common/money';
+import { accounts } from '../accounts/schema';
+import { db } from '../core/db';
+import { notify } from '../notices/notices';
+import { type Payment, payments } from './schema';
+
+/** A payment that a member was charged for. */
+export type Charge = Payment & { payer_sub: string };
+
+/** Changes what was paid for. Where that is no longer possible, returns the reason in words for the payer, who gets the money back. */
+type Effect = (charge: Charge) => string | undefined;
+
+const effects = new Map<Payment['kind'], Effect>();
+
+/** What the payment of such a charge changes. Runs once for each charge, in the transaction that marks it as paid. */
+export const onPaid = (kind: Payment['kind'], apply: Effect) => effects.set(kind, apply);
+
+/** However often it is called for a charge, its effect comes once. Call it in a transaction. */
+export function settlePayment(id: string) {
+  const paid = db
+    .update(payments)
+    .set({ paid_at: Date.now() })
+    .where(and(eq(payments.id, id), isNull(payments.paid_at)))
+    .returning()
+    .get();
+  if (!paid?.payer_sub) return;
+  const charge = { ...paid, payer_sub: paid.payer_sub };
+  const refusal = charge.voided ? 'você já tinha pago outro código no lugar deste.' : effects.get(charge.kind)?.(charge);
+  if (refusal) oweBack(charge, refusal);
+  else voidOthers(charge);
+}
+
+/** A bank goes on taking the codes of earlier charges for the same thing, which is paid for now. */
+function voidOthers({ payer_sub, kind, details }: Charge) {
+  const same = (detail: string) => sql`${payments.details} ->> ${detail} is ${details[detail] ?? null}`;
+  db.update(payments)
+    .set({ voided: true })
+    .where(and(eq(payments.payer_sub, payer_sub), eq(payments.kind, kind), isNull(payments.paid_at), same('kind'), same('ref_id')))
+    .run();
+}
+
+/** Marks a payment that has bought nothing, for the staff to return it, and tells the payer. */
+function oweBack({ id, payer_sub, amount_cents }: Charge, reason: string) {
+  db.update(payments).set({ voided: true }).where(eq(payments.id, id)).run();
+  const network = db.select().from(accounts).where(eq(accounts.official, true)).get();
+  if (network) notify(payer_sub, 'refund', network, { text: `${formatCents(amount_cents)}: ${reason}` });
+}
