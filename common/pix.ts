@@ -24,6 +24,27 @@ export function normalizarChavePix(typed: string) {
   return !isMailOrRandom && /^\+?\d[\d\s().\-/]+$/.test(key) ? key.replace(/[^\d+]/g, '') : key;
 }
 
+/** Whether eleven digits end in the two that a CPF's first nine give. */
+function isCpf(digits: string) {
+  const sum = (length: number) => [...digits.slice(0, length)].reduce((all, digit, i) => all + Number(digit) * (length + 1 - i), 0);
+  const check = (length: number) => String(((sum(length) * 10) % 11) % 10);
+  return digits.length === 11 && !/^(\d)\1+$/.test(digits) && digits.endsWith(check(9) + check(10));
+}
+
+/**
+ * The key that somebody typed for being paid. Banks know a phone number only with its "+55"; without it, one with a mobile's
+ * eleven digits would be looked for among the CPFs. Brackets say that it is a phone, and so do digits that are no CPF.
+ */
+export function pixKeyMeant(typed: string) {
+  const key = typed.trim();
+  const isAbroad = /^\+(?!\s*55)/.test(key);
+  const isPunctuatedCpf = /^\d{3}\.\d{3}\.\d{3}-\d\d$/.test(key);
+  if (isAbroad || isPunctuatedCpf || !/^[\d\s()+.-]+$/.test(key)) return key;
+  const digits = key.replace(/\D/g, '').replace(/^(?:55(?=\d{10,11}$)|0(?=\d{11}$))/, '');
+  const isPhone = /^\d{10,11}$/.test(digits) && (/[(+]/.test(key) || !isCpf(digits));
+  return isPhone ? `+55${digits}` : key;
+}
+
 /** CRC-16/CCITT-FALSE of a text's bytes. */
 export function crc16(text: string) {
   let crc = 0xffff;

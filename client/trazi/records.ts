@@ -462,7 +462,11 @@ export interface PedidoDaLoja {
   veiculo?: VeiculoEntrega;
   entrega?: number;
   km?: number;
+  /** The part of `entrega` for a courier's long way to the store, which the store pays. */
+  deslocamento: number;
   cotacao: Record<VeiculoEntrega, number>;
+  /** The most that it can be, before the store accepts. */
+  deslocamentoMax?: Record<VeiculoEntrega, number>;
   total: number;
   entregador?: { name: string; vehicle: string };
   cliente: string;

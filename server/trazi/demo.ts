@@ -70,7 +70,7 @@ export async function fillDemo() {
         color: 'Vermelha',
         plate: 'QYB7D03',
         category: 'moto',
-        pix_key: '81900000042',
+        pix_key: '+5581900000042',
         ...onStreet({ lat: -8.0622, lng: -34.8905 }),
       },
     ])

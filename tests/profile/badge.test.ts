@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { hasError, type PixStaticObject, parsePix } from 'pix-utils';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import type { SeloCharge, SeloStatus } from '../../client/profile/badge/records';
-import { crc16, normalizarChavePix, pixPayload } from '../../common/pix';
+import { crc16, normalizarChavePix, pixKeyMeant, pixPayload } from '../../common/pix';
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, type Person, test } from '../support/fixtures';
 
@@ -35,6 +35,10 @@ test('a Pix code is a valid BR Code, whatever goes into it', () => {
   ] as const)
     expect(readPix(code)).toMatchObject(read);
   expect(normalizarChavePix(' +55 (81) 99999-8888 ')).toBe('+5581999998888');
+  for (const phone of ['(81) 99999-0000', '81 99999-0000', '081 99999-0000', '5581999990000', '+55 81 99999-0000'])
+    expect(pixKeyMeant(phone), phone).toBe('+5581999990000');
+  for (const key of ['12345678909', '123.456.789-00', '12345678000195', '+351 912 345 678', 'ana@exemplo.com.br'])
+    expect(pixKeyMeant(key)).toBe(key);
 });
 
 test.describe('with payments that take their time', () => {

@@ -148,17 +148,17 @@ test('passengers pay to the key that the driver saved last', async ({ resident, 
   await key.fill('1234');
   await key.press('Enter');
   await expect(toast(page)).toHaveText('Informe uma chave Pix válida.');
-  await key.fill('123.456.789-09');
+  await key.fill('(81) 99999-0000');
   await key.press('Enter');
   await expect(toast(page)).toHaveText(/^Chave Pix salva/);
   await expect(page.getByRole('button', { name: 'Salvar chave' })).toBeEnabled();
-  await expect(page.getByText('Chave Pix: 123•••-09')).toBeVisible();
+  await expect(page.getByText('Chave Pix: +55•••000')).toBeVisible();
 
   const { code } = await askForRide(marina.context.request);
   await changeTown(`UPDATE rides SET status = 'concluida', ended_at = 1, driver_sub = (SELECT id FROM accounts WHERE username = 'motorista')
     WHERE code = '${code}'`);
   const { copiaECola = '' } = (await track(marina, code)).pagamento?.pix ?? {};
-  expect(parsePix(copiaECola)).toMatchObject({ pixKey: '12345678909', merchantName: 'Jorge Cavalcanti' });
+  expect(parsePix(copiaECola)).toMatchObject({ pixKey: '+5581999990000', merchantName: 'Jorge Cavalcanti' });
 });
 
 test('somebody becomes a driver by an invitation, and one of the first', async ({ guest, someone, resident, staff }) => {

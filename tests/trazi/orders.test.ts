@@ -56,7 +56,9 @@ test('an order from the quote to the confirmation, step by step, for the right s
   expect(await statusAfter(store, 'status', { status: 'aceito', vehicle: 'carro' })).toBe(200);
   expect(await post(store, `${path}/buscar-entregador`)).toMatchObject({ chamados: 1, rodada: 1 });
   expect(await statusAfter(other, 'courier', { acao: 'aceitar' }), 'suspended').toBe(403);
-  expect(await statusAfter(courier, 'courier', { acao: 'aceitar' })).toBe(200);
+  expect(await statusAfter(courier, 'courier', { acao: 'aceitar', lat: -3.1, lng: -60 })).toBe(200);
+  const [sold] = (await get('trazi/partner/panel', store)).pedidos;
+  expect(sold, 'from the other end of the country').toMatchObject({ code, deslocamento: 0 });
   expect(await statusAfter(ana, 'cancel'), 'on the way').toBe(409);
   const { convId } = await post(ana, `${path}/chat`, { com: 'entregador' });
   expect(await post(courier, `${path}/chat`, { com: 'cliente' })).toMatchObject({ convId });

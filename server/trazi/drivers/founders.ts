@@ -2,6 +2,7 @@ import { and, count, eq, lte, ne } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TraziFundador } from '../../../client/trazi/records';
 import { startOfBrazilianWeek } from '../../../common/dates';
+import { pixKeyMeant } from '../../../common/pix';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
 import { member, requireUser, staff } from '../../accounts/access';
 import { newCode } from '../../core/codes';
@@ -182,7 +183,9 @@ export const founderRoutes = new Hono()
       if (founderOf(id)) throw new Refusal(409, 'Você já pediu para entrar no piloto.');
       if (!placesLeft()) throw new Refusal(409, 'As vagas do piloto acabaram.');
       const code = newCode((taken) => !!db.select().from(founders).where(eq(founders.code, taken)).get());
-      db.insert(founders).values({ account_sub: id, code, city: cidade, pix_key: pixChave }).run();
+      db.insert(founders)
+        .values({ account_sub: id, code, city: cidade, pix_key: pixKeyMeant(pixChave) })
+        .run();
       return { ok: true };
     });
   })

@@ -2,6 +2,7 @@ import { and, desc, eq, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TraziCarteira } from '../../../client/trazi/records';
 import { startOfBrazilianWeek } from '../../../common/dates';
+import { pixKeyMeant } from '../../../common/pix';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
@@ -99,7 +100,12 @@ export const walletRoutes = new Hono()
     if (chave.length < MIN_PIX_KEY) throw new Refusal(400, 'Informe uma chave Pix válida.');
     return write<{ carteira: TraziCarteira }>(c, () => {
       const { account_sub } = requireDriver(requireUser(c));
-      const driver = db.update(drivers).set({ pix_key: chave }).where(eq(drivers.account_sub, account_sub)).returning().get();
+      const driver = db
+        .update(drivers)
+        .set({ pix_key: pixKeyMeant(chave) })
+        .where(eq(drivers.account_sub, account_sub))
+        .returning()
+        .get();
       return { carteira: walletOf(driver) };
     });
   })

@@ -14,6 +14,7 @@ import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
+import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
 import { notify } from '../../notices/notices';
 import { getFare } from '../rides/fares';
@@ -186,7 +187,7 @@ export function prepareOrder(me: Account, code: string) {
 const isBookedForLater = ({ scheduled_at, courier_requested_at }: Delivery) => !!scheduled_at && !courier_requested_at;
 
 /** Of several couriers who accept at once, the first has it: nobody gets past here twice. */
-export function takeOrder(me: Account, code: string, position: Point | null) {
+export function takeOrder(me: Account, code: string, sent: Point | null) {
   const found = findOrder(code);
   const courier = activeCourier(me.id);
   if (!courier) throw new Refusal(403, 'A central ainda não liberou você para fazer entregas.');
@@ -202,7 +203,9 @@ export function takeOrder(me: Account, code: string, position: Point | null) {
   const carried = and(eq(deliveries.courier_sub, me.id), inArray(deliveries.status, CARRIED));
   if (db.select({ id: deliveries.id }).from(deliveries).where(carried).get())
     throw new Refusal(409, 'Termine a entrega atual antes de aceitar outra.');
-  const pickup_cents = position ? pickupFee(order, distanceKm(position, store)) : 0;
+  // A courier's phone says where it is: what is not in the order's city cannot make it dearer.
+  const position = sent && cityNear(sent) === order.city ? sent : null;
+  const pickup_cents = position ? pickupFee(order, order.vehicle, distanceKm(position, store)) : 0;
   const taken = changeStatus(found, 'entregador', 'take', {
     courier_sub: me.id,
     courier_cents: order.courier_cents + pickup_cents,
@@ -212,12 +215,16 @@ export function takeOrder(me: Account, code: string, position: Point | null) {
     courier_lng: position?.lng,
   });
   tell('cliente', taken, me, 'Vai buscar seu pedido no comércio');
-  tell('comercio', taken, me, `Vai buscar o pedido ${code}`);
+  const addition = pickup_cents > 0 && `. Inclui ${formatCents(pickup_cents)} de deslocamento, pago pela loja`;
+  tell('comercio', taken, me, `Vai buscar o pedido ${code}${addition || ''}`);
 }
 
 /** What the store adds for a courier who comes from beyond the free metres. */
-const pickupFee = ({ vehicle, distance_km }: Delivery, km: number) =>
+const pickupFee = ({ distance_km }: Delivery, vehicle: VeiculoEntrega, km: number) =>
   deliveryFare(vehicle, distance_km, Math.min(km, MAX_PAID_PICKUP_KM)) - deliveryFare(vehicle, distance_km);
+
+/** The most that this can be, for a store that has to decide before a courier is found. */
+export const maxPickupFee = (order: Delivery, vehicle: VeiculoEntrega) => pickupFee(order, vehicle, MAX_PAID_PICKUP_KM);
 
 export function collectOrder(me: Account, code: string) {
   const { side, ...found } = ownOrder(me, code);

@@ -1,7 +1,7 @@
 import { and, avg, count, desc, eq, inArray } from 'drizzle-orm';
 import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
-import { pixPayload } from '../../../common/pix';
+import { pixKeyMeant, pixPayload } from '../../../common/pix';
 import { MINUTE_MS } from '../../../common/time';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { hasPaidBadge } from '../../accounts/badges';
@@ -14,7 +14,7 @@ import { drivers } from '../drivers/schema';
 import { registrations } from '../registrations/schema';
 import { type PartnerStore, partnerStores } from '../stores/schema';
 import { FINAL, STATUS_LABELS, STEPS } from './moves';
-import { courierPay, ownOrder, type StoreOrder, sidesOf } from './orders';
+import { courierPay, maxPickupFee, ownOrder, type StoreOrder, sidesOf } from './orders';
 import { minutesFor } from './prices';
 import { type Delivery, deliveries, isOpen } from './schema';
 
@@ -147,7 +147,11 @@ export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
       offerWave: order.offer_wave,
       ofereceEmSeg: order.courier_requested_at ? secondsUntil(order.next_wave_at) : undefined,
       ...(order.accepted_at && { veiculo: order.vehicle, entrega: order.courier_cents / 100, km: order.distance_km }),
+      deslocamento: order.pickup_cents / 100,
       cotacao: { moto: courierPay(order, 'moto') / 100, carro: courierPay(order, 'carro') / 100 },
+      ...(order.status === 'novo' && {
+        deslocamentoMax: { moto: maxPickupFee(order, 'moto') / 100, carro: maxPickupFee(order, 'carro') / 100 },
+      }),
       total: totalCents(order) / 100,
       entregador: courier ? { name: courier, vehicle: VEHICLE_NAMES[order.vehicle] } : undefined,
       cliente: order.nome,
@@ -198,7 +202,14 @@ export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: Pi
 function pixOf(order: Delivery, { pix_key, pix_name, nome, city }: PartnerStore): PixDoPedido | undefined {
   if (!pix_key) return undefined;
   const valor = totalCents(order) / 100;
-  const copiaECola = pixPayload(pix_key, pix_name || nome, cityOf(city)?.name ?? '', valor, `Pedido ${order.code}`, order.code);
+  const copiaECola = pixPayload(
+    pixKeyMeant(pix_key),
+    pix_name || nome,
+    cityOf(city)?.name ?? '',
+    valor,
+    `Pedido ${order.code}`,
+    order.code,
+  );
   return { copiaECola, valor };
 }
 

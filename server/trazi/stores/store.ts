@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { LojaDoParceiro } from '../../../client/trazi/records';
 import { reaisToCents } from '../../../common/money';
+import { pixKeyMeant } from '../../../common/pix';
 import { STORE_CATEGORIES } from '../../../common/stores';
 import { withoutAccents } from '../../../common/text';
 import { member, requireUser } from '../../accounts/access';
@@ -111,7 +112,7 @@ export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, a
     const former = storeOf(me.id);
     const store = {
       ...{ ...sent, ...placeStore(sent.endereco, cidade, former), frete_cents: reaisToCents(frete ?? 0), eta_min, eta_max },
-      ...{ pix_key: pixKey, pix_name: pixName, photo: replacePhoto(me, staged, former?.photo) },
+      ...{ pix_key: pixKeyMeant(pixKey), pix_name: pixName, photo: replacePhoto(me, staged, former?.photo) },
     };
     if (former) db.update(partnerStores).set(store).where(eq(partnerStores.id, former.id)).run();
     else

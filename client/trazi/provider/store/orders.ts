@@ -96,12 +96,12 @@ function deadlineOf(order: PedidoDaLoja): Markup | false {
     : html`<p class="deadline">Aceite em ${countdown(storeDeadlineAt)}</p>`;
 }
 
-const deliveryOf = ({ veiculo, entrega = 0, km = 0, cotacao }: PedidoDaLoja) =>
+const deliveryOf = ({ veiculo, entrega = 0, km = 0, deslocamento, cotacao }: PedidoDaLoja) =>
   veiculo
-    ? `${veiculo} · ${formatReais(entrega)} (${km.toFixed(1)} km)`
+    ? `${veiculo} · ${formatReais(entrega)} (${km.toFixed(1)} km)${deslocamento > 0 ? `, inclui ${formatReais(deslocamento)} de deslocamento, pago pela loja` : ''}`
     : `Entrega: moto ${formatReais(cotacao.moto)} · carro ${formatReais(cotacao.carro)}`;
 
-const button = (action: string, code: string, label: string, look = 'quiet') =>
+const button = (action: string, code: string, label: string | Markup, look = 'quiet') =>
   html`<button type="button" class="btn ${look}" data-order="${action}" value="${code}">${label}</button>`;
 
 /** Calling couriers, and how that goes. Until a booked order's hour nobody is called. */
@@ -116,12 +116,18 @@ function courierCall(order: PedidoDaLoja, look: string): Markup | false {
     ${button('courier', code, 'Chamar próxima rodada')}`;
 }
 
+/** Where the courier comes from is not known yet, and a long way costs the store more. */
+const acceptLabel = ({ cotacao, deslocamentoMax }: PedidoDaLoja, vehicle: VeiculoEntrega) => html`
+  <span>Aceitar com ${vehicle} · ${formatReais(cotacao[vehicle])}
+    ${!!deslocamentoMax?.[vehicle] && html`<small>+ até ${formatReais(deslocamentoMax[vehicle])} se o entregador vier de longe, pago pela loja</small>`}
+  </span>`;
+
 function actionsOf(order: PedidoDaLoja): Markup | string | false {
-  const { code, status, cotacao, entregador } = order;
+  const { code, status, entregador } = order;
   if (status === 'novo')
     return html`
-      ${button('moto', code, `Aceitar com moto · ${formatReais(cotacao.moto)}`, awaitsSchedule(order) ? 'quiet' : 'main')}
-      ${button('carro', code, `Aceitar com carro · ${formatReais(cotacao.carro)}`)}`;
+      ${button('moto', code, acceptLabel(order, 'moto'), awaitsSchedule(order) ? 'quiet' : 'main')}
+      ${button('carro', code, acceptLabel(order, 'carro'))}`;
   if (entregador) return html`<p>🛵 ${entregador.name} · ${entregador.vehicle}</p>`;
   if (status === 'aceito') return html`${button('prepare', code, 'Preparar', 'main')}${courierCall(order, 'quiet')}`;
   return status === 'preparando' && courierCall(order, 'main');
