@@ -389,6 +389,8 @@ export interface TraziMotorista {
   };
   hoje?: { ganho: number; corridas: number };
   atual?: CorridaAtual | null;
+  /** The ride in hand a moment ago, which the driver did not end. */
+  cancelada?: { code: string; por: 'passageiro' | 'central' };
   disponiveis?: CorridaOferecida[];
   mensagem?: TraziSituacao;
   avisos?: { servidor: boolean; aparelhos: number; whatsapp?: string };

@@ -19,6 +19,11 @@ test('a menu in text gives its items under their headings, and nothing else', ()
     ['Bolo de festa', 1250, undefined],
     ['chego às 10:30, mesa', 21.5, undefined],
   ]);
+  expect(read('Lanches\nX-burguer 18\nX-tudo - 25\nÁgua 500 ml 4\nLigue 3456-7890'), 'whole prices').toEqual([
+    ['X-burguer', 18, 'Lanches'],
+    ['X-tudo', 25, 'Lanches'],
+    ['Água 500 ml', 4, 'Lanches'],
+  ]);
   expect(read('Água 500 ml\n21,50\nLigue 3456-7890\nGrátis 0,00')).toEqual([]);
   expect(read(`${'história da casa '.repeat(1000)} 21,50`), 'a line that nobody would read as an item').toEqual([]);
 });

@@ -159,6 +159,8 @@ test('the central sees who waits first, and what they send; whoever loses the ba
   const { code } = (await register(ana)).partner;
   await review(code, 'aprovar');
   expect((await post(ana, 'driver/status', { online: true })).status).toBe(200);
+  expect((await post(ana, 'fundador/entrar', {})).status).toBe(200);
+  expect((await get(ana, 'driver/panel')).fundador, 'released before she asked').toMatchObject({ status: 'ativo', ficha: { vaga: 1 } });
   const waiting = (await register(beto)).partner.code;
   const queue = async () => (await get(official, 'partners')).parceiros.map((one: { code: string }) => one.code);
   expect(await queue()).toEqual([waiting, code]);

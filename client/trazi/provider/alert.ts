@@ -25,7 +25,7 @@ export function alertarNovosServicos(services: { code: string }[] | undefined, c
   if (seen && codes.some((code) => !seen.has(code))) void tocarAlertaServico();
 }
 
-async function tocarAlertaServico() {
+export async function tocarAlertaServico() {
   const { som } = await import('../../conversations');
   som('servico');
 }
@@ -47,5 +47,6 @@ async function verificarServicosGlobais() {
     );
 }
 
-/** Runs as long as the page. */
-export const startServiceChecks = () => window.setTimeout(() => poll(verificarServicosGlobais, { everyMs: CHECK_MS }), FIRST_CHECK_MS);
+/** Runs as long as the page, also while its tab is hidden: whoever waits for work does something else meanwhile. */
+export const startServiceChecks = () =>
+  window.setTimeout(() => poll(verificarServicosGlobais, { everyMs: CHECK_MS, whileHidden: true }), FIRST_CHECK_MS);

@@ -88,6 +88,12 @@ export function partTabs(view: HTMLElement, root: ParentNode) {
   };
 }
 
+/** How much new work a tab holds: whoever hears it ring while they look at another one sees where. */
+export function showCount(tabCount: HTMLElement, count: number) {
+  tabCount.textContent = String(count);
+  tabCount.hidden = !count;
+}
+
 /** Opens the conversation with the central, like every button with `data-central`. */
 export const centralButton = html`<button type="button" class="btn quiet wide" data-central>💬 Falar com a Voralê no Devu Vave</button>`;
 

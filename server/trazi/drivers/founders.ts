@@ -139,13 +139,9 @@ export function founderRecord({ account_sub, pix_key }: Driver): TraziFundador {
 const setPlace = (account_sub: string, founder_place: number | null) =>
   db.update(drivers).set({ founder_place }).where(eq(drivers.account_sub, account_sub)).run();
 
-/** Whoever releases a driver lets them into the programme, too, if they asked for it. */
-onReview(({ papel, status, account_sub }) => {
-  const founder = papel === 'motorista' ? founderOf(account_sub) : undefined;
-  if (founder?.status !== 'pendente') return;
-  const self = eq(founders.account_sub, account_sub);
-  if (status === 'rejeitado') db.update(founders).set({ status: 'recusado' }).where(self).run();
-  if (status !== 'ativo') return;
+/** Lets a released driver into the programme who has asked for it. */
+function admitFounder(account_sub: string) {
+  if (founderOf(account_sub)?.status !== 'pendente' || registrationOf(account_sub, 'motorista')?.status !== 'ativo') return;
   const taken = new Set(
     db
       .select({ place: founders.place })
@@ -157,9 +153,17 @@ onReview(({ papel, status, account_sub }) => {
   const started_at = Date.now();
   db.update(founders)
     .set({ status: 'ativo', place, started_at, ends_at: started_at + GUARANTEE_MS })
-    .where(self)
+    .where(eq(founders.account_sub, account_sub))
     .run();
   setPlace(account_sub, place);
+}
+
+/** The staff's word on a driver is also their word on the programme, whichever was asked for first. */
+onReview(({ papel, status, account_sub }) => {
+  if (papel !== 'motorista') return;
+  admitFounder(account_sub);
+  const waiting = and(eq(founders.account_sub, account_sub), eq(founders.status, 'pendente'));
+  if (status === 'rejeitado') db.update(founders).set({ status: 'recusado' }).where(waiting).run();
 });
 
 /** Ends somebody's time in the programme. What they have earned in it stays theirs. */
@@ -168,8 +172,9 @@ function endFounder(account_sub: string, ends_at: number) {
   setPlace(account_sub, null);
 }
 
-/** A job: the guarantee lasts some weeks. */
+/** A job: the guarantee lasts some weeks. Whoever asked for it as a released driver and still waits gets their place, too. */
 export function endGuarantees() {
+  for (const { account_sub } of db.select().from(founders).where(eq(founders.status, 'pendente')).all()) admitFounder(account_sub);
   const over = and(eq(founders.status, 'ativo'), lte(founders.ends_at, Date.now()));
   for (const { account_sub, ends_at } of db.select().from(founders).where(over).all()) endFounder(account_sub, ends_at ?? Date.now());
 }
@@ -186,6 +191,7 @@ export const founderRoutes = new Hono()
       db.insert(founders)
         .values({ account_sub: id, code, city: cidade, pix_key: pixKeyMeant(pixChave) })
         .run();
+      admitFounder(id);
       return { ok: true };
     });
   })

@@ -1,7 +1,8 @@
-import { eq } from 'drizzle-orm';
+import { and, desc, eq, gt } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { TraziMotorista } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
+import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
@@ -9,12 +10,27 @@ import { settings } from '../../core/settings';
 import { countDevices } from '../../notices/push';
 import { registrationOf, situationOf } from '../registrations/registrations';
 import { seeDriver } from '../rides/free-drivers';
+import { rides } from '../rides/schema';
 import { trustOf } from '../rides/trust';
 import { currentRideOf, drivingRecord, ridesOfferedTo } from '../rides/views';
 import { ridesDriven, sumOf } from './earnings';
 import { founderRecord } from './founders';
 import { drivers } from './schema';
 import { walletOf } from './wallet';
+
+/** How long the panel goes on saying that somebody else has cancelled: the driver may be looking at the road. */
+const CANCELLED_SHOWN_MS = 2 * MINUTE_MS;
+
+function cancelledRideOf(sub: string): TraziMotorista['cancelada'] {
+  const { code, cancelled_by } =
+    db
+      .select()
+      .from(rides)
+      .where(and(eq(rides.driver_sub, sub), eq(rides.status, 'cancelada'), gt(rides.ended_at, Date.now() - CANCELLED_SHOWN_MS)))
+      .orderBy(desc(rides.ended_at))
+      .get() ?? {};
+  return code && cancelled_by && cancelled_by !== 'motorista' ? { code, por: cancelled_by } : undefined;
+}
 
 export const panelRoutes = new Hono()
   /** For guests too: whoever has no registration gets the form for one. */
@@ -45,6 +61,7 @@ export const panelRoutes = new Hono()
       },
       hoje: { ganho: sumOf(today) / 100, corridas: today.length },
       atual: currentRideOf(me.id),
+      cancelada: cancelledRideOf(me.id),
       disponiveis: ridesOfferedTo(me.id),
       mensagem: situationOf(registration),
       avisos: {

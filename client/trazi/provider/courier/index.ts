@@ -10,7 +10,7 @@ import { orderPath } from '../../paths';
 import type { PainelEntregador } from '../../records';
 import { alertarNovosServicos } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
-import { centralButton, partTabs, waitForRelease } from '../frame';
+import { centralButton, partTabs, showCount, waitForRelease } from '../frame';
 import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
 import { mostrarPerfilDoPedido } from '../store/profile';
 import { estado, type PartnerPanel } from '../store/state';
@@ -62,7 +62,9 @@ function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro'])
   const current = must('#par-atual', root);
   current.hidden = !atual;
   drawCard(current, html`${atual && currentDelivery(atual)}`);
-  alertarNovosServicos(liberado ? disponiveis : [], 'entregador');
+  const offers = liberado ? disponiveis : [];
+  alertarNovosServicos(offers, 'entregador');
+  showCount(must('#par-ofertas', root), offers.length);
   drawCard(must('#par-pedidos', root), liberado ? offersList(disponiveis, !!atual) : waitForRelease('As entregas'));
 }
 

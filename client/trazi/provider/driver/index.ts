@@ -4,7 +4,7 @@ import { get } from '../../../shell/request';
 import type { Route } from '../../../shell/router';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { TraziMotorista } from '../../records';
-import { alertarNovosServicos } from '../alert';
+import { alertarNovosServicos, tocarAlertaServico } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
 import { partTabs } from '../frame';
 import { conviteAtual } from '../invite';
@@ -78,6 +78,8 @@ async function load(signal: AbortSignal, frame: boolean) {
     return false;
   }
   const painel = reply as DriverPanel;
+  const inHand = estado.painel?.atual?.code;
+  if (inHand && painel.cancelada?.code === inHand) void tocarAlertaServico();
   estado.painel = painel;
   panel.showWork();
   alertarNovosServicos(painel.disponiveis, 'motorista');

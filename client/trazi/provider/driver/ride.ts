@@ -12,7 +12,7 @@ import { ridePath } from '../../paths';
 import type { CorridaAtual, CorridaOferecida } from '../../records';
 import { drawCard } from '../card';
 import { linksRota } from '../format';
-import { waitForRelease } from '../frame';
+import { showCount, waitForRelease } from '../frame';
 import { abrirChatTrazi } from '../talk';
 import { iniciarComPin } from './pin';
 import { type DriverPanel, estado } from './state';
@@ -27,12 +27,14 @@ const mainActionOf = ({ statusInterno }: CorridaAtual) => MAIN_ACTIONS[statusInt
 
 /** Draws who drives, the ride in hand and the rides on offer. */
 export function renderMotorista(painel: DriverPanel) {
-  const { atual, disponiveis, liberado } = painel;
+  const { atual, cancelada, disponiveis, liberado } = painel;
   drawCard(must('#mot-perfil', view), profile(painel));
-  // Whoever hears a ride while they look at their money has seconds to find it.
-  const offers = must('#mot-ofertas', view);
-  offers.textContent = String(disponiveis.length);
-  offers.hidden = !disponiveis.length;
+  showCount(must('#mot-ofertas', view), disponiveis.length);
+  const ended = must('#mot-cancelada', view);
+  const reason =
+    !cancelada || atual ? '' : cancelada.por === 'passageiro' ? 'O passageiro cancelou a corrida.' : 'A corrida foi encerrada.';
+  ended.hidden = !reason;
+  if (ended.textContent !== reason) ended.textContent = reason; // it is announced when it changes
   const current = must('#mot-atual', view);
   current.hidden = !atual;
   drawCard(current, atual ? currentRide(atual) : html``);

@@ -11,12 +11,14 @@ import { root } from './root';
 const MAX_LISTED = 6;
 
 const card = must('#par-monitor', root);
+const frame = must('.operation > .map-frame', root);
 let map: LeafletMap | null = null;
 /** The rides that the map was framed for. Until they change, the person moves it. */
 let framed = '';
 
 /** Shows the rides under way in the store's city: the first few as a list, all of them on the map. */
 export async function carregarMonitor(signal: AbortSignal, isReleased: boolean) {
+  frame.hidden = !isReleased;
   if (!isReleased) return drawCard(card, failed('A operação ao vivo aparece aqui quando a central liberar seu cadastro.'));
   try {
     const { corridas } = await get<{ corridas: CorridaNoMonitor[] }>('/api/trazi/ops/rides', { signal });

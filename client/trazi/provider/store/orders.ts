@@ -13,6 +13,7 @@ import { alertarNovosServicos } from '../alert';
 import { drawCard } from '../card';
 import { countdown, showCountdowns } from '../countdown';
 import { quando } from '../format';
+import { showCount } from '../frame';
 import { abrirChatTrazi } from '../talk';
 import { mostrarPerfilDoPedido, profileBox } from './profile';
 import { root } from './root';
@@ -51,10 +52,9 @@ function rankOf(order: PedidoDaLoja) {
 
 /** Draws the board, and rings for an order that was not there before. */
 export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
-  alertarNovosServicos(
-    pedidos.filter(({ status }) => status === 'novo'),
-    'parceiro',
-  );
+  const fresh = pedidos.filter(({ status }) => status === 'novo');
+  alertarNovosServicos(fresh, 'parceiro');
+  showCount(must('#par-novos', root), fresh.length);
   const open = pedidos.filter((order) => !isOver(order)).sort((a, b) => rankOf(a) - rankOf(b) || a.em - b.em);
   const over = pedidos.filter(isOver);
   drawCard(
@@ -119,7 +119,7 @@ function courierCall(order: PedidoDaLoja, look: string): Markup | false {
 /** Where the courier comes from is not known yet, and a long way costs the store more. */
 const acceptLabel = ({ cotacao, deslocamentoMax }: PedidoDaLoja, vehicle: VeiculoEntrega) => html`
   <span>Aceitar com ${vehicle} · ${formatReais(cotacao[vehicle])}
-    ${!!deslocamentoMax?.[vehicle] && html`<small>+ até ${formatReais(deslocamentoMax[vehicle])} se o entregador vier de longe, pago pela loja</small>`}
+    ${!!deslocamentoMax?.[vehicle] && html`<small>+ até ${formatReais(deslocamentoMax[vehicle])} de deslocamento, pago pela loja</small>`}
   </span>`;
 
 function actionsOf(order: PedidoDaLoja): Markup | string | false {

@@ -3,6 +3,8 @@ import type { ItemLido } from '../../../../client/trazi/records';
 /** "R$ 18", "18,90", "1.250,00", "18.90": a number alone could be a size or a quantity. */
 const PRICE =
   /[\s.·…_:=~*–—-](?:R\$\s*(\d{1,3}(?:\.\d{3})+(?:,\d{2})?|\d{1,5}(?:[.,]\d{2})?)|(\d{1,3}(?:\.\d{3})+,\d{2}|\d{1,5}[.,]\d{2}))$/i;
+/** "18", in a menu whose prices are all written so. */
+const WHOLE_PRICE = /[\s.·…_:=~*](\d{1,4})$/;
 /** So much of a line's end can belong to its price. */
 const MAX_PRICE = 24;
 /** Who wrote it and when, as a copied conversation begins each message. */
@@ -28,19 +30,26 @@ function upToLast(kind: RegExp, text: string) {
  * A line's name and price, with perhaps dots or a dash between them. It is read from its end: one pattern for the whole line
  * would try each of its characters as the end of the name, and a long menu would hold up the town.
  */
-function readItem(line: string) {
+function readItem(line: string, price: RegExp) {
   const end = upToLast(/[\p{L}\d]/u, upToLast(/[\p{L}\d]/u, line).replace(/(?:reais|cada|un)$/i, ''));
-  const [found = '', marked, plain] = PRICE.exec(end.slice(-MAX_PRICE)) ?? [];
+  const [found = '', marked, plain] = price.exec(end.slice(-MAX_PRICE)) ?? [];
   const nome = found && upToLast(/[^\s.·…_:=~*–—-]/, end.slice(0, -found.length));
   return /\p{L}/u.test(nome) ? { nome, preco: reaisOf(marked ?? plain ?? '') } : undefined;
 }
 
+/** How prices are written. Numbers alone count only where nothing has cents or "R$", and most lines end in one. */
+function priceIn(lines: string[]) {
+  const texts = lines.filter(Boolean);
+  const hasMarks = texts.some((line) => /R\$|\d[.,]\d{2}(?!\d)/i.test(line));
+  return !hasMarks && texts.filter((line) => readItem(line, WHOLE_PRICE)).length * 2 >= texts.length ? WHOLE_PRICE : PRICE;
+}
+
 /** Whether a line without a price names what follows it: in capitals, with a colon, or a few words above an item. */
-function isHeading(line: string, next: string | undefined, followsItem: boolean) {
+function isHeading(line: string, next: string | undefined, followsItem: boolean, price: RegExp) {
   if (!/\p{L}{2}/u.test(line) || /,|[.!?]$/.test(line)) return false;
   if (line === line.toUpperCase() || line.endsWith(':')) return true;
   const maxWords = followsItem ? 2 : 4; // more would be what the item above is made of
-  return !/\d/.test(line) && !!next && !!readItem(next) && line.split(/\s+/).length <= maxWords;
+  return !/\d/.test(line) && !!next && !!readItem(next, price) && line.split(/\s+/).length <= maxWords;
 }
 
 /** The items of a menu written as text, one on each line with its price at the end. Whatever else it says is left out. */
@@ -50,13 +59,15 @@ export function readMenu(text: string): ItemLido[] {
     .map((line) => line.trim().replace(SENDER, '').replace(BULLET, '').replaceAll('*', '').trim())
     .filter((line) => line.length <= MAX_LINE)
     .filter((line, i, all) => line || all[i - 1]); // one empty line says as much as many
+  const price = priceIn(lines);
   const items: ItemLido[] = [];
   let categoria = '';
   let followsItem = false;
   for (const [i, line] of lines.entries()) {
-    const { nome = '', preco = 0 } = readItem(line) ?? {};
+    const { nome = '', preco = 0 } = readItem(line, price) ?? {};
     if (preco > 0) items.push({ nome: nome.slice(0, MAX_NAME).trim(), preco, ...(categoria && { categoria }) });
-    else if (isHeading(line, lines[i + 1] || lines[i + 2], followsItem)) categoria = line.replace(/:$/, '').slice(0, MAX_CATEGORY).trim();
+    else if (isHeading(line, lines[i + 1] || lines[i + 2], followsItem, price))
+      categoria = line.replace(/:$/, '').slice(0, MAX_CATEGORY).trim();
     followsItem = !!nome;
   }
   return items;
