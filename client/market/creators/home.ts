@@ -70,6 +70,6 @@ function drawFilters({ categorias, cidades }: CreatorsHome) {
   const chip = (value: string, label: string) => html`<button class="chip" data-blg-cat="${value}">${label}</button>`;
   if (!chips.childElementCount) put(chips, html`${chip('', 'Todas')}${categorias.map((name) => chip(name, name))}`);
   for (const one of chips.querySelectorAll<HTMLElement>('.chip')) one.ariaPressed = String(one.dataset.blgCat === estado.categoria);
-  redraw(cities, html`<option value="todas">Todas as cidades</option>${cidades.map((name) => html`<option>${name}</option>`)}`);
+  redraw(cities, html`<option value="todas">Brasil inteiro</option>${cidades.map((name) => html`<option>${name}</option>`)}`);
   cities.value = cidades.includes(estado.cidade) ? estado.cidade : 'todas';
 }

@@ -34,7 +34,7 @@ export function readMetrics(): Metricas {
     retencaoD7: cohortTotal && Math.round((100 * cohortRetidos) / cohortTotal),
     cohortTotal,
     cohortRetidos,
-    porCidade: porCidade.map(({ city, n }) => ({ city: city === 'todas' ? 'Todo o Brasil' : (cityOf(city)?.name ?? city), n })),
+    porCidade: porCidade.map(({ city, n }) => ({ city: city === 'todas' ? 'Brasil inteiro' : (cityOf(city)?.name ?? city), n })),
     cadastrosPorDia: [...signupsByDay(since)]
       .sort(([one], [other]) => one - other)
       .map(([day, n]) => ({ dia: dayText(day).split('-').slice(1).reverse().join('/'), n })),

@@ -52,7 +52,7 @@ export function pendingPostReports(): Denuncias<DenunciaPost> {
     .limit(MAX_LISTED)
     .all();
   return {
-    reports: reports.map((report) => ({ ...report, city: cityOf(report.city)?.name ?? 'todo o Brasil' })),
+    reports: reports.map((report) => ({ ...report, city: cityOf(report.city)?.name ?? 'Brasil inteiro' })),
     total: countPostReports(),
   };
 }
