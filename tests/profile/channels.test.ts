@@ -27,6 +27,7 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
   telegram.publish(channel, { text: `Código: ${code}` });
   await expect.poll(source).toMatchObject({ status: 'active', nome: 'Agenda da Ladeira' });
   await published.click();
+  await expect(card.locator('#dist-passos')).toBeHidden();
 
   const message = telegram.publish(channel, {
     caption: 'Choro na quinta',

@@ -56,13 +56,16 @@ test('one publication reaches the city, a Telegram channel and Mastodon, once', 
   await expect(page.locator('#tr-auth-msg')).toHaveText('Conectado como @ana.');
 
   const text = 'Feira de troca no sábado, das 9h às 17h, na praça. Traga livros, plantas e roupas.';
-  await page.getByLabel('Texto da publicação').fill(text);
   const photo = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#c43' } })
     .jpeg()
     .toBuffer();
   const attach = () => page.locator('#tr-arquivo').setInputFiles({ name: 'feira.jpg', mimeType: 'image/jpeg', buffer: photo });
   await attach();
   const plan = page.locator('#tr-plano li');
+  // Beside a photo, Telegram takes a quarter of the text.
+  await page.getByLabel('Texto da publicação').fill('palavra '.repeat(180).trim());
+  await expect(plan.filter({ hasText: 'Achados' })).toContainText(/1439\/1024\s*O texto passa do limite e sai encurtado\./);
+  await page.getByLabel('Texto da publicação').fill(text);
   await expect(plan.filter({ hasText: 'Achados <b>do</b> Recife' })).toContainText(`${text.length}/`);
   await expect(plan.filter({ hasText: 'Ana no Mastodon' })).toContainText(
     'Como vai sair: Feira de troca no sábado, das 9h às 17h, na praça.…',
@@ -71,7 +74,9 @@ test('one publication reaches the city, a Telegram channel and Mastodon, once', 
   await publish.click();
   const outcome = page.locator('#tr-msg');
   await expect(outcome).toHaveText('Publicado nos destinos escolhidos.');
-  await expect(page.getByRole('article').filter({ hasText: 'Publicada' })).toContainText('Zazur: Publicado');
+  await expect(page.getByRole('article').filter({ hasText: 'Publicada' })).toContainText(
+    /Zazur: Publicado\s*Achados <b>do<\/b> Recife: Publicado\s*Ana no Mastodon: Publicado — saiu encurtado/,
+  );
 
   const [message] = outside.telegram.sent;
   expect(message).toMatchObject({ method: 'sendPhoto', bot: 'vorale_bot', text });

@@ -24,6 +24,9 @@ export async function carregarDistribuidor(card: HTMLElement) {
     const { fontes } = await get<{ fontes: DistFonte[] }>('/api/distribuidor/sources');
     const none = 'Nenhum canal conectado ainda. Comece pelo campo acima: leva um minuto.';
     redraw(list, fontes.length ? html`${fontes.map(distCardFonte)}` : html`<p class="meta">${none}</p>`);
+    const steps = must('#dist-passos', card);
+    const code = steps.querySelector('.code')?.textContent;
+    if (!fontes.some(({ verificacao }) => verificacao && verificacao === code)) steps.hidden = true; // confirmed since, or given up
     const { posts } = await get<{ posts: DistPost[] }>('/api/distribuidor/posts?status=pending_review');
     review.hidden = !posts.length;
     redraw(must('#dist-revisao', card), html`${posts.map(reviewCard)}`);

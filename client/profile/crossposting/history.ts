@@ -29,9 +29,9 @@ const LOOKS: Record<string, string> = { publicado: 'success', falha: 'danger', i
 const target = ({ nome, status, erro }: TrAlvo) =>
   html`<span class="tag ${LOOKS[status]}"><span><bdi>${nome}</bdi>: ${TR_ROTULO[status] ?? status}${erro && ` — ${erro}`}</span></span>`;
 
-const publication = ({ id, criadaEm, status, texto, alvos }: TrPublicacao) => html`
+const publication = ({ id, criadaEm, saiEm, status, texto, alvos }: TrPublicacao) => html`
   <article>
-    <p class="head"><b class="name">${WORDS[status] ?? 'Falhou'}</b><time class="meta">${formatDayAndClock(criadaEm)}</time></p>
+    <p class="head"><b class="name">${WORDS[status] ?? 'Falhou'}</b><time class="meta">${saiEm ? `sai em ${formatDayAndClock(saiEm)}` : formatDayAndClock(criadaEm)}</time></p>
     <p>${texto ? shorten(texto, TEXT_LENGTH) : '(mídia)'}</p>
     <p class="targets">${alvos.map(target)}</p>
     ${alvos.some((one) => one.status === 'falha' || one.status === 'incerto') && html`<button class="btn quiet small" data-reenviar="${id}">Reenviar falhas</button>`}

@@ -125,7 +125,10 @@ function initTranspor() {
   });
   inView('#tr-quando').addEventListener('change', describeOptions);
   inView('#tr-arquivo').addEventListener('change', ({ target }) => chooseMedia((target as HTMLInputElement).files?.[0]));
-  inView('#tr-midia-limpar').addEventListener('click', trLimparMidia);
+  inView('#tr-midia-limpar').addEventListener('click', () => {
+    trLimparMidia();
+    trAgendarPlano();
+  });
   const card = inView('#tr-publicacao');
   card.addEventListener('paste', ({ clipboardData }) => chooseMedia(clipboardData?.files[0]));
   card.addEventListener('dragover', (event) => event.preventDefault());

@@ -35,7 +35,13 @@ export async function trPlanejar() {
   const texto = typedText();
   if (!texto && !TR.midiaUrl) return trRenderPlano();
   try {
-    const request = { texto, destinos: chosenTargets(), estrategia: chosenStrategy(), imageKey: TR.midiaUrl || null };
+    const request = {
+      texto,
+      destinos: chosenTargets(),
+      estrategia: chosenStrategy(),
+      imageKey: TR.midiaUrl || null,
+      temArquivo: !!TR.arquivo, // it is sent only with the publication, and networks take less text beside a file
+    };
     const { plano } = await post<{ plano: TrPlano }>('/api/transposicao/planejar', request, { signal });
     trRenderPlano(plano, texto);
   } catch {

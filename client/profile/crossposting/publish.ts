@@ -1,7 +1,7 @@
 import { type Draft, keepDraft } from '../../shell/device/draft';
 import { post, upload } from '../../shell/request';
 import type { TrPublicacao } from '../records';
-import { chosenStrategy, chosenTargets, typedText } from './plan';
+import { chosenStrategy, chosenTargets, trAgendarPlano, typedText } from './plan';
 import { inView, problem, TR, trStatus } from './state';
 
 const fileField = inView<HTMLInputElement>('#tr-arquivo');
@@ -19,6 +19,7 @@ export function chooseMedia(file: File | undefined) {
   TR.arquivo = file;
   inView('#tr-arquivo-nome').textContent = `${file.name} · ${(file.size / 1024 / 1024).toFixed(1)} MB`;
   inView('#tr-midia-limpar').hidden = false;
+  trAgendarPlano();
   if (!file.type.startsWith('image/')) return;
   preview.src = URL.createObjectURL(file);
   preview.hidden = false;

@@ -73,6 +73,8 @@ export interface TrCredencial {
 export interface TrPublicacao {
   id: number;
   criadaEm: number;
+  /** When a scheduled one goes out. */
+  saiEm?: number;
   status: 'agendada' | 'concluida' | 'parcial' | 'processando' | 'incerto' | 'falhou';
   /** Empty for media alone. */
   texto: string;
@@ -83,6 +85,7 @@ export interface TrAlvo {
   nome: string;
   /** "mantido": the text was too long for the network, and the member wanted it to stay here then. */
   status: 'pendente' | 'publicando' | 'publicado' | 'falha' | 'incerto' | 'mantido';
+  /** What went wrong, or what became of a text that was too long. */
   erro: string;
 }
 

@@ -35,8 +35,9 @@ async function sendTarget(id: number) {
   const claimed = transaction(() => claim(id));
   if (!claimed) return;
   try {
-    await sendParts(claimed);
-    transaction(() => updateTarget(id, { status: 'publicado', error: '' }));
+    const sent = await sendParts(claimed);
+    const shortened = claimed.crosspost.strategy === 'encurtar' && sent[0] !== claimed.crosspost.body;
+    transaction(() => updateTarget(id, { status: 'publicado', error: shortened ? 'saiu encurtado' : '' }));
   } catch (error) {
     const { message, kind } = error instanceof NetworkFailure ? error : new NetworkFailure('Algo deu errado do nosso lado.', 'uncertain');
     if (!(error instanceof NetworkFailure)) console.error(error);
@@ -69,6 +70,7 @@ function claim(id: number) {
   return { target, crosspost, channel };
 }
 
+/** Sends what is not out yet, and gives all the single posts. */
 async function sendParts({ target, crosspost, channel }: NonNullable<ReturnType<typeof claim>>) {
   if (!channel) throw new NetworkFailure('O canal foi desconectado.');
   const token = tokenFor(channel);
@@ -86,6 +88,7 @@ async function sendParts({ target, crosspost, channel }: NonNullable<ReturnType<
     replyTo = await networks[channel.platform].publish(channel, token, post);
     transaction(() => updateTarget(target.id, { parts_sent: index + 1, last_external_id: replyTo }));
   }
+  return parts;
 }
 
 /** Job: what was being sent when the last process ended becomes uncertain, and what is due goes out. */

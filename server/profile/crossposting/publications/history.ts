@@ -35,10 +35,12 @@ export function historyOf(sub: string): TrPublicacao[] {
     .all();
   return found.map((crosspost) => {
     const own = targets.filter(({ crosspost_id }) => crosspost_id === crosspost.id);
+    const status = statusOf(crosspost, own);
     return {
       id: crosspost.id,
       criadaEm: crosspost.created_at,
-      status: statusOf(crosspost, own),
+      saiEm: status === 'agendada' ? crosspost.send_at : undefined,
+      status,
       texto: crosspost.body,
       alvos: own.map(({ name, status, error }) => ({ nome: name, status, erro: error })),
     };
