@@ -1,4 +1,5 @@
 import { blockReload } from '../../shell/boot/reload-guard';
+import { cidadeLabel } from '../../shell/city';
 import { draft, inComposer } from '../field';
 import { drawMarks } from './attachments';
 import { replaceClip } from './clip';
@@ -13,6 +14,11 @@ export const neighborhood = () => inComposer<HTMLInputElement>('.neighborhood in
 export function showCity(shown = inComposer('.city').hidden) {
   inComposer('.city').hidden = !shown;
   inComposer('[name=where]').ariaExpanded = String(shown);
+}
+
+/** Names beside the pin where the post goes, as the list with the cities is folded away. */
+export function nameCity() {
+  inComposer('[name=where] > b').textContent = cidadeLabel(city().value);
 }
 
 /** What the draft holds besides its text. */
@@ -53,5 +59,6 @@ export function restoreDraft() {
 export function restoreCity() {
   const saved = (draft.rest as Extras)?.city;
   if (saved) city().value = saved;
+  nameCity();
   if (!['', 'todas'].includes(city().value)) showCity(true); // nobody publishes in one city without seeing it
 }

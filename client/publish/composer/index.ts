@@ -8,7 +8,7 @@ import { state } from '../../shell/state';
 import { composer, textField } from '../field';
 import { toggleMark } from './attachments';
 import { dropLocalPreview, enviarVideoCurto, removerVideoComposer } from './clip';
-import { city, restoreCity, restoreDraft, saveDraft, showCity } from './draft';
+import { city, nameCity, restoreCity, restoreDraft, saveDraft, showCity } from './draft';
 import { aplicarTipo } from './kinds';
 import { pickMedia, startMedia } from './media';
 import { pending } from './pending';
@@ -88,6 +88,7 @@ followKeyboard();
 onNavigation(closeComposer);
 composer.addEventListener('error', ({ target }) => target instanceof HTMLVideoElement && dropLocalPreview(), true);
 composer.addEventListener('input', saveDraft);
+city().addEventListener('change', nameCity);
 composer.addEventListener('keydown', (event) => {
   if (event.key === 'Escape') closeComposer();
 });

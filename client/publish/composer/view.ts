@@ -47,7 +47,7 @@ add(inComposer('[name=media]'), html`${icon('clapperboard')}<span>Mídia</span>`
 add(
   inComposer('.tools'),
   html`
-    <button class="icon-btn" name="where" aria-expanded="false">${icon('map-pin')}<span>Onde</span></button>
+    <button class="icon-btn" name="where" aria-expanded="false">${icon('map-pin')}<span>Onde</span> <b class="cut"></b></button>
     <button class="icon-btn" name="emoji" aria-label="Emojis e bandeiras">😊</button>
     <button class="btn small" name="publish">Publicar</button>`,
 );
