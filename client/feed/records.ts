@@ -179,6 +179,8 @@ export interface GrupoResumo {
   /** The last message and who wrote it; empty where only members may read. */
   previa?: string;
   autor?: string;
+  /** The picture of whoever wrote last. */
+  foto?: string | null;
 }
 
 export interface Comment {

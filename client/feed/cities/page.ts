@@ -4,6 +4,8 @@ import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
 import { failureText, get } from '../../shell/request';
 import { goBack, navigateTo, runIsolated } from '../../shell/router';
+import { dateTile } from '../../shell/ui/date-tile';
+import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
 import { descubraQuando } from '../discover/when';
 import { countBrand } from '../hub/brand-stats';
@@ -113,27 +115,36 @@ const block = (title: string, href: string, all: string, items: Markup[]) => htm
 
 interface Item {
   href: string;
-  ico: Markup | string;
+  ico: Markup;
   titulo: string;
   detalhe: string;
 }
 
 const cidadeItem = ({ href, ico, titulo, detalhe }: Item) => html`
   <a class="row" href="${href}">
-    <span class="avatar thing" aria-hidden="true">${ico}</span>
+    ${ico}
     <span class="grow"><span class="name cut">${titulo}</span><span class="meta">${detalhe}</span></span>
     <span class="meta" aria-hidden="true">→</span>
   </a>`;
 
+/** A picture, or the sign of what has none. */
+const pictureOf = (address: string | null | undefined, symbol: string, area: string) =>
+  html`<span class="avatar thing" data-area="${area}" aria-hidden="true">${address ? html`<img src="${address}" alt="" width="56" height="56" loading="lazy">` : icon(symbol)}</span>`;
+
 const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ');
 
 const groupItem = (group: CidadeResumo['grupos'][number]) =>
-  cidadeItem({ href: `/grupos/${group.id}`, ico: '💬', titulo: group.nome, detalhe: groupActivity(group, ' na semana') });
+  cidadeItem({
+    href: `/grupos/${group.id}`,
+    ico: pictureOf(group.foto, 'message-circle', 'chat'),
+    titulo: group.nome,
+    detalhe: groupActivity(group, ' na semana'),
+  });
 
 const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['eventos'][number]) =>
   cidadeItem({
     href: '/eventos',
-    ico: '📅',
+    ico: dateTile(quando),
     titulo,
     detalhe: joined(tipo, descubraQuando(quando), local, interessados > 0 && `${interessados} confirmaram`),
   });
@@ -141,7 +152,7 @@ const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['
 const proItem = ({ nome, verificado, avatar, titulo, categoria, bairro, nota, avaliacoes }: CidadeResumo['profissionais'][number]) =>
   cidadeItem({
     href: '/profissionais',
-    ico: avatar ? html`<img src="${avatar}" alt="" width="44" height="44" loading="lazy">` : '🛠',
+    ico: pictureOf(avatar, 'wrench', 'pros'),
     titulo: `${nome}${verificado ? ' ✓' : ''}`,
     detalhe: joined(titulo || categoria, bairro, avaliacoes > 0 && `${nota.toFixed(1)} · ${avaliacoes} avaliações`),
   });

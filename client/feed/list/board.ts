@@ -18,6 +18,7 @@ export function initPlazaTabs() {
   selectScope(state.feedScope);
   must('#feed').addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-explore]')) must('#plaza-tabs [data-tab="todas"]').click();
+    if ((target as Element).closest('[data-publish]')) must('#nav-publish').click();
   });
 }
 

@@ -37,4 +37,4 @@ export const nobodyFollowed = html`
     <button class="btn" data-explore>Explorar Zazur Geral</button>
   </div>`;
 
-export const noPosts = html`<div class="empty"><p>Nada por aqui ainda. Seja a primeira pessoa a publicar! 🎉</p></div>`;
+export const noPosts = html`<div class="empty"><p>Nada por aqui ainda. Seja a primeira pessoa a publicar! 🎉</p><button class="btn" data-publish>Criar primeiro post</button></div>`;

@@ -6,6 +6,7 @@ import { must } from '../../shell/dom/query';
 import { element, html, Markup } from '../../shell/html';
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
+import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
 import type { MotoristasLivres } from '../../trazi/records';
 import type { GrupoResumo } from '../records';
@@ -71,6 +72,7 @@ export const groupActivity = ({ online, membros, mensagens }: GrupoResumo, perio
 
 const groupItem = (group: GrupoResumo) => html`
   <a class="eco-item" href="/grupos/${group.id}">
+    ${group.foto ? avatar(group.autor, group.foto) : html`<span class="mark" aria-hidden="true">💬</span>`}
     <span class="grow">
       <span class="name">${group.nome}</span>
       <span class="meta">${groupActivity(group)}</span>
@@ -111,7 +113,8 @@ export async function montarFaixaEcossistema(list: HTMLElement, groups: GrupoRes
       </p>
       <div class="strip">
         ${live}
-        ${groups.length > 0 && html`<p class="eco-groups"><b>Nos grupos</b><a href="/grupos">ver todos</a></p>${groups.map(groupItem)}`}
+        ${groups.map(groupItem)}
+        ${groups.length > 0 && html`<a class="eco-item eco-groups" href="/grupos"><span class="grow"><span class="name">Nos grupos</span><b>ver todos</b></span></a>`}
       </div>
     </section>`);
   strip.addEventListener('click', ({ target }) => {

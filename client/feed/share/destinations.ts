@@ -6,10 +6,12 @@ import { get, post } from '../../shell/request';
 import { appearsOnline } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
+import { icon } from '../../shell/ui/icon';
 
 /** Where a link can be sent without leaving the app. */
 const DESTINATIONS = {
   dm: {
+    symbol: 'message-circle',
     select: 'share-conv',
     button: 'share-send-dm',
     label: 'Enviar no Devu Vave',
@@ -20,6 +22,7 @@ const DESTINATIONS = {
     load: loadConversations,
   },
   grupo: {
+    symbol: 'users',
     select: 'share-group',
     button: 'share-send-group',
     label: 'Compartilhar em grupo',
@@ -33,9 +36,12 @@ const DESTINATIONS = {
 
 export const destinations = html`
   <div id="share-destinos">${Object.entries(DESTINATIONS).map(
-    ([kind, { select, button, label, choose }]) => html`
-      <p class="field"><label for="${select}">${label}</label><select id="${select}"><option value="">${choose}</option></select></p>
-      <button class="btn quiet" id="${button}" data-share="${kind}" aria-label="${label}">Enviar</button>`,
+    ([kind, { symbol, select, button, label, choose }]) => html`
+      <div class="row">
+        ${icon(symbol)}
+        <p class="field"><label class="name" for="${select}">${label}</label><select id="${select}"><option value="">${choose}</option></select></p>
+        <button class="btn quiet small" id="${button}" data-share="${kind}" aria-label="${label}">Enviar</button>
+      </div>`,
   )}</div>`;
 
 /** Offers the person's conversations and groups in a sheet that has just opened. */

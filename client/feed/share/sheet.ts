@@ -48,12 +48,12 @@ const content = ({ title, postId, url, networkText, preview }: Shared) => html`
     <div class="sheet-head"><h2 id="share-title">${title}</h2><button class="icon-btn" data-share="close" aria-label="Fechar">${icon('x')}</button></div>
     ${postId && row('profile', 'repeat-2', 'Compartilhar no meu perfil', 'Aparece como se você tivesse postado')}
     ${row('copy', 'link', 'Copiar link', 'Para colar onde quiser')}
+    ${destinations}
     <p class="meta" id="share-where">Enviar para outra rede:</p>
     <div class="networks" role="group" aria-labelledby="share-where">
       ${networkLinks(networkText, url).map(({ name, address }) => html`<a class="chip" href="${address}" target="_blank" rel="noopener">${name}</a>`)}
       <button class="chip" data-share="more">Mais…</button>
     </div>
-    ${destinations}
     <a class="row" href="/profissionais">${icon('briefcase')}<span class="grow"><span class="name">Divulgar meus serviços</span><span class="meta">Abrir Profissionais & Empresas</span></span></a>
     ${postId && html`<p class="or">ou compartilhe comentando</p>`}
     <p class="field"><textarea aria-label="Seu comentário" maxlength="2000" placeholder="${postId ? 'Elogie, critique ou chame atenção para algo desta publicação…' : 'Escreva o que vai junto com o link…'}"></textarea></p>

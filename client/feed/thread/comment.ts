@@ -21,10 +21,10 @@ export function commentContent(comment: Comment, { best, mayChoose }: BestAnswer
   return html`
     ${avatar(author_name, author_picture, { size: 'small' })}
     <div>
-      <p><a class="name" href="${profileUrl(author_sub)}"><bdi>${author_name}</bdi></a>${badgeIco(badge)} <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>
+      <div class="comment-head"><p><a class="name" href="${profileUrl(author_sub)}"><bdi>${author_name}</bdi></a>${badgeIco(badge)} <span class="meta">· ${fmtTime(created_at)}</span> ${best && html`<span class="tag">★ Melhor resposta</span>`}</p>${mayChoose && button('best', best ? 'Remover destaque' : 'Melhor resposta')}</div>
       ${body && html`<p class="post-text">${textoRico(body)}</p>`}
       ${sticker_key && html`<img class="sticker" src="${urlFigurinha(sticker_key)}" alt="Figurinha" width="128" height="128" loading="lazy">`}
-      <div class="comment-acoes">${actions(comment)}${mayChoose && button('best', best ? 'Remover destaque' : 'Melhor resposta')}</div>
+      <div class="comment-acoes">${actions(comment)}</div>
     </div>`;
 }
 

@@ -62,8 +62,9 @@ export function drawTrendingCard() {
   put(
     card,
     html`
-      <div class="card-head"><h2>Em alta no Brasil</h2><button class="icon-btn" id="btn-trending-mobile-toggle"></button></div>
-      <div class="trending-list strip" id="trending-list-praca"><p class="meta wait">Carregando…</p></div>`,
+      <h2>Em alta no Brasil</h2>
+      <div class="trending-list strip" id="trending-list-praca"><p class="meta wait">Carregando…</p></div>
+      <button class="icon-btn" id="btn-trending-mobile-toggle"></button>`,
   );
   const button = must('button', card);
   /** The page's root says it, so that the next first frame leaves no room for what is closed. */

@@ -107,7 +107,8 @@ function hideForm() {
 function closeEditor() {
   hideForm();
   if (perfil.data) drawHeader(perfil.data);
-  openButton.focus(); // and back up to the header
+  openButton.focus({ preventScroll: true });
+  scrollTo(0, 0); // all of the header, also what the top bar would cover
 }
 
 function dropPictures() {

@@ -73,6 +73,7 @@ async function openProfile(sub: string, signal: AbortSignal) {
   if (sub !== perfil.sub || !perfil.data) {
     Object.assign(perfil, { sub, data: null });
     clearHeader('…');
+    view.classList.add('waiting');
   }
   startList(html`<p class="loading">Carregando…</p>`, signal);
   const firstPage = requestPage();

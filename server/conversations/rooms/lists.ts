@@ -63,6 +63,7 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
       last_message: sql<string>`coalesce(${last.body}, '')`,
       last_author: sql<string>`coalesce(${last.nickname}, ${accounts.name}, '')`,
       last_visitor: last.visitor_id,
+      last_picture: accounts.picture,
     })
     .from(groups)
     .leftJoin(last, and(eq(last.id, lastVisibleId), isReadableBy(viewer)))
@@ -74,7 +75,10 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
 
 /** Groups as lists and the room page show them, in the order of `ids`. */
 export const describeGroups = (viewer: Account | undefined, ids: number[]): ListedGroup[] =>
-  loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, ...group }) => ({ ...group, online: countPresent(group.id) }));
+  loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, last_picture, ...group }) => ({
+    ...group,
+    online: countPresent(group.id),
+  }));
 
 /** In an open room, one person who writes on and on counts no more than the people who belong to it. */
 const activity = sql<number>`case ${groups.tipo} when 'publica' then min(${groups.week_messages}, ${groups.member_count}) else ${groups.week_messages} end`;
@@ -119,16 +123,19 @@ export function busyGroups(viewer: Account | undefined, city: string, limit: num
     activity,
   );
   if (!ids.length) return [];
-  return loadGroups(viewer, ids).map(({ id, name, tipo, members, week_messages, last_message, last_author, last_visitor }) => ({
-    id,
-    nome: name,
-    online: countPresent(id),
-    membros: members,
-    mensagens: week_messages,
-    previa: tipo === 'publica' ? last_message : '',
-    // A visitor may have taken a member's name, and outside the room nothing else would tell them apart.
-    autor: tipo === 'publica' ? (last_visitor ? 'Visitante' : last_author) : '',
-  }));
+  return loadGroups(viewer, ids).map(
+    ({ id, name, tipo, members, week_messages, last_message, last_author, last_visitor, last_picture }) => ({
+      id,
+      nome: name,
+      online: countPresent(id),
+      membros: members,
+      mensagens: week_messages,
+      previa: tipo === 'publica' ? last_message : '',
+      // A visitor may have taken a member's name, and outside the room nothing else would tell them apart.
+      autor: tipo === 'publica' ? (last_visitor ? 'Visitante' : last_author) : '',
+      foto: tipo === 'publica' ? last_picture : null,
+    }),
+  );
 }
 
 /** Open rooms and the viewer's own groups whose name or description holds what was typed, the largest first. */
