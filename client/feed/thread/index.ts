@@ -4,7 +4,7 @@ import { html, put } from '../../shell/html';
 import { failureText, get, isMissing } from '../../shell/request';
 import { goBack } from '../../shell/router';
 import { state } from '../../shell/state';
-import { retryBlock } from '../../shell/ui/retry';
+import { missingBlock, retryBlock } from '../../shell/ui/retry';
 import { renderPost } from '../card';
 import { showCount } from '../card/counts';
 import { bindPolls } from '../card/poll';
@@ -17,6 +17,7 @@ const view = must('#view-post');
 put(view, markup);
 const thread = must('#post-thread');
 const notFound = must('#post-thread-vazio');
+notFound.append(missingBlock('Publicação não encontrada.', { href: '/', label: 'Voltar à Zazur' }));
 
 must('#thread-back').addEventListener('click', () => goBack());
 thread.addEventListener('click', (event) => {
@@ -30,6 +31,7 @@ thread.addEventListener('click', (event) => {
 export async function abrirPublicacao(id: number, signal: AbortSignal) {
   if (signal.aborted) return;
   notFound.hidden = true;
+  thread.hidden = false;
   if (!id) return showNotFound();
   const known = state.postsById.get(id);
   if (!known) put(thread, html`<p class="loading">Carregando publicação…</p>`);
@@ -72,4 +74,5 @@ function updateCard(known: Post, drawn: Post, fetched: Post) {
 function showNotFound() {
   thread.replaceChildren();
   notFound.hidden = false;
+  thread.hidden = true;
 }

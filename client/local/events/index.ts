@@ -10,6 +10,7 @@ import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { showList } from '../../shell/ui/list';
+import { missingBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
 import { drawPlaces } from '../map';
 import type { Evento } from '../records';
@@ -121,7 +122,8 @@ async function showLinked(id: number, signal?: AbortSignal) {
   if (!shown.has(id)) {
     ({ events: linked } = await get<Page>(`/api/events?id=${id}`, { signal }));
     for (const event of linked) shown.set(event.id, event);
-    put(linkedBox, linked.length ? html`${linked.map(eventCard)}` : html`<p class="notice">Este evento não está mais aqui.</p>`);
+    if (linked.length) put(linkedBox, html`${linked.map(eventCard)}`);
+    else linkedBox.replaceChildren(missingBlock('Este evento não está mais aqui.', { href: '/eventos', label: 'Ver eventos' }));
     drawMap();
   }
   const card = document.getElementById(`ev-${id}`);

@@ -33,7 +33,7 @@ export function drawHeader(data: Profile) {
   const isSocial = !data.trazi;
   document.title = `${profile.name} · Voralê`;
   view.classList.toggle('own', isMe);
-  view.classList.remove('waiting');
+  view.classList.remove('waiting', 'missing');
   drawFace(profile.name, isMe && perfil.pendingPicture !== undefined ? perfil.pendingPicture : profile.picture);
   aplicarCapa(isMe && perfil.pendingCover !== undefined ? perfil.pendingCover : profile.cover);
   name.textContent = profile.name;
@@ -62,7 +62,7 @@ export function drawHeader(data: Profile) {
 
 /** What stands there while nobody is shown: until somebody has loaded, after a failure, and for a guest without a profile. */
 export function clearHeader(title: string, text = '') {
-  view.classList.remove('own', 'waiting');
+  view.classList.remove('own', 'waiting', 'missing');
   drawFace('', null);
   aplicarCapa(null);
   name.textContent = title;

@@ -5,6 +5,7 @@ import { get, isMissing, post, refusalText } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
+import { missingBlock } from '../../shell/ui/retry';
 import { abrirModalPessoas, type PeopleList } from '../people';
 import type { Profile } from '../records';
 import { clearHeader, drawHeader, onTabChosen } from './header';
@@ -97,8 +98,11 @@ async function loadProfile(sub: string, signal: AbortSignal) {
   } catch (error) {
     if (signal.aborted) return null;
     perfil.data = null;
-    clearHeader('Perfil', refusalText(error, 'Não foi possível carregar este perfil.'));
+    const text = refusalText(error, 'Não foi possível carregar este perfil.');
+    clearHeader('Perfil', isMissing(error) ? '' : text);
+    view.classList.toggle('missing', isMissing(error));
     startList(html`${!isMissing(error) && html`<p class="loading"><button class="btn quiet" data-retry>Tentar de novo</button></p>`}`);
+    if (isMissing(error)) list.append(missingBlock(text, { href: '/', label: 'Voltar à Zazur' }));
     return null;
   }
 }
