@@ -1,5 +1,5 @@
 import { createHash, randomInt } from 'node:crypto';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
 import { build } from 'esbuild';
 import { DAY_MS, HOUR_MS } from '../../common/time';
@@ -16,7 +16,8 @@ export default async function setUp() {
   process.env.SEED ??= String(randomInt(1e9));
   console.log(`SEED=${process.env.SEED}`);
   removeOldResults();
-  process.env.SERVER_BUNDLE = await bundle('server/main.ts', 'server');
+  process.env.SERVER_BUNDLE = await bundleServer();
+  await startOnce();
   process.env.TOWNS = await fillTowns();
 }
 
@@ -30,23 +31,35 @@ function removeOldResults() {
 }
 
 /**
- * A few files start in half the time of hundreds that are compiled on the way; gives the one to start. Packages with
+ * One file starts in a third of the time of hundreds that are compiled on the way; gives the one to start. Packages with
  * binaries, that read the names of classes, or that strict code refuses stay outside.
  */
-async function bundle(entry: string, name: string) {
-  const outdir = `${process.env.TEST_FOLDER}/${name}`;
+async function bundleServer() {
+  const folder = `${process.env.TEST_FOLDER}/server`;
   await build({
-    entryPoints: { [name]: entry },
-    outdir,
-    outExtension: { '.js': '.mjs' },
+    entryPoints: ['server/main.ts'],
+    outfile: `${folder}/code.js`,
     bundle: true,
-    splitting: true, // what a server rarely needs is read when it does
     platform: 'node',
-    format: 'esm',
+    format: 'cjs',
+    charset: 'ascii', // read in one piece
+    supported: { 'dynamic-import': false },
     external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy', 'picojs', 'tesseract.js'],
-    banner: { js: `import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);` },
+    define: { 'import.meta': 'importMeta' },
+    banner: {
+      js: `const toAddress = (file) => require('node:url').pathToFileURL(file).href;
+        const importMeta = { url: toAddress(__filename), resolve: (name) => toAddress(require.resolve(name)) };`,
+    },
   });
-  return `${outdir}/${name}.mjs`;
+  copyFileSync('tests/support/compiled.cjs', `${folder}/server.cjs`);
+  return `${folder}/server.cjs`;
+}
+
+/** Starts the server for the first time, so that all others begin with what it compiled. */
+async function startOnce() {
+  const server = await startServer({ DATA_DIR: `${process.env.TEST_FOLDER}/first`, DEMO: '0' });
+  for (const path of ['/', '/api/session', '/api/feed']) await (await fetch(server.url + path)).arrayBuffer();
+  await server.stop();
 }
 
 /** What the towns are made from. Whatever else a change of the server does to them shows after `TOWN_LIFETIME_MS` at the latest. */
