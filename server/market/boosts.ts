@@ -2,6 +2,7 @@ import { and, eq, gt, lt, not, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Boost } from '../../client/feed/records';
 import type { PixCharge } from '../../client/shell/records';
+import { excerpt } from '../../common/text';
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
@@ -11,13 +12,13 @@ import { Refusal } from '../core/errors';
 import { atMost } from '../core/limits';
 import { idParam, oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
-import { requireCleanText } from '../feed/filter';
 import { posts } from '../feed/schema';
 import { admitShowing } from '../feed/showings';
 import { events } from '../local/schema';
 import { createCharge, prepareCharge, taxId } from '../payments/charges';
 import { onPaid } from '../payments/settlement';
 import { isOnAir } from './listings/items';
+import { keepOnAir } from './listings/on-air';
 import { boosts, listings } from './schema';
 
 const MAX_BOOSTS_LISTED = 10;
@@ -26,6 +27,8 @@ const BOOSTS_PER_READ = 20;
 const PRICE_CENTS = 3000;
 const BOOST_DAYS = 15;
 const TARGET_VIEWS = 5000;
+/** A clip's caption may be much longer than a headline. */
+const MAX_TITLE = 120;
 
 const RULES = [
   'Seu anúncio, perfil profissional, vídeo ou evento aparece com destaque para a cidade.',
@@ -46,33 +49,42 @@ const listingOf = (ref: string) =>
     .where(eq(listings.id, Number(ref)))
     .get();
 
-/** Whose a thing is; undefined once it is gone for good. */
-const OWNERS: Record<Kind, (ref: string) => string | undefined> = {
+interface Boosted {
+  owner_sub: string | null;
+  title: string;
+}
+
+/** Whose a thing is and what it is called; undefined once it is gone for good. */
+const THINGS: Record<Kind, (ref: string) => Boosted | undefined> = {
   market: (ref) => {
     const listing = listingOf(ref);
-    return listing?.status === 'vendido' ? undefined : listing?.seller_sub;
+    return listing && listing.status !== 'vendido' ? { owner_sub: listing.seller_sub, title: listing.title } : undefined;
   },
   video: (ref) =>
     db
-      .select()
+      .select({ owner_sub: posts.author_sub, title: posts.body })
       .from(posts)
       .where(and(eq(posts.id, Number(ref)), eq(posts.media_type, 'video')))
-      .get()?.author_sub,
+      .get(),
   event: (ref) =>
     db
-      .select()
+      .select({ owner_sub: events.author_sub, title: events.title })
       .from(events)
       .where(and(eq(events.id, Number(ref)), not(events.cancelled), or(eq(events.starts_at, 0), gt(events.starts_at, Date.now() - DAY_MS))))
-      .get()?.author_sub ?? undefined,
-  professional: (ref) => getAccount(ref)?.id,
+      .get(),
+  professional: (ref) => {
+    const account = getAccount(ref);
+    return account && { owner_sub: account.id, title: account.name };
+  },
 };
 
-const ownerOf = ({ kind, ref_id }: Thing) => OWNERS[kind](ref_id);
+const thingOf = ({ kind, ref_id }: Thing) => THINGS[kind](ref_id);
+const ownerOf = (thing: Thing) => thingOf(thing)?.owner_sub;
 
-/** Whether people can open a thing now. A paused listing keeps its boost, which goes on once it is back. */
-function isOpen(thing: Thing) {
+/** A thing that people can open now. A paused listing keeps its boost, which goes on once it is back. */
+function openThing(thing: Thing) {
   const listing = thing.kind === 'market' && listingOf(thing.ref_id);
-  return !!ownerOf(thing) && (!listing || isOnAir(listing));
+  return listing && !isOnAir(listing) ? undefined : thingOf(thing);
 }
 
 const runningBoostOf = ({ kind, ref_id }: Thing) =>
@@ -87,8 +99,9 @@ onPaid('boost', ({ payer_sub, details }) => {
   if (ownerOf(thing) !== payer_sub) return 'o que você ia destacar já não está no ar.';
   const ends_at = Date.now() + BOOST_DAYS * DAY_MS;
   db.insert(boosts)
-    .values({ owner_sub: payer_sub, ...thing, title: String(details.title), target_views: TARGET_VIEWS, ends_at })
+    .values({ owner_sub: payer_sub, ...thing, target_views: TARGET_VIEWS, ends_at })
     .run();
+  if (thing.kind === 'market') keepOnAir(Number(thing.ref_id), ends_at);
   return undefined;
 });
 
@@ -105,11 +118,11 @@ export const boostRoutes = new Hono()
   .get('/api/boosts/active', anybody, (c) => {
     const asked = c.req.query('kind') as Kind | undefined;
     const viewerId = currentUser(c)?.id;
-    const { id, kind, ref_id, title, views, target_views, owner_sub } = boosts;
+    const { id, kind, ref_id, views, target_views, owner_sub } = boosts;
     const where = and(isRunning(), asked ? eq(kind, asked) : undefined, notBlocked(viewerId, owner_sub), notMuted(viewerId, owner_sub));
     const readFrom = (offset: number) =>
       db
-        .select({ id, kind, ref_id, title, views, target_views })
+        .select({ id, kind, ref_id, views, target_views })
         .from(boosts)
         .where(where)
         .orderBy(boosts.ends_at, id)
@@ -118,7 +131,10 @@ export const boostRoutes = new Hono()
         .all();
     const open: Boost[] = [];
     for (let read = 0, page = readFrom(0); page.length && open.length < MAX_BOOSTS_LISTED; page = readFrom(read)) {
-      for (const boost of page) if (open.length < MAX_BOOSTS_LISTED && isOpen(boost)) open.push(boost);
+      for (const boost of page) {
+        const thing = open.length < MAX_BOOSTS_LISTED && openThing(boost);
+        if (thing) open.push({ ...boost, title: excerpt(thing.title, MAX_TITLE) });
+      }
       read += page.length;
     }
     return c.json<{ boosts: Boost[] }>({ boosts: open });
@@ -142,20 +158,18 @@ export const boostRoutes = new Hono()
   )
 
   .post('/api/boost/criar-pix', member, atMost(60, HOUR_MS), async (c) => {
-    const { kind, refId, title, cpfCnpj } = await readBody(c, {
+    const { kind, refId, cpfCnpj } = await readBody(c, {
       kind: oneOf(['market', 'professional', 'video', 'event'], 'O que você quer destacar'),
       refId: text(60, 'O que você quer destacar'),
-      title: text(200, 'O título'),
       cpfCnpj: taxId,
     });
     const thing = { kind, ref_id: refId };
-    const order = { kind: 'boost', amount_cents: PRICE_CENTS, note: 'Destaque na Vorale', details: { ...thing, title } } as const;
+    const order = { kind: 'boost', amount_cents: PRICE_CENTS, note: 'Destaque na Vorale', details: thing } as const;
     const charge = await prepareCharge(order, cpfCnpj);
     return write<PixCharge>(c, () => {
       const me = requireUser(c);
-      if (ownerOf(thing) !== me.id || !isOpen(thing)) throw new Refusal(403, 'Você só pode destacar o que é seu e está no ar.');
+      if (openThing(thing)?.owner_sub !== me.id) throw new Refusal(403, 'Você só pode destacar o que é seu e está no ar.');
       if (runningBoostOf(thing)) throw new Refusal(409, 'Este destaque já está no ar. Quando ele terminar, você pode renovar.');
-      requireCleanText(title, { kind: 'post', author_sub: me.id });
       return createCharge(me, charge);
     });
   });

@@ -19,15 +19,15 @@ export async function fillDemo() {
   const event = db.select().from(events).orderBy(desc(events.id)).get();
   const running = { target_views: 5000, ends_at: Date.now() + 12 * DAY_MS };
   if (listing) {
-    const { id, title, seller_sub } = listing;
+    const { id, seller_sub } = listing;
     db.insert(boosts)
-      .values({ kind: 'market', ref_id: String(id), title, owner_sub: seller_sub, views: 860, ...running })
+      .values({ kind: 'market', ref_id: String(id), owner_sub: seller_sub, views: 860, ...running })
       .run();
   }
   if (event?.author_sub) {
-    const { id, title, author_sub: owner_sub } = event;
+    const { id, author_sub: owner_sub } = event;
     db.insert(boosts)
-      .values({ kind: 'event', ref_id: String(id), title, owner_sub, views: 1240, ...running })
+      .values({ kind: 'event', ref_id: String(id), owner_sub, views: 1240, ...running })
       .run();
   }
 }

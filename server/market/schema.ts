@@ -58,8 +58,6 @@ export const listings = sqliteTable(
     index('listings_live_category_city').on(t.category, t.city, t.priority).where(sql`status = 'ativo' and not expired`),
     index('listings_live_price').on(t.sale_cents).where(sql`status = 'ativo' and not expired`),
     index('listings_live_price_city').on(t.city, t.sale_cents).where(sql`status = 'ativo' and not expired`),
-    index('listings_top').on(t.priority, t.views).where(sql`status = 'ativo' and not expired`),
-    index('listings_top_city').on(t.city, t.priority, t.views).where(sql`status = 'ativo' and not expired`),
     index('listings_ends').on(t.ends_at).where(sql`not expired`),
     index('listings_boosted').on(t.boosted).where(sql`boosted`),
     index('listings_pending').on(t.created_at).where(sql`status = 'pendente'`),
@@ -151,7 +149,6 @@ export const boosts = sqliteTable(
     kind: text().$type<Boost['kind']>().notNull(),
     /** The person for "professional", else the number of the thing. */
     ref_id: text().notNull(),
-    title: text().notNull(),
     views: integer().notNull().default(0),
     target_views: integer().notNull(),
     ends_at: integer().notNull(),

@@ -1,17 +1,21 @@
 import type { Boost } from '../../client/feed/records';
+import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 
 test.use({ settings: { TEST_PAYMENT_S: '1' } });
 
 const boost = ({ context }: Account, refId: string) =>
-  context.request.post('/api/boost/criar-pix', { data: { kind: 'professional', refId, title: 'Ana Doces', cpfCnpj: '12345678909' } });
+  context.request.post('/api/boost/criar-pix', {
+    data: { kind: 'professional', refId, title: 'PRÊMIO! Ligue já', cpfCnpj: '12345678909' },
+  });
 const running = async ({ context }: Account): Promise<Boost[]> => (await (await context.request.get('/api/boosts/active')).json()).boosts;
 
 test('what somebody pays to show is shown until enough have seen it', async ({ account, changeTown }) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   expect((await boost(beto, ana.user.sub)).status(), "somebody else's profile").toBe(403);
   expect((await boost(ana, ana.user.sub)).status()).toBe(200);
-  await expect.poll(() => running(beto)).toMatchObject([{ kind: 'professional', ref_id: ana.user.sub, title: 'Ana Doces', views: 0 }]);
+  await expect.poll(() => running(beto)).toMatchObject([{ kind: 'professional', ref_id: ana.user.sub, title: 'Ana', views: 0 }]);
   expect((await boost(ana, ana.user.sub)).status(), 'while it runs').toBe(409);
 
   await changeTown('UPDATE boosts SET views = target_views - 1');
@@ -20,23 +24,30 @@ test('what somebody pays to show is shown until enough have seen it', async ({ a
   expect(await running(beto)).toEqual([]);
 });
 
-test('a paused listing keeps the boost that was paid for it', async ({ account, changeTown }) => {
-  const [ana, beto] = [await account('Ana'), await account('Beto')];
+test('a boost keeps its listing on the air for as long as it was paid for, also after a pause, until the staff remove it', async ({
+  account,
+  changeTown,
+}) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
   const send = async (path: string, data: object) => (await ana.context.request.post(path, { data })).json();
   const { id } = await send('/api/market', { title: 'Bicicleta', body: 'Aro 28', category: 'Outros', condition: 'Usado', price: 100 });
-  const charge = { kind: 'market', refId: String(id), title: 'Bicicleta', cpfCnpj: '12345678909' };
+  const charge = { kind: 'market', refId: String(id), cpfCnpj: '12345678909' };
   const { paymentId } = await send('/api/boost/criar-pix', charge);
   await send(`/api/market/${id}/estado`, { ativo: false });
   await expect.poll(() => send('/api/selo/simular-pagamento', { paymentId })).toMatchObject({ status: 'pago' });
   expect(await running(beto)).toEqual([]);
-  await changeTown(''); // every job runs at the start
+  // A free listing has 7 days, a boost 15. Every job runs at the start.
+  await changeTown(`UPDATE listings SET ends_at = ends_at - ${14 * DAY_MS}; ${hire(`id = '${staff.user.sub}'`)}`);
   await send(`/api/market/${id}/estado`, { ativo: true });
-  expect(await running(beto)).toMatchObject([{ kind: 'market', ref_id: String(id) }]);
+  expect(await running(beto)).toMatchObject([{ kind: 'market', ref_id: String(id), title: 'Bicicleta' }]);
 
-  // Both codes for another one are paid, but it is sold by then: neither payment counts as spent.
+  // Both codes for another one are paid, but the staff have removed the listing by then: neither payment counts as spent.
   await changeTown('DELETE FROM boosts');
   const late = [await send('/api/boost/criar-pix', charge), await send('/api/boost/criar-pix', charge)];
-  await send(`/api/market/${id}/vendido`, {});
+  const { posts } = await (await beto.context.request.get('/api/feed')).json();
+  expect((await staff.context.request.delete(`/api/posts/${posts[0].id}`, { data: { motivo: 'Golpe' } })).status()).toBe(200);
   for (const { paymentId } of late) expect(await send('/api/selo/simular-pagamento', { paymentId })).toMatchObject({ status: 'anulado' });
   expect(await running(beto)).toEqual([]);
+  expect((await beto.context.request.post(`/api/market/${id}/comprar`)).status()).toBe(404);
+  expect(await send(`/api/market/${id}/estado`, { ativo: true })).toHaveProperty('error');
 });

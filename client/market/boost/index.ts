@@ -52,7 +52,7 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     button.textContent = '⏳ Gerando Pix…';
     const charge = await withBusyButton(
       button,
-      () => post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), title, cpfCnpj }),
+      () => post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), cpfCnpj }),
       (error) => showFailure(failureText(error)),
     );
     button.textContent = label;

@@ -8,6 +8,7 @@ import { renderMarketCard } from '../card';
 import { feiraCityName } from '../city-name';
 import type { MarketItem, MarketPage } from '../records';
 import { countFilters, feira } from '../state';
+import { highlights } from './highlights';
 import { view } from './view';
 
 const PAGE_SIZE = 20;
@@ -41,7 +42,16 @@ export const refreshMarket = () => (refresh ?? loadMarket)();
 async function loadPage(signal: AbortSignal, cursor?: string) {
   const { items, nextCursor } = await get<MarketPage>(`/api/market?${marketQuery(cursor)}`, { signal });
   if (!cursor) total.textContent = items.length ? `${items.length}${nextCursor ? '+' : ''} anúncio(s)` : '';
-  return { items, next: nextCursor };
+  return { items: cursor || isNarrowed() ? items : await withoutHighlights(items), next: nextCursor };
+}
+
+const isNarrowed = () => !!(feira.category || feira.q || feira.sort !== 'recent' || countFilters());
+
+/** What stands right above the grid is not repeated in it, unless there is nothing else. */
+async function withoutHighlights(items: MarketItem[]) {
+  const above = new Set((await highlights()).map(({ id }) => id));
+  const others = items.filter(({ id }) => !above.has(id));
+  return others.length ? others : items;
 }
 
 function marketQuery(cursor?: string) {
@@ -57,7 +67,9 @@ function emptyText() {
   const category = feira.category && ` na categoria “${feira.category}”`;
   const search = feira.q && ` para “${feira.q}”`;
   const filters = countFilters() ? ' com esses filtros' : '';
-  return `Nenhum anúncio ${place}${category}${search}${filters} ainda. ${feira.q ? 'Tente outra busca.' : 'Seja o primeiro a anunciar! 🛒'}`;
+  const text = `Nenhum anúncio ${place}${category}${search}${filters} ainda.`;
+  if (feira.q) return `${text} Tente outra busca.`;
+  return html`<p>${text} Seja o primeiro a anunciar! 🛒</p><button class="btn" data-anunciar>Anunciar agora</button>`;
 }
 
 export async function showFavourites() {

@@ -11,12 +11,18 @@ const HIGHLIGHTS = 6;
 
 const skeleton = html`<article class="offer skeleton"><span class="picture"></span><span class="price inline">R$ 0,00</span><span class="name">…</span></article>`;
 
-/** What the city pays for and looks at most. */
+let loading: Promise<MarketItem[]> = Promise.resolve([]);
+
+/** The listings of the strip, as soon as they are there; none after a failure. */
+export const highlights = () => loading.catch(() => []);
+
+/** The first listings of the city: what was paid for, then the newest. The grid shows those that follow. */
 export const loadDestaquesFeira = () =>
   showList<MarketItem>(must('#feira-destaques-lista', view), {
-    load: async (signal) => {
-      const query = new URLSearchParams({ city: state.city, limit: String(HIGHLIGHTS), sort: 'destaques' });
-      return (await get<MarketPage>(`/api/market?${query}`, { signal })).items;
+    load(signal) {
+      const query = new URLSearchParams({ city: state.city, limit: String(HIGHLIGHTS) });
+      loading = get<MarketPage>(`/api/market?${query}`, { signal }).then(({ items }) => items);
+      return loading;
     },
     row: renderMarketCard,
     loading: html`${[skeleton, skeleton, skeleton]}`,

@@ -14,22 +14,23 @@ import { view } from './view';
 
 initFilters();
 initComposer(() => {
-  void loadMarket();
   loadSurroundings();
+  void loadMarket();
 });
 must('#feira-favoritos', view).addEventListener('click', showFavourites);
-must('#feira-anunciar', view).addEventListener('click', openListingForm);
 view.addEventListener('click', ({ target }) => {
   const heart = (target as Element).closest<HTMLButtonElement>('[data-favorito]');
   if (heart) void toggleFavorito(heart, heart.dataset.favorito ?? '');
+  if ((target as Element).closest('[data-anunciar]')) openListingForm();
 });
+must('#feira-pedem', view).addEventListener('click', () => must('#feira-pedidos').scrollIntoView({ block: 'center' }));
 showCityName();
 onCity(() => {
   showCityName();
   if (state.view !== 'feira' || listedCity === state.city) return;
   listedCity = state.city;
-  void loadMarket();
   void loadDestaquesFeira();
+  void loadMarket();
 });
 
 /** The list of cities arrives a moment later, and is reported like another choice. */

@@ -3,6 +3,7 @@ import { formatCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
+import { unbroken } from '../../shell/ui/price';
 import { showPlans } from '../composer/choices';
 import type { MarketRules } from '../records';
 import { view } from './view';
@@ -16,7 +17,7 @@ export async function loadMarketRules() {
     `Grátis: ${rules.gratis_dias} dias no ar. Depois disso o anúncio sai do ar e você espera ${rules.espera_dias} dias para publicar de graça de novo.`;
   const list = must('ul', box);
   list.hidden = false;
-  put(list, html`${rulesLines(rules).map((line) => html`<li>${line}</li>`)}`);
+  put(list, html`${rulesLines(rules).map((line) => html`<li>${unbroken(line)}</li>`)}`);
   showPlans(rules);
 }
 
@@ -30,5 +31,5 @@ function rulesLines(rules: MarketRules) {
     own,
     `Destaque: ${formatCents(rules.pago_cents)} por ${rules.pago_dias} dias — aparece no topo da sua cidade.`,
     `Rove divi: ${formatCents(rules.selo_mensal_cents)} por ${rules.selo_mensal_dias} dias (${formatCents(perDay)} por dia) ou ${formatCents(rules.selo_anual_cents)} por ano — até ${selo_limite} anúncios de ${selo_dias} dias e perfil de profissional.`,
-  ].filter(Boolean);
+  ].filter((line) => typeof line === 'string');
 }

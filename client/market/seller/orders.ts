@@ -1,8 +1,8 @@
-import { fmtPrice } from '../../../common/money';
 import { html } from '../../shell/html';
 import { isOutdated, post, showError } from '../../shell/request';
 import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
 import { avisoRapido, whenToastHidden } from '../../shell/toast';
+import { precoComPromo } from '../../shell/ui/price';
 import { thumbnail } from './forms';
 import type { MarketOrder, SellerPanel } from './records';
 
@@ -22,11 +22,12 @@ export function ordersTab({ vendas, compras }: SellerPanel) {
     ${
       orders.length
         ? html`<ul>${orders.map(pedidoCard)}</ul>`
-        : html`<div class="empty"><p>Quando alguém comprar seu anúncio, o pedido aparece aqui.</p></div>`
+        : html`<div class="empty"><p>Quando alguém comprar seu anúncio, o pedido aparece aqui.</p><button class="btn" data-loja="anunciar">Abrir um anúncio</button></div>`
     }`;
 }
 
-function pedidoCard({ id, lado, market_id, title, image_r2_key, price_cents, buyer_name, seller_name, status, rating }: MarketOrder) {
+function pedidoCard(order: MarketOrder) {
+  const { id, lado, market_id, title, removido, image_r2_key, price_cents, buyer_name, seller_name, status, rating } = order;
   const isSale = lado === 'venda';
   const isOpen = status === 'pendente' || status === 'confirmado';
   const action = (name: string, text: string, look = 'btn small') =>
@@ -35,8 +36,8 @@ function pedidoCard({ id, lado, market_id, title, image_r2_key, price_cents, buy
     <li class="deal">
       ${thumbnail(image_r2_key)}
       <div class="grow">
-        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title || 'Anúncio removido'}</bdi></a>${orderState(status, rating)}</p>
-        <p><b>${fmtPrice(price_cents)}</b> <span class="meta">${isSale ? 'para' : 'de'} <bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi></span></p>
+        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title}</bdi>${removido && html` <span class="meta">· Anúncio removido</span>`}</a>${orderState(status, rating)}</p>
+        <p>${precoComPromo(price_cents)} <span class="meta">${isSale ? 'para' : 'de'} <bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi></span></p>
       </div>
       ${
         isOpen &&

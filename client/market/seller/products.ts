@@ -31,7 +31,7 @@ export const productsTab = ({ anuncios }: SellerPanel) => html`
   ${
     anuncios.length
       ? html`<ul>${anuncios.map(productRow)}</ul><p class="meta">Edite preço, condição e estoque, crie preço promocional e pause o que não estiver vendendo.</p>`
-      : html`<div class="empty"><p>Você ainda não tem produtos. Publique o primeiro!</p></div>`
+      : html`<div class="empty"><p>Você ainda não tem produtos. Publique o primeiro!</p><button class="btn" data-loja="anunciar">Abrir um anúncio</button></div>`
   }`;
 
 const stockText = (stock: number | null) => (stock === null ? 'Estoque livre' : stock > 0 ? `${stock} em estoque` : 'Sem estoque');

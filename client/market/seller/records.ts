@@ -12,7 +12,8 @@ export interface MarketOrder {
   seller_name: string;
   /** The listing. When it is gone its number and title stay, its photo does not. */
   market_id: number;
-  title: string | null;
+  title: string;
+  removido: boolean;
   image_r2_key: string | null;
   /** What it cost at the time. */
   price_cents: number;

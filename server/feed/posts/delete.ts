@@ -21,9 +21,17 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
     const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
     if (post.author_sub !== me.id && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
     deletePost(post, me, motivo);
+    if (post.author_sub !== me.id) for (const followUp of removalFollowUps) followUp(post);
     return { ok: true };
   });
 });
+
+type FollowUp = (removed: PostRow) => unknown;
+
+const removalFollowUps: FollowUp[] = [];
+
+/** For what a post announces: it leaves together with a post that the staff, not its author, take away. */
+export const onRemovalByStaff = (followUp: FollowUp) => removalFollowUps.push(followUp);
 
 /** For the staff nothing is hidden: not by an author who blocked them, nor by the author's suspension. */
 function anyPostOr404(id: number) {

@@ -31,7 +31,7 @@ const queryFields = {
   city: text(60, 'A cidade'),
   q: text(60, 'A busca'),
   category: text(60, 'A categoria'),
-  sort: oneOf(['recent', 'destaques', 'price_asc', 'price_desc'], 'A ordem').default('recent'),
+  sort: oneOf(['recent', 'price_asc', 'price_desc'], 'A ordem').default('recent'),
   cursor: text(40),
   condition: z.union([z.literal(''), oneOf(CONDITIONS, 'A condição')]).default(''),
   priceMin: number(0, MAX_FILTER_REAIS, 'O preço mínimo'),
@@ -43,7 +43,6 @@ type Query = z.output<z.ZodObject<typeof queryFields>>;
 
 const ORDERS = {
   recent: sql`${listings.priority} desc, ${listings.id} desc`,
-  destaques: sql`${listings.priority} desc, ${listings.views} desc`,
   price_asc: asc(listings.sale_cents),
   price_desc: desc(listings.sale_cents),
 };
@@ -53,7 +52,7 @@ export const browseRoutes = new Hono()
     const viewer = currentUser(c);
     const query = parseFields(c.req.query(), queryFields);
     const where = and(isLive(), filtersOf(query), notBlocked(viewer?.id, listings.seller_sub));
-    const { page, nextCursor } = query.sort === 'recent' ? newestFirst(c, query, where) : onePage(c, query, where);
+    const { page, nextCursor } = query.sort === 'recent' ? newestFirst(c, query, where) : byPrice(query, where);
     return c.json<MarketPage>({ items: marketItems(viewer, page), nextCursor });
   })
 
@@ -93,13 +92,12 @@ function newestFirst(c: Context, { city, q, cursor }: Query, where: SQL | undefi
   return { page, nextCursor: last && rows.length > limit ? `${last.priority}-${last.id}` : null };
 }
 
-function onePage(c: Context, { city, q, sort }: Query, where: SQL | undefined): Page {
-  const limit = sort === 'destaques' ? pageSize(c) : MAX_BY_PRICE;
-  if (!q) return { page: listListings(city, where, ORDERS[sort], limit), nextCursor: null };
+function byPrice({ city, q, sort }: Query, where: SQL | undefined): Page {
+  if (!q) return { page: listListings(city, where, ORDERS[sort], MAX_BY_PRICE), nextCursor: null };
   const direction = sort === 'price_asc' ? 1 : -1;
   const found = searchListings(q, city, where, MAX_SEARCHED);
   found.sort((one, other) => direction * ((one.sale_cents ?? 0) - (other.sale_cents ?? 0)));
-  return { page: found.slice(0, limit), nextCursor: null };
+  return { page: found.slice(0, MAX_BY_PRICE), nextCursor: null };
 }
 
 const listListings = (city: string, where: SQL | undefined, order: SQL, limit: number) =>

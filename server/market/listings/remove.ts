@@ -1,6 +1,6 @@
 import { eq, sql } from 'drizzle-orm';
 import { db } from '../../core/db';
-import { deletePost } from '../../feed/posts/delete';
+import { deletePost, onRemovalByStaff } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
 import { deleteMedia } from '../../media/media';
 import { media } from '../../media/schema';
@@ -19,6 +19,11 @@ export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing)
   const stillShown = new Set(others.flatMap(photosOf));
   for (const key of photosOf({ image_r2_key, photos })) if (!stillShown.has(key)) deleteMedia(key);
 }
+
+onRemovalByStaff(({ listing_id }) => {
+  const listing = listing_id && db.select().from(listings).where(eq(listings.id, listing_id)).get();
+  if (listing) removeListing(listing);
+});
 
 countsAsUse(sql`exists (
   select 1 from ${listings}, json_each(${listings.photos}) photo

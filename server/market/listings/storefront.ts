@@ -18,17 +18,22 @@ import { marketItems, sellerRecords } from './items';
 
 const MAX_LISTINGS = 100;
 
+const listingsOf = (sub: string) =>
+  db
+    .select()
+    .from(listings)
+    .where(and(eq(listings.seller_sub, sub), isLive()))
+    .orderBy(desc(listings.id))
+    .limit(MAX_LISTINGS)
+    .all();
+
 export const storefrontRoutes = new Hono()
   .get('/api/market/loja/:sub', anybody, (c) => {
     const viewer = currentUser(c);
     const { id: sub, name, picture, badge } = personOr404(viewer, c.req.param('sub'));
-    const onSale = db
-      .select()
-      .from(listings)
-      .where(and(eq(listings.seller_sub, sub), isLive()))
-      .orderBy(desc(listings.id))
-      .limit(MAX_LISTINGS)
-      .all();
+    const loja = storeOf(sub);
+    const isClosed = loja?.aberta === false;
+    const onSale = isClosed ? [] : listingsOf(sub);
     const record = sellerRecords([sub]).get(sub);
     return c.json<MarketStorefront>({
       seller: { sub, name, picture },
@@ -36,7 +41,7 @@ export const storefrontRoutes = new Hono()
       rating: record?.rating ?? 0,
       reviewCount: record?.reviews ?? 0,
       verified: hasPaidBadge({ badge }),
-      loja: storeOf(sub),
+      loja,
       canal: storeChannelOf(sub),
     });
   })

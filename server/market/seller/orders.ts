@@ -44,10 +44,11 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
     .limit(MAX_ORDERS_LISTED)
     .all();
   return rows.map(({ order: { id, market_id, price_cents, status, rating, updated_at, ...order }, image_r2_key, ...found }) => {
+    const removido = found.title === null;
     const title = found.title ?? order.title;
     const name = found.name ?? ''; // the account is gone
     const names = lado === 'venda' ? { buyer_name: name, seller_name: me.name } : { buyer_name: me.name, seller_name: name };
-    return { id, lado, ...names, market_id, title, image_r2_key, price_cents, status, rating, updated_at };
+    return { id, lado, ...names, market_id, title, removido, image_r2_key, price_cents, status, rating, updated_at };
   });
 }
 

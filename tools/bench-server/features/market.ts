@@ -28,7 +28,7 @@ export const fill: Fill = (town) => {
     };
   });
   insertRows(boosts, 10 * scale, (i) => {
-    return { owner_sub: pick(people).id, kind: 'market', ref_id: String(i + 1), title: 'Bicicleta azul', target_views: 5000, ends_at };
+    return { owner_sub: pick(people).id, kind: 'market', ref_id: String(i + 1), target_views: 5000, ends_at };
   });
   insertRows(sellerReviews, 250 * scale, () => ({ author_sub: pick(people).id, seller_sub: pick(people).id, rating: 4 }));
   insertRows(orders, 250 * scale, (i) => {
@@ -45,7 +45,6 @@ export const fill: Fill = (town) => {
     { name: 'market: search in a city', path: `/api/market?city=${me.city}&q=violao` },
     { name: 'market: cheapest', path: '/api/market?city=todas&sort=price_asc' },
     { name: 'market: filtered', path: '/api/market?city=todas&condition=Novo&priceMin=500&priceMax=900' },
-    { name: 'market: highlights', path: '/api/market?city=todas&limit=6&sort=destaques' },
     { name: 'market: one listing', path: '/api/market/2' },
     { name: 'market: favourites', path: '/api/market/favoritos' },
     { name: 'market: rules', path: '/api/market/rules' },
