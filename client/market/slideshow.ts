@@ -1,7 +1,16 @@
-import { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output, QUALITY_HIGH } from 'mediabunny';
+import {
+  BufferTarget,
+  CanvasSource,
+  getFirstEncodableVideoCodec,
+  Mp4OutputFormat,
+  Output,
+  QUALITY_HIGH,
+  type VideoCodec,
+} from 'mediabunny';
 import { fmtPrice } from '../../common/money';
 import { truncate } from '../../common/text';
 import { flashBridge } from '../flash';
+import { canRecord, record } from '../shell/device/record';
 import { get } from '../shell/request';
 import { navigateTo } from '../shell/router';
 import { avisoRapido } from '../shell/toast';
@@ -54,7 +63,7 @@ export async function generateClip(button: HTMLElement) {
 export async function flashSlideshowAnuncio({ image_r2_key, extras, title, price_cents, city }: MarketItem): Promise<Blob | null> {
   // Every phone plays the first of these.
   const codec = await getFirstEncodableVideoCodec(['avc', 'vp9'], { width: WIDTH, height: HEIGHT });
-  if (!codec) return null;
+  if (!codec && !canRecord()) return null;
   const keys = [image_r2_key, ...(extras?.fotos ?? [])].filter((key) => !!key) as string[];
   const loading = keys.slice(0, MAX_PHOTOS).map((key) => carregarImagem(`/media/${encodeURIComponent(key)}`));
   const photos = (await Promise.allSettled(loading)).flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
@@ -63,18 +72,38 @@ export async function flashSlideshowAnuncio({ image_r2_key, extras, title, price
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT });
   const context = canvas.getContext('2d') as CanvasRenderingContext2D;
   const texts = { title: title || 'Anúncio', price: fmtPrice(price_cents), city: listingCity(city) };
-  // Encoded frame by frame, not recorded while it plays: a slow phone would lose scenes, and a hidden tab all of them.
+  const drawAt = (time: number) => drawFrame(context, photos, texts, time);
+  return codec ? encodeFilm(canvas, codec, drawAt) : recordFilm(canvas, drawAt);
+}
+
+/** Frame by frame, not while it plays: a slow phone would lose scenes, and a hidden tab all of them. */
+async function encodeFilm(canvas: HTMLCanvasElement, codec: VideoCodec, drawAt: (time: number) => void) {
   const target = new BufferTarget();
   const output = new Output({ format: new Mp4OutputFormat(), target });
   const film = new CanvasSource(canvas, { codec, quality: QUALITY_HIGH });
   output.addVideoTrack(film, { frameRate: FRAME_RATE });
   await output.start();
   for (let frame = 0; frame < SECONDS * FRAME_RATE; frame++) {
-    drawFrame(context, photos, texts, frame / FRAME_RATE);
+    drawAt(frame / FRAME_RATE);
     await film.add(frame / FRAME_RATE, 1 / FRAME_RATE);
   }
   await output.finalize();
   return target.buffer && new Blob([target.buffer], { type: 'video/mp4' });
+}
+
+/** Where the browser has no encoder that a page may call, its recorder films the canvas while it plays. */
+async function recordFilm(canvas: HTMLCanvasElement, drawAt: (time: number) => void) {
+  drawAt(0);
+  const stream = canvas.captureStream(FRAME_RATE);
+  const recording = record(stream, { mimeTypes: ['video/webm;codecs=vp9', 'video/webm', 'video/mp4'] });
+  const start = performance.now();
+  for (let time = 0; time < SECONDS; time = (performance.now() - start) / 1000) {
+    drawAt(time);
+    await new Promise((drawn) => window.setTimeout(drawn, 1000 / FRAME_RATE));
+  }
+  const { blob } = await recording.stop();
+  for (const track of stream.getTracks()) track.stop();
+  return blob.size ? blob : null;
 }
 
 /** Loads a picture so that a canvas which shows it can still be recorded: from this origin, wherever the files are kept. */

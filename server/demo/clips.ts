@@ -9,9 +9,10 @@ import { render } from './scenes';
 import { football, rafts } from './scenes/beach';
 import { bright, chance, type Drawing, oneOf, rainfall, times } from './scenes/brushes';
 import { capybara, dog, gulls } from './scenes/figures';
-import { concert, musician, note, scrapedKnee } from './scenes/life';
-import { carnival, foodStall, nightMarket, rainyStreet } from './scenes/streets';
-import { bicycle } from './scenes/things';
+import { lollies } from './scenes/food';
+import { concert, musician, note, salon, scrapedKnee, workshop } from './scenes/life';
+import { carnival, foodStall, nightMarket, rainyStreet, storefront } from './scenes/streets';
+import { bicycle, camera } from './scenes/things';
 import { canoe, lakeside, river } from './scenes/views';
 import { play, rawSound, type Tune } from './tunes';
 
@@ -98,6 +99,12 @@ const films = {
     tune: 'waltz',
   },
   knee: { folder: 'flash', scene: () => scrapedKnee({ board: '#e87a9a' }), tune: 'drums' },
+  cameras: { folder: 'clipes', scene: () => camera({ wall: '#8fb9c9', body: '#2f7f86' }), tune: 'waltz' },
+  lollies: { folder: 'clipes', scene: () => lollies({ seed: 1 }), tune: 'baiao' },
+  dolls: { folder: 'clipes', scene: () => carnival({ seed: 5 }), moves: falling(confetti, 120), tune: 'drums' },
+  radio: { folder: 'clipes', scene: () => workshop({ mends: 'radio', seed: 2 }), tune: 'drums' },
+  salon: { folder: 'clipes', scene: () => salon({ color: '#e2483d', visitor: 3 }), tune: 'xote' },
+  vases: { folder: 'clipes', scene: () => storefront({ name: 'BARRO', sells: 'vases', color: '#b5533a' }), tune: 'lullaby' },
   market: { folder: 'clipes', scene: () => nightMarket({ seed: 9, colors: ['#f7c531', '#e2483d', '#2f9e6b'] }), tune: 'xote' },
 } satisfies Record<string, Film>;
 

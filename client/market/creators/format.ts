@@ -1,9 +1,10 @@
 import { formatReais } from '../../../common/money';
 import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { unbroken } from '../../shell/ui/price';
 
 /** Amounts here are whole reais: "R$ 1.200". */
-export const dinheiro = (reais: number | undefined) => formatReais(reais ?? 0).replace(/,\d\d$/, '');
+export const dinheiro = (reais: number | undefined) => unbroken(formatReais(reais ?? 0).replace(/,\d\d$/, ''));
 
 const oneDecimal = (value: number, limit: number) => value.toFixed(value < limit ? 1 : 0).replace('.', ',');
 

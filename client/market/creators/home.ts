@@ -45,7 +45,7 @@ export function desenhar() {
       : emptyBlock(
           isFiltered
             ? 'Nenhum criador com esses filtros. Tente outra categoria ou cidade.'
-            : 'Ninguém se cadastrou como criador por aqui ainda. Monte seu perfil e comece a receber convites.',
+            : html`<p>Ninguém se cadastrou como criador por aqui ainda. Monte seu perfil e comece a receber convites.</p><button class="btn" data-blg-ir="perfil">Montar meu perfil</button>`,
         ),
   );
   paintColours(creatorsBox);
@@ -56,7 +56,7 @@ export function desenhar() {
       : emptyBlock(
           isFiltered
             ? 'Nenhuma oportunidade com esses filtros.'
-            : 'Nenhuma campanha publicada ainda. Publique a primeira e receba candidaturas.',
+            : html`<p>Nenhuma campanha publicada ainda. Publique a primeira e receba candidaturas.</p><button class="btn" data-blg-nova>Publicar vaga</button>`,
         ),
   );
   must('#blg-resumo', view).textContent = [

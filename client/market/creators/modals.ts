@@ -4,7 +4,7 @@ import { canTalkTo, cover, nameLine, placeLine } from './cards';
 import { compacto, dinheiro, nota } from './format';
 import { carregar, desenhar } from './home';
 import { abrirModal, field, openForm, toast } from './modal';
-import type { Service } from './records';
+import type { NewApplicationReply, Service } from './records';
 import { estado } from './state';
 import { trocarAba } from './tabs';
 
@@ -86,10 +86,15 @@ export function modalCandidatar(opportunityId: number) {
     submit: 'Enviar candidatura',
     signIn: 'Entre na Voralê para se candidatar.',
     async send({ message }) {
-      await post('/api/vezoruvaveru/applications', { opportunityId, message });
+      const { semPerfil } = await post<NewApplicationReply>('/api/vezoruvaveru/applications', { opportunityId, message });
       opportunity.minha = true;
       desenhar();
-      toast('Candidatura enviada. O contratante vê seu perfil e portfólio.');
+      if (semPerfil) trocarAba('perfil');
+      toast(
+        semPerfil
+          ? 'Candidatura enviada. Falta seu perfil de criador: sem ele ninguém pode contratar você.'
+          : 'Candidatura enviada. O contratante vê seu perfil e portfólio.',
+      );
     },
   });
 }

@@ -51,20 +51,22 @@ export const refresh = () => Promise.all([carregar(), estado.aba === 'perfil' &&
 
 function panelMarkup(panel: CreatorPanel) {
   const { perfil, candidaturas, recebidas, contratacoes, vagas } = panel;
-  const form = profileForm(perfil);
-  // What waits for an answer comes first; the profile, once it is there, is one line.
+  // What waits for an answer comes first; the profile is one line once it is there, and for a business that only hires.
+  const onlyHires = contratacoes.length + vagas.length > 0 && !candidaturas.length;
+  const isFirst = !perfil && !onlyHires;
+  const form = profileForm(perfil, isFirst);
   return html`
-    ${!perfil && form}
+    ${isFirst && form}
     ${recebidas.length > 0 && section('Pedidos recebidos', html`${recebidas.map(hireReceived)}`)}
-    ${section('Contratações que fiz', contratacoes.length ? html`${contratacoes.map(hireMade)}` : html`<p class="meta">Você ainda não contratou ninguém.</p>`)}
+    ${section('Contratações que fiz', contratacoes.length ? html`${contratacoes.map(hireMade)}` : html`<p class="meta">Você ainda não contratou ninguém.</p><button class="btn quiet small" data-blg-ir="para-voce">Ver criadores</button>`)}
     ${vagas.length > 0 && section('Minhas vagas', html`${vagas.map(ownOpportunity)}`)}
     ${section(
       'Minhas candidaturas',
       candidaturas.length
         ? html`${candidaturas.map(({ oportunidade: { negocio, titulo, valor }, status }) => work(negocio, html`${titulo} · ${dinheiro(valor)}`, status))}`
-        : html`<p class="meta">Nenhuma candidatura ainda. Veja as oportunidades abertas.</p>`,
+        : html`<p class="meta">Nenhuma candidatura ainda. Veja as oportunidades abertas.</p><button class="btn quiet small" data-blg-ir="oportunidades">Ver oportunidades</button>`,
     )}
-    ${perfil && form}`;
+    ${!isFirst && form}`;
 }
 
 const section = (title: string, content: Markup) => html`<section class="desk"><h2>${title}</h2>${content}</section>`;
@@ -141,7 +143,7 @@ function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidato
     ${candidatos.length > 0 && html`<ul class="applicants">${candidatos.map(applicant)}</ul>`}`;
 }
 
-function profileForm(perfil: CreatorPanel['perfil']) {
+function profileForm(perfil: CreatorPanel['perfil'], isOpen: boolean) {
   const count = (name: string, value: number | string | undefined, placeholder = '') =>
     html`<input name="${name}" type="number" min="0" step="1" inputmode="numeric" value="${value}" placeholder="${placeholder}">`;
   const categories = estado.dados?.categorias ?? perfil?.categorias ?? [];
@@ -170,8 +172,8 @@ function profileForm(perfil: CreatorPanel['perfil']) {
       <button class="btn wide">${perfil ? 'Salvar alterações' : 'Criar meu perfil'}</button>
       <p class="meta">Perfil sem milhares de seguidores é bem-vindo: o que conta é o portfólio e as avaliações dos clientes.</p>
     </form>`;
-  if (!perfil) return section('Quero ser criador', form);
-  return html`<details class="desk"><summary><h2>Seu perfil de criador</h2></summary>${form}</details>`;
+  const title = perfil ? 'Seu perfil de criador' : 'Quero ser criador';
+  return isOpen ? section(title, form) : html`<details class="desk"><summary><h2>${title}</h2></summary>${form}</details>`;
 }
 
 box.addEventListener('submit', (event) => {

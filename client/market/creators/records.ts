@@ -46,6 +46,12 @@ export interface Oportunidade {
   propria: boolean;
 }
 
+export interface NewApplicationReply {
+  id: number;
+  /** The applicant has no creator's profile yet, and cannot be hired without one. */
+  semPerfil: boolean;
+}
+
 export interface CreatorsHome {
   criadores: Criador[];
   oportunidades: Oportunidade[];

@@ -26,6 +26,7 @@ const actions: Record<string, (button: HTMLButtonElement, value: string) => unkn
   blgCandidatar: (_, id) => modalCandidatar(Number(id)),
   blgContratar: ({ dataset }, id) => modalContratar(Number(id), dataset.servico as Service),
   blgHire: (button, id) => mudarStatus(button, id, button.dataset.blgNovo ?? ''),
+  blgNova: modalNovaOportunidade,
   blgVaga: encerrarVaga,
   blgContratarCand: contratarCandidato,
 };
@@ -35,7 +36,6 @@ view.addEventListener('click', ({ target }) => {
   const mark = button && Object.keys(actions).find((name) => button.dataset[name] !== undefined);
   if (mark) actions[mark]?.(button, button.dataset[mark] ?? '');
 });
-must('#blg-nova-op', view).addEventListener('click', modalNovaOportunidade);
 
 const search = must<HTMLInputElement>('#blg-busca', view);
 const cities = must<HTMLSelectElement>('#blg-cidade', view);

@@ -91,9 +91,9 @@ const tags = ({ condition, stock, esgotado, minha, seller_badge }: MarketItem): 
 const PURCHASE = { entregue: 'recebido', confirmado: 'a caminho', pendente: 'aguardando o vendedor' };
 
 const purchaseBox = (status: keyof typeof PURCHASE) => html`
-  <div class="notice success"><p class="grow"><b>Seu pedido: ${PURCHASE[status]}</b><br>${
+  <a class="notice success" href="/minha-loja?aba=pedidos"><span class="grow"><b>Seu pedido: ${PURCHASE[status]}</b><br>${
     status === 'entregue' ? 'Negócio concluído. Obrigado!' : 'Combine a entrega pelo Devu Vave com o vendedor.'
-  }</p></div>`;
+  }</span>${icon('chevron-right')}</a>`;
 
 const ownerBox = ({ id, status, image_r2_key }: MarketItem) => html`
   <section class="card owner">
@@ -132,7 +132,7 @@ function deal(item: MarketItem) {
   const unavailable = unavailableLabel(item);
   const isBought = compra && compra.status !== 'cancelado';
   return html`
-    ${!minha && html`<button class="way" data-do="talk">${icon('message-circle')}Conversar</button>`}
+    ${!minha && html`<button class="${isBought ? 'btn' : 'way'}" data-do="talk">${icon('message-circle')}Conversar</button>`}
     ${whatsApp && html`<a class="way" href="${whatsApp}" target="_blank" rel="noopener noreferrer">${icon('send')}WhatsApp</a>`}
     ${phone ? html`<a class="way" href="${phone}">${icon('phone')}Ligar</a>` : html`<button class="way" data-do="contact">${icon('phone')}Contato</button>`}
     ${pickup_address && html`<a class="way" href="${ride}" title="Ir de Trazi até este anúncio">${icon('car')}Ir de Trazi</a>`}

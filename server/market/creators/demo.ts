@@ -1,4 +1,4 @@
-import { and, desc, eq, isNotNull } from 'drizzle-orm';
+import { and, eq, isNotNull } from 'drizzle-orm';
 import type { HireStatus, Service } from '../../../client/market/creators/records';
 import { HOUR_MS } from '../../../common/time';
 import { cityOf } from '../../accounts/cities';
@@ -97,6 +97,10 @@ const works: [creator: string, client: string, negocio: string, status: HireStat
   ['raissa', 'leandro', 'Feira de sexta', 'publicada', 200, 'Barraca, luzinha e pastel.'],
   ['tita', 'ceica', 'Bonecos da Ceiça', 'concluida', 260, 'Chamar para o ensaio no Carmo.'],
   ['yumi', 'marina', 'Foto na Rua', 'concluida', 400, 'As três câmeras da vitrine.'],
+  ['nina', 'edite', 'Doces da Edite', 'publicada', 380, 'O tabuleiro cheio, antes da festa.'],
+  ['davi', 'jorge', 'Oficina do Jorge', 'concluida', 420, 'Um rádio que volta a tocar.'],
+  ['naiara', 'tita', 'Cabelo em casa', 'concluida', 440, 'Corte e penteado, do começo ao fim.'],
+  ['marina', 'antonio', 'Barro do Antônio', 'concluida', 460, 'Os vasos na luz da tarde.'],
   ['tita', 'marina', 'Foto na Rua', 'aceita', 30, 'Exposição de sábado, das 15h às 19h.'],
   ['nina', 'marina', 'Foto na Rua', 'entregue', 52, 'Mostrar as molduras e o endereço no fim.'],
   ['marina', 'rafael', 'Oficina do Rafael', 'aguardando', 2, 'Revisão em um dia, com café.'],
@@ -114,13 +118,13 @@ const reviews: [creator: string, author: string, rating: number, comment: string
   ['gabi', 'rafael', 4, ''],
 ];
 
-/** The creator's latest clip becomes the one that a client paid for. */
-function advertise(author_sub: string) {
-  const clip = and(eq(posts.author_sub, author_sub), eq(posts.media_type, 'video'));
-  const post = db.select({ id: posts.id }).from(posts).where(clip).orderBy(desc(posts.id)).get();
-  if (post) db.update(posts).set({ kind: 'publicidade' }).where(eq(posts.id, post.id)).run();
-  return post?.id;
-}
+/** The clip that a client has paid this creator for. */
+const paidClipOf = (author_sub: string) =>
+  db
+    .select({ id: posts.id })
+    .from(posts)
+    .where(and(eq(posts.author_sub, author_sub), eq(posts.media_type, 'video'), eq(posts.kind, 'publicidade')))
+    .get()?.id;
 
 /** Eight creators, open opportunities, and hires in every state. */
 export async function fillCreators() {
@@ -170,7 +174,7 @@ export async function fillCreators() {
         status,
         ajuste,
         delivery_key: status === 'entregue' || status === 'ajuste' ? delivered : null,
-        post_id: status === 'publicada' || status === 'concluida' ? advertise(creator_sub) : null,
+        post_id: status === 'publicada' || status === 'concluida' ? paidClipOf(creator_sub) : null,
         created_at: Date.now() - hours * HOUR_MS,
       })
       .run();

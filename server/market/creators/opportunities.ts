@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
+import type { NewApplicationReply } from '../../../client/market/creators/records';
 import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
@@ -12,7 +13,7 @@ import { idParam, readBody, recordId, required, text, whole } from '../../core/v
 import { write } from '../../core/write';
 import { requireCleanText } from '../../feed/filter';
 import { notify } from '../../notices/notices';
-import { CATEGORIES, MAX_PRICE } from './profiles';
+import { CATEGORIES, creatorOf, MAX_PRICE } from './profiles';
 import { applications, opportunities } from './schema';
 import { service } from './services';
 
@@ -64,7 +65,7 @@ export const opportunityRoutes = new Hono()
       opportunityId: required(recordId('A vaga'), 'Escolha uma vaga.'),
       message: required(text(500, 'A mensagem'), 'Conte como você faria esse vídeo.'),
     });
-    return write<{ id: number }>(c, () => {
+    return write<NewApplicationReply>(c, () => {
       const me = requireUser(c);
       const opportunity = findOpportunity(opportunityId);
       if (!opportunity || isBlockedPair(me.id, opportunity.owner_sub)) throw new Refusal(404, 'Esta vaga não existe mais.');
@@ -74,6 +75,6 @@ export const opportunityRoutes = new Hono()
       const added = db.insert(applications).values(application).onConflictDoNothing().returning().get();
       if (!added) throw new Refusal(409, 'Você já se candidatou a esta vaga.');
       notify(opportunity.owner_sub, 'hire', me, { entity: 'hire', entity_id: opportunity.id, text: `Candidatura: ${opportunity.titulo}` });
-      return { id: added.id };
+      return { id: added.id, semPerfil: !creatorOf(me.id) };
     });
   });

@@ -2,6 +2,7 @@ import { board } from './board';
 import { content } from './content';
 import type { Entry } from './entry';
 import { mixed } from './mixed';
+import { paid } from './paid';
 import { streets } from './streets';
 import { today } from './today';
 import { trade } from './trade';
@@ -15,4 +16,4 @@ const shuffle = (...lists: Entry[][]) =>
     .map(({ entry }) => entry);
 
 /** Everything that the town has published, the newest first. */
-export const entries = [...today, ...shuffle(streets, words, board, content, trade, mixed)];
+export const entries = [...today, ...shuffle(streets, words, board, content, trade, mixed), ...paid];
