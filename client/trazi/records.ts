@@ -159,6 +159,8 @@ export interface TraziRideItem {
   distanceKm?: number;
   veiculo?: VeiculoTrazi;
   driver?: { name: string; plate: string };
+  /** Neither side has said that the driver has the money. */
+  aPagar?: boolean;
 }
 
 /** A ride as whoever got its link sees it: no code to board, no fare, no accounts. */

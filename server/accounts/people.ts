@@ -68,16 +68,16 @@ const findPerson = (sub: string) =>
 const GONE = 'Essa pessoa não está mais na Voralê.';
 
 /** The account that an address names, whoever may meet it. */
-export function accountOr404(sub: string) {
+export function accountOr404(sub: string, refusal = GONE) {
   const account = findPerson(sub);
-  if (!account) throw new Refusal(404, GONE);
+  if (!account) throw new Refusal(404, refusal);
   return account;
 }
 
 /** The same, unless the staff have hidden it or the viewer may not meet it. */
-export function personOr404(viewer: Account | undefined, sub: string) {
-  const account = accountOr404(sub);
-  if (isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, GONE);
+export function personOr404(viewer: Account | undefined, sub: string, refusal = GONE) {
+  const account = accountOr404(sub, refusal);
+  if (isBlockedPair(viewer?.id, account.id)) throw new Refusal(404, refusal);
   return account;
 }
 

@@ -3,6 +3,7 @@ import {
   placedPoint,
   type RidePoint,
   renumberedPoint,
+  retypedPoint,
   splitNumber,
   typedPoint,
   watchPoint,
@@ -12,6 +13,8 @@ import { expect, test } from '../support/fixtures';
 const HERE = { lat: -8.06, lng: -34.88 };
 const there = { rua: 'Rua do Sol', numero: '120', bairro: 'Boa Vista', cidade: 'Recife' };
 const point = (changes: Partial<RidePoint>): RidePoint => ({ ...HERE, ...there, texto: '', precisao: 'rua', ...changes });
+
+const pin = point({ precisao: 'pino' });
 
 test('what a point becomes: by its source, the address found there and what it was', () => {
   const cases: [name: string, made: RidePoint, expected: Partial<RidePoint>][] = [
@@ -43,7 +46,9 @@ test('what a point becomes: by its source, the address found there and what it w
       renumberedPoint(point({ precisao: 'numero' }), '9'),
       { numero: '9', precisao: 'rua' },
     ],
-    ['a pin placed by hand stays, whatever its number', renumberedPoint(point({ precisao: 'pino' }), '9'), { precisao: 'pino' }],
+    ['a typed number outlives its street', retypedPoint(renumberedPoint(pin, '9'), 'Rua da Lua') as RidePoint, { numero: '9' }],
+    ['the number of the house beside a pin does not', retypedPoint(pin, 'Rua da Lua') as RidePoint, { numero: '' }],
+    ['a pin placed by hand stays, whatever its number', renumberedPoint(pin, '9'), { precisao: 'pino' }],
   ];
   for (const [name, made, expected] of cases) expect.soft(made, name).toMatchObject(expected);
   expect(splitNumber('Q 4, 12')).toEqual({ rua: 'Q 4, 12', numero: '' });

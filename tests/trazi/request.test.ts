@@ -45,7 +45,7 @@ test('a ride is asked for by typing alone, once, at the price on screen', async 
   await confirm.click();
   await expect(message).toContainText('O preço mudou para R$');
   await expect(sheet).not.toContainText(shown);
-  const price = /R\$ [\d.,]+/.exec((await sheet.textContent()) ?? '')?.[0] ?? '';
+  const price = /R\$\s([\d.,]+)/.exec((await sheet.textContent()) ?? '')?.[1] ?? '';
   expect(await message.textContent()).toContain(price);
 
   await page.context().route('**/api/trazi/rides', async (route) => {

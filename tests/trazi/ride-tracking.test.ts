@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { expect, test } from '../support/fixtures';
-import { askForRide, atTheWheel, HERE, THERE, WITH_NEXT_POLL } from './two-sides';
+import { askForRide, atTheWheel, call, HERE, THERE, WITH_NEXT_POLL } from './two-sides';
 
 test.use({ demo: true });
 
@@ -83,7 +83,11 @@ test('after the trip there are the Pix, the stars and the receipt', async ({ res
   await driver.start();
   await driver.finish();
 
-  await page.reload();
+  await page.evaluate(() => localStorage.clear()); // hours later, or on another device
+  await page.goto('/corrida');
+  await expectInPanel(page, 'Já paguei');
+  await page.goto('/pedidos');
+  await page.getByRole('link', { name: 'Pagar a corrida' }).click();
   const code = page.getByLabel('Pix copia e cola · Jorge Cavalcanti');
   await expect(code).toHaveValue(/^000201/);
   prepareZXingModule({
@@ -151,13 +155,23 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   await page.reload();
   await expect(page.getByRole('button', { name: 'Pedir corrida' })).toBeVisible();
   expect(asks, 'a ride that has ended is not asked for').toEqual([]);
+
+  const { code } = await askForRide(page.request);
+  await page.reload();
+  await expectInPanel(page, code);
+  await call(page.request, `rides/${code}/cancel`); // the rest on another device
+  const next = await askForRide(page.request);
+  await page.reload();
+  await expectInPanel(page, next.code);
 });
 
 test('a ride is shared by a link that ends at once', async ({ resident, guest }) => {
   const [{ page }, stranger] = [await resident('marina', { permissions: ['clipboard-read', 'clipboard-write'] }), await guest()];
   await askForRide(page.request, { scheduledAt: Date.now() + 40 * 60_000 });
-  await page.goto('/corrida');
+  await page.goto('/corrida?destino=Rua+da+Lua%2C+45&destinoLat=-8.066000&destinoLng=-34.876000');
   await expectInPanel(page, 'Sua corrida está reservada');
+  await tap(page, 'Pedir outra corrida');
+  await expect(page.locator('#ride-to-num'), 'where another screen has sent them').toHaveValue('45');
   await askForRide(page.request); // on another device; this one remembers the booking
   await page.reload();
   await tap(page, 'Compartilhar viagem');

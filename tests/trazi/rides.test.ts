@@ -48,7 +48,7 @@ test('a ride from the request to the payment, step by step, for the right side a
   expect((await post(stranger, `rides/${code}/accept`)).status).toBe(404);
   expect((await post(ana, `rides/${code}/arrive`)).status, 'by the passenger').toBe(403);
   expect((await post(beto, `rides/${code}/accept`)).status).toBe(200);
-  expect(await track()).toMatchObject({ statusInterno: 'aceita', price: preco, driver: { rating: 5 } });
+  expect(await track()).toMatchObject({ statusInterno: 'aceita', price: preco, driver: { rating: 0 } });
 
   const { url } = (await post(ana, `rides/${code}/share`)).compartilhamento;
   const shared = `share/${url.split('/').at(-1)}`;

@@ -9,8 +9,8 @@ export const traziId = <E extends HTMLElement = HTMLElement>(id: string) => docu
 /** Small letters without accents, to compare what people type. */
 export const traziSemAcento = (text: string | null | undefined) => withoutAccents(text ?? '');
 
-/** An amount in reais. */
-export const traziDinheiro = (reais: number | null | undefined) => formatReais(reais ?? 0);
+/** An amount in reais, which no line breaks in two. */
+export const traziDinheiro = (reais: number | null | undefined) => formatReais(reais ?? 0).replace(' ', '\u00a0');
 
 /** Whether these two say where something is. */
 export const traziTemPonto = (lat: number | null | undefined, lng: number | null | undefined) => isPlace({ lat, lng });

@@ -19,6 +19,6 @@ function renderLoja({ nome, cidade, etaMin, etaMax, minimo, foto, pix }: LojaPub
   must('#loja-nome').textContent = nome;
   const facts = [cidade, `entrega em ~${etaMin}–${etaMax} min`, minimo > 0 && `mínimo ${formatReais(minimo)}`];
   must('#loja-meta').textContent = facts.filter(Boolean).join(' · ');
-  if (foto) put(must('#capa'), html`<img src="${foto}" alt="" sizes="(width < 60rem) 100vw, 60rem">`);
+  if (foto) put(must('#capa'), html`<img src="${foto}" alt="" sizes="(width < 48rem) 100vw, 20rem">`);
   if (!pix) $('#pagamento [value="pix"]')?.remove();
 }

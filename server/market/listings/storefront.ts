@@ -17,6 +17,8 @@ import { isLive } from './browse';
 import { marketItems, sellerRecords } from './items';
 
 const MAX_LISTINGS = 100;
+/** Links of partner stores lead here, too, once they are mistyped. */
+const NO_STORE = 'Loja não encontrada. O link pode ter mudado.';
 
 const listingsOf = (sub: string) =>
   db
@@ -30,7 +32,7 @@ const listingsOf = (sub: string) =>
 export const storefrontRoutes = new Hono()
   .get('/api/market/loja/:sub', anybody, (c) => {
     const viewer = currentUser(c);
-    const { id: sub, name, picture, badge } = personOr404(viewer, c.req.param('sub'));
+    const { id: sub, name, picture, badge } = personOr404(viewer, c.req.param('sub'), NO_STORE);
     const loja = storeOf(sub);
     const isClosed = loja?.aberta === false;
     const onSale = isClosed ? [] : listingsOf(sub);

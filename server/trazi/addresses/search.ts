@@ -68,22 +68,19 @@ function storesCalled(name: string, city: string): TraziSugestao[] {
   const typed = wordsOf(name);
   const owners = db.select({ sub: registrations.account_sub }).from(registrations).where(eq(registrations.status, 'ativo'));
   const stores = db
-    .select({ nome: partnerStores.nome, lat: partnerStores.lat, lng: partnerStores.lng })
+    .select({ nome: partnerStores.nome, endereco: partnerStores.endereco, lat: partnerStores.lat, lng: partnerStores.lng })
     .from(partnerStores)
     .where(and(eq(partnerStores.city, city), inArray(partnerStores.owner_sub, owners)))
     .all()
     .filter(({ nome }) => begins(nome, typed));
-  return stores.slice(0, MAX_STORES).map(({ nome, lat, lng }) => {
-    const beside = nearestAddress({ lat, lng });
-    return {
-      main: nome,
-      sub: areaLine(beside?.neighbourhood ?? '', city),
-      lat,
-      lng,
-      numero: beside?.number || undefined,
-      precisao: 'local',
-    };
-  });
+  return stores.slice(0, MAX_STORES).map(({ nome, endereco, lat, lng }) => ({
+    main: nome,
+    sub: areaLine(nearestAddress({ lat, lng })?.neighbourhood ?? '', city),
+    lat,
+    lng,
+    numero: parseAddress(endereco).number || undefined, // the map knows the nearest door, which may be a neighbour's
+    precisao: 'local',
+  }));
 }
 
 const areaOf = (box: [Point, Point] | undefined): TraziBusca['area'] =>

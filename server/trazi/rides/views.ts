@@ -26,7 +26,7 @@ const isShared = ({ status }: Ride) => ['procurando', ...DRIVING].includes(statu
 
 export const totalCents = ({ price_cents, pickup_cents }: Ride) => price_cents + pickup_cents;
 
-/** How many rides somebody has driven, and how passengers found them; 5 until one has said so. */
+/** How many rides somebody has driven, and how passengers found them; 0 until one has said so. */
 export function drivingRecord(sub: string) {
   const driven = and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida'));
   const { total } = db.select({ total: count() }).from(rides).where(driven).get() ?? { total: 0 };
@@ -35,7 +35,7 @@ export function drivingRecord(sub: string) {
     .from(rides)
     .where(and(driven, isNotNull(rides.rating)))
     .get() ?? { rating: null };
-  return { rides: total, rating: rating || 5 };
+  return { rides: total, rating: rating ?? 0 };
 }
 
 function driverOf({ driver_sub }: Ride): MotoristaDaCorrida | undefined {
@@ -182,6 +182,7 @@ export function rideInHistory(ride: Ride): TraziRideItem {
     distanceKm: ride.distance_km,
     veiculo: ride.vehicle,
     driver: driver && { name: driver.name, plate: driver.plate },
+    aPagar: ride.status === 'concluida' && !ride.client_paid_at && !ride.driver_received_at,
   };
 }
 

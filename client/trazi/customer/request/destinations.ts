@@ -71,7 +71,7 @@ export async function traziAplicarDestinoDaUrl(query: URLSearchParams): Promise<
     if (!found) {
       input.value = address;
       // Never a guessed place: it would have a price.
-      showMessage('Não achamos esse endereço no mapa. Toque no ponto exato do destino para ver o preço.');
+      showMessage('Não achamos esse endereço no mapa. Toque no ponto exato do destino para ver o preço.', { about: 'destino' });
       return false;
     }
   }

@@ -5,11 +5,11 @@ import type { Route } from '../../../shell/router';
 import { retryBlock } from '../../../shell/ui/retry';
 import { traziMapaReserva, traziTrackMapa } from '../map';
 import { traziPrepararAgenda } from '../schedule';
-import { initTraziTracking, traziTrackRetomar } from '../tracking';
+import { initTraziTracking, openRide, traziTrackRetomar } from '../tracking';
 import { traziFecharConfirmacao } from './confirmation';
 import { traziAplicarDestinoDaUrl, traziCarregarRecentes, traziLigarRecentes } from './destinations';
 import { onPinDropped, syncLayers } from './map-layers';
-import { showMessage } from './message';
+import { outdateMessage, showMessage } from './message';
 import { traziAtualizarBotaoAvisos, traziLigarAvisos } from './notices';
 import { type PointName, TRAZI_LOCAL } from './points';
 import { restoreVehicle, scheduleQuote, traziDesenharVeiculos, traziEscolherVeiculo } from './quote';
@@ -63,6 +63,7 @@ function initTraziCorrida() {
   traziAtualizarResumo();
   wirePoint('origem', 'ride-from');
   wirePoint('destino', 'ride-to');
+  must('#ride-agendar', view).addEventListener('input', () => outdateMessage('horario'));
   onPinDropped(placeByHand);
   new MutationObserver(switchPanels).observe(panel, { attributeFilter: ['hidden'] });
   traziLigarRecentes();
@@ -90,13 +91,28 @@ async function initMap() {
   syncLayers();
 }
 
+/** While the screen looks for a ride to go on with, nobody knows yet whether the form is needed. */
+let isOpening = false;
+/** The address that the screen was opened with, until the form has taken its destination. */
+let arrival: URLSearchParams | undefined;
+
 /** The map is the form's or the followed ride's: each finds it without what the other has drawn. */
 function switchPanels() {
   if (panel.hidden) {
     traziFecharConfirmacao();
     showMessage('');
-  }
+  } else if (!isOpening) prepareForm();
   syncLayers();
+}
+
+/** Whenever the form is shown: one starts where the phone is, and goes to what another screen has named. */
+function prepareForm() {
+  if (!TRAZI_LOCAL.origem || TRAZI_LOCAL.origem.auto) {
+    clearPoint('origem');
+    void traziUsarGPS('ride-from', { silencioso: true });
+  }
+  if (arrival) void traziAplicarDestinoDaUrl(arrival);
+  arrival = undefined;
 }
 
 /** Opens the screen: with the ride that is under way, or else with the form. */
@@ -107,11 +123,10 @@ export async function initTraziCorridaTela({ query, signal }: Route) {
   initTraziTracking();
   void garantirScript('trazi'); // it tells whoever works for the service about new requests, here too
   void initMap();
-  await traziTrackRetomar();
-  if (signal.aborted || panel.hidden) return;
-  if (!TRAZI_LOCAL.origem || TRAZI_LOCAL.origem.auto) {
-    clearPoint('origem');
-    void traziUsarGPS('ride-from', { silencioso: true });
-  }
-  void traziAplicarDestinoDaUrl(query);
+  arrival = query;
+  isOpening = true;
+  const named = query.get('corrida');
+  await (named ? openRide(named) : traziTrackRetomar());
+  isOpening = false;
+  if (!signal.aborted && !panel.hidden) prepareForm();
 }

@@ -18,6 +18,8 @@ export interface RidePoint extends TraziEndereco {
   auto?: boolean;
   /** Where the device was when it last told. */
   ultima?: boolean;
+  /** The passenger typed the house number; the others came from the map. */
+  hasOwnNumber?: boolean;
   /** The typed name stands in several places, and nobody has said which is meant. */
   ambiguo?: boolean;
 }
@@ -81,6 +83,7 @@ export function placedPoint(place: Point, details: PointDetails, there: Partial<
     auto,
     ultima,
     ambiguo,
+    hasOwnNumber: !!last?.hasOwnNumber && last.numero === numero,
   };
 }
 
@@ -99,13 +102,15 @@ export const typedPoint = (text: string, numero = ''): RidePoint => ({
 export const renumberedPoint = (point: RidePoint, numero: string): RidePoint => ({
   ...point,
   numero,
+  hasOwnNumber: !!numero,
   precisao: numero !== point.numero && /^(numero|interpolado)$/.test(point.precisao ?? '') ? 'rua' : point.precisao,
 });
 
 /** The typed text in place of a point's street. The number that the map knew beside a pin does not belong to another street. */
 export function retypedPoint(point: RidePoint, text: string) {
-  const numero = point.precisao === 'pino' ? '' : point.numero;
-  return text || numero ? typedPoint(text, numero) : null;
+  const { hasOwnNumber } = point;
+  const numero = point.precisao === 'pino' && !hasOwnNumber ? '' : point.numero;
+  return text || numero ? { ...typedPoint(text, numero), hasOwnNumber } : null;
 }
 
 /** Whether the place is a guess that the passenger has to correct. */

@@ -54,7 +54,7 @@ function findMissing(): Missing | undefined {
 }
 
 function showMissing({ text, field, point }: Missing) {
-  showMessage(text);
+  showMessage(text, { about: point ?? 'horario' });
   if (point) traziDefinirModo(point);
   field.focus();
 }
@@ -112,7 +112,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
     button,
     async () => {
       const { ride } = await post<{ ride?: TraziRide }>('/api/trazi/rides', request);
-      showMessage(describeRide(ride), false);
+      showMessage(describeRide(ride), { isError: false });
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';
       await follow(ride.code);
@@ -148,9 +148,10 @@ function followOther(code: string, text: string) {
 function showRefusal(error: unknown) {
   const refusal = error instanceof RequestFailure ? error : undefined;
   if (refusal?.status === 401) return abrirModalCadastro(INVITATION);
-  showMessage(refusal ? refusalText(refusal, 'Não foi possível pedir a corrida.') : failureText(error));
   const field = refusal?.data?.campo;
-  if (field === 'origem' || field === 'destino') traziCorrigirPonto(field);
+  const about = field === 'origem' || field === 'destino' ? field : undefined;
+  showMessage(refusal ? refusalText(refusal, 'Não foi possível pedir a corrida.') : failureText(error), { about });
+  if (about) traziCorrigirPonto(about);
   else if (typeof refusal?.data?.corrida === 'string') followOther(refusal.data.corrida, refusal.message);
   else void traziCotarCorrida(); // another price is shown anew, and confirmed anew
 }

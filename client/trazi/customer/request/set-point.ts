@@ -6,6 +6,7 @@ import { rememberPosition, TRAZI_USER_GPS } from '../position';
 import { traziId } from '../text';
 import { traziFecharConfirmacao } from './confirmation';
 import { centreOn, drawDeviceDot, drawPin, syncPin, traziAtualizarRota, traziEnquadrarPontos, traziMapaPreviaLimpar } from './map-layers';
+import { outdateMessage } from './message';
 import {
   claimPoint,
   type PointDetails,
@@ -51,6 +52,7 @@ export function traziDefinirPonto(name: PointName, lat: number, lng: number, det
 
 function applyPoint(name: PointName, point: RidePoint) {
   TRAZI_LOCAL[name] = point;
+  outdateMessage(name);
   traziMapaPreviaLimpar();
   syncPin(name);
   traziPintarPonto(name);
@@ -90,6 +92,7 @@ export async function placeByHand(name: PointName, { lat, lng }: Point) {
 export function retypeStreet(name: PointName) {
   const typed = traziInputDe(name).value.trim();
   const point = TRAZI_LOCAL[name];
+  outdateMessage(name);
   claimPoint(name);
   if (!point) return syncPin(name);
   if (typed === traziRuaDe(point)) return;
@@ -103,6 +106,7 @@ export function retypeStreet(name: PointName) {
 
 export function typeNumber(name: PointName) {
   const numero = traziNumDe(name).value.trim();
+  outdateMessage(name);
   TRAZI_LOCAL[name] = renumberedPoint(TRAZI_LOCAL[name] ?? typedPoint(traziInputDe(name).value), numero);
   traziFecharConfirmacao();
   traziAtualizarResumo();

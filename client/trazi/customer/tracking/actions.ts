@@ -5,7 +5,8 @@ import { isUnauthorized, post, refusalText, showError } from '../../../shell/req
 import { navigateTo } from '../../../shell/router';
 import { confirmarAcao } from '../../../shell/sheet';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { leaveRide, showForm, traziTrackAtualizar } from './follow';
+import { leaveRide, openRide, showForm, traziTrackAtualizar } from './follow';
+import { findAwaitedRide, putRideAside } from './last-ride';
 import { say } from './message';
 import { openDriverDetails } from './panel';
 import { copyPixCode, reportPaid } from './payment';
@@ -77,19 +78,24 @@ async function rate(star: HTMLButtonElement) {
   }
 }
 
-/** Brings the form back. An unpaid Pix code is nowhere else, so leaving it is asked for twice. */
+/** Brings the form back, or the ride that was asked for on another device meanwhile. */
 async function askForAnother() {
   const { ride } = TRAZI_TRACK;
-  if (ride && !isFinal(ride.statusInterno)) return showForm();
-  const isOwed = ride?.pagamento && !ride.pagamento.clientPaidAt;
+  if (!ride) return;
+  if (!isFinal(ride.statusInterno)) return showForm();
+  const isOwed = ride.pagamento && !ride.pagamento.clientPaidAt;
   const isSure =
     !isOwed ||
     (await confirmarAcao('O Pix ainda não foi marcado como pago', 'Pedir outra corrida', {
-      desc: 'O código para pagar o motorista só aparece aqui.',
+      desc: 'O código para pagar o motorista continua em Pedidos e corridas.',
       perigo: false,
       cancelar: 'Voltar ao pagamento',
     }));
-  if (isSure) leaveRide();
+  if (!isSure) return;
+  putRideAside(ride.code);
+  leaveRide();
+  const awaited = await findAwaitedRide();
+  if (awaited) await openRide(awaited);
 }
 
 const taps: Record<string, (button: HTMLButtonElement) => unknown> = {

@@ -7,7 +7,7 @@ import type { TraziRide } from '../../records';
 import { traziMapaReserva } from '../map';
 import { stopCountdown } from './countdown';
 import { clearDrawing, traziTrackLocIniciar, traziTrackLocParar } from './drawing';
-import { findLastRide, forgetRide, rememberRide } from './last-ride';
+import { findAwaitedRide, findLastRide, forgetRide, rememberRide } from './last-ride';
 import { traziTrackRender } from './panel';
 import { ridePath, TRAZI_TRACK } from './state';
 import { isFinal, isUnderWay } from './status';
@@ -68,6 +68,13 @@ async function readRide() {
     const { ride } = await get<{ ride?: TraziRide }>(ridePath('track'), { timeoutMs: TIMEOUT_MS, signal: following?.signal });
     if (!ride || !isCurrent()) return;
     failures = 0;
+    const awaited = mayYield && isFinal(ride.statusInterno) ? await findAwaitedRide() : undefined;
+    if (!isCurrent()) return;
+    mayYield = false;
+    if (awaited) {
+      await openRide(awaited);
+      return;
+    }
     traziTrackRender(ride);
     settle(ride);
   } catch (error) {
@@ -85,7 +92,7 @@ function settle(ride: TraziRide) {
   else rememberRide(ride);
 }
 
-/** Nothing is left to do about a ride: an unpaid Pix code stands nowhere else. */
+/** Nothing is left to do about a ride. */
 function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
   if (statusInterno !== 'concluida') return statusInterno === 'cancelada';
   const isPaid = !pagamento || !!pagamento.clientPaidAt;
@@ -118,6 +125,7 @@ export function showForm() {
   clearDrawing();
   panel.hidden = true;
   form.hidden = false;
+  if (isOnScreen()) scrollTo(0, 0); // a phone was scrolled down to the button that led here
   write({ 'ride-map-badge-text': 'Mapa ao vivo' });
   traziMapaReserva();
 }
@@ -139,11 +147,20 @@ export function traziTrackRetomar(): Promise<boolean> {
 }
 
 async function resume() {
+  const drawn = TRAZI_TRACK.code;
   const code = await findLastRide();
-  if (!code) {
-    if (TRAZI_TRACK.code) showForm(); // the ride that is still drawn has ended
-    return false;
-  }
+  if (TRAZI_TRACK.code !== drawn) return !panel.hidden; // another one was opened meanwhile
+  if (code) return openRide(code, { isNamed: false });
+  if (drawn) showForm(); // it has ended
+  return false;
+}
+
+/** Nobody has named the ride that is being opened: where it has ended, one that somebody waits for goes first. */
+let mayYield = false;
+
+/** Puts a ride in place of the form. False where there is no such ride. */
+export async function openRide(code: string, { isNamed = true } = {}) {
+  mayYield = !isNamed;
   if (code !== TRAZI_TRACK.code) showSearching();
   await traziTrackIniciar(code);
   return !panel.hidden;

@@ -1,4 +1,4 @@
 export { initTraziTracking } from './actions';
-export { traziTrackIniciar, traziTrackRetomar } from './follow';
+export { openRide, traziTrackIniciar, traziTrackRetomar } from './follow';
 export { TRAZI_TRACK } from './state';
 export { TRAZI_STATUS_CLIENTE, TRAZI_TRACK_VISUAL } from './status';

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '../../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../../common/time';
 import { accountKey } from '../../../shell/device/draft';
 import { deviceStorage } from '../../../shell/device/storage';
 import { get } from '../../../shell/request';
@@ -32,12 +32,31 @@ function storedRide() {
   return isExpired ? {} : { code, isBooked: !!ate };
 }
 
-/** The ride to go on with: the one that this device remembers, or one that was asked for on another. */
+/** For so long an unpaid ride comes back by itself; from then on it only waits in the history. */
+const OWED_MS = 7 * DAY_MS;
+/** Unpaid rides that the passenger has put aside to ask for another: the next reload brings them back. */
+const putAside = new Set<string>();
+
+export const putRideAside = (code: string) => putAside.add(code);
+
+const TIMEOUT_MS = 5000;
+const listRides = () =>
+  get<{ rides: TraziRideItem[] }>('/api/trazi/rides', { timeoutMs: TIMEOUT_MS }).then(
+    ({ rides }) => rides,
+    () => [],
+  );
+
+const awaitedOf = (rides: TraziRideItem[]) => rides.find(({ status }) => !isFinal(status) && status !== 'agendada')?.code;
+
+/** What somebody waits for or sits in now, whichever device asked for it. */
+export const findAwaitedRide = async () => awaitedOf(await listRides());
+
+/** The ride to go on with: the one that this device remembers, or else one that was asked for on another, or is still to be paid. */
 export async function findLastRide(): Promise<string | undefined> {
   const { code: stored, isBooked } = storedRide();
   // While one is booked, another may be on its way.
   if ((stored && !isBooked) || !state.user) return stored;
-  const { rides } = await get<{ rides: TraziRideItem[] }>('/api/trazi/rides').catch(() => ({ rides: [] }));
-  const open = rides.filter(({ status }) => !isFinal(status));
-  return open.find(({ status }) => status !== 'agendada')?.code ?? stored ?? open[0]?.code;
+  const rides = await listRides();
+  const isOwed = ({ aPagar, code, em }: TraziRideItem) => aPagar && !putAside.has(code) && Date.now() - em < OWED_MS;
+  return awaitedOf(rides) ?? stored ?? (rides.find(({ status }) => !isFinal(status)) ?? rides.find(isOwed))?.code;
 }

@@ -154,7 +154,6 @@ function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
       text: hasPins(ride)
         ? 'Nenhum valor foi cobrado por esta corrida.'
         : 'Nenhum valor foi cobrado. Esta corrida ficou sem os dois pinos confirmados, então o valor e o trajeto não valem como referência.',
-      tone: 'erro',
     },
     agendada: { text: 'Reserva confirmada. A oferta sai para os motoristas 30 min antes do horário escolhido.' },
     procurando: { text: 'Assim que um motorista aceitar, você vê aqui o nome, a placa e o contato dele.' },

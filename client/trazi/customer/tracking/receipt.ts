@@ -5,7 +5,7 @@ import type { TraziRide, TraziRideItem } from '../../records';
 import { traziDinheiro } from '../text';
 import './receipt.css';
 
-type Receipt = Partial<Pick<TraziRide, 'from' | 'to' | 'vehicle' | 'price'> & Omit<TraziRideItem, 'status'>>;
+type Receipt = Partial<Pick<TraziRide, 'from' | 'to' | 'vehicle' | 'price' | 'pagamento'> & Omit<TraziRideItem, 'status'>>;
 
 /** The rows of a receipt, from a followed ride or from a line of the history. */
 function rowsOf(ride: Receipt): [label: string, value: string][] {
@@ -21,6 +21,8 @@ function rowsOf(ride: Receipt): [label: string, value: string][] {
     ['Avaliação', rating ? `${'★'.repeat(rating)} (${rating}/5)` : 'Não avaliada'],
   ];
 }
+
+const isOwed = ({ aPagar, pagamento }: Receipt) => aPagar || (pagamento && !pagamento.clientPaidAt && !pagamento.driverReceivedAt);
 
 /** Opens the receipt of a ride in a window of its own, to print or to keep as a PDF. */
 export function openRideReceipt(ride: TraziRide | TraziRideItem) {
@@ -41,7 +43,7 @@ export function openRideReceipt(ride: TraziRide | TraziRideItem) {
         <p class="meta">Voralê · Código ${code}</p>
         <dl>
           ${rowsOf(receipt).map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}
-          <div class="total"><dt>Total pago</dt><dd>${traziDinheiro(receipt.price ?? receipt.preco)}</dd></div>
+          <div class="total"><dt>${isOwed(receipt) ? 'Total a pagar' : 'Total pago'}</dt><dd>${traziDinheiro(receipt.price ?? receipt.preco)}</dd></div>
         </dl>
         <button class="btn wide" type="button">Imprimir / Salvar PDF</button>
       </main>`,

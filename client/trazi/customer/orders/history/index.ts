@@ -78,12 +78,15 @@ const orderRow = ({ code, loja, em, endereco, statusInterno, total }: TraziOrder
     <b>${traziDinheiro(total)}</b>
   </button>`;
 
-const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco, veiculo }: TraziRideItem) => html`
+const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, preco, veiculo, aPagar }: TraziRideItem) => html`
   <div class="row">
     <span class="avatar thing">${icon(veiculo === 'moto' ? 'motorbike' : 'car')}</span>
     <span class="grow">
       <span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span><span class="state ${status}">${statusLabel || status}</span>
-      ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
+      <span class="actions">
+        ${aPagar && html`<a class="btn small" href="/corrida?corrida=${code}">Pagar a corrida</a>`}
+        ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
+      </span>
     </span>
     <b>${traziDinheiro(preco)}</b>
   </div>`;

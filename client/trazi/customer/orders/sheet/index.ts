@@ -9,6 +9,7 @@ import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
 import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
+import { hideOnceEdited } from '../../../../shell/ui/form';
 import { icon } from '../../../../shell/ui/icon';
 import type { PagamentoPedido, TraziOrder, TraziStore } from '../../../records';
 import { traziHome } from '../../home/state';
@@ -38,22 +39,29 @@ const nameField = part<HTMLInputElement>('nome');
 const notesField = part<HTMLInputElement>('obs');
 const scheduleField = part<HTMLInputElement>('agendar');
 const paymentField = part<HTMLSelectElement>('pagamento');
+/** In the bar that stays, for whoever does not look below the menu. */
+const paymentLink = part('como');
 const orderButton = part<HTMLButtonElement>('pedir');
 const message = part('msg');
 const content = must('.content', sheet);
 
 orderButton.addEventListener('click', traziSheetPedir);
-paymentField.addEventListener('change', () => (TRAZI_SHEET.pagamento = paymentField.value as PagamentoPedido));
+paymentField.addEventListener('change', () => choosePayment(paymentField.value as PagamentoPedido));
+paymentLink.addEventListener('click', () => {
+  paymentField.focus({ preventScroll: true });
+  paymentField.scrollIntoView({ block: 'center' });
+});
+part('menu').addEventListener('click', () => showMessage(''));
 sheet.addEventListener('close', cancelQuote);
 
 /** Opens the order sheet for a store of the home's list, with an empty cart. */
 export function traziSheetAbrir(lojaId: number) {
   const loja = traziHome.lojas.find(({ id }) => id === lojaId);
   if (!loja || isLeaving) return;
-  Object.assign(TRAZI_SHEET, { loja, veiculo: 'moto', cotacao: null, menu: [], itens: new Map(), pagamento: 'dinheiro' });
+  Object.assign(TRAZI_SHEET, { loja, veiculo: 'moto', cotacao: null, menu: [], itens: new Map() });
   drawHead(loja);
   scheduleField.value = '';
-  paymentField.value = TRAZI_SHEET.pagamento;
+  choosePayment('dinheiro');
   nameField.value ||= deviceStorage.get(accountKey(NAME_KEY)) ?? '';
   showMessage('');
   drawMinimum();
@@ -66,6 +74,11 @@ export function traziSheetAbrir(lojaId: number) {
   void traziSheetCarregarMenu();
   fillAddress();
   void traziSheetCotar();
+}
+
+function choosePayment(payment: PagamentoPedido) {
+  TRAZI_SHEET.pagamento = paymentField.value = payment;
+  paymentLink.textContent = paymentField.selectedOptions[0]?.text ?? '';
 }
 
 function drawHead({ nome, foto, endereco, tipo, etaMin, etaMax }: TraziStore) {
@@ -85,17 +98,18 @@ export function reopenSheet() {
 function showMessage(text: string, field?: HTMLElement) {
   message.textContent = text;
   message.hidden = !text;
+  hideOnceEdited(message, field ?? content);
   field?.closest('details')?.setAttribute('open', '');
   field?.focus();
 }
 
 async function traziSheetPedir() {
   if (typedAddress().length < MIN_ADDRESS_LENGTH) {
-    showMessage('Informe o endereço completo da entrega.');
+    showMessage('Informe o endereço completo da entrega.', addressField);
     return showAddress();
   }
   if (lacksNumber()) {
-    showMessage('Qual é o número da casa? Se não tiver, escreva s/n.');
+    showMessage('Qual é o número da casa? Se não tiver, escreva s/n.', addressField);
     return showAddress();
   }
   const schedule = traziLerAgendamento(scheduleField.id);

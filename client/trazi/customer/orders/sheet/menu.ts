@@ -3,6 +3,7 @@ import { html, put } from '../../../../shell/html';
 import { latest } from '../../../../shell/net/latest';
 import { get } from '../../../../shell/request';
 import { icon } from '../../../../shell/ui/icon';
+import { emptyBlock } from '../../../../shell/ui/list';
 import { retryBlock } from '../../../../shell/ui/retry';
 import type { TraziProduct } from '../../../records';
 import { traziDinheiro } from '../../text';
@@ -43,7 +44,7 @@ export const drawMenuLoading = () => put(list, html`<p class="loading" role="sta
 
 function traziSheetDesenharMenu() {
   const { menu } = TRAZI_SHEET;
-  if (!menu.length) return put(list, html`<p class="loading" role="status">Essa loja ainda não tem itens cadastrados.</p>`);
+  if (!menu.length) return put(list, emptyBlock('Essa loja ainda não tem itens cadastrados.'));
   put(list, html`${menu.map(productRow)}`);
   for (const { id } of menu) drawQuantity(id);
 }

@@ -49,7 +49,7 @@ export function traziPedidoRender(order: TraziOrder) {
   if (changed || Date.now() > messageUntil) {
     messageUntil = 0;
     write(note, scheduleNote(order) || texts.note);
-    note.className = status === 'cancelado' ? 'danger' : status === 'entregue' || status === 'confirmado' ? 'success' : '';
+    note.className = status === 'entregue' || status === 'confirmado' ? 'success' : '';
   }
   part('store-reply').hidden = !storeReply;
   write(part('store-reply'), storeReply ? `${store || 'Comércio'}: ${storeReply.texto}` : '');
