@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { RequestFailure } from '../../shell/request';
-import { retryBlock } from '../../shell/ui/retry';
+import { missingBlock, retryBlock } from '../../shell/ui/retry';
 import { traziPrepararAgenda } from '../customer/schedule';
 import { wireCart } from './cart';
 import { atualizarBarra, mudarQtd, renderCardapio, tappedStep } from './menu';
@@ -31,7 +31,7 @@ async function showFailure(error: unknown) {
     ? String(error.data?.error || 'Loja não encontrada. O link pode ter mudado.')
     : 'Sem conexão para abrir a loja. Confira a internet e tente de novo.';
   if (!isReply || error.status >= 500) return estado.replaceChildren(retryBlock(text, carregar));
-  estado.textContent = text;
+  estado.replaceChildren(missingBlock(text, { href: '/trazi', label: 'Ver outras lojas' }));
   await abrirAcompanhamentoSalvo(); // a store that sells no more may still owe somebody an order
   estado.hidden = !!page.pedido;
 }
