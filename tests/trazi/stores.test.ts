@@ -123,7 +123,7 @@ test('a store is made with its photos, and nobody changes the menu of another', 
   await page.getByLabel('Foto do produto').setInputFiles(photo);
   await page.getByRole('button', { name: 'Salvar produto' }).dblclick();
   const products = page.locator('.product');
-  await expect(products).toHaveText([/Bolo\s*R\$ 19,90 · Destaques/]);
+  await expect(products).toHaveText([/Bolo\s*R\$\s19,90 · Destaques/]);
   const address = await products.locator('img').getAttribute('src');
   const kept = await sharp(await (await page.request.get(address ?? '')).body()).metadata();
   expect([kept.width, kept.height]).toEqual([853, 1280]);

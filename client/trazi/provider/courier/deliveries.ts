@@ -1,7 +1,6 @@
-import { formatReais } from '../../../../common/money';
 import { html } from '../../../shell/html';
 import type { EntregaAtual, EntregaOferecida } from '../../records';
-import { linksRota } from '../format';
+import { dinheiro, linksRota } from '../format';
 import { posicaoAtual } from '../position';
 import { profileBox } from '../store/profile';
 
@@ -46,7 +45,7 @@ export function currentDelivery(delivery: EntregaAtual) {
     </ol>
     <div class="line">
       <div class="grow"><p class="meta">Entrega atual · ${code}</p><h2>${store || 'Comércio'}</h2></div>
-      <p class="price">${formatReais(entrega)}</p>
+      <p class="price">${dinheiro(entrega)}</p>
     </div>
     <ul class="ends">
       <li class="${toStore ? 'next' : ''}">${enderecoLoja || 'Comércio'}</li>
@@ -61,8 +60,8 @@ export function currentDelivery(delivery: EntregaAtual) {
         )
       }
     </div>
-    <p class="meta">${km.toFixed(1)} km · itens ${formatReais(itens)} · total do pedido ${formatReais(total)} · você recebe ${formatReais(entrega)}</p>
-    ${deslocamento > 0 && html`<p class="meta">Inclui ${formatReais(deslocamento)} de deslocamento até a loja — vai 100% para você.</p>`}
+    <p class="meta">${km.toFixed(1)} km · itens ${dinheiro(itens)} · total do pedido ${dinheiro(total)} · você recebe ${dinheiro(entrega)}</p>
+    ${deslocamento > 0 && html`<p class="meta">Inclui ${dinheiro(deslocamento)} de deslocamento até a loja — vai 100% para você.</p>`}
     <div class="buttons">
       ${button('profile', code, `👤 ${cliente || 'Cliente'}`)}
       ${button('chat-customer', code, '💬 Falar com o cliente')}
@@ -88,9 +87,9 @@ const offer = (
         <p class="name">${store || 'Comércio'} · ${code}</p>
         ${chamado && html`<span class="panel-chip warn">chamado${!!despacho?.rodada && ` · rodada ${despacho.rodada}`}</span>`}
       </div>
-      <p class="end"><span class="price">${formatReais(entrega)}</span><span class="meta">para você</span></p>
+      <p class="end"><span class="price">${dinheiro(entrega)}</span><span class="meta">para você</span></p>
     </div>
     <p>🏪 ${enderecoLoja || 'Endereço do comércio'}<br>📍 ${enderecoCliente || 'Endereço do cliente'}</p>
-    <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${formatReais(itens)}</p>
+    <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${dinheiro(itens)}</p>
     ${button('accept', code, 'Aceitar', look)}
   </li>`;

@@ -1,4 +1,3 @@
-import { formatReais } from '../../../../common/money';
 import { initials } from '../../../../common/text';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
@@ -10,6 +9,7 @@ import { orderPath } from '../../paths';
 import type { PainelEntregador } from '../../records';
 import { alertarNovosServicos } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
+import { dinheiro } from '../format';
 import { centralButton, partTabs, showCount, waitForRelease } from '../frame';
 import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
 import { mostrarPerfilDoPedido } from '../store/profile';
@@ -83,7 +83,7 @@ function courierCard({ liberado = true, entregador, hoje }: PainelEntregador, pa
     </div>
     <dl class="figures four">
       <div><dd>${hoje?.entregas ?? 0}</dd><dt>Entregas hoje</dt></div>
-      <div><dd>${formatReais(hoje?.ganho ?? 0)}</dd><dt>Ganho hoje</dt></div>
+      <div><dd>${dinheiro(hoje?.ganho ?? 0)}</dd><dt>Ganho hoje</dt></div>
       <div><dd>0%</dd><dt>Comissão da plataforma</dt></div>
       <div><dd>${entregador?.code || parceiro.code}</dd><dt>Cadastro</dt></div>
     </dl>

@@ -1,7 +1,7 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
 import { isPlace } from '../../../../common/geo';
-import { formatReais } from '../../../../common/money';
 import type { PainelEntregador } from '../../records';
+import { dinheiro } from '../format';
 import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
 import { posicaoAtual } from '../position';
 
@@ -18,7 +18,7 @@ export function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntrega
     .filter(({ pontoLoja }) => isPlace(pontoLoja))
     .map(({ code, pontoLoja, store, entrega }) => ({
       ...{ key: code, at: pontoLoja, look: 'origem' },
-      label: `${store || 'Comércio'} · ${formatReais(entrega)}`,
+      label: `${store || 'Comércio'} · ${dinheiro(entrega)}`,
     }));
   const ends: Mark[] = [];
   if (atual && isPlace(atual.pontoLoja))

@@ -1,6 +1,6 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
 import { isPlace } from '../../../../common/geo';
-import { formatReais } from '../../../../common/money';
+import { dinheiro } from '../format';
 import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
 import { posicaoAtual } from '../position';
 import type { DriverPanel } from './state';
@@ -16,7 +16,7 @@ export function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPa
   if (!mapa) return;
   const marks: Mark[] = disponiveis
     .filter(({ origin }) => isPlace(origin))
-    .map(({ code, origin, from, price }) => ({ key: code, at: origin, look: 'dest', label: `${from} · ${formatReais(price)}` }));
+    .map(({ code, origin, from, price }) => ({ key: code, at: origin, look: 'dest', label: `${from} · ${dinheiro(price)}` }));
   const here = posicaoAtual() ?? motorista.posicao;
   if (isPlace(here)) marks.push({ key: 'motorista', at: here, look: 'carro', label: 'Você' });
   const ends = atual && isPlace(atual.origin) && isPlace(atual.destination) ? [atual.origin, atual.destination] : [];

@@ -1,4 +1,3 @@
-import { formatCents, formatReais } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { post, showError } from '../../../shell/request';
@@ -11,7 +10,7 @@ import { traziMin } from '../../format';
 import { ridePath } from '../../paths';
 import type { CorridaAtual, CorridaOferecida } from '../../records';
 import { drawCard } from '../card';
-import { linksRota } from '../format';
+import { dinheiro, linksRota } from '../format';
 import { showCount, waitForRelease } from '../frame';
 import { abrirChatTrazi } from '../talk';
 import { iniciarComPin } from './pin';
@@ -60,7 +59,7 @@ const profile = ({ motorista, hoje }: DriverPanel) => {
       </span>
     </div>
     <dl class="figures">
-      <div><dd>${formatReais(hoje.ganho)}</dd><dt>hoje</dt></div>
+      <div><dd>${dinheiro(hoje.ganho)}</dd><dt>hoje</dt></div>
       <div><dd>${hoje.corridas}</dd><dt>corridas</dt></div>
       <div><dd>★ ${(nota || 5).toFixed(2)}</dd><dt>nota</dt></div>
     </dl>`;
@@ -73,7 +72,7 @@ const offer = (ride: CorridaOferecida) => html`
   <li class="offer">
     <div class="line">
       <p class="grow"><span class="name">${ride.from} → ${ride.to}</span><span class="meta">${facts(ride)}</span></p>
-      <p class="end"><span class="price">${formatReais(ride.price)}</span><span class="meta">para você, sem comissão</span></p>
+      <p class="end"><span class="price">${dinheiro(ride.price)}</span><span class="meta">para você, sem comissão</span></p>
     </div>
     <button class="btn wide" data-do="accept" value="${ride.code}">Aceitar</button>
   </li>`;
@@ -88,7 +87,7 @@ function currentRide(ride: CorridaAtual) {
     </ol>
     <div class="line">
       <div class="grow"><p class="meta">Corrida atual · ${code}</p><h2 class="only-read">${from} → ${to}</h2></div>
-      <p class="price">${formatReais(price)}</p>
+      <p class="price">${dinheiro(price)}</p>
     </div>
     <ul class="ends">
       <li class="${toPassenger ? 'next' : ''}">${from}</li>
@@ -111,7 +110,7 @@ function currentRide(ride: CorridaAtual) {
       <button class="btn quiet" id="mot-ligar" data-do="call">📞 Ligar</button>
       <button class="btn quiet danger" id="mot-cancelar" data-do="cancel">Cancelar</button>
     </div>
-    ${pickupCents > 0 && html`<p class="meta">Inclui ${formatCents(pickupCents)} de deslocamento até o embarque — vai 100% para você.</p>`}
+    ${pickupCents > 0 && html`<p class="meta">Inclui ${dinheiro(pickupCents / 100)} de deslocamento até o embarque — vai 100% para você.</p>`}
     <p class="meta">Sem comissão: este valor é todo seu. O Trazi vive da assinatura do Rove Divi.</p>`;
 }
 

@@ -1,4 +1,3 @@
-import { formatReais } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { html, put } from '../../../shell/html';
@@ -10,6 +9,7 @@ import { formValues } from '../../../shell/ui/form';
 import { retryBlock } from '../../../shell/ui/retry';
 import type { ProdutoDoParceiro, ProdutosDoParceiro } from '../../records';
 import { field, onSubmit, showMessage } from '../form';
+import { dinheiro } from '../format';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
 
@@ -45,7 +45,7 @@ export async function carregarProdutosParceiro(signal?: AbortSignal) {
 const product = ({ id, nome, preco, categoria, imagem, ativo }: ProdutoDoParceiro) => html`
   <li class="row product">
     ${imagem ? html`<img src="${imagem}" alt="" width="64" height="64" loading="lazy" decoding="async">` : html`<span class="no-photo meta">sem foto</span>`}
-    <span class="grow"><span class="name">${nome}</span><span class="meta">${formatReais(preco)} · ${categoria || 'Destaques'}${!ativo && ' · pausado'}</span></span>
+    <span class="grow"><span class="name">${nome}</span><span class="meta">${dinheiro(preco)} · ${categoria || 'Destaques'}${!ativo && ' · pausado'}</span></span>
     <span class="buttons">
       <button type="button" class="btn quiet small" data-product="edit" value="${id}" aria-label="Editar ${nome}">Editar</button>
       <button type="button" class="btn quiet small" data-product="delete" value="${id}" aria-label="Excluir ${nome}">Excluir</button>

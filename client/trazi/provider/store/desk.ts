@@ -1,4 +1,3 @@
-import { formatReais } from '../../../../common/money';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
@@ -6,6 +5,7 @@ import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { StatusCadastro } from '../../records';
 import { cartaoSituacao, drawCard } from '../card';
 import { tickCountdowns } from '../countdown';
+import { dinheiro } from '../format';
 import { centralButton, partTabs } from '../frame';
 import { carregarProdutosParceiro } from './catalogue';
 import { renderLinkLoja } from './link';
@@ -63,10 +63,10 @@ function storeCard({ parceiro, loja, hoje }: PartnerPanel) {
       <div class="grow"><p class="meta">${papelLabel}</p><h2>${loja?.nome || nome}</h2></div>
       <span class="panel-chip ${loja?.ativo ? 'on' : 'off'}">${!loja ? 'Sem loja' : loja.ativo ? 'No app' : 'Fora do app'}</span>
     </div>
-    <p class="meta">${place}${loja && ` · ${loja.tipo} · entrega ${formatReais(loja.frete)} · ${loja.etaMin}–${loja.etaMax} min`}</p>
+    <p class="meta">${place}${loja && ` · ${loja.tipo} · entrega ${dinheiro(loja.frete)} · ${loja.etaMin}–${loja.etaMax} min`}</p>
     <dl class="figures four">
       <div><dd>${hoje.pedidos}</dd><dt>Pedidos hoje</dt></div>
-      <div><dd>${formatReais(hoje.receita)}</dd><dt>Receita hoje</dt></div>
+      <div><dd>${dinheiro(hoje.receita)}</dd><dt>Receita hoje</dt></div>
       <div><dd>0%</dd><dt>Comissão da plataforma</dt></div>
       <div><dd>${code}</dd><dt>Cadastro</dt></div>
     </dl>

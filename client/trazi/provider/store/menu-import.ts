@@ -1,10 +1,10 @@
-import { formatReais } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { failureText, post } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { ItemLido } from '../../records';
 import { showMessage } from '../form';
+import { dinheiro } from '../format';
 import { carregarProdutosParceiro } from './catalogue';
 import { lerFoto } from './photo';
 import { root } from './root';
@@ -31,7 +31,7 @@ function showPreview(items: ItemLido[]) {
   preview.hidden = !items.length;
   put(
     must('ul', preview),
-    html`${items.map(({ nome, preco, categoria }) => html`<li><span>${nome} · <span class="meta">${categoria || 'Destaques'}</span></span> <b>${formatReais(preco)}</b></li>`)}`,
+    html`${items.map(({ nome, preco, categoria }) => html`<li><span>${nome} · <span class="meta">${categoria || 'Destaques'}</span></span> <b>${dinheiro(preco)}</b></li>`)}`,
   );
 }
 

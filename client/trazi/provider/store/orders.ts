@@ -1,5 +1,4 @@
 import { formatClock } from '../../../../common/dates';
-import { formatReais } from '../../../../common/money';
 import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
@@ -12,7 +11,7 @@ import type { PedidoDaLoja, StatusPedido, VeiculoEntrega } from '../../records';
 import { alertarNovosServicos } from '../alert';
 import { drawCard } from '../card';
 import { countdown, showCountdowns } from '../countdown';
-import { quando } from '../format';
+import { dinheiro, quando } from '../format';
 import { showCount } from '../frame';
 import { abrirChatTrazi } from '../talk';
 import { mostrarPerfilDoPedido, profileBox } from './profile';
@@ -98,8 +97,8 @@ function deadlineOf(order: PedidoDaLoja): Markup | false {
 
 const deliveryOf = ({ veiculo, entrega = 0, km = 0, deslocamento, cotacao }: PedidoDaLoja) =>
   veiculo
-    ? `${veiculo} · ${formatReais(entrega)} (${km.toFixed(1)} km)${deslocamento > 0 ? `, inclui ${formatReais(deslocamento)} de deslocamento, pago pela loja` : ''}`
-    : `Entrega: moto ${formatReais(cotacao.moto)} · carro ${formatReais(cotacao.carro)}`;
+    ? `${veiculo} · ${dinheiro(entrega)} (${km.toFixed(1)} km)${deslocamento > 0 ? `, inclui ${dinheiro(deslocamento)} de deslocamento, pago pela loja` : ''}`
+    : `Entrega: moto ${dinheiro(cotacao.moto)} · carro ${dinheiro(cotacao.carro)}`;
 
 const button = (action: string, code: string, label: string | Markup, look = 'quiet') =>
   html`<button type="button" class="btn ${look}" data-order="${action}" value="${code}">${label}</button>`;
@@ -118,8 +117,8 @@ function courierCall(order: PedidoDaLoja, look: string): Markup | false {
 
 /** Where the courier comes from is not known yet, and a long way costs the store more. */
 const acceptLabel = ({ cotacao, deslocamentoMax }: PedidoDaLoja, vehicle: VeiculoEntrega) => html`
-  <span>Aceitar com ${vehicle} · ${formatReais(cotacao[vehicle])}
-    ${!!deslocamentoMax?.[vehicle] && html`<small>+ até ${formatReais(deslocamentoMax[vehicle])} de deslocamento, pago pela loja</small>`}
+  <span>Aceitar com ${vehicle} · ${dinheiro(cotacao[vehicle])}
+    ${!!deslocamentoMax?.[vehicle] && html`<small>+ até ${dinheiro(deslocamentoMax[vehicle])} de deslocamento, pago pela loja</small>`}
   </span>`;
 
 function actionsOf(order: PedidoDaLoja): Markup | string | false {
@@ -140,7 +139,7 @@ const openOrder = (order: PedidoDaLoja) => {
     <li class="offer order ${status}">
       <div class="line">
         <div class="grow">${statusTag(status)}${deadlineOf(order)}</div>
-        <p class="price">${formatReais(total)}</p>
+        <p class="price">${dinheiro(total)}</p>
       </div>
       <p class="items">${summaryOf(order)}</p>
       <p class="meta">${code} · ${formatClock(em || Date.now())}${enderecoCliente && ` → ${enderecoCliente}`}<br>${deliveryOf(order)}</p>
@@ -167,7 +166,7 @@ const openOrder = (order: PedidoDaLoja) => {
 const pastOrder = (order: PedidoDaLoja) => html`
   <li class="row">
     <span class="grow"><span>${summaryOf(order)}</span><span class="meta">${order.code} · ${quando(order.em)} · ${deliveryOf(order)}</span></span>
-    <span class="end">${statusTag(order.status)}<span class="name">${formatReais(order.total)}</span></span>
+    <span class="end">${statusTag(order.status)}<span class="name">${dinheiro(order.total)}</span></span>
     <span class="talk">
       ${order.entregador && button('chat-courier', order.code, '💬 Entregador', 'quiet small')}
       ${button('chat-customer', order.code, '💬 Cliente', 'quiet small')}
