@@ -14,7 +14,7 @@ import { clearGuesses, findByPassword, limitPasswordChecks } from './attempts';
 import { cityOf } from './cities';
 import { hashPassword } from './passwords';
 import { newHandle, newPassword, personalData, personalFields } from './personal';
-import { closeDevice, closeSession, deleteCookie, openSession, sessionsOf, switchSession } from './sessions';
+import { closeDevice, deleteCookie, openSession, sessionsOf, signOut, switchSession } from './sessions';
 
 type SignedIn = { ok: true; user: User };
 
@@ -99,7 +99,7 @@ export const authRoutes = new Hono()
     c.header('clear-site-data', '"cache"'); // as when signing out
     return write(c, () => {
       const session = findSession(c, sub);
-      closeSession(session);
+      signOut(session);
       const saiu = !sessionsOf(c).length;
       if (saiu) closeDevice(c);
       return { ok: true, trocou: session.current && !saiu, saiu };

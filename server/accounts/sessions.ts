@@ -155,9 +155,21 @@ export function closeStaffSessionsOf(sub: string) {
   db.update(sessions).set({ staff_until: null }).where(eq(sessions.account_sub, sub)).run();
 }
 
+const farewells: ((sub: string) => void)[] = [];
+
+/** What else ends when somebody signs out, in the same transaction. */
+export const onSignOut = (farewell: (sub: string) => void) => farewells.push(farewell);
+
+/** Signs one account out on the device that asks. */
+export function signOut(session: Session) {
+  closeSession(session);
+  for (const farewell of farewells) farewell(session.account_sub);
+}
+
 /** Ends every session of the device that asks. */
 export function closeDevice(c: Context) {
   endFormerCookie(c);
+  for (const session of sessionsOf(c)) signOut(session);
   db.delete(devices)
     .where(eq(devices.secret_digest, cookieDigest(c)))
     .run();

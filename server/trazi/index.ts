@@ -39,7 +39,7 @@ export const traziFeature: Feature = {
     { everyMs: 5000, run: watchOperation },
     { everyMs: MINUTE_MS, run: endForgottenTrips },
     { everyMs: MINUTE_MS, run: endGuarantees },
-    { everyMs: 5000, run: endShifts },
+    { everyMs: MINUTE_MS, run: endShifts },
   ],
   demo: () => import('./demo'),
 };

@@ -5,6 +5,7 @@ import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { type Account, accounts, sessions } from '../../accounts/schema';
+import { onSignOut } from '../../accounts/sessions';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { rateLimiter } from '../../core/limits';
@@ -36,6 +37,13 @@ function goOnline(me: Account) {
   seeDriver(me.id);
 }
 
+function endShift(sub: string) {
+  db.update(drivers).set({ online: false }).where(eq(drivers.account_sub, sub)).run();
+  passOffersOn(sub);
+}
+
+onSignOut(endShift);
+
 /** A job: whoever has lost the badge or the account since they went online, or has signed out, goes offline. A ride in hand goes on. */
 export function endShifts() {
   const entitled = db
@@ -43,13 +51,12 @@ export function endShifts() {
     .from(accounts)
     .innerJoin(sessions, eq(sessions.account_sub, accounts.id))
     .where(and(eq(accounts.id, drivers.account_sub), eq(accounts.badge, 'azul'), not(accounts.blocked)));
-  const ended = db
-    .update(drivers)
-    .set({ online: false })
+  const over = db
+    .select({ sub: drivers.account_sub })
+    .from(drivers)
     .where(and(drivers.online, notExists(entitled)))
-    .returning()
     .all();
-  for (const { account_sub } of ended) passOffersOn(account_sub);
+  for (const { sub } of over) endShift(sub);
 }
 
 export const driverRoutes = new Hono()
