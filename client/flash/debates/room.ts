@@ -130,8 +130,10 @@ function emptyHalf(side: DebateSide, { status, votes }: FlashDebate) {
   return html`<p class="result">${count === 1 ? '1 voto' : `${count} votos`}</p>`;
 }
 
-const person = ({ user_name, user_picture }: DebateParticipant) =>
-  html`<p class="debater">${avatar(user_name, user_picture, { size: 'large' })}<bdi class="name">${user_name}</bdi></p>`;
+/** Whoever only watches sees no film: the portrait fills the half, once out of focus and once as itself. */
+const person = ({ user_name, user_picture }: DebateParticipant) => html`
+  ${user_picture && html`<img class="behind" src="${user_picture}" alt="">`}
+  <p class="debater">${avatar(user_name, user_picture, { size: 'large' })}<bdi class="name">${user_name}</bdi></p>`;
 
 const line = ({ id, user_name, user_sub, text }: DebateMessage): Markup =>
   html`<p data-id="${id}"><b><bdi>${user_name || user_sub}</bdi></b>: <bdi>${text}</bdi></p>`;
