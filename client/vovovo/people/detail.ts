@@ -21,7 +21,7 @@ export function abrirDetalheVovovo(person: VovovoCard | undefined) {
   Object.assign(vovovoApp, { detailCard: person, detailPhotoIdx: 0 });
   renderDetalheVovovo();
   if (!modal.open) showSheet(modal);
-  modal.scrollTop = 0;
+  modal.scrollTop = el('cd-detail-body').scrollTop = 0;
 }
 
 export const fecharDetalheVovovo = () => modal.close();
