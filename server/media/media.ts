@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import sharp from 'sharp';
 import type { Account } from '../accounts/schema';
@@ -25,7 +25,13 @@ export const mediaPath = (key: string) => join(settings.dataDir, 'media', key);
 export const posterPath = (key: string) => `${mediaPath(key)}.poster`;
 const variantPath = (key: string, width: number) => `${mediaPath(key)}.w${width}`;
 
-export const getMedia = (key: string): Media | undefined => db.select().from(media).where(eq(media.key, key)).get();
+const mediaByKey = db
+  .select()
+  .from(media)
+  .where(eq(media.key, sql.placeholder('key')))
+  .prepare();
+
+export const getMedia = (key: string): Media | undefined => mediaByKey.get({ key });
 
 /** Writes an upload to the disk, before the transaction. Unless that commits a `keepMedia` for it, it is removed again. */
 export function stageUpload(c: Context, file: ProcessedFile, folder: string) {

@@ -7,7 +7,7 @@ const { Script } = require('node:vm');
 
 const cache = `${__dirname}/code.cache`;
 const cachedData = existsSync(cache) ? readFileSync(cache) : undefined;
-const source = `(function (require, __filename) {${readFileSync(`${__dirname}/code.js`, 'latin1')}\n})`;
+const source = `(function (require, __filename) {${readFileSync(`${__dirname}/code.js`, 'utf8')}\n})`;
 const script = new Script(source, { filename: `${__dirname}/code.js`, cachedData });
 if (!cachedData)
   process.once('SIGTERM', () => {

@@ -42,7 +42,6 @@ async function bundleServer() {
     bundle: true,
     platform: 'node',
     format: 'cjs',
-    charset: 'ascii', // read in one piece
     supported: { 'dynamic-import': false },
     external: ['sharp', 'better-sqlite3', '@ffmpeg-installer/ffmpeg', 'grammy', 'picojs', 'tesseract.js'],
     define: { 'import.meta': 'importMeta' },
