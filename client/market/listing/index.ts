@@ -2,7 +2,7 @@ import { fmtPrice, salePrice } from '../../../common/money';
 import { abrirConversaCom } from '../../conversations';
 import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
-import { must } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { del, get, isAbort, isOutdated, post, showError } from '../../shell/request';
 import { goBack, navigateTo, type Route } from '../../shell/router';
@@ -76,7 +76,9 @@ const taps: Record<string, Tap> = {
     const buy = async () => {
       await post(`/api/market/${id}/comprar`, { price_cents: salePrice(price) });
       avisoRapido('Pedido enviado ao vendedor!');
-      if (isOpen(id)) await draw(id);
+      if (!isOpen(id)) return;
+      await draw(id);
+      $('.notice.success', body)?.scrollIntoView({ block: 'center' }); // on a phone it lies below the photo
     };
     await withBusyButton(button, buy, (error) => {
       showError(error);
