@@ -48,6 +48,8 @@ export async function carregarPedidosDaCidade() {
     const [box, list] = [$(`#${name}`), $(`#${name}-list`)];
     if (!box || !list) continue;
     box.hidden = !open.length;
+    const line = $(`#${name}-linha`); // leads to a box that lies below a long list
+    if (line) line.hidden = !open.length;
     put(list, html`${open.map(requestRow)}`);
   }
 }

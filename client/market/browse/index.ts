@@ -23,7 +23,7 @@ view.addEventListener('click', ({ target }) => {
   if (heart) void toggleFavorito(heart, heart.dataset.favorito ?? '');
   if ((target as Element).closest('[data-anunciar]')) openListingForm();
 });
-must('#feira-pedem', view).addEventListener('click', () => must('#feira-pedidos').scrollIntoView({ block: 'center' }));
+must('#feira-pedidos-linha', view).addEventListener('click', () => must('#feira-pedidos').scrollIntoView({ block: 'center' }));
 showCityName();
 onCity(() => {
   showCityName();
