@@ -36,7 +36,7 @@ const inlineViewsAndStyles: Plugin = {
       resolveDir: client,
     }));
     onLoad({ filter: /\.css$/ }, async ({ path }) => {
-      const { code } = await transform(readFileSync(path, 'utf8'), { loader: 'css', minify: true });
+      const { code } = await transform(readFileSync(path, 'utf8'), { loader: 'css', minify: true, target });
       return {
         contents: `const sheet = new CSSStyleSheet(); sheet.replaceSync(${JSON.stringify(code)}); document.adoptedStyleSheets.push(sheet);`,
       };
@@ -85,6 +85,9 @@ function sharedFirstChunk(trial: Metafile): Plugin {
   };
 }
 
+/** The oldest browsers that the app serves, as the README says; esbuild writes what they call by another name. */
+const target = ['chrome123', 'safari17.5', 'ios17.5', 'firefox128'];
+
 const digest = (content: string | Uint8Array, length = 10) => createHash('sha256').update(content).digest('hex').slice(0, length);
 const policyHash = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
 
@@ -95,7 +98,7 @@ export async function buildClient({ dev = false } = {}) {
     bundle: true,
     minify: !dev,
     sourcemap: dev,
-    target: 'chrome120',
+    target,
     define: { DEV: String(dev) },
     logLevel: 'warning',
   } as const;
@@ -117,18 +120,20 @@ export async function buildClient({ dev = false } = {}) {
   const styles = { ...common, outdir: out, external: ['/fonts/*'] };
   await build({ ...styles, entryPoints: [join(client, 'main.css')] });
   const documents = await build({ ...styles, plugins: [workers(common)], entryPoints: findDocuments(), metafile: true });
-  const buildInline = async (script: string) => {
-    const { outputFiles } = await build({ ...common, sourcemap: false, entryPoints: [script], write: false, format: 'iife' });
+  const buildInline = async (script: string, oldest: string | string[] = target) => {
+    const options = { ...common, target: oldest, sourcemap: false, write: false, format: 'iife' } as const;
+    const { outputFiles } = await build({ ...options, entryPoints: [script] });
     return outputFiles[0]?.text.trim() ?? '';
   };
+  const checkBrowser = await buildInline(join(client, 'shell/boot/outdated.ts'), 'es2015');
 
   copyAssets();
   await buildFaceDetector(join(out, 'vendor/pico'));
   makeSounds(join(out, 'sons'));
   await makeIcons(out);
   await makeStickers(join(out, 'stickers/praca'));
-  const buildStamp = writePage(metafile, await buildInline(join(client, 'shell/boot/head.ts')));
-  await writeDocuments(documents.metafile, buildInline);
+  const buildStamp = writePage(metafile, checkBrowser, await buildInline(join(client, 'shell/boot/head.ts')));
+  await writeDocuments(documents.metafile, checkBrowser, buildInline);
   await buildWorker(common, buildStamp, metafile);
   compressAll(out);
   forgetOldChunks();
@@ -221,7 +226,7 @@ function iconsOf(page: string, scripts: string[], metafile: Metafile) {
   return `<div class="sprite" hidden><svg>${sprite}</svg></div>`;
 }
 
-function writePage(metafile: Metafile, head: string) {
+function writePage(metafile: Metafile, checkBrowser: string, head: string) {
   const main = `${out}/main.js`;
   const scripts = [main, ...importsOf(metafile.outputs, main)];
 
@@ -239,7 +244,8 @@ function writePage(metafile: Metafile, head: string) {
     .replace('<!-- build: icons -->', () => iconsOf(read('index.html'), scripts, metafile)) // shell/boot/icons fetches the others later
     .replace('<!-- build: head -->', () =>
       [
-        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(head, first, start)}">`,
+        `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(checkBrowser, head, first, start)}">`,
+        `<script>${checkBrowser}</script>`,
         `<script>${head}</script>`,
         `<link rel="stylesheet" href="${address(join(out, 'main.css'))}">`,
         ...scripts.slice(1).map((file) => `<link rel="modulepreload" href="${address(file)}">`),
@@ -271,7 +277,7 @@ async function buildWorker(common: BuildOptions, buildStamp: string, { outputs }
 }
 
 /** A document that has an `x.head.ts` beside its `x.page.ts` loads its style and its script by itself, by the stamp that its root carries. */
-async function writeDocuments(metafile: Metafile, buildInline: (script: string) => Promise<string>) {
+async function writeDocuments(metafile: Metafile, checkBrowser: string, buildInline: (script: string) => Promise<string>) {
   for (const { in: script, out: name } of findDocuments()) {
     const [styles, code] = [join(out, `${name}.css`), join(out, `${name}.js`)];
     requireNamedIcons(name, sourcesOf([code], metafile));
@@ -280,11 +286,11 @@ async function writeDocuments(metafile: Metafile, buildInline: (script: string) 
     const start = head
       ? [`<script>${head}</script>`]
       : [`<link rel="stylesheet" href="${address(styles)}">`, `<script type="module" src="${address(code)}"></script>`];
-    const policy = `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(...(head ? [head] : []))}">`;
+    const policy = `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(checkBrowser, ...(head ? [head] : []))}">`;
     const page = read(relative(client, script).replace(/ts$/, 'html'));
     const built = page
       .replace('<!-- build: icons -->', () => iconsOf(page, [code], metafile))
-      .replace('<!-- build: head -->', () => [policy, ...start].join('\n'))
+      .replace('<!-- build: head -->', () => [policy, `<script>${checkBrowser}</script>`, ...start].join('\n'))
       .replace('<html ', head ? `<html data-build="${digest(stamp(styles) + stamp(code))}" ` : '<html ');
     writeFileSync(join(out, `${name}.html`), built);
   }

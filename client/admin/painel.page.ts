@@ -1,3 +1,5 @@
+import { closeOnOutsideTap } from '../shell/dom/dialogs';
+import { fitFieldHeights } from '../shell/dom/field-height';
 import { must } from '../shell/dom/query';
 import { enableSheetDrag } from '../shell/dom/sheet-drag';
 import { statusOf } from '../shell/request';
@@ -59,4 +61,6 @@ async function boot() {
 }
 
 enableSheetDrag();
+closeOnOutsideTap();
+fitFieldHeights();
 void boot();

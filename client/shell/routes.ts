@@ -48,6 +48,8 @@ export const shell: Feature = {
     () => citiesLoaded().then(citiesArrived),
     async () => (await import('./dom/wheel-scroll')).enableHorizontalWheelScroll(),
     async () => (await import('./dom/sheet-drag')).enableSheetDrag(),
+    async () => (await import('./dom/dialogs')).closeOnOutsideTap(),
+    async () => (await import('./dom/field-height')).fitFieldHeights(),
     loadIcons,
     loadFonts,
     async () => (await import('./net/audience')).startAudience(),

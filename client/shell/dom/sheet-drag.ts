@@ -1,3 +1,5 @@
+import { dismissDialog } from './dialogs';
+
 /** The strip at a sheet's top in which its handle is drawn. */
 const HANDLE_HEIGHT_PX = 28;
 /** A drag of this length closes any sheet; a low one closes at half of its height. */
@@ -58,8 +60,7 @@ function followPointer(sheet: HTMLElement, start: PointerEvent) {
   });
 }
 
-/** As Escape does: a dialog may refuse in its `cancel` listener. */
 function dismiss(sheet: HTMLElement) {
-  if (!(sheet instanceof HTMLDialogElement)) sheet.hidePopover();
-  else if (sheet.dispatchEvent(new Event('cancel', { cancelable: true }))) sheet.close();
+  if (sheet instanceof HTMLDialogElement) dismissDialog(sheet);
+  else sheet.hidePopover();
 }
