@@ -25,7 +25,9 @@ export function countGuess(c: Context, who: string) {
   const own = guesses.filter((guess) => guess.who === who && guess.address === address);
   if (own.length >= settings.maxWrongPasswords) {
     const esperar = Math.ceil(((own[0]?.at ?? 0) + settings.wrongPasswordWindowMs - Date.now()) / 1000);
-    throw new Refusal(429, 'Foram muitas senhas erradas. Espere um pouco e tente de novo, ou toque em "Esqueci minha senha".', { esperar });
+    // The panel's door has no such link: there a colleague gives out new passwords.
+    const help = c.req.path.startsWith('/api/admin/') ? 'peça uma senha nova a quem administra a rede' : 'toque em "Esqueci minha senha"';
+    throw new Refusal(429, `Foram muitas senhas erradas. Espere um pouco e tente de novo, ou ${help}.`, { esperar });
   }
   limitPasswordChecks(c);
   guesses.push({ who, address, at: Date.now() });

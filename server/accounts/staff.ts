@@ -67,7 +67,8 @@ export const staffWho = (permission: StaffPermission) =>
 
 /**
  * Refuses to let a member of staff suspend, archive, demote or lock out somebody of their own rank or above, a deactivated one
- * included; the network's own account is for administrators. Everybody who takes such a decision about an account calls it,
+ * included; the network's own account is for administrators. These decide about each other, or nobody could stop a stolen
+ * account, but not about themselves: so one is always left. Everybody who takes such a decision about an account calls it,
  * whatever the button was.
  */
 export function requireRankOver(me: Account, sub: string) {
@@ -78,7 +79,8 @@ export function requireRankOver(me: Account, sub: string) {
     .leftJoin(staffMembers, eq(staffMembers.account_sub, accounts.id))
     .where(eq(accounts.id, sub))
     .get();
-  if (other?.role && roles[other.role].nivel >= ownLevel)
+  const isTop = ownLevel >= TOP_LEVEL && sub !== me.id;
+  if (other?.role && roles[other.role].nivel >= ownLevel && !isTop)
     throw new Refusal(409, 'Esta conta tem prioridade igual à sua ou maior. Só alguém acima dela pode fazer isso.');
   if (other?.official && ownLevel < TOP_LEVEL)
     throw new Refusal(409, 'Esta é a conta oficial da Voralê. Só quem administra a rede pode fazer isso.');

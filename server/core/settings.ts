@@ -63,7 +63,7 @@ export const settings = {
   ringTimeoutMs: number('RING_S', 45) * 1000,
   /** How long somebody in a call or a voice room may be out of reach. */
   callTimeoutMs: number('CALL_PATIENCE_S', 90) * 1000,
-  /** The Pix key that charges are paid to. Until there is a payment service, nothing reaches it. */
+  /** The Pix key that charges are paid to. */
   pixKey: process.env.PIX_KEY || 'pagamentos@vorale.example',
   /** How long a charge of the test mode waits until it counts as paid. 0, as in every town but the demo one: only a payment pays. */
   testPaymentMs: number('TEST_PAYMENT_S', demo ? 8 : 0) * 1000,

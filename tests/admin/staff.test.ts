@@ -95,7 +95,7 @@ test('a tab that could not be read says so, and the next try brings it', async (
   await expect(retry).toBeHidden();
 });
 
-test('nobody raises themselves, takes over an equal, or leaves the town without an administrator', async ({ staff }) => {
+test('nobody raises themselves or leaves the town without an administrator, and administrators can stop each other', async ({ staff }) => {
   const [admin, manager] = [await staff('admin'), await staff('gerente')];
   const member = (sub: string) => `/api/admin/equipe/${sub}`;
   expect((await call(manager, member(manager.user.sub), { cargo: 'administrador' })).status).toBe(403);
@@ -103,17 +103,19 @@ test('nobody raises themselves, takes over an equal, or leaves the town without 
   const account = { nome: 'Rui', usuario: 'rui', email: '', senha: ' com espaço ', cargo: 'administrador' };
   expect(await call(admin, '/api/admin/equipe', account)).toMatchObject({ status: 200, usuario: 'rui', cargo: 'Administrador' });
   const { equipe } = await call(admin, '/api/admin/equipe?q=rui');
-  for (const change of [{ cargo: 'suporte' }, { ativo: false }, { senha: 'outra-senha' }])
-    expect((await call(admin, member(equipe[0].sub), change)).status, JSON.stringify(change)).toBe(409);
+  for (const change of [{ senha: 'outra-senha' }, { ativo: false }, { cargo: 'suporte' }])
+    expect((await call(admin, member(equipe[0].sub), change)).status, JSON.stringify(change)).toBe(200);
   expect((await call(admin, member(admin.user.sub), { cargo: 'suporte' })).status, 'oneself').toBe(409);
 
   const page = await admin.context.newPage();
   await page.goto('/admin');
   await page.getByRole('tab', { name: 'Equipe' }).click();
   const role = page.getByLabel('Prioridade de Otávio Lins');
-  await role.selectOption('administrador'); // an equal could not be changed back
-  await page.getByRole('button', { name: 'Voltar' }).click();
-  await expect(role).toHaveValue('gerente');
+  for (const cargo of ['administrador', 'gerente']) {
+    await role.selectOption(cargo);
+    await expect(page.getByRole('status')).toHaveText('Prioridade atualizada.');
+    await expect(role).toHaveValue(cargo);
+  }
   await page.getByRole('row', { name: 'Otávio Lins' }).getByRole('button', { name: 'Nova senha' }).click();
   await page.getByRole('textbox', { name: 'Nova senha' }).fill(' nova com espaço ');
   await page.getByRole('button', { name: 'Salvar senha' }).click();

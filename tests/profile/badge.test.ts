@@ -41,6 +41,15 @@ test('a Pix code is a valid BR Code, whatever goes into it', () => {
     expect(pixKeyMeant(key)).toBe(key);
 });
 
+test('outside the demo town no charge counts as paid by itself', async ({ account, changeTown }) => {
+  const ana = await account('Ana');
+  const { isMock, paymentId } = await createCharge(ana, 'mensal');
+  expect(isMock).toBe(false);
+  expect((await send(ana, '/api/selo/simular-pagamento', { paymentId })).status()).toBe(404);
+  await changeTown('UPDATE payments SET created_at = 1'); // every job runs at the start
+  expect(await badgeOf(ana)).toMatchObject({ seloAtivo: false });
+});
+
 test.describe('with payments that take their time', () => {
   test.use({ settings: LATER });
 
@@ -123,7 +132,7 @@ test.describe('with payments that arrive at once', () => {
     await expect(checkout.locator('#msr-label-anual')).toHaveText('R$ 16,58/mês 17% off');
     await checkout.getByLabel('CPF ou CNPJ').fill(CPF);
     await checkout.getByRole('button', { name: 'Gerar Pix' }).click();
-    await expect(checkout.getByRole('img', { name: 'QR Code Pix' })).toBeVisible();
+    await expect(checkout.getByRole('heading', { name: 'Pague via Pix: R$ 199,00 (Plano Anual)' })).toBeVisible();
     await expect(ana.page.getByRole('dialog', { name: 'Pagamento confirmado' })).toBeVisible();
     await expect(ana.page).toHaveURL(/grupos/);
   });

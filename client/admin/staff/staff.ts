@@ -9,7 +9,7 @@ import { data } from '../frame/format';
 import { onSubmit, onTyping, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api, errorText, postState } from '../frame/request';
-import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
+import { pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import type { CargoStaff, MembroStaff } from '../records';
 
@@ -55,7 +55,7 @@ const membersTable = ({ cargos, pode_editar, equipe }: Equipe) =>
       return [
         html`<span class="person">${avatar(name, picture, { size: 'small' })}<span><b><bdi>${name}</bdi></b> ${nivel >= TOP_LEVEL && mark('Deus', 'info')} ${isOwn && '(você)'}<span class="meta">${username ? `@${username}` : sub.slice(0, 14)}${email && ` · ${email}`}</span></span></span>`,
         pode_editar && !(isOwn && nivel >= TOP_LEVEL)
-          ? html`<select data-equipe-cargo="${sub}" data-nome="${name}" aria-label="Prioridade de ${name}">${cargos.map((role) => html`<option value="${role.cargo}" data-nivel="${role.nivel}" ${role.nivel === nivel && html`selected`}>${role.nome} · ${role.nivel}</option>`)}</select>`
+          ? html`<select data-equipe-cargo="${sub}" aria-label="Prioridade de ${name}">${cargos.map((role) => html`<option value="${role.cargo}" ${role.nivel === nivel && html`selected`}>${role.nome} · ${role.nivel}</option>`)}</select>`
           : mark(`${cargo_nome} · nível ${nivel}`),
         ativo ? mark('ativo', 'good') : mark('desativado', 'bad'),
         html`${data(criado_em)}${criado_por_nome && html`<span class="meta">por ${criado_por_nome}</span>`}`,
@@ -71,17 +71,12 @@ const changeMember = (sub: string, body: object) => postState(`/api/admin/equipe
 
 must('#equipe-box').addEventListener('change', async ({ target }) => {
   const select = target as HTMLSelectElement;
-  const { equipeCargo: sub, nome } = select.dataset;
+  const { equipeCargo: sub } = select.dataset;
   if (!sub) return;
   select.disabled = true;
   try {
-    // Equals cannot change each other, so one slip in the list would be for good.
-    const desc = `Depois disso ninguém mais da equipe muda o cargo, a senha ou o acesso de ${nome}.`;
-    const isTop = Number(select.selectedOptions[0]?.dataset.nivel) >= TOP_LEVEL;
-    if (!isTop || (await confirmarAdmin('Dar o cargo mais alto?', 'Dar o cargo', desc))) {
-      await changeMember(sub, { cargo: select.value });
-      toast('Prioridade atualizada.');
-    }
+    await changeMember(sub, { cargo: select.value });
+    toast('Prioridade atualizada.');
   } catch (error) {
     toast(errorText(error, 'Não foi possível mudar a prioridade.'));
   }

@@ -62,7 +62,6 @@ const COLUMNS = [
   'Último acesso',
   'Posts',
   'Denúncias',
-  'Situação',
   'Ações',
 ];
 
@@ -73,7 +72,7 @@ const usersTable = (users: ContaStaff[]) =>
       const { sub, name, username, picture, demo, profissional, pro_desde, signup_source, signup_device, last_device, acessos } = user;
       const proSince = profissional && pro_desde ? ` · pro desde ${data(pro_desde)}` : '';
       return [
-        html`<span class="person">${avatar(name, picture, { size: 'small' })}<span><b><bdi>${name}</bdi></b> ${demo && mark('demonstração')}<span class="meta">${username ? `@${username}` : sub.slice(0, 14)}</span></span></span>`,
+        html`<span class="person">${avatar(name, picture, { size: 'small' })}<span><b><bdi>${name}</bdi></b> ${stateMark(user)} ${demo && mark('demonstração')}<span class="meta">${username ? `@${username}` : sub.slice(0, 14)}</span></span></span>`,
         tagsPerfil(user),
         tagsUso(user.uso),
         html`${data(user.created_at)}<span class="meta">${user.completo ? 'perfil completo' : 'perfil incompleto'}${proSince}</span>`,
@@ -82,7 +81,6 @@ const usersTable = (users: ContaStaff[]) =>
         html`${user.last_seen ? quando(user.last_seen) : 'nunca'}<span class="meta">${[last_device && aparelhoNome(last_device), acessos > 0 && `${acessos} acessos`].filter(Boolean).join(' · ')}</span>`,
         user.posts,
         user.denuncias > 0 ? mark(user.denuncias, 'bad') : '0',
-        stateMark(user),
         actionsFor(user),
       ];
     }),

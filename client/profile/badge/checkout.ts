@@ -1,3 +1,4 @@
+import { plainReais } from '../../../common/money';
 import { taxIdDigits } from '../../../common/pix';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
@@ -18,6 +19,9 @@ export async function createBadgeCharge(cpfCnpj: string) {
   seloState.paymentId = charge.paymentId;
   return charge;
 }
+
+export const chargeTitle = ({ valor, plano }: SeloCharge) =>
+  `Pague via Pix: R$ ${plainReais(valor * 100)} (${plano === 'anual' ? 'Plano Anual' : 'Plano Mensal'})`;
 
 interface PaymentOutcome {
   onPaid(): void;

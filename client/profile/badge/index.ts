@@ -1,4 +1,3 @@
-import { plainReais } from '../../../common/money';
 import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
@@ -10,7 +9,7 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { pixPanel } from '../../shell/ui/pix';
 import markup from './badge.html';
-import { createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
+import { chargeTitle, createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
 import { aplicarPrecosSelo, showFounderPrices } from './prices';
 import type { PagamentoSelo, Plano, SeloCharge, SeloStatus } from './records';
 import './badge.css';
@@ -63,6 +62,9 @@ async function showStatus(signal: AbortSignal) {
   const box = must('#selo-status-box', view);
   box.textContent = lines.join('\n');
   box.hidden = !lines.length;
+  // A badge without an end has nothing to renew.
+  form.hidden = !!seloAtivo && !diasRestantes;
+  if (form.hidden) hideCharge();
   showFounderPrices(view, pilotoFundador);
 }
 
@@ -88,9 +90,8 @@ async function generateCharge() {
 
 function renderPixResult(charge: SeloCharge) {
   shown = { charge, sub: state.user?.sub };
-  const { valor, plano, isMock, paymentId } = charge;
-  const plan = plano === 'anual' ? 'Plano Anual' : 'Plano Mensal';
-  must('#selo-pix-titulo', view).textContent = `Pague via Pix: R$ ${plainReais(valor * 100)} (${plan})`;
+  const { isMock, paymentId } = charge;
+  must('#selo-pix-titulo', view).textContent = chargeTitle(charge);
   const panel = pixPanel(charge, {
     alt: 'QR Code Pix Asaas',
     copied: '✓ Código Pix copiado para a área de transferência!',

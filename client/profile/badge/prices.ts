@@ -39,19 +39,23 @@ export function showFounderPrices(view: HTMLElement, prices: SeloStatus['pilotoF
   showPrice(view, 'anual', prices.anualComDescontoCents, text(prices.anualComDescontoCents, 'ano'));
 }
 
+interface OwnPrices extends SeloPrecos {
+  fundador?: boolean;
+  /** They have a badge without an end, to which nothing can be added. */
+  vitalicio?: boolean;
+}
+
 /** The prices for the member who asks. */
-export async function msrCarregarPrecos(signal: AbortSignal): Promise<SeloPrecos & { fundador?: boolean }> {
-  const { precos, pilotoFundador } = await get<SeloStatus>('/api/selo/status', { signal });
+export async function msrCarregarPrecos(signal: AbortSignal): Promise<OwnPrices> {
+  const { precos, pilotoFundador, seloAtivo, badgeUntil } = await get<SeloStatus>('/api/selo/status', { signal });
+  if (seloAtivo && !badgeUntil) return { ...precos, vitalicio: true };
   if (!pilotoFundador) return precos;
   const { mensalComDescontoCents: mensalCents, anualComDescontoCents: anualCents } = pilotoFundador;
   return { ...precos, mensalCents, anualCents, fundador: true };
 }
 
 /** Writes the price of a month under each plan of the quick checkout. */
-export function msrAtualizarLabels(
-  sheet: HTMLElement,
-  { mensalCents, anualCents, anualDias, fundador }: SeloPrecos & { fundador?: boolean },
-) {
+export function msrAtualizarLabels(sheet: HTMLElement, { mensalCents, anualCents, anualDias, fundador }: OwnPrices) {
   const months = anualDias ? Math.round(anualDias / 30) : 12;
   const perMonth = Math.round(months ? anualCents / months : anualCents);
   const percent = mensalCents ? Math.round((1 - perMonth / mensalCents) * 100) : 0;

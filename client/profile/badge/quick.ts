@@ -1,13 +1,13 @@
 import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
-import { html } from '../../shell/html';
+import { element, html, put } from '../../shell/html';
 import { failureText, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { pixPanel } from '../../shell/ui/pix';
-import { createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
+import { chargeTitle, createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
 import { msrAtualizarLabels, msrCarregarPrecos } from './prices';
 import type { Plano, SeloCharge } from './records';
 import './badge.css';
@@ -31,17 +31,22 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
         <div class="field"><label for="msr-cpf">CPF ou CNPJ</label><input id="msr-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
         <p class="notice danger" id="msr-erro" role="alert" hidden></p>
         <button class="btn wide" id="msr-btn-gerar">⚡ Gerar Pix Instantâneo</button>
-      </form>`,
+      </form>
+      <div id="msr-pix-result"></div>`,
   );
   sheet.id = 'modal-selo-rapido';
   const closed = new AbortController();
   sheet.addEventListener('close', () => closed.abort());
   // Without prices the labels go on saying that they load, and a charge still works.
   msrCarregarPrecos(closed.signal).then(
-    (prices) => msrAtualizarLabels(sheet, prices),
+    (prices) => {
+      msrAtualizarLabels(sheet, prices);
+      if (prices.vitalicio) put(form, html`<p class="notice success">✓ Seu Rove Divi está ATIVO (Vitalício)</p>`);
+    },
     () => {},
   );
 
+  let check: AbortController | undefined;
   const form = must<HTMLFormElement>('form.quick-badge', sheet);
   const errorLine = must('#msr-erro', sheet);
   const showFailure = (text: string) => {
@@ -66,21 +71,27 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
       (error) => showFailure(refusalText(error, failureText(error))),
     );
     button.textContent = label;
-    if (charge && !closed.signal.aborted) showCharge(sheet, charge, closed.signal);
+    if (!charge || closed.signal.aborted) return;
+    check?.abort();
+    check = showCharge(sheet, charge, closed.signal);
   });
 }
 
-/** In place of what asked for the tax id. */
-function showCharge(sheet: HTMLDialogElement, charge: SeloCharge, signal: AbortSignal) {
+/** Below the plans, of which another may still be chosen. Gives what ends the check of its payment. */
+function showCharge(sheet: HTMLDialogElement, charge: SeloCharge, closed: AbortSignal) {
   const panel = pixPanel(charge, { copied: '✓ Copiado!', failed: 'Copie o código Pix manualmente.' });
-  panel.id = 'msr-pix-result';
-  panel.insertAdjacentText('beforeend', '⏳ Aguardando confirmação do pagamento…');
-  must('form.quick-badge', sheet).replaceWith(panel);
-  watchPayment(charge.paymentId, CHECK_EVERY_MS, signal, {
+  panel.prepend(element(html`<h3>${chargeTitle(charge)}</h3>`));
+  panel.append('⏳ Aguardando confirmação do pagamento…');
+  const result = must('#msr-pix-result', sheet);
+  result.replaceChildren(panel);
+  result.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  const replaced = new AbortController();
+  watchPayment(charge.paymentId, CHECK_EVERY_MS, AbortSignal.any([closed, replaced.signal]), {
     onPaid() {
       sheet.close();
       mostrarSucessoSelo();
     },
     onVoid: () => sheet.close(),
   });
+  return replaced;
 }

@@ -24,5 +24,5 @@ export async function pintarMeuSelo(data: Profile) {
 
 const badgeLine = ({ seloAtivo, badgeUntil }: SeloStatus) =>
   seloAtivo
-    ? html`${badgeIco('azul')}<b>Rove Divi</b> <span class="grow">ativo${badgeUntil && ` até ${numericDate.format(badgeUntil)}`}</span> <a class="link" href="/selo">Renovar</a>`
+    ? html`${badgeIco('azul')}<b>Rove Divi</b> <span class="grow">ativo${badgeUntil && ` até ${numericDate.format(badgeUntil)}`}</span> ${badgeUntil && html`<a class="link" href="/selo">Renovar</a>`}`
     : html`<b>Rove Divi</b> <span class="grow">verificação, destaque e limites maiores</span> <a class="link" href="/selo" data-action="abrir-selo-rapido" data-plano="anual">Ver planos</a>`;

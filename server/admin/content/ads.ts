@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { AnuncioPago } from '../../../client/admin/content/records';
 import { DAY_MS } from '../../../common/time';
 import { staff } from '../../accounts/access';
-import { cityMeant, requireCity } from '../../accounts/cities';
+import { cityMeant, cityOf, requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -18,7 +18,7 @@ export const adAdminRoutes = new Hono()
   .get('/api/admin/ads', staff('financeiro'), (c) => {
     const { id, title, body, city, amount_cents, starts_at, ends_at, active } = ads;
     const found = db.select({ id, title, body, city, amount_cents, starts_at, ends_at, active }).from(ads).orderBy(desc(ads.id)).all();
-    return c.json<{ ads: AnuncioPago[] }>({ ads: found });
+    return c.json<{ ads: AnuncioPago[] }>({ ads: found.map((ad) => ({ ...ad, city: cityOf(ad.city)?.name ?? ad.city })) });
   })
 
   .post('/api/admin/ads', staff('financeiro'), async (c) => {

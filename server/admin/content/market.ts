@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono';
 import type { AnuncioPendente } from '../../../client/admin/content/records';
 import { requireUser, staff } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
+import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -47,7 +48,7 @@ export const marketAdminRoutes = new Hono()
       .orderBy(created_at)
       .limit(MAX_LISTED)
       .all();
-    return c.json<{ items: AnuncioPendente[] }>({ items });
+    return c.json<{ items: AnuncioPendente[] }>({ items: items.map((item) => ({ ...item, city: cityOf(item.city)?.name ?? item.city })) });
   })
 
   /** The staff has received the money for a highlight. */

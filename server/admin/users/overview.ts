@@ -1,4 +1,4 @@
-import { eq, gte, sql } from 'drizzle-orm';
+import { gte, sql } from 'drizzle-orm';
 import type { Resumo } from '../../../client/admin/overview/records';
 import { brazilianDay, startOfBrazilianDay } from '../../../common/dates';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
@@ -23,7 +23,7 @@ function countAccounts() {
   >(
     sql`select count(*) as usuarios, total(demo) as usuariosDemo, total(created_at >= ${weekAgo}) as novos7, total(blocked) as bloqueados,
       total(badge is 'azul') as selos, total(badge is 'azul' and demo) as selosDemo,
-      total(is_pro) as profissionais, total(is_pro and badge is 'azul') as comSeloPro
+      total(is_pro and not demo) as profissionais, total(is_pro and badge is 'azul' and not demo) as comSeloPro
       from (select a.demo, a.created_at, a.blocked, a.badge, ${isProfessional} as is_pro from ${accounts} a)`,
   );
 }
@@ -80,12 +80,16 @@ export function overviewFor(viewer: Account): Resumo {
     ...(seesMoney && { receitaCents: revenue(), receita30Cents: revenue(Date.now() - 30 * DAY_MS) }),
     porCidade: cities.map(({ city, n }) => ({ city: cityOf(city)?.name ?? city, n })),
     precos: { anuncioPago: feira_destaque_cents, diasAnuncioPago: feira_destaque_dias, diasAnuncioGratis: feira_gratis_dias },
+    // Like the figures above them, without the accounts of the demo town.
     perfis: {
-      comuns: usuarios - profissionais - (selos - comSeloPro),
+      comuns: usuarios - usuariosDemo - profissionais - (selos - selosDemo - comSeloPro),
       profissionais,
       profissionaisComSelo: comSeloPro,
-      comSelo: selos,
-      equipe: countRowsWhere(staffMembers, eq(staffMembers.active, true)),
+      comSelo: selos - selosDemo,
+      equipe: countRowsWhere(
+        staffMembers,
+        sql`${staffMembers.active} and ${staffMembers.account_sub} not in (select id from ${accounts} where demo)`,
+      ),
     },
     usoPorPerfil: readToolUsers(),
   };
