@@ -36,7 +36,7 @@ function pedidoCard(order: MarketOrder) {
     <li class="deal">
       ${thumbnail(image_r2_key)}
       <div class="grow">
-        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title}</bdi>${removido && html` <span class="meta">· Anúncio removido</span>`}</a>${orderState(status, rating)}</p>
+        <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title}</bdi>${removido && html` <span class="meta removed">Anúncio removido</span>`}</a>${orderState(status, rating)}</p>
         <p>${precoComPromo(price_cents)} <span class="meta">${isSale ? 'para' : 'de'} <bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi></span></p>
       </div>
       ${

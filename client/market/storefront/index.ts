@@ -70,7 +70,7 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal 
       ${avatar(seller.name, seller.picture)}
       <div class="grow">
         <p><b class="name"><bdi>${seller.name}</bdi></b> ${verified && html`<span class="tag">✓ Verificado</span>`}</p>
-        <p class="meta">${items.length} anúncio(s) ativo(s)</p>
+        ${loja?.aberta !== false && html`<p class="meta">${items.length} anúncio(s) ativo(s)</p>`}
         <p class="meta">${stars(rating, reviewCount)}</p>
         ${canal && html`<a class="link" href="/loja/${encodeURIComponent(seller.sub)}">${icon('megaphone', 'small')}Loja do canal ${canal.nome || `@${canal.username}`}</a>`}
       </div>
@@ -83,7 +83,7 @@ const storefront = ({ seller, items, rating, reviewCount, verified, loja, canal 
       }
     </div>
   </section>
-  <div class="offers">${items.length ? items.map(renderMarketCard) : emptyBlock('Nenhum anúncio ativo no momento.')}</div>
+  <div class="offers">${items.length ? items.map(renderMarketCard) : emptyBlock(loja?.aberta === false ? 'Os produtos voltam quando a loja abrir.' : 'Nenhum anúncio ativo no momento.')}</div>
   ${state.user?.sub !== seller.sub && reviewForm}`;
 
 function stars(rating: number, count: number) {
