@@ -30,10 +30,14 @@ export async function tocarAlertaServico() {
   som('servico');
 }
 
+/** Whether whoever is signed in drives, delivers or sells, as the server last said. */
+let isProvider = false;
+
 /** Looks for new work while somebody is elsewhere in the ride service. A panel on screen looks for itself. */
 async function verificarServicosGlobais() {
-  if (!TELAS_TRAZI.includes(state.view) || !state.user) return;
+  if (!TELAS_TRAZI.includes(state.view) || !state.user || (document.hidden && !isProvider)) return;
   const { logado, papel, parceiro } = await get<TraziMe>('/api/trazi/me');
+  isProvider = !!papel;
   if (!logado) return;
   if (papel === 'motorista' && parceiro?.papel !== 'entregador' && state.view !== 'motorista')
     alertarNovosServicos((await get<TraziMotorista>('/api/trazi/driver/panel')).disponiveis, 'motorista');
