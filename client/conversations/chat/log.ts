@@ -1,5 +1,6 @@
 import { add, element, html, type Markup, put } from '../../shell/html';
-import { retryBlock } from '../../shell/ui/retry';
+import { emptyBlock } from '../../shell/ui/list';
+import { missingBlock, retryBlock, type WayOut } from '../../shell/ui/retry';
 
 /** A poll that takes longer fails, so that it does not hold up the next one. */
 export const POLL_TIMEOUT_MS = 8000;
@@ -36,8 +37,10 @@ export function createLog(box: HTMLElement, nearEndPx: number) {
   return {
     scrollToEnd,
     replace,
+    showLoading: (text: string) => box.textContent === text || replace(html`<p class="loading">${text}</p>`),
     /** One line in place of the messages. */
-    showStatus: (text: string) => box.textContent === text || replace(html`<p class="loading">${text}</p>`),
+    showStatus: (text: string) => box.textContent === text || replace(emptyBlock(text)),
+    showMissing: (text: string, wayOut: WayOut) => box.replaceChildren(missingBlock(text, wayOut)),
     showFailure: (text: string, retry: () => unknown) => box.querySelector('.retry') || box.replaceChildren(retryBlock(text, retry)),
     append(messages: Markup, decorate?: (box: HTMLElement) => void) {
       const follow = box.clientHeight ? isNearEnd() : atEnd; // a hidden box has no scroll position

@@ -9,6 +9,7 @@ import { appearsOnline } from '../../shell/session';
 import { showSheet } from '../../shell/sheet';
 import { avatar } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';
+import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
 import { formatBadgeCount } from '../format';
 import { avisoVisivel, carregarAvisos, onAvisos } from './choices';
@@ -84,7 +85,7 @@ function draw() {
 }
 
 const renderNotifications = (items: NotificationItem[]) =>
-  redraw(list, items.length ? html`${items.map(noticeRow)}` : html`<p class="loading">Nada por aqui ainda.</p>`);
+  redraw(list, items.length ? html`${items.map(noticeRow)}` : emptyBlock('Nada por aqui ainda.'));
 
 function noticeRow(notice: NotificationItem) {
   const { kind, read_at, actor_name, actor_picture, same_city, text, created_at } = notice;

@@ -13,6 +13,7 @@ import { state } from '../../shell/state';
 import { face } from '../../shell/ui/avatar';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
+import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
 import { clipOf, showReelCount } from '../card';
 import './comments.css';
@@ -114,7 +115,7 @@ export async function openReelComments(postId: number) {
       list,
       comments.length
         ? html`${earlier && html`<button class="btn quiet small wide" data-earlier>Ver comentários anteriores</button>`}<ul class="replies">${threadsOf(comments).map(thread)}</ul>`
-        : html`<p class="loading">Ninguém comentou ainda. Comece a conversa 👋</p>`,
+        : emptyBlock('Ninguém comentou ainda. Comece a conversa 👋'),
     );
   }
 

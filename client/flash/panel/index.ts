@@ -7,6 +7,7 @@ import { latest } from '../../shell/net/latest';
 import { failureText, get } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { icon } from '../../shell/ui/icon';
+import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
 import { drawReel, posterOf, renderReel } from '../card';
 import type { FlashClip, FlashPage } from '../records';
@@ -42,7 +43,7 @@ async function loadThumbnails(list: HTMLElement, sub: string, current: HTMLEleme
     const { flashes } = await get<FlashPage>(`/api/flash?author=${encodeURIComponent(sub)}&limit=${AUTHOR_CLIPS}`, { signal });
     const clips = flashes.filter(({ video }) => video);
     const thumbnails = clips.map((clip) => thumbnail(clip, String(clip.id) === current.dataset.id));
-    put(list, clips.length ? html`${thumbnails}` : html`<p class="loading">Nada publicado ainda.</p>`);
+    put(list, clips.length ? html`${thumbnails}` : emptyBlock('Nada publicado ainda.'));
     list.onclick = ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('[data-clip]');
       const clip = clips.find(({ id }) => String(id) === button?.dataset.clip);

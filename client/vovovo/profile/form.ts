@@ -4,7 +4,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { failureText, isUnauthorized } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { formValues } from '../../shell/ui/form';
+import { formValues, hideOnceEdited } from '../../shell/ui/form';
 import { showFilters } from '../filters';
 import { abrirVovovoApp, atualizarNudgePerfil } from '../frame';
 import type { VovovoPerfil } from '../records';
@@ -53,10 +53,19 @@ function showKm() {
   el('cd-in-km-label').textContent = `${km.value} km`;
 }
 
-function showStatus(text: string, failed = false) {
+function showStatus(text: string) {
   const status = el('cd-in-status');
   status.textContent = text;
-  status.toggleAttribute('data-failed', failed);
+  status.hidden = false;
+  status.removeAttribute('data-failed');
+}
+
+/** Stays until somebody edits what it speaks of. */
+function showFailure(text: string, ...subjects: HTMLElement[]) {
+  showStatus(text);
+  const status = el('cd-in-status');
+  status.setAttribute('data-failed', '');
+  hideOnceEdited(status, ...subjects);
 }
 
 function readProfile() {
@@ -75,9 +84,9 @@ export async function salvarPerfilVovovoPagina() {
   if (!state.user) return showSignInHint();
   const profile = readProfile();
   const isAgeValid = isDatingAge(profile.age);
-  age.ariaInvalid = String(profile.enabled && !isAgeValid);
   if (profile.enabled && !isAgeValid) {
-    showStatus(`Informe sua idade (${MIN_AGE} a ${MAX_AGE} anos) para ativar o perfil.`, true);
+    showFailure(`Informe sua idade (${MIN_AGE} a ${MAX_AGE} anos) para ativar o perfil.`, age, el('cd-in-enabled'));
+    age.ariaInvalid = 'true';
     return age.focus();
   }
   const sent = edits.read();
@@ -94,7 +103,7 @@ export async function salvarPerfilVovovoPagina() {
     void loadStories();
     showMatchingDeck(profile);
   } catch (error) {
-    showStatus(isUnauthorized(error) ? '' : failureText(error), true);
+    showFailure(isUnauthorized(error) ? '' : failureText(error), form);
     if (isUnauthorized(error)) void showSignInHint();
   }
   Object.assign(saveButton, { disabled: false, textContent: label });
@@ -109,7 +118,6 @@ function showMatchingDeck({ pref, max_km, city }: ReturnType<typeof readProfile>
 
 export function initProfileForm() {
   km.addEventListener('input', showKm);
-  age.addEventListener('input', () => (age.ariaInvalid = null));
   initPickers(() => {
     edits.keep('intent', vovovoApp.selectedIntent);
     edits.keep('interests', JSON.stringify([...vovovoApp.selectedInterests]));

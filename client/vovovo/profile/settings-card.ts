@@ -10,7 +10,7 @@ import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
 import { withBusyButton } from '../../shell/ui/busy-button';
-import { formValues } from '../../shell/ui/form';
+import { formValues, hideOnceEdited } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
 import { mudarAbaVovovo } from '../frame';
 import type { VovovoPerfilReply } from '../records';
@@ -102,21 +102,20 @@ async function saveCard(form: HTMLFormElement) {
       vovovoApp.perfil = (await saveProfile(readBasics(formValues(form)))).profile;
       edits?.drop(sent);
       status.textContent = 'Perfil do Vovovo salvo com sucesso.';
+      status.hidden = false;
     },
     (error) => {
       status.textContent = isUnauthorized(error) ? '' : 'Não foi possível salvar agora.';
       if (isUnauthorized(error)) return showSignInHint();
       const { campo } = (error instanceof RequestFailure && error.data) || {};
       const field = campo && form.elements.namedItem(String(campo));
-      if (field instanceof HTMLInputElement) markInvalid(field);
+      status.hidden = false;
+      if (!(field instanceof HTMLInputElement)) return hideOnceEdited(status, form);
+      hideOnceEdited(status, field);
+      field.ariaInvalid = 'true';
+      field.focus();
     },
   );
-}
-
-function markInvalid(field: HTMLInputElement) {
-  field.ariaInvalid = 'true';
-  field.focus();
-  field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
 }
 
 /** What the profile says, which other screens change, too; before it has an answer, the last choice made here. */

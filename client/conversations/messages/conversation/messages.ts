@@ -49,7 +49,7 @@ export function startPollingMessages(convId: number, signal: AbortSignal) {
   dm.lastMsgId = 0;
   loaded = false;
   view.removeAttribute('data-gone');
-  log.showStatus('Abrindo a conversa…');
+  log.showLoading('Abrindo a conversa…');
   pollNow = poll(() => loadNewMessages(convId, signal), { everyMs: MESSAGES_POLL_MS, signal, immediate: false, whileHidden: true });
   return pollNow();
 }
@@ -104,7 +104,7 @@ function drawFailure(error: unknown) {
     dm.lastMsgId = 0;
     loaded = false;
     view.dataset.gone = '';
-    log.showStatus(error.message);
+    log.showMissing(error.message, { href: '/devu-vave', label: 'Ver suas conversas' });
   } else if (loaded) return;
   else if (isUnauthorized(error)) {
     loaded = true;

@@ -5,7 +5,7 @@ import { state } from '../../../shell/state';
 import { avatar } from '../../../shell/ui/avatar';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { icon } from '../../../shell/ui/icon';
-import { showList } from '../../../shell/ui/list';
+import { emptyBlock, showList } from '../../../shell/ui/list';
 import { abrirPapoCom } from '../../open';
 import type { Contact } from '../records';
 import { view } from './view';
@@ -49,7 +49,7 @@ function togglePanel(open: boolean) {
 
 /** Lists the person's contacts, or whoever matches `query`. */
 export async function loadPrContacts(query: string) {
-  if (!state.user) return put(list, html`<p class="loading">Entre na Voralê para ver seus contatos.</p>`);
+  if (!state.user) return put(list, emptyBlock('Entre na Voralê para ver seus contatos.'));
   const path = query ? `/api/dm/contacts?q=${encodeURIComponent(query)}` : '/api/dm/contacts?filter=todos';
   await showList(list, {
     load: async (signal) => (await get<{ contacts: Contact[] }>(path, { signal })).contacts,

@@ -96,7 +96,7 @@ export function iniciarChatSala(roomId: number, privada: boolean) {
   outbox.open(roomId, signal); // also for a non-member: the server decides
   if (!mayRead) return void log.showStatus('Grupo privado: só entra quem recebeu convite ou foi aprovado. Peça para entrar acima.');
 
-  log.showStatus('Abrindo o chat…');
+  log.showLoading('Abrindo o chat…');
   const started: Session = { roomId, ownSub, signal, loaded: false, lastId: 0, cursor: null };
   session = started;
   started.pollNow = poll(() => pollGrupoMessages(started), { everyMs: MESSAGES_POLL_MS, signal });

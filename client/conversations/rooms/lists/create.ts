@@ -43,8 +43,10 @@ const options = (labels: Record<string, string>) =>
 export function initCreateForm() {
   put(kindSelect, options(KIND_OPTIONS));
   put(themeSelect, options(THEME_OPTIONS));
-  must('#btn-criar-grupo', view).addEventListener('click', () => abrirFormGrupo('publica'));
-  must('#btn-criar-grupo-privado', view).addEventListener('click', () => abrirFormGrupo('privada'));
+  view.addEventListener('click', ({ target }) => {
+    const { newGroup } = (target as Element).closest<HTMLElement>('[data-new-group]')?.dataset ?? {};
+    if (newGroup) abrirFormGrupo(newGroup as Group['tipo']);
+  });
   must('#grupo-cancel', sheet).addEventListener('click', () => sheet.close());
   must('#grupo-form', sheet).addEventListener('submit', (event) => {
     event.preventDefault();

@@ -9,7 +9,7 @@ import { sessionKnown } from '../../../shell/session';
 import { confirmarAcao } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { withBusyButton } from '../../../shell/ui/busy-button';
-import { retryBlock } from '../../../shell/ui/retry';
+import { missingBlock, retryBlock } from '../../../shell/ui/retry';
 import { salaAviso } from '../../toasts';
 import { initChat } from '../chat';
 import { showRoomError } from '../errors';
@@ -91,10 +91,13 @@ function drawRoom(detail: GrupoDetalhe) {
 
 function drawFailure(error: unknown) {
   if (grupos.current) return showRoomError(error); // what is drawn stays
-  const isGone = isMissing(error);
-  showHeaderStatus(isGone ? 'Sala não encontrada.' : '');
-  failure.hidden = isGone;
-  if (!isGone) failure.replaceChildren(retryBlock(failureText(error), loadGrupoDetail));
+  showHeaderStatus('');
+  failure.hidden = false;
+  failure.replaceChildren(
+    isMissing(error)
+      ? missingBlock('Sala não encontrada.', { href: '/grupos', label: 'Ver as salas' })
+      : retryBlock(failureText(error), loadGrupoDetail),
+  );
 }
 
 async function showVoiceRoom(id: number) {
