@@ -51,15 +51,19 @@ export async function showCidadeView(slug: string, signal: AbortSignal) {
   part('nome').textContent = cidadeLabel(slug);
   part('resumo').textContent = 'O que está vivo por aqui agora.';
   for (const name of ['vivo', 'grupos', 'eventos', 'pros', 'marcas', 'vazio', 'erro']) fill(name, null);
+  fill('espera', html`Carregando…`);
 
   try {
     const [reply, live] = await Promise.all([
       get<Partial<CidadeResumo>>(`/api/cidade/${encodeURIComponent(slug)}`, { signal }),
       loadWhatIsLive(slug, signal),
     ]);
-    if (!signal.aborted) drawCity(slug, reply, live);
+    if (signal.aborted) return;
+    fill('espera', null);
+    drawCity(slug, reply, live);
   } catch (error) {
     if (signal.aborted) return;
+    fill('espera', null);
     part('erro').replaceChildren(retryBlock(failureText(error), () => showCidadeView(slug, signal)));
     part('erro').hidden = false;
   }
