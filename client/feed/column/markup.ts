@@ -2,6 +2,8 @@ import { html, type Markup } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
 
 const loading = html`<p class="meta wait">Carregando…</p>`;
+/** For a longer list, whose room is kept. */
+const greyRows = html`<p class="loading wait">Carregando…</p>`;
 
 const list = (id: string, title: string, listId: string, content?: Markup) => html`
   <section class="card" id="${id}"><div class="card-head"><h2>${title}</h2></div><div id="${listId}">${content}</div></section>`;
@@ -22,7 +24,7 @@ export const column = html`
   <div class="sheet-head"><h2>Na cidade</h2><button class="icon-btn" popovertarget="column" aria-label="Fechar">${icon('x')}</button></div>
   <section class="card" id="trending-card">
     <div class="card-head"><h2 id="trending-title">Em alta no Brasil</h2></div>
-    <div class="trending-list" id="trending-list">${loading}</div>
+    <div class="trending-list" id="trending-list">${greyRows}</div>
   </section>
   <section class="card" id="aside-descubra" data-descubra>
     <div class="card-head"><h2>Descubra</h2></div>
@@ -40,7 +42,7 @@ export const column = html`
     <button class="btn quiet small" id="btn-boost-rules">Ver regras</button>
   </section>
   ${list('aside-online', 'Online agora', 'online-list', loading)}
-  ${list('aside-destaques', 'Destaques da sua cidade', 'destaques-list', loading)}
+  ${list('aside-destaques', 'Destaques da sua cidade', 'destaques-list', greyRows)}
   ${list('aside-quem-seguir', 'Quem seguir', 'suggested-people')}
   ${areaCard(
     'aside-feira',

@@ -47,7 +47,7 @@ export async function openComments(card: HTMLElement, signal?: AbortSignal) {
   threads.set(box, thread);
   put(
     box,
-    html`<p data-earlier></p><ul class="replies" aria-label="Comentários"></ul><div data-status><p class="meta">Carregando comentários…</p></div>`,
+    html`<p data-earlier></p><ul class="replies" aria-label="Comentários"></ul><div data-status><p class="loading">Carregando comentários…</p></div>`,
   );
   const [forMembers, forGuests] = isCityRequest(postOf(thread))
     ? ['Responda à cidade…', 'Entre para responder…']

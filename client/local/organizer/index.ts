@@ -34,6 +34,7 @@ const organizerPage = ({ organizador, proximos, passados, total_presencas }: Pag
   const { name, username, picture, city, about, selo } = organizador;
   return html`
     <header class="who">
+      <a class="icon-btn" href="/eventos" aria-label="Voltar aos eventos">${icon('arrow-left')}</a>
       ${avatar(name, picture, { size: 'large' })}
       <div>
         <p class="meta">Quem faz acontecer</p>

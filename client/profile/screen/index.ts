@@ -1,8 +1,8 @@
 import { keepPlace } from '../../feed';
-import { $ } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
 import { get, isMissing, post, refusalText } from '../../shell/request';
-import { type Route, reopenView } from '../../shell/router';
+import { goBack, type Route, reopenView } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
 import { missingBlock } from '../../shell/ui/retry';
@@ -30,6 +30,7 @@ onTabChosen((tab) => {
   perfil.tab = tab;
   return carregarAbaPerfil(true);
 });
+must('#profile-back', view).addEventListener('click', () => goBack());
 view.addEventListener('click', ({ target }) => {
   if ((target as Element).closest('[data-retry]')) void reopenView();
   const kind = (target as Element).closest<HTMLElement>('[data-people]')?.dataset.people;
