@@ -14,7 +14,7 @@ async function fillCart(page: Page) {
   await page.getByLabel('Endereço de entrega').fill('Rua da Aurora, 325');
   await page.getByLabel('Seu nome').fill('Ana');
   await page.getByLabel('WhatsApp').fill('90000-0000');
-  await expect(page.getByText(/^Entrega R\$ .* · chega em/)).toBeVisible();
+  await expect(page.getByText(/^Entrega R\$\s.* · chega em/)).toBeVisible();
 }
 
 test('somebody without an account orders once, whatever gets lost, and follows the order to its end', async ({ guest, resident }) => {
@@ -88,7 +88,7 @@ test('what the page shows is what is ordered: a late price, a new one, and a dis
   await page.reload();
   await page.getByRole('button', { name: 'Ver carrinho' }).click();
   await expect(page.getByLabel('WhatsApp'), 'what was typed stays').toHaveValue('(81) 90000-0000');
-  await expect(page.getByText(/^Entrega R\$ .* · chega em/)).toBeVisible();
+  await expect(page.getByText(/^Entrega R\$\s.* · chega em/)).toBeVisible();
   await page.getByLabel('Endereço de entrega').fill('Rua do Sol, 88');
   const send = page.getByRole('button', { name: /^Enviar pedido/ });
   await send.click();

@@ -1,9 +1,7 @@
 import { formatClock, formatDayMonth } from '../../../common/dates';
 import type { Point } from '../../../common/geo';
-import { formatReais } from '../../../common/money';
 
-/** "R$ 18,40" with a space at which no line breaks: the amount stays with its sign. */
-export const dinheiro = (reais: number) => formatReais(reais).replace(' ', '\u00a0');
+export { dinheiro } from '../format';
 
 /** "18/07, 19:05" */
 export const quando = (time: number) => `${formatDayMonth(time)}, ${formatClock(time)}`;

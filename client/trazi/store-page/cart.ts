@@ -1,10 +1,10 @@
-import { formatCents, formatReais } from '../../../common/money';
 import { HOUR_MS } from '../../../common/time';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get, isOutdated, post, RequestFailure, refusalText } from '../../shell/request';
 import { traziLerAgendamento } from '../customer/schedule';
+import { dinheiro } from '../format';
 import type { TraziQuote } from '../records';
 import { amountControl, atualizarBarra, mudarQtd, renderCardapio, tappedStep } from './menu';
 import { cartLines, type OrderReply, page, saved, slug, storeAddress, subtotalCents, totalCents } from './state';
@@ -36,23 +36,23 @@ function renderCarrinho() {
       ? html`${lines.map(
           ({ produto, qtd }) => html`
             <li class="line">
-              <div class="grow"><p class="name">${produto.nome}</p><p class="meta">${qtd} × ${formatReais(produto.preco)}</p></div>
-              <b>${formatCents(produto.precoCents * qtd)}</b>
+              <div class="grow"><p class="name">${produto.nome}</p><p class="meta">${qtd} × ${dinheiro(produto.preco)}</p></div>
+              <b>${dinheiro((produto.precoCents * qtd) / 100)}</b>
               <div class="amount">${amountControl(produto, qtd)}</div>
             </li>`,
         )}`
       : html`<li class="meta">Seu carrinho está vazio.</li>`,
   );
-  must('#cart-subtotal').textContent = formatCents(subtotalCents());
+  must('#cart-subtotal').textContent = dinheiro(subtotalCents() / 100);
   must('#linha-frete').hidden = !page.quote;
-  must('#cart-frete').textContent = page.quote ? formatReais(page.quote.preco) : '';
-  must('#cart-total').textContent = formatCents(totalCents());
+  must('#cart-frete').textContent = page.quote ? dinheiro(page.quote.preco) : '';
+  must('#cart-total').textContent = dinheiro(totalCents() / 100);
   drawSendButton();
   atualizarBarra();
 }
 
 function drawSendButton() {
-  const total = page.quote ? ` · ${formatCents(totalCents())}` : '';
+  const total = page.quote ? ` · ${dinheiro(totalCents() / 100)}` : '';
   sendButton.disabled = !cartLines().length || enviando;
   sendButton.textContent = enviando ? 'Enviando…' : `Enviar pedido${total}`;
 }
@@ -85,7 +85,7 @@ async function cotar(): Promise<boolean> {
     const option = opcoes.find(({ id }) => id === 'moto') ?? opcoes[0];
     if (!option) return setQuote(null, 'A entrega não está disponível agora. Tente de novo em instantes.');
     const { id: vehicle, preco, etaMin } = option;
-    const parts = [`Entrega ${formatReais(preco)}`, etaMin && `chega em ~${etaMin} min`, km && `${km.toFixed(1)} km`];
+    const parts = [`Entrega ${dinheiro(preco)}`, etaMin && `chega em ~${etaMin} min`, km && `${km.toFixed(1)} km`];
     return setQuote({ preco, etaMin, km, vehicle }, parts.filter(Boolean).join(' · '));
   } catch (error) {
     if (typedIn('endereco') !== endereco) return false;
@@ -105,7 +105,7 @@ function findMistake(): Mistake | undefined {
   const minimum = Math.round((page.loja?.minimo ?? 0) * 100);
   const missing = minimum - subtotalCents();
   if (!cartLines().length) return ['Escolha pelo menos um item do cardápio.'];
-  if (missing > 0) return [`Pedido mínimo desta loja: ${formatCents(minimum)} (faltam ${formatCents(missing)}).`];
+  if (missing > 0) return [`Pedido mínimo desta loja: ${dinheiro(minimum / 100)} (faltam ${dinheiro(missing / 100)}).`];
   if (typedIn('endereco').length < MIN_ADDRESS_LENGTH) return ['Informe o endereço completo da entrega.', 'endereco'];
   const { erro } = traziLerAgendamento('agendamento');
   if (erro) return [erro, 'agendamento'];
@@ -144,7 +144,7 @@ function setSending(sending: boolean) {
 async function sendAsShown(): Promise<Mistake | undefined> {
   const shown = totalCents();
   if (!page.quote && !(await cotar())) return ['Confira o endereço para eu calcular a entrega.', 'endereco'];
-  if (totalCents() !== shown) return [`Com a entrega, o total é ${formatCents(totalCents())}. Confira e envie de novo.`];
+  if (totalCents() !== shown) return [`Com a entrega, o total é ${dinheiro(totalCents() / 100)}. Confira e envie de novo.`];
   await sendOrder();
 }
 

@@ -1,6 +1,6 @@
-import { formatCents, formatReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
+import { dinheiro } from '../format';
 import type { LojaPublica } from '../records';
 import { cartLines, page, saved, subtotalCents } from './state';
 
@@ -34,7 +34,7 @@ function cardProduto(produto: Produto) {
       <div class="grow">
         <h3>${nome}</h3>
         ${descricao && html`<p class="meta">${descricao}</p>`}
-        <p class="price inline">${formatReais(preco)}</p>
+        <p class="price inline">${dinheiro(preco)}</p>
       </div>
       <div class="picture">${foto ? html`<img src="${foto}" alt="" width="104" height="104" loading="lazy">` : html`<span aria-hidden="true">🍽️</span>`}</div>
       <div class="amount"></div>
@@ -73,8 +73,8 @@ export function atualizarBarra() {
   const count = cartLines().reduce((sum, { qtd }) => sum + qtd, 0);
   const { quote, pedido } = page;
   must('#barra').hidden = !count || !!pedido;
-  const delivery = quote ? ` + entrega ${formatReais(quote.preco)}` : ' + entrega a calcular';
-  put(must('#barra-info'), html`<b>${count} ${count === 1 ? 'item' : 'itens'} · ${formatCents(subtotalCents())}</b>${delivery}`);
+  const delivery = quote ? ` + entrega ${dinheiro(quote.preco)}` : ' + entrega a calcular';
+  put(must('#barra-info'), html`<b>${count} ${count === 1 ? 'item' : 'itens'} · ${dinheiro(subtotalCents() / 100)}</b>${delivery}`);
 }
 
 /** Which product's counter was tapped, and by how much. */

@@ -1,7 +1,7 @@
-import { formatReais } from '../../../common/money';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
+import { dinheiro } from '../format';
 import type { LojaPublica } from '../records';
 import { page, slug } from './state';
 
@@ -17,7 +17,7 @@ export async function lerLoja() {
 function renderLoja({ nome, cidade, etaMin, etaMax, minimo, foto, pix }: LojaPublica['loja']) {
   document.title = `${nome} · Trazi`;
   must('#loja-nome').textContent = nome;
-  const facts = [cidade, `entrega em ~${etaMin}–${etaMax} min`, minimo > 0 && `mínimo ${formatReais(minimo)}`];
+  const facts = [cidade, `entrega em ~${etaMin}–${etaMax} min`, minimo > 0 && `mínimo ${dinheiro(minimo)}`];
   must('#loja-meta').textContent = facts.filter(Boolean).join(' · ');
   if (foto) put(must('#capa'), html`<img src="${foto}" alt="" sizes="(width < 48rem) 100vw, 20rem">`);
   if (!pix) $('#pagamento [value="pix"]')?.remove();

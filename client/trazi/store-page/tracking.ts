@@ -1,4 +1,3 @@
-import { formatCents, formatReais } from '../../../common/money';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
@@ -6,7 +5,7 @@ import { poll } from '../../shell/net/poll';
 import { get, RequestFailure } from '../../shell/request';
 import { qrCode } from '../../shell/ui/qr';
 import { traziQuandoLongo } from '../customer/schedule';
-import { contagem } from '../format';
+import { contagem, dinheiro } from '../format';
 import type { PedidoPublico, PixDoPedido, StatusPedido } from '../records';
 import { atualizarBarra } from './menu';
 import { type OrderReply, page, saved, storeAddress } from './state';
@@ -66,9 +65,9 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
       <section class="card">
         <h2>Seu pedido</h2>
         <dl class="sums">
-          ${order.listaItens.map(({ qtd, nome, totalCents }) => html`<div><dt>${qtd} × ${nome}</dt><dd>${formatCents(totalCents)}</dd></div>`)}
-          <div><dt>${order.enderecoCliente || 'Entrega'}</dt><dd>${formatReais(order.entrega)}</dd></div>
-          <div class="total"><dt>Total · ${order.paymentLabel}</dt><dd>${formatReais(order.total)}</dd></div>
+          ${order.listaItens.map(({ qtd, nome, totalCents }) => html`<div><dt>${qtd} × ${nome}</dt><dd>${dinheiro(totalCents / 100)}</dd></div>`)}
+          <div><dt>${order.enderecoCliente || 'Entrega'}</dt><dd>${dinheiro(order.entrega)}</dd></div>
+          <div class="total"><dt>Total · ${order.paymentLabel}</dt><dd>${dinheiro(order.total)}</dd></div>
         </dl>
       </section>
       <section class="actions">
@@ -110,7 +109,7 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
 const blocoPix = ({ copiaECola, valor }: PixDoPedido, { total }: PedidoPublico): Markup => html`
   <section class="card pay">
     <h2>Pague com Pix</h2>
-    <p class="price">${formatReais(valor ?? total)}</p>
+    <p class="price">${dinheiro(valor ?? total)}</p>
     <div class="qr">${qrCode(copiaECola, QR_SIZE, 'QR Code do Pix')}</div>
     <p class="code">${copiaECola}</p>
     <button type="button" class="btn wide" data-do="copy">Copiar Pix copia e cola</button>
