@@ -79,8 +79,8 @@ export function requireRankOver(me: Account, sub: string) {
     .leftJoin(staffMembers, eq(staffMembers.account_sub, accounts.id))
     .where(eq(accounts.id, sub))
     .get();
-  const isTop = ownLevel >= TOP_LEVEL && sub !== me.id;
-  if (other?.role && roles[other.role].nivel >= ownLevel && !isTop)
+  if (other?.role && sub === me.id) throw new Refusal(409, 'Esta é a sua conta: quem decide sobre ela é outra pessoa da equipe.');
+  if (other?.role && roles[other.role].nivel >= ownLevel && ownLevel < TOP_LEVEL)
     throw new Refusal(409, 'Esta conta tem prioridade igual à sua ou maior. Só alguém acima dela pode fazer isso.');
   if (other?.official && ownLevel < TOP_LEVEL)
     throw new Refusal(409, 'Esta é a conta oficial da Voralê. Só quem administra a rede pode fazer isso.');
