@@ -15,6 +15,13 @@ test('a view whose script cannot be fetched says so, and another try opens it', 
   await context.setOffline(false);
   await retry.click();
   await expect(page.getByRole('heading', { name: 'Criar sua conta na Voralê' })).toBeVisible();
+
+  await page.route('**/chunks/signin-*', () => {}); // a line on which it does not arrive
+  await page.clock.install();
+  await page.goto('/entrar');
+  await expect(page.getByRole('heading', { name: 'Entrar' })).toBeVisible();
+  await page.clock.fastForward(10_000);
+  await expect(page.getByText('A conexão está lenta')).toBeVisible();
 });
 
 test('a control whose script cannot be fetched says so, and a second tap reloads the page', async ({ guest }) => {
