@@ -4,20 +4,27 @@ import { expect, test } from '../support/fixtures';
 type Sons = typeof import('../../client/conversations/sounds/player');
 type Heard = Window & { Sons: Sons; heard: string[] };
 
-test('a ring waits for the first tap or key, and one that was stopped is never heard', async ({ guest }) => {
+test('a ring waits for the first tap or key, one that was stopped is never heard, and a chime is heard now or never', async ({ guest }) => {
   const { page } = await guest();
   await page.addInitScript(() => {
     const heard: string[] = [];
+    const contexts = new Set<BaseAudioContext>(); // a phone unlocks each by a tap of its own, and has few
     const { start } = AudioBufferSourceNode.prototype;
     AudioBufferSourceNode.prototype.start = function () {
       heard.push(`${this.buffer?.duration.toFixed(1)} s${this.loop ? ', again and again' : ''}`);
       start.call(this);
     };
+    const { start: startTone } = OscillatorNode.prototype;
+    OscillatorNode.prototype.start = function () {
+      contexts.add(this.context);
+      heard.push(`chime of ${contexts.size}`);
+      startTone.call(this);
+    };
     Object.assign(window, { heard });
   });
   // It rings as the page opens, because what a test runs later counts as a tap.
   const player = await bundle(`import * as player from './conversations/sounds/player'; window.Sons = player;`);
-  const ring = 'Sons.toque(); Sons.chamando(); Sons.pararChamando();';
+  const ring = 'Sons.mensagem(); Sons.toque(); Sons.chamando(); Sons.pararChamando();';
   await page.addInitScript(`addEventListener('DOMContentLoaded', () => { ${player} ${ring} })`);
   const play = (...names: (keyof Sons)[]) =>
     page.evaluate((all) => {
@@ -32,6 +39,11 @@ test('a ring waits for the first tap or key, and one that was stopped is never h
 
   await play('toque', 'pararTudo', 'atendeu');
   await expect.poll(heard).toEqual(['1.1 s']);
+
+  await play('mensagem');
+  await expect.poll(heard).toEqual(['chime of 1']);
+  await play('mensagem');
+  await expect.poll(heard).toEqual(['chime of 1']);
 
   // A file that can't be decoded, or no audio graph at all: a plain element plays it.
   await page.route('**/sons/desligou.wav*', (route) => route.fulfill({ contentType: 'audio/wav', body: 'nada' }));

@@ -3,8 +3,8 @@ import { onSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import type { MensagemSw } from '../../shell/worker/messages';
 import { carregarChamadasPendentes, esquecerChamadasPendentes, prCarregarChamadas } from '../calls';
+import { som } from '../calls/sounds';
 import { mostrarBannerDm } from './banner';
-import { playMessageDing } from './ding';
 import type { Conversation } from './records';
 import { dm } from './state';
 import { onSummary, pollDmBadge, showUnreadCount } from './summary';
@@ -58,7 +58,7 @@ onSummary((summary, silent) => {
   previous = new Map(summary.conversations.map((conversation) => [conversation.id, conversation]));
   if (!grown) return;
   const { id, peer_name, peer_picture, last_kind, last_body } = grown;
-  playMessageDing();
+  som('mensagem');
   mostrarBannerDm({ convId: id, senderName: peer_name || 'Devu Vave', body: MEDIA_TEXTS[last_kind] ?? last_body, icon: peer_picture });
 });
 
@@ -78,7 +78,7 @@ export async function tratarDmChegouDoSw(message: MensagemSw) {
   const announced = [...(previous?.values() ?? [])].reduce((total, { unread }) => total + unread, 0);
   void pollDmBadge(true);
   if (document.hidden || (unreadTotal !== undefined && unreadTotal <= announced)) return;
-  playMessageDing();
+  som('mensagem');
   mostrarBannerDm(message);
 }
 

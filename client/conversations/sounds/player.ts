@@ -23,6 +23,22 @@ export const desligou = () => tocar('desligou', { volume: 0.6 });
 export const servico = () => tocar('trazi-servico', { volume: 0.78 });
 export const pararServico = () => parar('trazi-servico');
 
+/** The short rising chime of a new message. Where no sound is allowed yet there is none: a later one would be about nothing. */
+export async function mensagem() {
+  const context = garantirCtx();
+  if (!context || !(await resumeContext(context))) return;
+  const now = context.currentTime;
+  const tone = new OscillatorNode(context, { frequency: 650 });
+  const volume = new GainNode(context, { gain: 0.12 });
+  tone.frequency.setValueAtTime(650, now);
+  tone.frequency.exponentialRampToValueAtTime(980, now + 0.08);
+  volume.gain.setValueAtTime(0.12, now);
+  volume.gain.exponentialRampToValueAtTime(0.001, now + 0.15);
+  tone.connect(volume).connect(context.destination);
+  tone.start();
+  tone.stop(now + 0.15);
+}
+
 export function pararTudo() {
   pendentes.clear();
   for (const name of [...ativos.keys()]) parar(name);
@@ -48,6 +64,13 @@ function garantirCtx() {
     // No free output, or no Web Audio: an <audio> element plays instead.
   }
   return ctx;
+}
+
+/** Whether it sounds now. Before the first tap it does not; after a phone call it is "interrupted" and has to be resumed, too. */
+async function resumeContext(context: AudioContext) {
+  const timeout = new Promise((resolve) => setTimeout(resolve, RESUME_TIMEOUT_MS)); // before the first gesture, `resume` never settles
+  if (context.state !== 'running') await Promise.race([context.resume().catch(() => {}), timeout]);
+  return context.state === 'running';
 }
 
 function parar(name: Nome) {
@@ -84,10 +107,9 @@ async function tocar(name: Nome, options: PlayOptions) {
   const buffer = await carregarBuffer(name);
   if (ativos.get(name) !== stop) return;
   if (!buffer) return tocarFallbackAudio(name, options);
-  // Before the first gesture, `resume` never settles.
-  if (ctx.state === 'suspended') await Promise.race([ctx.resume(), new Promise((resolve) => setTimeout(resolve, RESUME_TIMEOUT_MS))]);
+  const isAllowed = await resumeContext(ctx);
   if (ativos.get(name) !== stop) return;
-  if (ctx.state !== 'running') return armarDestravamento(name, options);
+  if (!isAllowed) return armarDestravamento(name, options);
   const gain = new GainNode(ctx, { gain: options.volume });
   Object.assign(source, { buffer, loop: options.loop ?? false, onended: () => ativos.get(name) === stop && ativos.delete(name) });
   source.connect(gain).connect(ctx.destination);

@@ -1,4 +1,4 @@
-import { record } from '../../shell/device/record';
+import { record, videoFile } from '../../shell/device/record';
 import type { UploadResult } from '../../shell/records';
 import { post, upload } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -11,7 +11,7 @@ export async function gravarCorteDebate() {
   if (!debateAtual || !debateLocalStream) return alert('Entre em um lado com câmera para gravar um corte.');
   avisoRapido('Gravando 15 segundos da sua câmera…', 3000);
   const video = await film(debateLocalStream, 15);
-  await publishCut(video, `corte-${Date.now()}.webm`, {
+  await publishCut(video, `corte-${Date.now()}`, {
     title: 'Corte do debate',
     caption: `Corte do debate: ${debateAtual.title}`,
     duracao: 15,
@@ -28,7 +28,7 @@ export async function gravarSalaDebate() {
   const video = await film(screen, 30).finally(() => {
     for (const track of screen.getTracks()) track.stop();
   });
-  await publishCut(video, `sala-${Date.now()}.webm`, {
+  await publishCut(video, `sala-${Date.now()}`, {
     title: 'Gravação do debate',
     caption: `Gravação: ${debateAtual.title}`,
     duracao: 30,
@@ -37,7 +37,7 @@ export async function gravarSalaDebate() {
 }
 
 async function film(stream: MediaStream, maxSeconds: number) {
-  const recording = record(stream, { mimeTypes: ['video/webm'], maxSeconds });
+  const recording = record(stream, { mimeTypes: ['video/webm', 'video/mp4'], maxSeconds });
   if (stream === sala.debateLocalStream) sala.stopCut = recording.stop;
   const { blob } = await recording.finished;
   if (!blob.size) throw new Error('Não deu para gravar.');
@@ -46,7 +46,7 @@ async function film(stream: MediaStream, maxSeconds: number) {
 
 async function publishCut(video: Blob, name: string, clip: { title: string; caption: string; duracao: number }) {
   const form = new FormData();
-  form.append('image', new File([video], name, { type: 'video/webm' }));
+  form.append('image', videoFile(video, name));
   form.append('target', 'flash');
   const { key: videoKey } = await upload<UploadResult>('/api/upload', form);
   await post('/api/flash', { ...clip, videoKey, city: state.city || 'todas' });

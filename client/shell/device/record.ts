@@ -22,6 +22,14 @@ interface RecordOptions {
 
 const CHUNK_MS = 200;
 
+/** The type of what a recorder gave, without its parameters. A browser may record another one than it was asked for. */
+export const recordedType = ([first]: Blob[], { mimeType }: MediaRecorder) => (first?.type || mimeType).split(';')[0] ?? '';
+
+/** The ending of a recorded video's name: Safari had only MP4 for years. */
+export const videoEnding = ({ type }: Blob) => (type === 'video/mp4' ? 'mp4' : 'webm');
+
+export const videoFile = (video: Blob, name: string) => new File([video], `${name}.${videoEnding(video)}`, { type: video.type });
+
 export const canRecord = () => 'MediaRecorder' in window;
 
 /** Records a stream, and keeps the page from reloading meanwhile. The stream stays the caller's to release. */
@@ -44,10 +52,7 @@ export function record(stream: MediaStream, { mimeTypes = [], maxSeconds = Infin
 
   const finished = new Promise<Recorded>((resolve, reject) => {
     recorder.onerror = () => reject(new Error('Não deu para gravar.'));
-    recorder.onstop = () => {
-      const type = (chunks[0]?.type || recorder.mimeType).split(';')[0];
-      resolve({ blob: new Blob(chunks, { type }), seconds: elapsed() });
-    };
+    recorder.onstop = () => resolve({ blob: new Blob(chunks, { type: recordedType(chunks, recorder) }), seconds: elapsed() });
   }).finally(() => {
     window.clearInterval(timer);
     unblockReload();

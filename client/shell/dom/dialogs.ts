@@ -15,9 +15,11 @@ export function dismissDialog(dialog: HTMLDialogElement) {
 export function closeOnOutsideTap() {
   if ('closedBy' in HTMLDialogElement.prototype) return;
   // The dialog itself has to listen: an iPhone makes no click for what only the document would hear of.
-  onDialogToggle((dialog) => {
+  const listen = (dialog: HTMLDialogElement) => {
     for (const type of ['pointerdown', 'click'] as const) dialog.addEventListener(type, followTap);
-  });
+  };
+  document.querySelectorAll('dialog').forEach(listen);
+  onDialogToggle(listen);
 }
 
 /** Whoever selects text and lets go beside the dialog has not tapped there. */

@@ -4,10 +4,10 @@ import { poll } from '../../../shell/net/poll';
 import { failureText, get, isMissing, isUnauthorized, post } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { emptyBlock } from '../../../shell/ui/list';
+import { som } from '../../calls/sounds';
 import { createLog, POLL_TIMEOUT_MS } from '../../chat/log';
 import { createOutbox } from '../../chat/outbox';
 import { prToast } from '../../toasts';
-import { playMessageDing } from '../ding';
 import { guestInvitation } from '../invitation';
 import { removeUploads } from '../media/uploads';
 import type { DmMessage, DmMessages } from '../records';
@@ -71,7 +71,7 @@ async function loadNewMessages(convId: number, signal: AbortSignal) {
     if (!signal.aborted) drawFailure(error);
   }
   if (!incoming.length) return;
-  if (!firstLoad && incoming.some(({ sender_sub }) => sender_sub !== state.user?.sub)) playMessageDing();
+  if (!firstLoad && incoming.some(({ sender_sub }) => sender_sub !== state.user?.sub)) som('mensagem');
   void pollDmBadge(); // not silent: somebody else may have written, too
 }
 

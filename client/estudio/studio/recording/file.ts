@@ -1,4 +1,5 @@
 import { blockReload } from '../../../shell/boot/reload-guard';
+import { videoEnding } from '../../../shell/device/record';
 import { saveFile } from '../../../shell/device/save';
 import { must } from '../../../shell/dom/query';
 
@@ -48,7 +49,7 @@ function baixar() {
   if (!arquivo) return;
   // By the clock of Greenwich, as "2026-07-18-22-05".
   const stamp = new Date().toISOString().slice(0, 16).replace(/[T:]/g, '-');
-  saveFile(arquivo.blob, `vorale-estudio-${arquivo.codigo}-${stamp}.webm`);
+  saveFile(arquivo.blob, `vorale-estudio-${arquivo.codigo}-${stamp}.${videoEnding(arquivo.blob)}`);
   if (!arquivo.isSaved) arquivo.unblock();
   arquivo.isSaved = true;
   desenharDownload();

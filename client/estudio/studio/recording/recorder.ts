@@ -9,14 +9,14 @@ import { garantirAudio, retomarAudio } from '../sound/mix';
 import { estado } from '../state';
 import { baixarAnterior, oferecerArquivo, protegerPagina, wireFile } from './file';
 import { registrarGravacao, wireLibrary } from './library';
-import { createWebmFile } from './webm';
+import { createVideoFile } from './webm';
 
 const FRAME_RATE = 30;
 const CHUNK_MS = 1000;
 const DEFAULT_MBPS = 5;
 /** A busy phone takes seconds for the first frame, and a recorder that is stopped before it leaves an empty file. */
 const FIRST_FRAME_MS = 10_000;
-const MIME_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm'];
+const MIME_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm', 'video/mp4'];
 
 interface Gravacao {
   recorder: MediaRecorder;
@@ -83,7 +83,7 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
   const saved = baixarAnterior() ? 'A gravação anterior foi salva nos seus downloads.' : '';
   const isStageEmpty = estado.cena === 'destaque' && !estado.noAr;
   avisar(`${saved} ${isStageEmpty ? 'Gravando só o fundo: toque duas vezes numa câmera para ela entrar no palco.' : ''}`.trim());
-  const file = createWebmFile();
+  const file = createVideoFile(recorder);
   const allowClosing = protegerPagina();
   const nova: Gravacao = {
     recorder,

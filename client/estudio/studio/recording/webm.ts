@@ -1,3 +1,5 @@
+import { recordedType } from '../../../shell/device/record';
+
 /** Elements of a WebM file, as https://www.matroska.org/technical/elements.html lists them. */
 const ID = {
   ebml: 0x1a45dfa3,
@@ -26,11 +28,11 @@ const LONGEST_HEAD = 16;
 type Bytes = Uint8Array<ArrayBuffer>;
 
 /**
- * Makes one file of a recorder's chunks. What a browser records has neither a length nor an index, so no player can wind it:
- * this reads the chunks as they come, and in the end puts another head before them. That takes no time, however long the
- * recording is, and no second copy of it.
+ * Makes one file of a recorder's chunks. What a browser records as WebM has neither a length nor an index, so no player can
+ * wind it: this reads the chunks as they come, and in the end puts another head before them. That takes no time, however long
+ * the recording is, and no second copy of it.
  */
-export function createWebmFile() {
+export function createVideoFile(recorder: MediaRecorder) {
   const chunks: Blob[] = [];
   const index = createIndex();
   let indexing = Promise.resolve();
@@ -42,10 +44,11 @@ export function createWebmFile() {
     add(chunk: Blob) {
       chunks.push(chunk);
       begin();
+      if (recordedType(chunks, recorder) !== 'video/webm') return;
       indexing = indexing.then(async () => index.add(new Uint8Array(await chunk.arrayBuffer())));
     },
     async finish() {
-      const whole = new Blob(chunks, { type: 'video/webm' });
+      const whole = new Blob(chunks, { type: recordedType(chunks, recorder) });
       return indexing.then(
         () => index.apply(whole),
         () => whole, // better one that cannot be wound than none
@@ -102,7 +105,7 @@ function createIndex() {
     if ((track & 0x7f) === videoTrack && flags & KEY_FRAME_FLAG && !keyFrames.has(cluster)) keyFrames.set(cluster, time);
   }
 
-  /** The recording with its length and index; as it is, where the browser records something else. */
+  /** The recording with its length and index; as it is, if it was no WebM. */
   function apply(recording: Blob): Blob {
     const [ebml, info, tracks] = [head.get(ID.ebml), head.get(ID.info), head.get(ID.tracks)];
     if (!ebml || !info || !tracks || !firstCluster) return recording;

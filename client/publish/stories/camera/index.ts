@@ -1,5 +1,5 @@
 import { canCapture } from '../../../shell/device/capture';
-import { canRecord, type Recording, record } from '../../../shell/device/record';
+import { canRecord, type Recording, record, videoFile } from '../../../shell/device/record';
 import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { showError } from '../../../shell/request';
@@ -74,7 +74,7 @@ async function recordVideo() {
   const showCountdown = (elapsed: number) => {
     shutter.textContent = `${Math.max(1, VIDEO_SECONDS - elapsed)}s`;
   };
-  recording = record(stage, { maxSeconds: VIDEO_SECONDS, onSecond: showCountdown });
+  recording = record(stage, { mimeTypes: ['video/webm', 'video/mp4'], maxSeconds: VIDEO_SECONDS, onSecond: showCountdown });
   modal.dataset.recording = 'true';
   showCountdown(0);
   const { blob } = await recording.finished.finally(() => {
@@ -82,7 +82,8 @@ async function recordVideo() {
     delete modal.dataset.recording;
     modal.close();
   });
-  if (blob.size) deliver(new File([blob], `vovovo-video-${Date.now()}.webm`, { type: 'video/webm' }));
+  if (blob.size) deliver(videoFile(blob, `vovovo-video-${Date.now()}`));
+  else avisoRapido('Não deu para gravar. Tente de novo.');
 }
 
 const taps: Record<string, () => unknown> = {
