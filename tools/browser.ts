@@ -1,4 +1,5 @@
-import { spawnSync } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from '@playwright/test';
@@ -38,5 +39,39 @@ export function ensureBrowser(): string {
   const found = findBrowser(true);
   if (found) return found;
   console.error('Os testes precisam do Chromium. Instale-o e tente de novo, ou diga onde ele está: CHROMIUM=/caminho npm test');
+  process.exit(1);
+}
+
+/** The other engines that the app is tried in, and the screen that one of them needs: Debian's package, and the program in it. */
+const ENGINES = { 'firefox-esr': 'firefox-esr', 'webkit2gtk-driver': 'WebKitWebDriver', xvfb: 'Xvfb' };
+
+const missingEngines = () =>
+  Object.entries(ENGINES).flatMap(([name, program]) => {
+    const folders = (process.env.PATH ?? '').split(delimiter);
+    return folders.some((folder) => existsSync(join(folder, program))) ? [] : name;
+  });
+
+/** Starts to fetch what is missing, and does not wait for it: that takes the better part of a minute. */
+export function installEngines(): ChildProcess | undefined {
+  const missing = missingEngines();
+  if (!missing.length || !isRoot) return;
+  const install = `apt-get update; apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=600 ${missing.join(' ')}`;
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const child = spawn('sh', ['-c', install], { stdio: 'ignore', detached: true, env });
+  child.unref();
+  return child;
+}
+
+/** Waits for another installation, too. */
+export async function ensureEngines() {
+  const install = installEngines();
+  if (install)
+    await once(
+      install.on('error', () => {}),
+      'exit',
+    );
+  const missing = missingEngines();
+  if (!missing.length) return;
+  console.error(`Faltam navegadores para este teste. No Debian: apt-get install ${missing.join(' ')}`);
   process.exit(1);
 }
