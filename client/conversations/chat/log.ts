@@ -40,7 +40,8 @@ export function createLog(box: HTMLElement, nearEndPx: number) {
     showLoading: (text: string) => box.textContent === text || replace(html`<p class="loading">${text}</p>`),
     /** One line in place of the messages. */
     showStatus: (text: string) => box.textContent === text || replace(emptyBlock(text)),
-    showMissing: (text: string, wayOut: WayOut) => box.replaceChildren(missingBlock(text, wayOut)),
+    /** Each poll finds it missing again: the focus stays on the way out. */
+    showMissing: (text: string, wayOut: WayOut) => box.textContent?.startsWith(text) || box.replaceChildren(missingBlock(text, wayOut)),
     showFailure: (text: string, retry: () => unknown) => box.querySelector('.retry') || box.replaceChildren(retryBlock(text, retry)),
     append(messages: Markup, decorate?: (box: HTMLElement) => void) {
       const follow = box.clientHeight ? isNearEnd() : atEnd; // a hidden box has no scroll position
