@@ -111,6 +111,7 @@ function prepareForm() {
     clearPoint('origem');
     void traziUsarGPS('ride-from', { silencioso: true });
   }
+  if (arrival?.has('corrida')) history.replaceState(history.state, '', '/corrida'); // a reload would open the ride that was left
   if (arrival) void traziAplicarDestinoDaUrl(arrival);
   arrival = undefined;
 }
