@@ -217,18 +217,18 @@ test.describe('in a full town', () => {
     const { page } = await guest({ viewport: { width: 390, height: 844 } });
     await page.goto('/feira');
     const cards = grid(page).getByRole('article');
-    await expect(cards).toHaveCount(20);
+    await expect(cards, 'six of the first twenty are the highlights').toHaveCount(14);
     const { y = 999 } = (await page.getByRole('article').first().boundingBox()) ?? {};
     expect(y, 'listings begin in the upper half').toBeLessThan(422);
 
     await page.getByRole('button', { name: 'Carregar mais' }).click();
-    await expect(cards).toHaveCount(40);
+    await expect(cards).toHaveCount(34);
     await cards.nth(30).getByRole('link').scrollIntoViewIfNeeded();
     const place = await page.evaluate(() => scrollY);
     await cards.nth(30).getByRole('link').click();
     await expect(page.getByRole('button', { name: 'Comprar' })).toBeVisible();
     await page.goBack();
-    await expect(cards).toHaveCount(40);
+    await expect(cards).toHaveCount(34);
     await expect.poll(() => page.evaluate(() => scrollY)).toBeCloseTo(place, -1);
 
     await page.getByRole('searchbox', { name: 'Buscar na Viviz od Evoz' }).fill('VIOLAO');
