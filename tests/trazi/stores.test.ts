@@ -4,7 +4,7 @@ import { parsePix } from 'pix-utils';
 import sharp from 'sharp';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { expect, test } from '../support/fixtures';
-import { call } from './two-sides';
+import { call, WITH_NEXT_POLL } from './two-sides';
 
 test.use({ demo: true });
 
@@ -40,7 +40,7 @@ test('an order goes through three hands', async ({ resident }) => {
   await call(loja.context.request, `orders/${another}/status`, { status: 'aceito' });
   await courier.page.goto('/parceiro');
   const offer = courier.page.locator('.offer', { hasText: code });
-  await expect(offer).toContainText('chamado · rodada 1');
+  await expect(offer).toContainText('chamado · rodada 1', WITH_NEXT_POLL);
   await expect(courier.page.locator('.offer')).toHaveCount(2);
   await courier.page.evaluate(() => scrollTo(0, 300));
   await offer.getByRole('button', { name: 'Aceitar' }).click();
