@@ -65,11 +65,8 @@ export function installEngines(): ChildProcess | undefined {
 /** Waits for another installation, too. */
 export async function ensureEngines() {
   const install = installEngines();
-  if (install)
-    await once(
-      install.on('error', () => {}),
-      'exit',
-    );
+  install?.ref(); // this time it is waited for
+  if (install) await once(install, 'exit');
   const missing = missingEngines();
   if (!missing.length) return;
   console.error(`Faltam navegadores para este teste. No Debian: apt-get install ${missing.join(' ')}`);
