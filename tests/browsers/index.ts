@@ -79,6 +79,7 @@ async function testEngines() {
   copyTown('demo', copy); // the server wants its database for itself
   const addresses = findAddresses(copy).filter((address) => address.startsWith(only));
   const server = await startServer({ DATA_DIR: data, PUSH_LOCAL: '1' });
+  process.on('exit', () => void server.stop('SIGKILL'));
   const { outputFiles } = await build({ entryPoints: ['tests/browsers/watch.ts'], bundle: true, write: false, format: 'iife' });
   const town = await startProxy(server.url, `${outputFiles[0]?.text}\n${returnVisitor}`);
 
@@ -110,5 +111,5 @@ setTimeout(() => {
 const failed = await testEngines();
 closeBrowsers();
 if (failed) console.error(`Pictures of them are in ${folder}.`);
-else rmSync(folder, { recursive: true, force: true });
+else rmSync(folder, { recursive: true, force: true, maxRetries: 10 }); // what was killed may still write
 process.exit(failed ? 1 : 0);
