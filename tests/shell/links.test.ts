@@ -88,7 +88,7 @@ test('whoever follows a link to what is gone is told so, member or guest', async
     '/organizador/ninguem': 'Organizador não encontrado.',
     '/grupos/999999': 'Sala não encontrada.',
     '/anuncio/999999': 'Este anúncio não está mais na Feira.',
-    '/loja/u_0': 'Essa pessoa não está mais na Voralê.',
+    '/loja/u_0': 'Loja não encontrada.',
     '/eventos?id=999999': 'Este evento não está mais aqui.',
     '/ingresso/ABCDEF': 'Este ingresso não existe.',
     '/checkin/abcdef': 'Check-in não encontrado.',
