@@ -32,7 +32,7 @@ export function eventCard(event: Evento) {
   const isPast = isOver(event);
   const isOn = starts_at > 0 && starts_at <= Date.now() && !isPast;
   const ride = !isPast && !cancelled && rideUrl(event);
-  const where = [place && `📍 ${place}`, city, distance_km && `${distance_km} km`].filter(Boolean).join(' · ');
+  const where = [place && `📍 ${place}`, city, distance_km && `${distance_km}\u00a0km`].filter(Boolean).join(' · ');
   return html`
     <article class="card event ${cancelled && 'cancelled'}" id="ev-${id}" data-event="${id}">
       <div class="what">
@@ -52,7 +52,7 @@ export function eventCard(event: Evento) {
         ${author_sub && !isMine && html`<button class="act" data-do="talk" title="Fale com quem organiza pelo Devu Vave">💬 Falar no Devu Vave</button>`}
         ${isMine && html`<button class="act" data-do="checkin" title="QR para os participantes confirmarem presença na porta">${icon('qr-code', 'small')}Check-in (QR)</button>`}
         ${isMine && event.ticket_enabled && html`<button class="act" data-do="tickets" title="Emitir e controlar ingressos">${icon('ticket', 'small')}Ingressos</button>`}
+        ${author_sub === state.user?.sub && !isPast && !cancelled && html`<button class="act" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button>`}
       </p>
-      ${author_sub === state.user?.sub && !isPast && !cancelled && html`<p class="actions"><button class="act" data-do="boost">${ICO_BOOST}Impulsionar (R$ 30)</button></p>`}
     </article>`;
 }
