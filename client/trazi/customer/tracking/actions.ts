@@ -81,7 +81,7 @@ async function rate(star: HTMLButtonElement) {
 /** Brings the form back, or the ride that was asked for on another device meanwhile. */
 async function askForAnother() {
   const { ride } = TRAZI_TRACK;
-  if (!ride) return;
+  if (!ride) return leaveRide();
   if (!isFinal(ride.statusInterno)) return showForm();
   const isOwed = ride.pagamento && !ride.pagamento.clientPaidAt;
   const isSure =

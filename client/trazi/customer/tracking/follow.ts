@@ -11,7 +11,7 @@ import { findAwaitedRide, findLastRide, forgetRide, rememberRide } from './last-
 import { traziTrackRender } from './panel';
 import { ridePath, TRAZI_TRACK } from './state';
 import { isFinal, isUnderWay } from './status';
-import { form, isOnScreen, panel, write } from './view';
+import { form, isOnScreen, panel, show, write } from './view';
 
 const EVERY_MS = 3000;
 /** After the trip, while the driver has yet to say that the money came. */
@@ -101,7 +101,7 @@ function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
 
 function showFailure(error: unknown) {
   const status = statusOf(error);
-  if (status === 404 || status === 410) return leaveRide();
+  if (status === 404 || status === 410) return mayYield || TRAZI_TRACK.ride ? leaveRide() : showMissing();
   if (status === 401) {
     if (TRAZI_TRACK.ride) traziTrackParar();
     else showForm();
@@ -136,6 +136,15 @@ function showSearching() {
   panel.hidden = false;
   panel.dataset.estado = 'retomando';
   write({ 'track-eta-title': 'Buscando sua corrida…' });
+}
+
+/** In place of a ride that an address names and that does not exist: the form alone would not say so. */
+function showMissing() {
+  traziTrackParar();
+  forgetRide();
+  panel.dataset.estado = 'ausente';
+  write({ 'track-eta-title': 'Corrida não encontrada.' });
+  show({ 'track-eta-chip': false, 'track-btn-outra': true, 'track-btn-recibo': false });
 }
 
 let resuming: Promise<boolean> | undefined;
