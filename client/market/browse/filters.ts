@@ -5,7 +5,7 @@ import { get } from '../../shell/request';
 import { icon } from '../../shell/ui/icon';
 import { fillCategories } from '../composer/choices';
 import { countFilters, FEIRA_ICONES, FEIRA_ORDENS, feira } from '../state';
-import { loadMarket } from './grid';
+import { loadMarket, revealGrid } from './grid';
 import { view } from './view';
 
 const chips = must('#feira-cats', view);
@@ -52,6 +52,7 @@ export async function loadMarketCategories() {
 function showAll() {
   feira.category = feira.q = '';
   drawFilters();
+  revealGrid('center');
   return loadMarket();
 }
 
@@ -62,6 +63,7 @@ export function initFilters() {
     feira.category = chip.value;
     for (const one of chips.children) one.ariaPressed = String(one === chip);
     chip.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    revealGrid();
     void loadMarket();
   });
   sortRow.addEventListener('click', ({ target }) => {
@@ -84,6 +86,7 @@ export function initFilters() {
     feira.category = '';
     renderFeiraCats();
     searchField.blur(); // the keyboard would cover the results
+    revealGrid();
     void loadMarket();
   });
   must('#feira-ver-todos', view).addEventListener('click', showAll);

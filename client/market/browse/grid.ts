@@ -17,6 +17,9 @@ const grid = must('#feira-grade', view);
 const title = must('#feira-titulo', view);
 const total = must('#feira-total', view);
 
+/** Brings the grid into view: on a phone it begins below the screen, and a tap above it would seem to do nothing. */
+export const revealGrid = (block: ScrollLogicalPosition = 'nearest') => title.scrollIntoView({ block });
+
 /** Loads again what the grid shows, and keeps it meanwhile. */
 let refresh: (() => Promise<void>) | undefined;
 
@@ -77,7 +80,7 @@ export async function showFavourites() {
   title.textContent = 'Seus favoritos';
   total.textContent = '';
   refresh = undefined;
-  title.scrollIntoView({ block: 'center' });
+  revealGrid('center');
   const list = await showList<MarketItem>(grid, {
     load: async (signal) => (await get<{ items: MarketItem[] }>('/api/market/favoritos', { signal })).items,
     row: renderMarketCard,
