@@ -102,7 +102,8 @@ export function lineBack() {
 
 /** Whoever is cut off would go on talking to a channel that has long gone on without them. */
 async function endUnheardTurn() {
-  if (!estado.falando || performance.now() < answeredAt + SPEAKER_TIMEOUT_MS) return;
+  if (!estado.falando) answeredAt = performance.now(); // a turn begins with an answer of its own, also right after a cut
+  if (performance.now() < answeredAt + SPEAKER_TIMEOUT_MS) return;
   void soltar();
   aviso('Sua conexão caiu, e ninguém mais ouve você. Microfone fechado e canal liberado.');
 }
