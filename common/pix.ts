@@ -33,15 +33,20 @@ function isCpf(digits: string) {
 
 /**
  * The key that somebody typed for being paid. Banks know a phone number only with its "+55"; without it, one with a mobile's
- * eleven digits would be looked for among the CPFs. Brackets say that it is a phone, and so do digits that are no CPF.
+ * eleven digits would be looked for among the CPFs. Brackets or four digits apart at the end say that it is a phone, and so do digits that are no CPF.
  */
 export function pixKeyMeant(typed: string) {
-  const key = typed.trim();
+  // A phone's contacts copy invisible marks and their own kind of hyphen along.
+  const key = typed
+    .replace(/\p{Cf}/gu, '')
+    .replace(/\p{Pd}/gu, '-')
+    .trim();
   const isAbroad = /^\+(?!\s*55)/.test(key);
   const isPunctuatedCpf = /^\d{3}\.\d{3}\.\d{3}-\d\d$/.test(key);
+  if (key.includes('@')) return key.toLowerCase(); // keyboards begin it with a capital, and banks know none
   if (isAbroad || isPunctuatedCpf || !/^[\d\s()+.-]+$/.test(key)) return key;
   const digits = key.replace(/\D/g, '').replace(/^(?:55(?=\d{10,11}$)|0(?=\d{11}$))/, '');
-  const isPhone = /^\d{10,11}$/.test(digits) && (/[(+]/.test(key) || !isCpf(digits));
+  const isPhone = /^\d{10,11}$/.test(digits) && (/[(+]|[\s-]\d{4}$/.test(key) || !isCpf(digits));
   return isPhone ? `+55${digits}` : key;
 }
 

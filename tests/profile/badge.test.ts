@@ -37,6 +37,9 @@ test('a Pix code is a valid BR Code, whatever goes into it', () => {
   expect(normalizarChavePix(' +55 (81) 99999-8888 ')).toBe('+5581999998888');
   for (const phone of ['(81) 99999-0000', '81 99999-0000', '081 99999-0000', '5581999990000', '+55 81 99999-0000'])
     expect(pixKeyMeant(phone), phone).toBe('+5581999990000');
+  expect(pixKeyMeant('\u202a(81) 99999\u20110000\u202c'), 'copied from the contacts').toBe('+5581999990000');
+  expect(pixKeyMeant('81 99999-0048'), 'also the digits of a CPF').toBe('+5581999990048');
+  expect(pixKeyMeant('Ana@exemplo.com.br')).toBe('ana@exemplo.com.br');
   for (const key of ['12345678909', '123.456.789-00', '12345678000195', '+351 912 345 678', 'ana@exemplo.com.br'])
     expect(pixKeyMeant(key)).toBe(key);
 });

@@ -144,6 +144,19 @@ test.describe('a short absence', () => {
     expect(await free()).toBe(1);
     const accept = async () => (await get(beto, 'driver/panel')) && (await post(beto, `rides/${code}/accept`)).status;
     await expect.poll(accept).toBe(200);
+
+    await changeTown(`UPDATE accounts SET username = 'beto' WHERE rowid = 2;`);
+    const signIn = async () => {
+      const reply = await fetch(`${town.url}/api/auth/login`, { method: 'POST', body: '{"login":"beto","senha":"segredo123"}' });
+      return { cookie: reply.headers.get('set-cookie')?.split(';')[0] ?? '' };
+    };
+    const isOnline = async (device: { cookie: string }) => (await get(device, 'driver/panel')).motorista.online;
+    const phone = await signIn();
+    expect(await isOnline(phone)).toBe(true);
+    await beto.send('/sair', '');
+    expect(await isOnline(phone), 'signed out at home, with the panel open on the phone').toBe(true);
+    await fetch(`${town.url}/sair`, { method: 'POST', headers: phone, redirect: 'manual' });
+    expect(await isOnline(await signIn()), 'signed out everywhere').toBe(false);
   });
 });
 

@@ -9,7 +9,7 @@ import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { countDevices } from '../../notices/push';
 import { registrationOf, situationOf } from '../registrations/registrations';
-import { seeDriver } from '../rides/free-drivers';
+import { seePanel } from '../rides/free-drivers';
 import { rides } from '../rides/schema';
 import { trustOf } from '../rides/trust';
 import { currentRideOf, drivingRecord, ridesOfferedTo } from '../rides/views';
@@ -39,7 +39,7 @@ export const panelRoutes = new Hono()
     const registration = me && registrationOf(me.id, 'motorista');
     const driver = me && db.select().from(drivers).where(eq(drivers.account_sub, me.id)).get();
     if (!registration || !driver) return c.json<TraziMotorista>({ cadastrado: false });
-    seeDriver(me.id);
+    seePanel(c);
     const { lat, lng, founder_place } = driver;
     const today = ridesDriven(me.id, startOfBrazilianDay(Date.now()));
     return c.json<TraziMotorista>({

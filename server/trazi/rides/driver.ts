@@ -6,14 +6,14 @@ import { member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { type Account, accounts, sessions } from '../../accounts/schema';
 import { onSignOut } from '../../accounts/sessions';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { rateLimiter } from '../../core/limits';
 import { flag, position, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { drivers } from '../drivers/schema';
 import { registrationOf } from '../registrations/registrations';
-import { seeDriver } from './free-drivers';
+import { hasOpenPanel, seePanel } from './free-drivers';
 import { DRIVING } from './moves';
 import { passOffersOn } from './offers';
 import { acceptRide, driveOn, ownRide } from './rides';
@@ -31,10 +31,9 @@ function requireMayDrive({ id }: Account) {
   if (trustOf(id, 'motorista').bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para dirigir.');
 }
 
-function goOnline(me: Account) {
+function requireMayGoOnline(me: Account) {
   requireMayDrive(me);
   if (!hasPaidBadge(me)) throw new Refusal(403, 'Para receber corridas, ative sua assinatura do Rove Divi.', { precisaSelo: true });
-  seeDriver(me.id);
 }
 
 function endShift(sub: string) {
@@ -42,7 +41,10 @@ function endShift(sub: string) {
   passOffersOn(sub);
 }
 
-onSignOut(endShift);
+/** Somebody who signs out at home may be on the road with the panel open on their phone. */
+onSignOut((sub) => {
+  if (!countRowsWhere(drivers, and(eq(drivers.account_sub, sub), hasOpenPanel(drivers.account_sub)))) endShift(sub);
+});
 
 /** A job: whoever has lost the badge or the account since they went online, or has signed out, goes offline. A ride in hand goes on. */
 export function endShifts() {
@@ -64,7 +66,10 @@ export const driverRoutes = new Hono()
     const { online, ...place } = await readBody(c, { online: flag, ...position() });
     return write(c, () => {
       const me = requireUser(c);
-      if (online) goOnline(me);
+      if (online) {
+        requireMayGoOnline(me);
+        seePanel(c);
+      }
       db.update(drivers)
         .set({ online, ...placed(place) })
         .where(eq(drivers.account_sub, me.id))

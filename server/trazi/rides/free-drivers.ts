@@ -1,9 +1,11 @@
-import { and, eq, inArray, or, sql } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { and, eq, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
 import type { MotoristasLivres } from '../../../client/trazi/records';
 import { anybody } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
+import { sessions } from '../../accounts/schema';
+import { currentSessionId } from '../../accounts/sessions';
 import { countRowsWhere, db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { hasDevice } from '../../notices/push';
@@ -14,9 +16,15 @@ import { DRIVING } from './moves';
 import { isFree, rides } from './schema';
 import { notBarred } from './trust';
 
-/** Drivers whose panel was open a moment ago. */
+/** The sessions in which a driver's panel was open a moment ago. */
 const openPanels = createHeartbeats(settings.driverAwayMs);
-export const seeDriver = openPanels.beat;
+export const seePanel = (c: Context) => openPanels.beat(String(currentSessionId(c)));
+
+/** Whether the driver in `column` has the panel open on some device, for queries. The "+" keeps SQLite from trying each panel. */
+export const hasOpenPanel = (column: SQLWrapper) => sql`exists (
+  select 1 from ${sessions} as s
+  where s.account_sub = ${column} and +s.id in (select value from json_each(${JSON.stringify(openPanels.alive().map(Number))}))
+)`;
 
 const startedAt = Date.now();
 
@@ -24,9 +32,7 @@ const startedAt = Date.now();
 export const isAtWork = () =>
   Date.now() - startedAt < settings.driverAwayMs
     ? sql`${drivers.online}`
-    : sql`(${drivers.online} and (
-        ${drivers.account_sub} in (select value from json_each(${JSON.stringify(openPanels.alive())})) or ${hasDevice(drivers.account_sub)}
-      ))`;
+    : sql`(${drivers.online} and (${hasOpenPanel(drivers.account_sub)} or ${hasDevice(drivers.account_sub)}))`;
 
 /** Nobody on board, and allowed to drive; with a passenger, also on good terms with them. */
 export const mayTakeRide = (passenger?: string) =>
