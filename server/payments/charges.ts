@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { and, eq, isNull } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import qrcode from 'qrcode-generator';
 import sharp from 'sharp';
 import type { PixCharge } from '../../client/shell/records';
@@ -45,14 +45,14 @@ export const recordPayment = (payer_sub: string | null, order: Order, paid_at = 
     .values({ id: randomBytes(12).toString('hex'), payer_sub, ...order, created_at: paid_at, paid_at })
     .run();
 
-/** What was paid stays in the books, without a word about who paid it. What was not is owed by nobody. */
-onAccountDeletion(({ id }) => {
-  const own = eq(payments.payer_sub, id);
-  db.delete(payments)
-    .where(and(own, isNull(payments.paid_at)))
-    .run();
-  db.update(payments).set({ note: 'Conta excluída', details: {}, pix_code: null }).where(own).run();
-});
+/** The amounts stay in the books, without a word about who paid. A bank still takes the codes that were not paid: they buy nothing. */
+onAccountDeletion(({ id }) =>
+  db
+    .update(payments)
+    .set({ note: 'Conta excluída', details: {}, pix_code: null, voided: sql`${payments.voided} or ${payments.paid_at} is null` })
+    .where(eq(payments.payer_sub, id))
+    .run(),
+);
 
 export function ownPayment(payer: Account, id: string): Payment {
   const payment = db.select().from(payments).where(eq(payments.id, id)).get();

@@ -13,7 +13,7 @@ export const isMock = settings.testPaymentMs > 0;
 export const issuePixCode = (id: string, cents: number, note: string, _taxId: string) =>
   pixPayload(settings.pixKey, 'Vorale', 'Recife', cents / 100, note, id);
 
-/** For the notice of a payment service that a charge was paid. There is none yet: until then the staff book what arrives. */
+/** For the notice of a payment service that a charge was paid. There is none yet: until then the staff mark what has arrived. */
 export const confirmPayment = (id: string) => transaction(() => settlePayment(id));
 
 /** A job of the test mode. Of several charges for one thing, the newest is the one that somebody has on screen. */

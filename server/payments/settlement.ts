@@ -16,19 +16,24 @@ const effects = new Map<Payment['kind'], Effect>();
 /** What the payment of such a charge changes. Runs once for each charge, in the transaction that marks it as paid. */
 export const onPaid = (kind: Payment['kind'], apply: Effect) => effects.set(kind, apply);
 
-/** However often it is called for a charge, its effect comes once. Call it in a transaction. */
-export function settlePayment(id: string) {
+/**
+ * However often it is called for a charge, its effect comes once. Call it in a transaction. Tells whether the money has bought
+ * something or is owed back; undefined for what was paid already.
+ */
+export function settlePayment(id: string): boolean | undefined {
   const paid = db
     .update(payments)
     .set({ paid_at: Date.now() })
     .where(and(eq(payments.id, id), isNull(payments.paid_at)))
     .returning()
     .get();
-  if (!paid?.payer_sub) return;
+  if (!paid) return undefined;
+  if (!paid.payer_sub) return false; // the account is gone, and its charges are void
   const charge = { ...paid, payer_sub: paid.payer_sub };
   const refusal = charge.voided ? 'você já tinha pago outro código no lugar deste.' : effects.get(charge.kind)?.(charge);
   if (refusal) oweBack(charge, refusal);
   else voidOthers(charge);
+  return !refusal;
 }
 
 /** A bank goes on taking the codes of earlier charges for the same thing, which is paid for now. */

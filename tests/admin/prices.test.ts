@@ -152,14 +152,29 @@ test('payments name who paid and for what, with the total of all', async ({ staf
   );
 });
 
-test('a payment that buys nothing is owed back, and both sides are told', async ({ staff, resident }) => {
+test('the staff mark what has reached the bank: it starts what was paid for, or is owed back, and both sides are told', async ({
+  staff,
+  resident,
+}) => {
   const [{ page, context }, caio] = [await staff('admin'), await resident('caio')];
   const send = async ({ request }: typeof context, path: string, data: object) => (await request.post(path, { data })).json();
-  const charge = await send(caio.context, '/api/selo/criar-pix', { plano: 'mensal', cpfCnpj: '12345678909' });
+  const taxId = { cpfCnpj: '12345678909' };
+  const charge = await send(caio.context, '/api/selo/criar-pix', { plano: 'mensal', ...taxId });
+  const boost = await send(caio.context, '/api/boost/criar-pix', { kind: 'professional', refId: caio.user.sub, ...taxId });
   const badge = `/api/admin/users/${caio.user.sub}/badge`;
   await send(context, badge, { badge: 'azul', amount: 0, motivo: 'Parceria', indefinite: true });
   expect(await send(context, badge, { badge: 'azul', amount: 0, motivo: 'Teste', days: 7 })).toMatchObject({ indefinido: true });
-  expect(await send(caio.context, '/api/selo/simular-pagamento', charge)).toMatchObject({ status: 'anulado' });
+
+  await openTab(page, 'Pagamentos');
+  await page.getByText('Chegou um Pix no banco?').click();
+  for (const { paymentId } of [boost, charge]) {
+    const open = page.getByRole('row', { name: paymentId });
+    await open.getByRole('button', { name: 'Já chegou' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Já chegou' }).click();
+    await expect(open).toBeHidden();
+  }
+  const { boosts } = await (await caio.context.request.get('/api/boosts/active?kind=professional')).json();
+  expect(boosts).toContainEqual(expect.objectContaining({ ref_id: caio.user.sub }));
   const status = await (await caio.context.request.get('/api/selo/status')).json();
   expect(status, 'a badge without an end').toMatchObject({ seloAtivo: true });
   expect(status).not.toHaveProperty('badgeUntil');
@@ -167,7 +182,6 @@ test('a payment that buys nothing is owed back, and both sides are told', async 
   const { notifications } = await (await caio.context.request.get('/api/notifications')).json();
   expect(notifications[0]).toMatchObject({ kind: 'refund', text: 'R$ 19,90: seu Rove Divi não tem data para acabar.' });
 
-  await openTab(page, 'Pagamentos');
   const row = page.getByRole('row', { name: /a devolver/ });
   await expect(row).toContainText('Caio Bezerra');
   await row.getByRole('button', { name: 'Já devolvi' }).click();

@@ -43,13 +43,14 @@ function overviewCards(r: Resumo) {
 /** Draws who the accounts are and what they use, here and in the metrics. */
 export function renderResumoPerfis() {
   if (!ULTIMO_RESUMO) return;
-  const { perfis, usoPorPerfil } = ULTIMO_RESUMO;
-  const profiles = figures([
+  const { perfis, usoPorPerfil, usuarios, usuariosDemo } = ULTIMO_RESUMO;
+  const cards = figures([
     ['Contas comuns', thousands(perfis.comuns), 'sem perfil profissional nem selo'],
     ['Profissionais', thousands(perfis.profissionais), `${thousands(perfis.profissionaisComSelo)} com rove divi`],
     ['Selos azuis', thousands(perfis.comSelo), 'ativos hoje'],
     ['Equipe', thousands(perfis.equipe), 'contas de trabalho'],
   ]);
+  const profiles = usuarios > usuariosDemo ? cards : nothing('Por enquanto, só há contas de demonstração.');
   const uses = usoPorPerfil.map(({ nome, total, comuns, profissionais }) => [nome, ...[total, comuns, profissionais].map(thousands)]);
   const places = {
     '#users-resumo': profiles,

@@ -20,24 +20,52 @@ const refund = ({ id, devolucao }: Pagamento) =>
     ? html` ${mark('a devolver', 'bad')} <button class="btn small quiet" data-payment-refund="${id}">Já devolvi</button>`
     : devolucao && html` ${mark('devolvido')}`;
 
+const who = ({ name, sub }: Pagamento) => html`<bdi>${name || sub || '—'}</bdi>`;
+
 export async function carregarPagamentos() {
-  const { payments, total, total_cents } = await api<PagamentosRecebidos>('/api/admin/payments');
+  const { payments, total, total_cents, cobrancas } = await api<PagamentosRecebidos>('/api/admin/payments');
   const rows = payments.map((payment) => [
     dataHora(payment.created_at),
     KINDS.get(payment.kind) ?? 'Publicidade',
-    html`<bdi>${payment.name || payment.sub || '—'}</bdi>`,
+    who(payment),
     payment.devolucao ? html`${payment.note}${refund(payment)}` : payment.note,
     R$(payment.amount_cents),
   ]);
+  const box = must('#payments-box');
+  const isOpen = box.querySelector('details')?.open;
   redraw(
-    must('#payments-box'),
-    rows.length
-      ? html`
-          <p>Total registrado: <b>${R$(total_cents)}</b>${rows.length < total && html` <span class="meta">em ${thousands(total)} pagamentos. Abaixo, os ${rows.length} mais recentes.</span>`}</p>
-          ${table(['Data', 'Tipo', 'Cliente', 'Descrição', 'Valor'], rows)}`
-      : nothing('Nenhum pagamento registrado ainda.'),
+    box,
+    html`
+      ${cobrancas.length > 0 && html`<details class="card" ${isOpen && html`open`}><summary><h2>Chegou um Pix no banco?</h2></summary>${chargesTable(cobrancas)}</details>`}
+      ${
+        rows.length
+          ? html`
+              <p>Total registrado: <b>${R$(total_cents)}</b>${rows.length < total && html` <span class="meta">em ${thousands(total)} pagamentos. Abaixo, os ${rows.length} mais recentes.</span>`}</p>
+              ${table(['Data', 'Tipo', 'Cliente', 'Descrição', 'Valor'], rows)}`
+          : nothing('Nenhum pagamento registrado ainda.')
+      }`,
   );
 }
+
+/** Where no payment service tells what was paid, somebody compares them with the bank's statement. */
+const chargesTable = (charges: Pagamento[]) => html`
+  <p class="meta">Ache a cobrança pelo valor e pelo identificador do extrato, e marque: o que ela paga começa na hora.</p>
+  ${table(
+    ['Criada em', 'Cliente', 'Descrição', 'Valor', 'Ações'],
+    charges.map((charge) => [
+      dataHora(charge.created_at),
+      who(charge),
+      html`${charge.note} ${charge.devolucao && mark('não vale mais')}<span class="meta">${charge.id}</span>`,
+      R$(charge.amount_cents),
+      html`<button class="btn small quiet" data-payment-receive="${charge.id}">Já chegou</button>`,
+    ]),
+  )}`;
+
+onAction('data-payment-receive', async (id) => {
+  if (!(await confirmarAdmin('O Pix chegou?', 'Já chegou', 'Confira o valor no extrato do banco. Não dá para desfazer.'))) return;
+  const { devolver } = await postState<{ devolver: boolean }>(`/api/admin/payments/${encodeURIComponent(id)}/receive`);
+  await showDone(devolver ? 'Não há mais o que ativar: o valor é para devolver.' : 'Pagamento registrado. O que foi pago já está ativo.');
+});
 
 onAction('data-payment-refund', async (id) => {
   const desc = 'O valor sai da lista do que falta devolver. O Pix de volta é você quem faz, pelo banco.';

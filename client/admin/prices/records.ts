@@ -13,7 +13,7 @@ export interface Pagamento {
   sub: string | null;
   note: string;
   amount_cents: number;
-  /** For what was paid and bought nothing: whether the staff have returned it. */
+  /** For what buys nothing: whether the staff have returned the money. */
   devolucao?: 'pendente' | 'feita';
 }
 
@@ -22,6 +22,8 @@ export interface PagamentosRecebidos {
   payments: Pagamento[];
   total: number;
   total_cents: number;
+  /** The newest charges that nobody has paid yet. */
+  cobrancas: Pagamento[];
 }
 
 /** The fares of rides and deliveries, and how the form calls them. */

@@ -1,6 +1,6 @@
-import { and, count, desc, eq, isNotNull, isNull, sql, sum } from 'drizzle-orm';
+import { and, asc, count, desc, eq, isNotNull, isNull, type SQL, sql, sum } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { PagamentosRecebidos, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
+import type { Pagamento, PagamentosRecebidos, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { staff } from '../../accounts/access';
@@ -11,6 +11,7 @@ import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { formNumber, getPrices, MAX_CENTS, priceFields, setPrices } from '../../payments/prices';
 import { isIncome, payments } from '../../payments/schema';
+import { settlePayment } from '../../payments/settlement';
 import { deliveryVehicles } from '../../trazi/orders/prices';
 import { type FareRow, getFare, setFare, vehicles } from '../../trazi/rides/fares';
 
@@ -75,6 +76,28 @@ const readFares = (): TarifasTrazi => ({
   precos: Object.fromEntries(vehicles.map((vehicle) => [vehicle, fareNumbers(vehicle)])),
 });
 
+const isOwed = sql`${payments.voided} and ${payments.refunded_at} is null`;
+
+const listPayments = (where: SQL, ...order: SQL[]): Pagamento[] =>
+  db
+    .select({ payment: payments, name: accounts.name })
+    .from(payments)
+    .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
+    .where(where)
+    .orderBy(...order)
+    .limit(MAX_PAYMENTS)
+    .all()
+    .map(({ payment: { id, paid_at, created_at, kind, payer_sub, note, amount_cents, voided, refunded_at }, name }) => ({
+      id,
+      created_at: paid_at ?? created_at,
+      kind,
+      name,
+      sub: payer_sub,
+      note,
+      amount_cents,
+      devolucao: voided ? (refunded_at ? 'feita' : 'pendente') : undefined,
+    }));
+
 export const priceAdminRoutes = new Hono()
   .get('/api/admin/precos', staff('financeiro'), (c) => c.json<{ precos: PrecosPlataforma }>({ precos: getPrices() }))
 
@@ -97,35 +120,27 @@ export const priceAdminRoutes = new Hono()
   })
 
   .get('/api/admin/payments', staff('financeiro'), (c) => {
-    const isOwed = sql`${payments.voided} and ${payments.refunded_at} is null`;
-    const list = db
-      .select({ payment: payments, name: accounts.name })
-      .from(payments)
-      .leftJoin(accounts, eq(accounts.id, payments.payer_sub))
-      .where(isNotNull(payments.paid_at))
-      .orderBy(desc(isOwed), desc(payments.paid_at))
-      .limit(MAX_PAYMENTS)
-      .all();
     const all = db
       .select({ total: count(), cents: sum(payments.amount_cents) })
       .from(payments)
       .where(isIncome)
       .get();
     return c.json<PagamentosRecebidos>({
-      payments: list.map(({ payment: { id, paid_at, created_at, kind, payer_sub, note, amount_cents, voided, refunded_at }, name }) => ({
-        id,
-        created_at: paid_at ?? created_at,
-        kind,
-        name,
-        sub: payer_sub,
-        note,
-        amount_cents,
-        devolucao: voided ? (refunded_at ? 'feita' : 'pendente') : undefined,
-      })),
+      payments: listPayments(isNotNull(payments.paid_at), desc(isOwed), desc(payments.paid_at)),
       total: all?.total ?? 0,
       total_cents: Number(all?.cents ?? 0),
+      cobrancas: listPayments(isNull(payments.paid_at), asc(payments.voided), desc(payments.created_at)),
     });
   })
+
+  /** The staff have seen the money of a charge at the bank: whatever it pays for begins. */
+  .post('/api/admin/payments/:id/receive', staff('financeiro'), (c) =>
+    write(c, () => {
+      const hasEffect = settlePayment(c.req.param('id'));
+      if (hasEffect === undefined) throw new Refusal(409, 'Este pagamento já foi registrado.');
+      return { devolver: !hasEffect };
+    }),
+  )
 
   /** For a payment that bought nothing, once the staff have sent the money back. */
   .post('/api/admin/payments/:id/refund', staff('financeiro'), (c) =>
