@@ -58,7 +58,7 @@ test('a creator is hired, delivers, adjusts, and the approved video is in the fe
 
   await openDesk(beto);
   await beto.page.getByRole('button', { name: 'Aprovar e publicar' }).click();
-  await beto.page.getByRole('button', { name: /^Ele vai para o Rivir/ }).click();
+  await beto.page.getByRole('button', { name: 'Publicar o vídeo' }).click();
   await beto.page.getByRole('link', { name: 'Ver no feed' }).click();
   const post = beto.page.getByRole('article').filter({ hasText: 'Padaria do Beto' }).first();
   await expect(post).toContainText('Publicidade');

@@ -43,9 +43,9 @@ async function deliver(file: File, hireId: string) {
 
 export function aprovarVideo(button: HTMLButtonElement, hireId: string) {
   const approve = async () => {
-    const label = 'Ele vai para o Rivir e para a Zazur com a etiqueta de publicidade.';
-    const options = { desc: 'O criador é avisado e o vídeo passa a aparecer para todo mundo.', cancelar: 'Agora não', perigo: false };
-    if (!(await confirmarAcao('Publicar o vídeo?', label, options))) return;
+    const desc =
+      'Ele vai para o Rivir e para a Zazur com a etiqueta de publicidade. O criador é avisado e o vídeo passa a aparecer para todo mundo.';
+    if (!(await confirmarAcao('Publicar o vídeo?', 'Publicar o vídeo', { desc, cancelar: 'Agora não', perigo: false }))) return;
     const { flashCode } = await post<{ flashCode?: string }>(hirePath(hireId, 'approve'));
     toast(`Publicado no Rivir e na Zazur (${flashCode || 'Rivir'}).`);
     await refresh();

@@ -87,9 +87,9 @@ const taps: Record<string, Tap> = {
   },
 
   async sold({ id, title }, button) {
-    const desc = 'O anúncio será marcado como vendido e sairá da busca ativa.';
+    const desc = `Encerrar anúncio “${title}”? O anúncio será marcado como vendido e sairá da busca ativa.`;
     const options = { desc, cancelar: 'Cancelar', perigo: false };
-    if (!(await confirmarAcao('Marcar como vendido?', `Encerrar anúncio “${title}”?`, options))) return;
+    if (!(await confirmarAcao('Marcar como vendido?', 'Marcar como vendido', options))) return;
     await withBusyButton(button, async () => {
       await post(`/api/market/${id}/vendido`);
       avisoRapido('Anúncio marcado como vendido!');
@@ -98,9 +98,8 @@ const taps: Record<string, Tap> = {
   },
 
   async remove({ id, title }, button) {
-    const desc = 'Essa ação apagará o anúncio e a foto do sistema.';
-    if (!(await confirmarAcao('Excluir anúncio?', `Apagar “${title}” definitivamente?`, { desc, cancelar: 'Voltar', perigo: true })))
-      return;
+    const desc = `Apagar “${title}” definitivamente? Essa ação apagará o anúncio e a foto do sistema.`;
+    if (!(await confirmarAcao('Excluir anúncio?', 'Excluir anúncio', { desc }))) return;
     await withBusyButton(button, async () => {
       await del(`/api/market/${id}`);
       avisoRapido('Anúncio excluído com sucesso.');

@@ -25,8 +25,8 @@ export const draftText = (name: string) => readDraft(name).text ?? '';
 /** Whether people have written something on this device that was not sent. It leaves with them. */
 export const hasUnsentText = () =>
   deviceStorage.keys(PREFIX).some((key) => {
-    const { text, body, values } = deviceStorage.getJson<{ text?: string; body?: string; values?: object }>(key) ?? {};
-    return !!(text ?? body ?? values); // of a field, of a message that waits for a connection, of a form
+    const { text, body } = deviceStorage.getJson<{ text?: string; body?: string }>(key) ?? {};
+    return !!(text || body); // of a field or a form; of a message that waits for a connection
   });
 
 /** Stores what somebody writes in a field until it is sent: for this account alone, and across reloads. */

@@ -5,12 +5,15 @@ import { deviceStorage } from './storage';
 
 interface Stored {
   key: string;
+  /** Empty where nothing but choices is stored. */
+  text: string;
   values: Record<string, string>;
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 const isChoice = (field: Field): field is HTMLInputElement => field.type === 'checkbox' || field.type === 'radio';
+const isTyped = (field: Field) => 'defaultValue' in field && field.value !== field.defaultValue;
 const fieldsOf = (form: HTMLFormElement) => ([...form.elements] as Field[]).filter(({ name }) => name);
 
 /** Shows values in a form's fields, by their names; a box that they don't name is not ticked. */
@@ -32,7 +35,11 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
   function save() {
     begun = true;
     const values = Object.fromEntries([...new FormData(form)].map(([field, value]) => [field, String(value)]));
-    deviceStorage.setJson(accountKey(name), { key, values } satisfies Stored);
+    const text = fieldsOf(form)
+      .filter(isTyped)
+      .map(({ value }) => value)
+      .join('');
+    deviceStorage.setJson(accountKey(name), { key, text, values } satisfies Stored);
   }
 
   function restore() {

@@ -55,7 +55,7 @@ export async function loadPrContacts(query: string) {
     load: async (signal) => (await get<{ contacts: Contact[] }>(path, { signal })).contacts,
     row: contactRow,
     loading: html`<p class="loading">Buscando…</p>`,
-    empty: 'Nenhum contato encontrado.',
+    empty: `Nenhum contato encontrado.${query ? '' : ' Digite o nome de quem você procura.'}`,
   });
 }
 
