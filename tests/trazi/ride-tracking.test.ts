@@ -87,7 +87,7 @@ test('after the trip there are the Pix, the stars and the receipt', async ({ res
   await page.goto('/corrida');
   await expectInPanel(page, 'Já paguei');
   await page.goto('/pedidos');
-  await page.getByRole('link', { name: 'Pagar a corrida' }).click();
+  await page.getByRole('link', { name: 'Pagar', exact: true }).click();
   const code = page.getByLabel('Pix copia e cola · Jorge Cavalcanti');
   await expect(code).toHaveValue(/^000201/);
   prepareZXingModule({

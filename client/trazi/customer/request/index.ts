@@ -111,7 +111,6 @@ function prepareForm() {
     clearPoint('origem');
     void traziUsarGPS('ride-from', { silencioso: true });
   }
-  if (arrival?.has('corrida')) history.replaceState(history.state, '', '/corrida'); // a reload would open the ride that was left
   if (arrival) void traziAplicarDestinoDaUrl(arrival);
   arrival = undefined;
 }
@@ -127,6 +126,7 @@ export async function initTraziCorridaTela({ query, signal }: Route) {
   arrival = query;
   isOpening = true;
   const named = query.get('corrida');
+  if (named) history.replaceState(history.state, '', '/corrida'); // a reload goes on with the ride that is under way then
   await (named ? openRide(named) : traziTrackRetomar());
   isOpening = false;
   if (!signal.aborted && !panel.hidden) prepareForm();

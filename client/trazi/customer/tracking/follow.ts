@@ -68,7 +68,9 @@ async function readRide() {
     const { ride } = await get<{ ride?: TraziRide }>(ridePath('track'), { timeoutMs: TIMEOUT_MS, signal: following?.signal });
     if (!ride || !isCurrent()) return;
     failures = 0;
-    const awaited = mayYield && isFinal(ride.statusInterno) ? await findAwaitedRide() : undefined;
+    const { statusInterno } = ride;
+    // Whoever cancelled on another device may wait for the next one already.
+    const awaited = statusInterno === 'cancelada' || (mayYield && isFinal(statusInterno)) ? await findAwaitedRide() : undefined;
     if (!isCurrent()) return;
     mayYield = false;
     if (awaited) {

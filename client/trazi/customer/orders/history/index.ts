@@ -84,7 +84,7 @@ const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, p
     <span class="grow">
       <span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span><span class="state ${status}">${statusLabel || status}</span>
       <span class="actions">
-        ${aPagar && html`<a class="btn small" href="/corrida?corrida=${code}">Pagar a corrida</a>`}
+        ${aPagar && html`<a class="btn small" href="/corrida?corrida=${code}">Pagar</a>`}
         ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
       </span>
     </span>
