@@ -168,6 +168,7 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
   await openTab(page, 'Pagamentos');
   await page.getByText('Chegou um Pix no banco?').click();
   for (const { paymentId } of [boost, charge]) {
+    await page.getByLabel('Buscar cobranças').fill(paymentId);
     const open = page.getByRole('row', { name: paymentId });
     await open.getByRole('button', { name: 'Já chegou' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Já chegou' }).click();

@@ -1,8 +1,10 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { latest } from '../../shell/net/latest';
 import { onAction } from '../frame/actions';
 import { dataHora, R$, thousands } from '../frame/format';
+import { onTyping } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api, postState } from '../frame/request';
 import { confirmarAdmin } from '../frame/sheets';
@@ -22,8 +24,15 @@ const refund = ({ id, devolucao }: Pagamento) =>
 
 const who = ({ name, sub }: Pagamento) => html`<bdi>${name || sub || '—'}</bdi>`;
 
+const search = must<HTMLInputElement>('#cobrancas-q');
+const nextList = latest();
+
 export async function carregarPagamentos() {
-  const { payments, total, total_cents, cobrancas } = await api<PagamentosRecebidos>('/api/admin/payments');
+  const signal = nextList();
+  const query = new URLSearchParams({ q: search.value.trim() });
+  const { payments, total, total_cents, cobrancas } = await api<PagamentosRecebidos>(`/api/admin/payments?${query}`);
+  if (signal.aborted) return; // a newer list is on its way
+  redraw(must('#cobrancas-box'), cobrancas.length ? chargesTable(cobrancas) : nothing('Nenhuma cobrança à espera.'));
   const rows = payments.map((payment) => [
     dataHora(payment.created_at),
     KINDS.get(payment.kind) ?? 'Publicidade',
@@ -31,26 +40,19 @@ export async function carregarPagamentos() {
     payment.devolucao ? html`${payment.note}${refund(payment)}` : payment.note,
     R$(payment.amount_cents),
   ]);
-  const box = must('#payments-box');
-  const isOpen = box.querySelector('details')?.open;
   redraw(
-    box,
-    html`
-      ${cobrancas.length > 0 && html`<details class="card" ${isOpen && html`open`}><summary><h2>Chegou um Pix no banco?</h2></summary>${chargesTable(cobrancas)}</details>`}
-      ${
-        rows.length
-          ? html`
-              <p>Total registrado: <b>${R$(total_cents)}</b>${rows.length < total && html` <span class="meta">em ${thousands(total)} pagamentos. Abaixo, os ${rows.length} mais recentes.</span>`}</p>
-              ${table(['Data', 'Tipo', 'Cliente', 'Descrição', 'Valor'], rows)}`
-          : nothing('Nenhum pagamento registrado ainda.')
-      }`,
+    must('#payments-box'),
+    rows.length
+      ? html`
+          <p>Total registrado: <b>${R$(total_cents)}</b>${rows.length < total && html` <span class="meta">em ${thousands(total)} pagamentos. Abaixo, os ${rows.length} mais recentes.</span>`}</p>
+          ${table(['Data', 'Tipo', 'Cliente', 'Descrição', 'Valor'], rows)}`
+      : nothing('Nenhum pagamento registrado ainda.'),
   );
 }
 
 /** Where no payment service tells what was paid, somebody compares them with the bank's statement. */
-const chargesTable = (charges: Pagamento[]) => html`
-  <p class="meta">Ache a cobrança pelo valor e pelo identificador do extrato, e marque: o que ela paga começa na hora.</p>
-  ${table(
+const chargesTable = (charges: Pagamento[]) =>
+  table(
     ['Criada em', 'Cliente', 'Descrição', 'Valor', 'Ações'],
     charges.map((charge) => [
       dataHora(charge.created_at),
@@ -59,7 +61,7 @@ const chargesTable = (charges: Pagamento[]) => html`
       R$(charge.amount_cents),
       html`<button class="btn small quiet" data-payment-receive="${charge.id}">Já chegou</button>`,
     ]),
-  )}`;
+  );
 
 onAction('data-payment-receive', async (id) => {
   if (!(await confirmarAdmin('O Pix chegou?', 'Já chegou', 'Confira o valor no extrato do banco. Não dá para desfazer.'))) return;
@@ -74,4 +76,5 @@ onAction('data-payment-refund', async (id) => {
   await showDone('Devolução registrada.');
 });
 
+onTyping(search, 300, () => carregarPagamentos().catch(() => {})); // the list keeps what it showed
 onLoad('payments', carregarPagamentos);

@@ -22,7 +22,7 @@ export interface PagamentosRecebidos {
   payments: Pagamento[];
   total: number;
   total_cents: number;
-  /** The newest charges that nobody has paid yet. */
+  /** The newest charges that nobody has paid yet, or those that were looked for. */
   cobrancas: Pagamento[];
 }
 

@@ -1,4 +1,4 @@
-import { and, asc, count, desc, eq, isNotNull, isNull, type SQL, sql, sum } from 'drizzle-orm';
+import { and, asc, count, desc, eq, isNotNull, isNull, or, type SQL, sql, sum } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Pagamento, PagamentosRecebidos, PrecosPlataforma, TarifasTrazi } from '../../../client/admin/prices/records';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
@@ -7,6 +7,7 @@ import { staff } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { contains } from '../../core/search';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { formNumber, getPrices, MAX_CENTS, priceFields, setPrices } from '../../payments/prices';
@@ -78,7 +79,7 @@ const readFares = (): TarifasTrazi => ({
 
 const isOwed = sql`${payments.voided} and ${payments.refunded_at} is null`;
 
-const listPayments = (where: SQL, ...order: SQL[]): Pagamento[] =>
+const listPayments = (where: SQL | undefined, ...order: SQL[]): Pagamento[] =>
   db
     .select({ payment: payments, name: accounts.name })
     .from(payments)
@@ -120,6 +121,8 @@ export const priceAdminRoutes = new Hono()
   })
 
   .get('/api/admin/payments', staff('financeiro'), (c) => {
+    const { q } = c.req.query();
+    const isWanted = q ? or(contains(payments.id, q), contains(accounts.name, q)) : undefined;
     const all = db
       .select({ total: count(), cents: sum(payments.amount_cents) })
       .from(payments)
@@ -129,7 +132,7 @@ export const priceAdminRoutes = new Hono()
       payments: listPayments(isNotNull(payments.paid_at), desc(isOwed), desc(payments.paid_at)),
       total: all?.total ?? 0,
       total_cents: Number(all?.cents ?? 0),
-      cobrancas: listPayments(isNull(payments.paid_at), asc(payments.voided), desc(payments.created_at)),
+      cobrancas: listPayments(and(isNull(payments.paid_at), isWanted), asc(payments.voided), desc(payments.created_at)),
     });
   })
 
