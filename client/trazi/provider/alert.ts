@@ -30,8 +30,8 @@ export async function tocarAlertaServico() {
   som('servico');
 }
 
-/** Whether whoever is signed in drives, delivers or sells, as the server last said. */
-let isProvider = false;
+/** Whether whoever is signed in drives, delivers or sells, as the server last said. Until it has, they may. */
+let isProvider = true;
 
 /** Looks for new work while somebody is elsewhere in the ride service. A panel on screen looks for itself. */
 async function verificarServicosGlobais() {
