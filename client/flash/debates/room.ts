@@ -24,7 +24,7 @@ const [joinGroup, turnGroup] = [must('#debate-participar', view), must('#debate-
 type List = 'chat' | 'perguntas';
 const select = tabs<List>(must('.tabs', view));
 /** Where there is room for both lists, as in debates.css, both are on screen. */
-const hasRoom = matchMedia('(width >= 48rem)');
+const hasRoom = matchMedia('(width >= 48rem) and (height >= 30rem)');
 hasRoom.addEventListener('change', () => selectTab('chat'));
 
 export function selectTab(id: List) {
