@@ -45,16 +45,15 @@ export const refreshMarket = () => (refresh ?? loadMarket)();
 async function loadPage(signal: AbortSignal, cursor?: string) {
   const { items, nextCursor } = await get<MarketPage>(`/api/market?${marketQuery(cursor)}`, { signal });
   if (!cursor) total.textContent = items.length ? `${items.length}${nextCursor ? '+' : ''} anúncio(s)` : '';
-  return { items: cursor || isNarrowed() ? items : await withoutHighlights(items), next: nextCursor };
+  return { items: cursor || !nextCursor || isNarrowed() ? items : await withoutHighlights(items), next: nextCursor };
 }
 
 const isNarrowed = () => !!(feira.category || feira.q || feira.sort !== 'recent' || countFilters());
 
-/** What stands right above the grid is not repeated in it, unless there is nothing else. */
+/** What stands right above a long grid is not repeated in it. A city with few listings sees all of them, or it would look deserted. */
 async function withoutHighlights(items: MarketItem[]) {
   const above = new Set((await highlights()).map(({ id }) => id));
-  const others = items.filter(({ id }) => !above.has(id));
-  return others.length ? others : items;
+  return items.filter(({ id }) => !above.has(id));
 }
 
 function marketQuery(cursor?: string) {
