@@ -4,7 +4,7 @@ import { compartilharLink } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { del, get, isAbort, isOutdated, post, showError } from '../../shell/request';
+import { del, get, isAbort, isMissing, isOutdated, post, showError } from '../../shell/request';
 import { goBack, navigateTo, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { confirmarAcao } from '../../shell/sheet';
@@ -82,7 +82,7 @@ const taps: Record<string, Tap> = {
     };
     await withBusyButton(button, buy, (error) => {
       showError(error);
-      if (isOutdated(error) && isOpen(id)) void draw(id); // sold, paused, or at another price
+      if ((isOutdated(error) || isMissing(error)) && isOpen(id)) void draw(id); // sold, paused, removed, or at another price
     });
   },
 
