@@ -48,7 +48,8 @@ pages.get('/vendor/pico/facefinder', anybody, (c) => {
  */
 export async function sendDocument(c: Context, name: string, values: Record<string, string> = {}) {
   const template = await readFile(join(folder, `${name}.html`), 'utf8');
-  const page = template.replace(/__([A-Z_]+)__/g, (_, key) => esc(values[key]));
+  // What a script of an unminified build says about itself, as in `@__PURE__`, is none: its hash is in the page's policy.
+  const page = template.replace(/(?<!@)__([A-Z_]+)__/g, (_, key) => esc(values[key]));
   return c.body(page, 200, { ...headersFor(TYPES['.html'] ?? ''), 'cache-control': 'no-store' });
 }
 
