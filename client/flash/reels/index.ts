@@ -131,8 +131,9 @@ const HINT_MS = 6000;
 /** Shows for some seconds how to get around. */
 function atualizarModoFlash(hint: HTMLElement) {
   for (const animation of hint.getAnimations()) animation.cancel();
+  const last = matchMedia('(prefers-reduced-motion: reduce)').matches ? 1 : 0; // without motion it goes at once
   hint.animate(
-    { opacity: [1, 1, 0], visibility: ['visible', 'visible', 'hidden'], offset: [0, 0.95, 1] },
+    { opacity: [1, 1, last], visibility: ['visible', 'visible', 'hidden'], offset: [0, 0.95, 1] },
     { duration: HINT_MS, fill: 'forwards' },
   );
 }
