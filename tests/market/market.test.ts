@@ -89,7 +89,7 @@ test('what one neighbour sells, another finds in the market and in the feed, and
     .click();
   await expect(ana.page.getByRole('button', { name: 'Comprar' })).toHaveCount(0);
   await ana.page.getByRole('button', { name: 'Excluir' }).click();
-  await ana.page.getByRole('button', { name: /^Apagar/ }).click();
+  await ana.page.getByRole('button', { name: 'Excluir anúncio' }).click();
   await expect(said(ana.page)).toHaveText('Anúncio excluído com sucesso.');
   await page.reload();
   await expect(page.getByText('Este anúncio não está mais na Feira.')).toBeVisible();
