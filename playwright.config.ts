@@ -8,7 +8,7 @@ export default defineConfig({
   testDir: 'tests',
   outputDir: process.env.TEST_FOLDER,
   fullyParallel: true,
-  workers: process.env.CI ? 6 : '75%',
+  workers: process.env.CI ? '100%' : '75%',
   timeout: 60_000,
   forbidOnly: !!process.env.CI,
   retries: process.env.CI ? 1 : 0, // a slow machine delays calls and timers; what passed only later is listed as flaky
