@@ -105,8 +105,8 @@ test('a strip among the first posts tells what is alive in the city, until someb
     'Alguém está com a palavra em BrasilOuvir',
     '1 motorista livre agoraTrazi em Recife · corrida e entrega na horaPedir',
     '1 check-in na porta hojeem Ciranda e mais 2 evento(s)Ver',
-    'ver todos',
     'Recife sem alagar',
+    'ver todos',
   ]);
   await strip.getByRole('button', { name: 'Recolher ecossistema integrado' }).click();
   await page.reload();
