@@ -1,7 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import AxeBuilder from '@axe-core/playwright';
 import type { BrowserContextOptions, Locator, Page } from '@playwright/test';
-import type { NodeResult } from 'axe-core';
+import type { NodeResult, RunOptions } from 'axe-core';
 import { expect, type Town, test } from './fixtures';
 import { HOSTILE } from './hostile';
 
@@ -31,7 +31,15 @@ export interface Screen {
 const PHONE = { width: 390, height: 844 };
 const NARROW_PHONE = { width: 320, height: 640 };
 const DESKTOP = { width: 1280, height: 800 };
-const WCAG = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
+const AXE = readFileSync('node_modules/axe-core/axe.min.js', 'utf8');
+/** Colours are all that a theme changes. */
+const RULES: Record<'light' | 'dark', RunOptions> = {
+  light: {
+    runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
+    rules: { 'target-size': { enabled: true } }, // off unless asked for
+  },
+  dark: { runOnly: ['color-contrast'] },
+};
 
 /**
  * Makes a test of each screen, in a demo town where every text that a person wrote ends in the hostile marker. The screen
@@ -116,14 +124,15 @@ function isUnderBar(page: Page, { target, any }: NodeResult) {
 
 async function findViolations(page: Page, root: Locator) {
   await root.evaluate((element) => element.setAttribute('data-screen-under-test', ''));
+  // Once for both themes: reading and warming up such a large script costs as much as its checks.
+  for (const frame of page.frames()) await frame.evaluate(AXE);
   const found: string[] = [];
   for (const theme of ['light', 'dark'] as const) {
     await useTheme(page, theme);
-    const axe = new AxeBuilder({ page }).setLegacyMode().include('[data-screen-under-test]'); // the other mode opens a second page
-    axe.options({ resultTypes: ['violations'], rules: { 'target-size': { enabled: theme === 'light' } } }); // describing what passed takes long
-    if (theme === 'dark') axe.withRules('color-contrast');
-    else axe.withTags(WCAG);
-    const { violations } = await axe.analyze();
+    const violations = await page.evaluate(async (options) => {
+      const { axe } = window as unknown as { axe: typeof import('axe-core') };
+      return (await axe.run('[data-screen-under-test]', { ...options, resultTypes: ['violations'] })).violations; // describing what passed takes long
+    }, RULES[theme]);
     for (const { id, nodes } of violations) {
       const excused = id === 'target-size' ? await Promise.all(nodes.map((node) => isUnderBar(page, node))) : [];
       for (const node of nodes.filter((_, i) => !excused[i]).slice(0, 3)) found.push(`${theme}, ${id}: ${node.target}`);
