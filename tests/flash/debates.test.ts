@@ -148,7 +148,7 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   };
   await ana.page.goto('/debate');
   await expect(ana.page.getByText('Nenhum debate ainda. Crie o primeiro!')).toBeVisible();
-  await tap(ana.page, 'Criar debate');
+  await ana.page.locator('#debate-lista').getByRole('button', { name: 'Criar debate' }).click();
   await tap(ana.page, 'Criar');
   await expectDialogs('Título obrigatório.');
   await ana.page.getByLabel('Título').fill('Praia ou serra?');
