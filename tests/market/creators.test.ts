@@ -76,7 +76,7 @@ test('an opportunity finds its creator: applied for once, hired from the list, t
 
   await beto.page.goto('/vezoruvaveru');
   await beto.page.getByRole('button', { name: 'Publicar uma vaga' }).click();
-  await beto.page.getByRole('button', { name: 'Publicar vaga' }).click();
+  await beto.page.getByRole('button', { name: 'Publicar vaga' }).first().click();
   const fields = {
     Negócio: 'Padaria',
     'O que você precisa': 'Vídeo do pão',
