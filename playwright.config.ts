@@ -10,7 +10,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: process.env.CI ? '100%' : '75%',
   timeout: 60_000,
-  expect: { timeout: 15_000 }, // what comes by itself after the first screen takes eight seconds while all processors are busy
+  expect: { timeout: 20_000 }, // several browsers and a poll take a busy machine seconds
   forbidOnly: !!process.env.CI,
   retries: process.env.CI ? 1 : 0, // a slow machine delays calls and timers; what passed only later is listed as flaky
   reporter: process.env.CI ? [['list']] : [['line']],

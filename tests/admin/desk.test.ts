@@ -9,7 +9,7 @@ import { photographPath } from '../../tools/photographs';
 import { expect, test } from '../support/fixtures';
 import { startPushService } from '../support/push-service';
 import { copyTown } from '../support/server';
-import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from '../trazi/two-sides';
+import { askForRide, atTheWheel, call } from '../trazi/two-sides';
 
 test.use({ demo: true, settings: { DISPATCH_AFTER_S: '1' } });
 
@@ -47,8 +47,8 @@ test('a ride that nobody takes is given to a driver on the phone: both screens c
   await admin.page.getByRole('dialog').getByRole('button', { name: 'Atribuir' }).click();
   await expect(admin.page.getByText(`Corrida #${code} atribuída a ${JORGE}.`)).toBeVisible();
   await expect(ride).toBeHidden();
-  await expect(marina.page.locator('#ride-tracking-panel')).toContainText(JORGE, WITH_NEXT_POLL);
-  await expect(jorge.page.getByText('Rua das Flores, 9').first()).toBeVisible(WITH_NEXT_POLL);
+  await expect(marina.page.locator('#ride-tracking-panel')).toContainText(JORGE);
+  await expect(jorge.page.getByText('Rua das Flores, 9').first()).toBeVisible();
 
   const notices = async (who: typeof jorge) =>
     (await read<{ notifications: { kind: string }[] }>(who.page.request, '/api/notifications')).notifications.filter(
@@ -250,7 +250,7 @@ test('a ride without a sign alerts the outside channel once, also across a resta
     ownServer({ DATA_DIR: folder, DEMO: '1', VORALE_ALERTA_WEBHOOK: `http://127.0.0.1:${(hook.address() as AddressInfo).port}/` });
   const first = await start();
   await expect
-    .poll(() => received, WITH_NEXT_POLL)
+    .poll(() => received)
     .toMatchObject([{ nivel: 'critico', titulo: expect.stringMatching(/^Corrida #\w{6} sem atualização$/) }]);
   const operationOf = async ({ url }: { url: string }): Promise<Operacao> => {
     const entry = await fetch(`${url}/api/admin/login`, {

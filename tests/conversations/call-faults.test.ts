@@ -1,6 +1,6 @@
-import { test } from '../support/fixtures';
+import { expect, test } from '../support/fixtures';
 import { lastTapAt, microphones, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
-import { befriend, connect, conversationOf, dial, expect, expectVoices, loseEvents, loseOnce, press, ready, readyToTalk } from './calling';
+import { befriend, connect, conversationOf, dial, expectVoices, loseEvents, loseOnce, press, ready, readyToTalk } from './calling';
 
 test.use(withWebRtc);
 

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
-import { test } from '../support/fixtures';
+import { expect, test } from '../support/fixtures';
 import { startFlakyProxy } from '../support/flaky-proxy';
 import { lastTapAt, microphones, nextAudioAt, voices, withWebRtc } from '../support/sound';
-import { connect, dial, expect, expectVoices, press, readyToTalk } from './calling';
+import { connect, dial, expectVoices, press, readyToTalk } from './calling';
 
 // Every time here is taken on the pages, so the test runner's own delays on a busy machine do not count.
 test.use(withWebRtc);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import type { Account, Town } from '../support/fixtures';
+import { type Account, expect, type Town } from '../support/fixtures';
 import { testScreens } from '../support/screens';
-import { conversationOf, expect, openVoiceCard, press, sendSignal, voiceGroup } from './calling';
+import { conversationOf, openVoiceCard, press, sendSignal, voiceGroup } from './calling';
 
 /** The person in front of the screen. */
 const viewer = async (page: Page): Promise<Account> => ({

@@ -1,9 +1,6 @@
 import type { Page } from '@playwright/test';
-import { type Account, type Person, expect as quickExpect } from '../support/fixtures';
+import { type Account, expect, type Person } from '../support/fixtures';
 import { voices, watchMedia } from '../support/sound';
-
-/** What is expected of a call passes through two browsers and a poll, which takes a busy machine seconds. */
-export const expect = quickExpect.configure({ timeout: 20_000 });
 
 /** Only people who follow each other may call. */
 export async function befriend(...people: Account[]) {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import { type Account, test } from '../support/fixtures';
+import { type Account, expect, test } from '../support/fixtures';
 import { holdPermission, microphones, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
-import { befriend, conversationOf, dial, expect, expectVoices, press, ready, readyToTalk, sendSignal } from './calling';
+import { befriend, conversationOf, dial, expectVoices, press, ready, readyToTalk, sendSignal } from './calling';
 
 test.use(withWebRtc);
 

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../support/fixtures';
-import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from '../trazi/two-sides';
+import { askForRide, atTheWheel, call } from '../trazi/two-sides';
 
 test.use({ demo: true });
 
 /** The address of the conversation that a button of a screen opens. */
 async function conversationFrom(page: Page, address: string, button: string | RegExp) {
   await page.goto(address);
-  await page.locator('main').getByRole('button', { name: button }).first().click(WITH_NEXT_POLL);
+  await page.locator('main').getByRole('button', { name: button }).first().click();
   await expect(page).toHaveURL(/\/devu-vave\/\d+$/);
   return page.url();
 }

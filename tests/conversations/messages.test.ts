@@ -95,7 +95,7 @@ test('what could not be sent is still there, for its conversation and its accoun
   await failSending(ana);
   await write(page, 'Às oito');
   await expect(field(page)).toHaveValue(''); // free at once
-  await expect(page.getByText('Não deu para enviar agora.')).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByText('Não deu para enviar agora.')).toBeVisible();
   await expect(field(page)).toHaveValue('Às oito');
   await expect(page.locator('#pr-reply-bar')).toContainText('Que horas?');
 
@@ -117,7 +117,7 @@ test('what could not be sent is still there, for its conversation and its accoun
   await signIn(ana);
   await page.goto('/');
   await beto.page.goto(withBeto);
-  await expect(messages(beto.page).locator('.text')).toHaveText(['Que horas?', 'Às oito', 'Ou nove'], { timeout: 15_000 });
+  await expect(messages(beto.page).locator('.text')).toHaveText(['Que horas?', 'Às oito', 'Ou nove']);
 
   await page.goto(withBeto);
   await field(page).fill('Segredo');
@@ -137,7 +137,7 @@ test('what came while a page was offline is there soon after, and a hidden page 
   await ana.context.setOffline(true);
   for (let i = 0; i < 100; i++) await say(`Mensagem ${i}`);
   await ana.context.setOffline(false);
-  await expect(messages(ana.page)).toHaveCount(101, { timeout: 10_000 });
+  await expect(messages(ana.page)).toHaveCount(101);
 
   const unread = async () => (await (await ana.context.request.get('/api/conversations')).json()).unreadTotal;
   await expect.poll(unread).toBe(0);

@@ -123,7 +123,7 @@ test('what is said in a room arrives once and in order over a bad connection, an
   await ana.page.goto('/feira');
   await ana.page.unrouteAll({ behavior: 'ignoreErrors' });
   await ana.page.goto('/feira');
-  await expect(said(beto.page).last()).toHaveText('Ainda pensando', { timeout: 20_000 });
+  await expect(said(beto.page).last()).toHaveText('Ainda pensando');
 });
 
 test('a visitor is known by their browser alone, and is seen in a room only under the chosen name', async ({ someone, guest }) => {

@@ -1,6 +1,6 @@
-import { test } from '../support/fixtures';
+import { expect, test } from '../support/fixtures';
 import { holdPermission, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
-import { befriend, dial, expect, expectVoices, loseEvents, loseOnce, openVoiceCard, press, ready, sendSignal, voiceGroup } from './calling';
+import { befriend, dial, expectVoices, loseEvents, loseOnce, openVoiceCard, press, ready, sendSignal, voiceGroup } from './calling';
 
 test.use({ demo: true });
 test.use(withWebRtc);

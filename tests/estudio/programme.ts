@@ -26,6 +26,6 @@ export async function expectMoving(box: Locator) {
   const frames = () => video.evaluate((element: HTMLVideoElement) => element.getVideoPlaybackQuality().totalVideoFrames);
   await expect(async () => {
     const before = await frames();
-    await expect.poll(frames, { timeout: 10_000 }).toBeGreaterThan(before);
+    await expect.poll(frames).toBeGreaterThan(before);
   }).toPass({ timeout: 60_000 });
 }

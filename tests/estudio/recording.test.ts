@@ -23,7 +23,7 @@ async function expectRecording(page: Page | FrameLocator, seconds: number) {
   await expect.poll(shown, { timeout: 30_000 }).toBeGreaterThanOrEqual(seconds);
 }
 
-const expectFile = (notice: ReturnType<Page['locator']>) => expect(notice).toContainText('Gravação pronta', { timeout: 20_000 });
+const expectFile = (notice: ReturnType<Page['locator']>) => expect(notice).toContainText('Gravação pronta');
 
 async function takeToAir(page: Page, name: string) {
   const slot = slotOf(page, name);
@@ -107,7 +107,7 @@ test('no recording is lost with its room, with its recorder or with the tab', { 
   await page.locator('#permImagem').click();
   await page.locator('#gravar').dblclick();
   await expectRecording(page, 1);
-  await expect.poll(() => page.evaluate('window.recorder?.state'), { timeout: 20_000 }).toBe('recording');
+  await expect.poll(() => page.evaluate('window.recorder?.state')).toBe('recording');
   await page.evaluate('recorder.stop()');
   await expectFile(page.locator('#avisoDir'));
   await expect(page.locator('#gravar')).toHaveText('Gravar');
@@ -148,5 +148,5 @@ test('a recording in the main page outlives a sign-out, here and in another tab'
   await expectFile(studio.locator('#avisoDir'));
   const [file] = await Promise.all([page.waitForEvent('download'), studio.locator('#baixar').click()]);
   expect(readHead(await file.path()).seconds).toBeGreaterThan(0);
-  await expect(page.getByRole('link', { name: 'Entrar' }).first(), "then the page is a guest's").toBeVisible({ timeout: 20_000 });
+  await expect(page.getByRole('link', { name: 'Entrar' }).first(), "then the page is a guest's").toBeVisible();
 });

@@ -17,7 +17,7 @@ test('a guest is in the programme within seconds, also after a reload, until the
   for (const visit of ['first', 'after a reload']) {
     await test.step(visit, async () => {
       await beto.page.goto(link);
-      await expect(beto.page.getByText('Câmera conectada')).toBeVisible({ timeout: 20_000 }); // a busy machine opens it late
+      await expect(beto.page.getByText('Câmera conectada')).toBeVisible();
       await expect(beto.page.getByLabel('Nome a ser exibido')).toHaveValue('Beto');
       await beto.page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
       await expectMoving(slotOf(ana.page, 'Beto'));
@@ -28,7 +28,7 @@ test('a guest is in the programme within seconds, also after a reload, until the
   await expect(ana.page.getByText('2 participantes')).toBeVisible();
   await slotOf(ana.page, 'Beto').click();
   await slotOf(ana.page, 'Beto').click();
-  await expect(beto.page.getByText('você está no palco')).toBeVisible({ timeout: 15_000 });
+  await expect(beto.page.getByText('você está no palco')).toBeVisible();
 
   await ana.page.getByRole('button', { name: 'Sair', exact: true }).click();
   await expect(beto.page.getByText('A sala foi encerrada.')).toBeVisible();
@@ -46,7 +46,7 @@ test('whoever signs out in another tab is neither heard nor seen any more', asyn
   await page.locator('#permAudio').click();
   await expect(page.locator('#permAudio')).toContainText('Ligado');
   await ana.context.request.post('/sair');
-  await expect(page.locator('#aviso')).toHaveText('Você saiu da conta.', { timeout: 15_000 });
+  await expect(page.locator('#aviso')).toHaveText('Você saiu da conta.');
   expect(await openMicrophones(page)).toBe(0);
 });
 
@@ -71,7 +71,7 @@ test('who refuses the devices at first is seen once they allow them, and can swi
   const camera = beto.page.locator('#permImagemCam');
   await expect(camera).toHaveText('Câmera');
   await camera.click();
-  await expect(camera).toHaveText('Ligada', { timeout: 20_000 });
+  await expect(camera).toHaveText('Ligada');
   await expectMoving(slotOf(ana.page, 'Beto'));
   await camera.click();
   await expect(camera).toHaveText('Desligada');
@@ -86,15 +86,15 @@ test('a guest who opens the link again takes over from the first tab, and the li
   await expectMoving(slotOf(ana.page, 'Beto'));
   await slotOf(ana.page, 'Beto').dblclick();
   const light = (page: Page) => page.locator('#tallyCam');
-  await expect(light(beto.page)).toHaveText('você está no palco', { timeout: 15_000 });
+  await expect(light(beto.page)).toHaveText('você está no palco');
 
   const second = await beto.context.newPage();
   await second.goto(link);
-  await expect(beto.page.getByText('Você entrou nesta sala em outra aba ou aparelho.')).toBeVisible({ timeout: 15_000 });
+  await expect(beto.page.getByText('Você entrou nesta sala em outra aba ou aparelho.')).toBeVisible();
   await beto.page.close();
   await expectMoving(slotOf(ana.page, 'Beto'));
   await expect(ana.page.getByText('aguardando câmera')).toBeVisible(); // whose connection ends has left the stage
-  await expect(light(second)).toHaveText('no estúdio', { timeout: 15_000 });
+  await expect(light(second)).toHaveText('no estúdio');
 });
 
 test('the director’s phone is a camera of its own, and no further tab takes the picture that they record', async ({
@@ -124,7 +124,7 @@ test('the director’s phone is a camera of its own, and no further tab takes th
 
   const tab = await ana.context.newPage();
   await tab.goto(link);
-  await expect(tab.getByText('Câmera conectada')).toBeVisible({ timeout: 20_000 });
+  await expect(tab.getByText('Câmera conectada')).toBeVisible();
   await expect(tab.getByText('Microfone desligado'), 'the voice is not recorded twice').toBeVisible();
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'laptop']);
 });
@@ -145,7 +145,7 @@ test('who taps two programmes at once is in one of them, and nothing of the othe
     for (const button of buttons) button.click();
   });
   await expect.poll(() => entered.length).toBe(2);
-  await expect(page.getByText('Câmera conectada')).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByText('Câmera conectada')).toBeVisible();
   await page.getByRole('button', { name: 'Entrar no estúdio →' }).click();
   await page.getByRole('button', { name: 'Sair do estúdio' }).click();
   await expect(page.getByRole('heading', { name: 'Criar' })).toBeVisible();

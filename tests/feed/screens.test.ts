@@ -91,7 +91,7 @@ testScreens([
       const sections = page.locator('#descubra-lista-busca details');
       await expect(sections).toHaveCount(5);
       for (const section of await sections.all()) await section.locator('summary').click();
-      await expect(sections.filter({ has: page.locator('.row:not(summary), [data-locate]') })).toHaveCount(5, { timeout: 10_000 });
+      await expect(sections.filter({ has: page.locator('.row:not(summary), [data-locate]') })).toHaveCount(5);
     },
     root: '#search-panel',
   },

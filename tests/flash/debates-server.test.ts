@@ -64,7 +64,7 @@ test('a side is free again once its debater has been silent, and not before', as
   expect(await b.send('join', { side: 'A' })).toBe(409);
   expect((await b.room()).participants).toMatchObject([{ side: 'A', role: 'debater', user_name: 'Ana' }]);
 
-  await expect.poll(() => b.send('join', { side: 'A' }), { timeout: 10_000 }).toBe('ok');
+  await expect.poll(() => b.send('join', { side: 'A' })).toBe('ok');
   expect(await a.signals(), 'whoever lost the side').toBe(403);
 });
 
@@ -85,7 +85,7 @@ test('people who have blocked each other lose the link, and one who watches read
   expect(await a.send('signal', { type: 'ready', payload: {} })).toBe(403);
 
   // Once both have been silent for a while, one of them can go on, and whoever has gone waits for no turn.
-  await expect.poll(() => a.send('join', { side: 'A' }), { timeout: 10_000 }).toBe('ok');
+  await expect.poll(() => a.send('join', { side: 'A' })).toBe('ok');
   expect(await b.send('join', { side: 'B' })).toBe(409);
   expect((await c.room()).debate.queue).toEqual([]);
   await b.send('queue', { action: 'join' });
@@ -156,6 +156,6 @@ test.describe('once everybody has left', () => {
       .toBe('ended');
     await goOn();
     expect(await Promise.all([debated, discussed, awaited].map(statusOf))).toEqual(['live', 'live', 'live']);
-    await expect.poll(() => statusOf(debated), { timeout: 20_000 }).toBe('ended');
+    await expect.poll(() => statusOf(debated)).toBe('ended');
   });
 });

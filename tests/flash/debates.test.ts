@@ -1,11 +1,8 @@
 import type { Page } from '@playwright/test';
-import { type Account, type Person, expect as quickExpect, test } from '../support/fixtures';
+import { type Account, expect, type Person, test } from '../support/fixtures';
 import { holdPermission, openCameras, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
 
 test.use(withWebRtc);
-
-/** Two browsers, a server and a new connection take a busy machine seconds. */
-const expect = quickExpect.configure({ timeout: 20_000 });
 
 async function createDebate({ context }: Account, data: object = {}): Promise<string> {
   const reply = await context.request.post('/api/flash-debates', {

@@ -95,7 +95,7 @@ test('a recording is published with its effect and its sound, also after an uplo
   await expect(recorder(page).getByRole('status')).toHaveText('Falha de rede ao enviar o vídeo. Tente de novo.');
   await expect(caption).toHaveValue('Ensaio em preto e branco');
   await tap(page, 'Publicar Rivir');
-  await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible();
   await expect(recorder(page)).toHaveCount(0);
 
   const published = await newestClip(beto);
@@ -147,7 +147,7 @@ test('the camera goes off with the recorder and with the view, however late it c
   await page.getByRole('button', { name: 'Gravar Rivir' }).click();
   await expect.poll(devices).toEqual([4, 2]);
   await tap(page, 'Gravar Rivir');
-  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00', { timeout: 20_000 });
+  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00');
   await page.goBack();
   await expect(recorder(page)).toHaveCount(0);
   await expectOff(4);
@@ -176,7 +176,7 @@ test('a clip that is published after the recorder was closed leaves the next one
   await openRecorder(page);
   await chooseFile(page, first);
   await tap(page, 'Publicar Rivir');
-  await expect(recorder(page).getByRole('status')).toHaveText('Publicando no Rivir…', { timeout: 20_000 });
+  await expect(recorder(page).getByRole('status')).toHaveText('Publicando no Rivir…');
   await tap(page, 'Fechar');
   await page.getByRole('button', { name: 'Gravar Rivir' }).click();
   await chooseFile(page, second);
@@ -195,7 +195,7 @@ test('a call that is answered ends the recording, and keeps what was filmed', as
   await page.getByRole('button', { name: 'Gravar Rivir' }).click();
   await tap(page, '1 min');
   await tap(page, 'Gravar Rivir');
-  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00', { timeout: 20_000 });
+  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00');
   await connect(beto, ana);
   await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible();
   await expect(recorder(page).getByRole('button', { name: 'Tocar' })).toBeVisible(); // it is not heard in the call
@@ -209,7 +209,7 @@ test('whoever signs out in another tab is asked before a clip is lost, while it 
   const { page, context } = await someone('Ana');
   await openRecorder(page);
   await tapWhileBusy(page, 'Gravar Rivir');
-  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00', { timeout: 20_000 });
+  await expect(recorder(page).getByRole('timer')).not.toHaveText('00:00');
   const other = await context.newPage();
   await other.goto('/feira');
   const signOut = other.getByRole('button', { name: 'Sair', exact: true });

@@ -35,7 +35,7 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
     media_group_id: 'a',
   });
   telegram.publish(channel, { photo: [{ file_id: 'red' }], media_group_id: 'a' });
-  await expect.poll(async () => (await source()).publicados, { timeout: 15_000 }).toBe(1); // one post for the whole album
+  await expect.poll(async () => (await source()).publicados).toBe(1); // one post for the whole album
 
   await card.getByText('Fotos', { exact: true }).click();
   await expect(page.getByText('Preferências salvas.')).toBeVisible();
@@ -45,7 +45,7 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
   telegram.publish(channel, {}); // "fixou uma mensagem"
   telegram.publish(channel, { text: 'Coco na sexta' });
   telegram.publish(channel, { text: 'Maracatu no domingo' });
-  await expect.poll(async () => (await read('posts')).posts.length, { timeout: 15_000 }).toBe(2);
+  await expect.poll(async () => (await read('posts')).posts.length).toBe(2);
   await page.reload();
   const waiting = card.locator('#dist-revisao article');
   await waiting.filter({ hasText: 'Coco na sexta' }).getByRole('button', { name: 'Publicar na Zazur' }).click();
@@ -63,7 +63,7 @@ test('a Telegram channel publishes in the city, as its owner allows', async ({ s
   expect(await send('publicar', { texto: 'Daqui para lá', destinos: [{ tipo: 'telegram', id }] })).toEqual({ status: 'concluida' });
   telegram.publish(channel, { text: 'De lá para cá' });
   const texts = async () => (await read('posts')).posts.map((post: { text_content: string }) => post.text_content);
-  await expect.poll(texts, { timeout: 15_000 }).toEqual(['De lá para cá']);
+  await expect.poll(texts).toEqual(['De lá para cá']);
 
   const beto = await someone('Beto');
   await beto.page.goto('/');

@@ -144,7 +144,7 @@ test('a restart sends what is due, and nothing a second time', async ({ account,
   await cutOff;
 
   const statuses = async () => (await loadState(ana)).publicacoes.map(({ texto, status }) => `${texto}: ${status}`);
-  await expect.poll(statuses, { timeout: 15_000 }).toEqual(['Interrompida: incerto', 'Para depois: concluida']);
+  await expect.poll(statuses).toEqual(['Interrompida: incerto', 'Para depois: concluida']);
   expect(telegram.sent.map(({ text }) => text)).toEqual(['Para depois']);
   const { posts } = await (await ana.context.request.get('/api/feed?city=recife-pe')).json();
   expect(posts.map(({ body }: { body: string }) => body)).toEqual(['Para depois']);

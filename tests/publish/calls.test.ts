@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { photographPath } from '../../tools/photographs';
-import { connect, dial, expect, press, readyToTalk } from '../conversations/calling';
-import { type Person, test } from '../support/fixtures';
+import { connect, dial, press, readyToTalk } from '../conversations/calling';
+import { expect, type Person, test } from '../support/fixtures';
 import { openMicrophones, withWebRtc } from '../support/sound';
 import { openStoryCamera, openStoryPicker } from './steps';
 

@@ -158,11 +158,11 @@ test('three seconds of video become a story, and the camera is released', async 
   await camera.getByRole('button', { name: 'Trocar para Vídeo 3s' }).click();
   await camera.getByRole('button', { name: 'Capturar' }).click();
   const panel = page.getByRole('dialog', { name: 'Postar para o Vovovo' });
-  await expect(panel.locator('video')).toBeVisible({ timeout: 20_000 }); // a busy machine is slow to begin
+  await expect(panel.locator('video')).toBeVisible();
   expect(await liveTracks()).toBe(0);
   await panel.getByLabel('Idade (só 18+)').fill('25');
   await panel.getByRole('button', { name: 'Publicar no Vovovo' }).click();
-  await expect(viewer(page).locator('video')).toBeVisible({ timeout: 20_000 });
+  await expect(viewer(page).locator('video')).toBeVisible();
   const length = await viewer(page)
     .locator('video')
     .evaluate(async (video: HTMLVideoElement) => {
@@ -184,7 +184,7 @@ test('a fifth story replaces the oldest and is shown at once; a long video is cu
   const duration = (video: HTMLVideoElement) => video.duration;
   await expect.poll(() => panel.locator('video').evaluate(duration)).toBeLessThan(12);
   await panel.getByRole('button', { name: 'Publicar no Vovovo' }).click();
-  await expect(viewer(page)).toBeVisible({ timeout: 20_000 });
+  await expect(viewer(page)).toBeVisible();
   expect(await viewer(page).locator('#sv-caption').textContent()).toBe('cinco');
   await expect.poll(() => viewer(page).locator('video').evaluate(duration)).toBeGreaterThan(5);
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { test } from '../support/fixtures';
-import { expect, hold, letGo } from './talking';
+import { expect, test } from '../support/fixtures';
+import { hold, letGo } from './talking';
 
 test.use({ demo: true, permissions: ['clipboard-read', 'clipboard-write'] });
 

@@ -1,6 +1,6 @@
-import { test } from '../support/fixtures';
+import { expect, test } from '../support/fixtures';
 import { holdPermission, openMicrophones, watchMedia, withWebRtc } from '../support/sound';
-import { expect, hold, letGo, tuneIn } from './talking';
+import { hold, letGo, tuneIn } from './talking';
 
 test.use(withWebRtc);
 

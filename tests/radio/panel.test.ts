@@ -1,7 +1,7 @@
-import { test } from '../support/fixtures';
+import { expect, test } from '../support/fixtures';
 import { openMicrophones, withWebRtc } from '../support/sound';
 import { hire } from '../support/staff';
-import { expect, talkButton, tuneIn } from './talking';
+import { talkButton, tuneIn } from './talking';
 
 test.use({ ...withWebRtc, settings: { RADIO_TURN_S: '60' } });
 

@@ -1,6 +1,4 @@
-import type { Account } from '../support/fixtures';
-import { test } from '../support/fixtures';
-import { expect } from './talking';
+import { type Account, expect, test } from '../support/fixtures';
 
 test.use({ settings: { RADIO_TURN_S: '600', RADIO_IDLE_S: '600' } });
 

@@ -1,9 +1,9 @@
 import type { Page, Request } from '@playwright/test';
 import { befriend, dial, press } from '../conversations/calling';
-import { test } from '../support/fixtures';
+import { expect, test } from '../support/fixtures';
 import { startFlakyProxy } from '../support/flaky-proxy';
 import { holdPermission, openMicrophones, withWebRtc } from '../support/sound';
-import { expect, expectVoices, hold, letGo, talkButton, tuneIn } from './talking';
+import { expectVoices, hold, letGo, talkButton, tuneIn } from './talking';
 
 test.use({ ...withWebRtc, settings: { RADIO_TURN_S: '60' } });
 

@@ -1,10 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ready } from '../conversations/calling';
-import { type Person, expect as quickExpect } from '../support/fixtures';
+import { expect, type Person } from '../support/fixtures';
 import { voices, watchMedia } from '../support/sound';
-
-/** A voice passes through two browsers and a poll, which takes a busy machine seconds. */
-export const expect = quickExpect.configure({ timeout: 20_000 });
 
 /** Opens the radio in each person's browser and joins the channel where the scan waits: it would leave a silent one of another place. */
 export async function tuneIn(...people: Person[]) {

@@ -17,7 +17,7 @@ test('a real browser offers to install the app, and the installer has the offer'
   const context = await chromium.launchPersistentContext(info.outputPath('profile'), { ...launchOptions, executablePath });
   const page = await context.newPage();
   await page.goto(`${town.url}/?baixar=app`);
-  await expect(installer(page).getByRole('button', { name: 'Instalar Voralê agora (1 toque)' })).toBeVisible({ timeout: 15_000 });
+  await expect(installer(page).getByRole('button', { name: 'Instalar Voralê agora (1 toque)' })).toBeVisible();
   await context.close();
 });
 

@@ -52,7 +52,7 @@ for (const handle of ['marina', null]) {
     await expect(discover.first()).toBeVisible();
     for (const section of await discover.all()) {
       await section.locator('summary').click();
-      await expect(section.locator('a, p').first()).not.toHaveText('Carregando…', { timeout: 10_000 }); // one asks where the device is
+      await expect(section.locator('a, p').first()).not.toHaveText('Carregando…'); // one asks where the device is
     }
     if (handle) {
       await page.getByRole('button', { name: /^Notificações/ }).click();
@@ -105,7 +105,7 @@ test('whoever follows a link to what is gone is told so, member or guest', async
     for (const [address, text] of Object.entries({ ...gone, '/devu-vave/999999': conversation })) {
       await follow(page, address);
       // A post is asked for after the feed's first page, which it may be part of.
-      await expect(page.getByText(text).filter({ visible: true }).first(), address).toBeVisible({ timeout: 10_000 });
+      await expect(page.getByText(text).filter({ visible: true }).first(), address).toBeVisible();
     }
   }
 });

@@ -126,6 +126,6 @@ for (const serviceWorkers of ['allow', 'block'] as const) {
     const loaded = () => photo.evaluate((image: HTMLImageElement) => image.complete && (image.naturalWidth > 1 ? 'photo' : 'nothing'));
     await expect.poll(loaded).toBe('nothing');
     cut = false;
-    await expect.poll(loaded, { timeout: 15_000 }).toBe('photo');
+    await expect.poll(loaded).toBe('photo');
   });
 }

@@ -22,7 +22,7 @@ test('a new neighbour signs up on the way and goes on where they were', async ({
   const phone = page.getByLabel('Celular com DDD');
   const submit = page.getByRole('button', { name: 'Criar minha conta na Voralê' });
   await page.getByLabel('Nome completo').fill('Ana <b>Maré</b>');
-  await expect(page.getByLabel('Estado')).toContainText('Bahia', { timeout: 15_000 });
+  await expect(page.getByLabel('Estado')).toContainText('Bahia');
   await expect(page.getByLabel('Estado'), 'nothing is chosen for her').toHaveValue('');
   await page.getByLabel('Estado').selectOption('PE — Pernambuco');
   await expect(page.getByLabel('Sua cidade', { exact: true })).toHaveValue('');

@@ -76,15 +76,15 @@ test('the page starts while the session and the cities hang, and takes them when
   let answering = false;
   await page.route(hanging, (route) => answering && route.continue());
   await page.goto('/?city=olinda-pe&baixar=app');
-  await expect(page.getByRole('dialog', { name: 'Instalar o App Voralê' }), 'the last step of the start').toBeVisible({ timeout: 15_000 });
+  await expect(page.getByRole('dialog', { name: 'Instalar o App Voralê' }), 'the last step of the start').toBeVisible();
   await page.keyboard.press('Escape');
   const warning = page.getByText('Não deu para abrir sua conta');
   await expect(warning).toBeVisible();
 
   answering = true;
-  await expect(page.getByRole('button', { name: 'Sair' })).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByRole('button', { name: 'Sair' })).toBeVisible();
   await expect(warning).toBeHidden();
-  await expect(page.getByRole('button', { name: 'Olinda, trocar de cidade' })).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByRole('button', { name: 'Olinda, trocar de cidade' })).toBeVisible();
 });
 
 test('the page works where the browser refuses all storage', async ({ guest }) => {

@@ -90,7 +90,7 @@ test('the tour waits until the welcome after signing up has been read', async ({
   await page.getByRole('button', { name: 'Criar minha conta na Voralê' }).click();
   const welcome = page.getByText('Conta criada com sucesso!');
   await expect(welcome).toBeVisible();
-  await expect(tour(page)).toBeVisible({ timeout: 10_000 });
+  await expect(tour(page)).toBeVisible();
   expect(await welcome.isVisible()).toBe(false);
 });
 

@@ -3,10 +3,7 @@ import { createServer, request as httpRequest, type IncomingMessage, type Server
 import { buffer } from 'node:stream/consumers';
 import { devices } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
-import { expect as quickExpect, test, workerReady } from '../support/fixtures';
-
-/** A new worker first fetches the whole shell, which takes a busy machine seconds. */
-const expect = quickExpect.configure({ timeout: 20_000 });
+import { expect, test, workerReady } from '../support/fixtures';
 
 /** A request that keeps the worker busy, as one poll after the other does. */
 const UNANSWERED = '/api/unanswered';

@@ -19,7 +19,7 @@ test('a ride reaches a driver who looks elsewhere: by the sound within the servi
   await countSounds({ page, context });
   await page.goto('/motorista');
   await page.getByRole('tab', { name: 'Conta' }).click();
-  await expect(page.getByText('Avisos ligados neste aparelho'), 'with the next refresh').toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Avisos ligados neste aparelho'), 'with the next refresh').toBeVisible();
   await page.getByRole('button', { name: 'Desligar avisos' }).click();
   await expect(page.getByText('Avisos desligados')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Testar aviso' })).toBeDisabled();

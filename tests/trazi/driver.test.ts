@@ -39,7 +39,7 @@ async function refreshes(page: Page, count: number) {
     if (panel.fundador?.totais) panel.fundador.totais.totalCents += seen;
     await route.fulfill({ response: reply, json: panel });
   });
-  await expect.poll(() => seen, { timeout: 20_000 }).toBeGreaterThanOrEqual(count);
+  await expect.poll(() => seen).toBeGreaterThanOrEqual(count);
   await page.unroute('**/api/trazi/driver/panel');
 }
 

@@ -143,7 +143,7 @@ test.describe('ordered for later', () => {
     expect((await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' })).error).toMatch(/ainda não foi liberada/);
     await changeTown(''); // deadlines outlive a restart
     const offers = async () => (await get('trazi/courier/panel', courier)).disponiveis;
-    await expect.poll(offers, { timeout: 15_000 }).toMatchObject([{ code, chamado: true }]);
+    await expect.poll(offers).toMatchObject([{ code, chamado: true }]);
 
     await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
     await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: courier.cookie } });

@@ -57,7 +57,7 @@ test('somebody without an account orders once, whatever gets lost, and follows t
   await page.getByRole('button', { name: 'Tentar de novo' }).click();
   await expect(page.getByText(`Pedido ${code}`, { exact: true })).toBeVisible();
   await store.request.post(`/api/trazi/orders/${code}/status`, { data: { status: 'aceito' } });
-  await expect(page.getByRole('heading', { name: 'O comércio aceitou seu pedido' })).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByRole('heading', { name: 'O comércio aceitou seu pedido' })).toBeVisible();
 
   const { page: stranger } = await guest();
   await stranger.goto(link.slice(0, -1));
@@ -141,18 +141,18 @@ test('a shared ride is followed by its link, through a bad line, until it ends',
   await expect(page.getByText('Confira a placa')).toBeHidden();
 
   await post(driver, `rides/${ride.code}/accept`);
-  await expect(page.getByRole('heading', { name: 'Motorista a caminho' })).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByRole('heading', { name: 'Motorista a caminho' })).toBeVisible();
   await expect(page.getByText('PGW2C48')).toBeVisible();
   await expect(page.getByText('Confira a placa antes de entrar.')).toBeVisible();
   await context.setOffline(true);
-  await expect(page.getByText('Sem conexão agora. Tentando de novo…')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Sem conexão agora. Tentando de novo…')).toBeVisible();
   await context.setOffline(false);
   await post(driver, `rides/${ride.code}/arrive`);
   await post(driver, `rides/${ride.code}/start`, { pin: ride.pin });
-  await expect(page.getByRole('heading', { name: 'Em viagem' })).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByRole('heading', { name: 'Em viagem' })).toBeVisible();
   await expect(page.getByRole('img', { name: /^(Partida|Destino|Motorista)$/ })).toHaveCount(3);
   await post(driver, `rides/${ride.code}/finish`);
-  await expect(page.getByRole('heading', { name: 'Viagem encerrada' })).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByRole('heading', { name: 'Viagem encerrada' })).toBeVisible();
 
   await page.goto('/viagem');
   await expect(page.getByRole('heading', { name: 'Link inválido' })).toBeVisible();

@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { expect, test } from '../support/fixtures';
-import { askForRide, atTheWheel, call, HERE, THERE, WITH_NEXT_POLL } from './two-sides';
+import { askForRide, atTheWheel, call, HERE, THERE } from './two-sides';
 
 test.use({ demo: true });
 
 const panel = (page: Page) => page.locator('#ride-tracking-panel');
-const expectInPanel = (page: Page, text: string) => expect(panel(page)).toContainText(text, WITH_NEXT_POLL);
+const expectInPanel = (page: Page, text: string) => expect(panel(page)).toContainText(text);
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 
 /** What a camera reads from the Pix code on the screen. */
@@ -133,7 +133,7 @@ test('a failing server does not lose a ride, and a late answer does not revive a
   failing = false;
   await expectInPanel(page, 'Jorge Cavalcanti');
   await changeTown('SELECT 1'); // starts the server again
-  await expect(page.getByText('Motorista encontrado')).toBeVisible(WITH_NEXT_POLL);
+  await expect(page.getByText('Motorista encontrado')).toBeVisible();
 
   await page.unrouteAll();
   const cancelled = page.waitForResponse('**/cancel');

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, type Town } from '../support/fixtures';
 import { HOSTILE } from '../support/hostile';
 import { testScreens } from '../support/screens';
-import { askForRide, atTheWheel, call, WITH_NEXT_POLL } from './two-sides';
+import { askForRide, atTheWheel, call } from './two-sides';
 
 const HERE = { lat: -8.0571, lng: -34.8829 };
 const options = { permissions: ['geolocation'], geolocation: { latitude: HERE.lat, longitude: HERE.lng } };
@@ -192,7 +192,7 @@ testScreens([
       const { rides } = await (await page.request.get('/api/trazi/rides')).json();
       const { page: driver } = await resident('motorista');
       await call(driver.request, `rides/${rides[0].code}/finish`);
-      await expect(page.getByText('Você chegou!')).toBeVisible(WITH_NEXT_POLL);
+      await expect(page.getByText('Você chegou!')).toBeVisible();
     },
   },
   { ...passenger, name: 'followed ride at a desk', desktop: true, prepare: followed('accept') },

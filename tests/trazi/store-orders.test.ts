@@ -50,7 +50,7 @@ test('an order from the menu to the stars, on a slow line, across a reload, a fa
   await expect(page.getByRole('heading', { name: 'Seu pedido entrou na fila' })).toBeVisible();
 
   await context.setOffline(true);
-  await expect(page.getByText(/Sem conexão: seu pedido como estava às/)).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText(/Sem conexão: seu pedido como estava às/)).toBeVisible();
   await act(store, 'buscar-entregador');
   await act(courier, 'courier', { acao: 'aceitar' });
   await context.setOffline(false);

@@ -4,7 +4,7 @@ import { parsePix } from 'pix-utils';
 import sharp from 'sharp';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { expect, test } from '../support/fixtures';
-import { call, WITH_NEXT_POLL } from './two-sides';
+import { call } from './two-sides';
 
 test.use({ demo: true });
 
@@ -30,7 +30,7 @@ test('an order goes through three hands', async ({ resident }) => {
   const code = await placeOrder(marina);
 
   const order = orderOn(loja.page, code);
-  await expect(order).toContainText(/Aceite em 4:\d\d/, { timeout: 15_000 });
+  await expect(order).toContainText(/Aceite em 4:\d\d/);
   await expect(loja.page.locator('.order').first(), 'what is new stands first').toContainText(code);
   await order.getByRole('button', { name: /^Aceitar com moto · R\$/ }).click();
   await order.getByRole('button', { name: 'Buscar entregador' }).click();
@@ -40,7 +40,7 @@ test('an order goes through three hands', async ({ resident }) => {
   await call(loja.context.request, `orders/${another}/status`, { status: 'aceito' });
   await courier.page.goto('/parceiro');
   const offer = courier.page.locator('.offer', { hasText: code });
-  await expect(offer).toContainText('chamado · rodada 1', WITH_NEXT_POLL);
+  await expect(offer).toContainText('chamado · rodada 1');
   await expect(courier.page.locator('.offer')).toHaveCount(2);
   await courier.page.evaluate(() => scrollTo(0, 300));
   await offer.getByRole('button', { name: 'Aceitar' }).click();
@@ -50,7 +50,7 @@ test('an order goes through three hands', async ({ resident }) => {
   await expect(courier.page.getByText('Aguardando o cliente confirmar')).toBeVisible();
   expect(await status(code)).toBe('entregue');
   await call(marina.context.request, `orders/${code}/confirmar`);
-  await expect(courier.page.locator('#par-atual'), 'free again').toBeHidden({ timeout: 10_000 });
+  await expect(courier.page.locator('#par-atual'), 'free again').toBeHidden();
 });
 
 test('a refresh takes nothing out of the hands of whoever works', async ({ resident }) => {

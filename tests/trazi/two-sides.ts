@@ -5,9 +5,6 @@ import { expect } from '../support/fixtures';
 export const HERE = { lat: -8.0571, lng: -34.8829 };
 export const THERE = { lat: -8.0391, lng: -34.8949 };
 
-/** What the other side did shows after some seconds. */
-export const WITH_NEXT_POLL = { timeout: 15_000 };
-
 export async function call<T = Record<string, never>>(request: APIRequestContext, path: string, data: object = {}): Promise<T> {
   const reply = await request.post(`/api/trazi/${path}`, { data, headers: { 'Idempotency-Key': crypto.randomUUID() } });
   expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
@@ -27,9 +24,7 @@ export function atTheWheel(driver: APIRequestContext, { code, pin }: { code: str
     async accept() {
       await call(driver, 'driver/status', { online: true, ...HERE });
       // An offer goes out within seconds, and maybe to somebody else first.
-      await expect
-        .poll(async () => (await driver.post(`/api/trazi/rides/${code}/accept`, { data: {} })).status(), WITH_NEXT_POLL)
-        .toBe(200);
+      await expect.poll(async () => (await driver.post(`/api/trazi/rides/${code}/accept`, { data: {} })).status()).toBe(200);
     },
     arrive: () => move('arrive'),
     start: () => move('start'),

@@ -67,7 +67,7 @@ test('after its first opening a ticket is there without network, and on a dead l
   await expect.poll(() => page.evaluate((path) => caches.match(path).then(Boolean), `/api/tickets/${code}`)).toBe(true);
   await context.route('**/*', () => {}); // in front of a full venue: connected, and nothing arrives
   await page.reload();
-  await expect(page.getByRole('article')).toContainText('Baile no Pátio', { timeout: 10_000 });
+  await expect(page.getByRole('article')).toContainText('Baile no Pátio');
   await context.unroute('**/*');
   await context.setOffline(true);
   await page.reload();
