@@ -2,21 +2,28 @@ import { type Context, Hono } from 'hono';
 import type { ContaConectada, ProvidersReply, User } from '../../client/shell/records';
 import { ownRoute } from '../../common/routes';
 import { Refusal } from '../core/errors';
+import { findTerm, refusalOf } from '../core/filter/find-term';
 import { clientAddress } from '../core/limits';
 import { settings } from '../core/settings';
 import { readBody, secret, text } from '../core/validate';
 import { transaction, write } from '../core/write';
-import { findTerm, refusalOf } from '../feed/filter/find-term';
-import { creditInviter } from '../feed/invites';
 import { anybody, signedInUser } from './access';
 import { createAccount, getAccount, userOf } from './accounts';
 import { clearGuesses, findByPassword, limitPasswordChecks } from './attempts';
 import { cityOf } from './cities';
 import { hashPassword } from './passwords';
 import { newHandle, newPassword, personalData, personalFields } from './personal';
+import type { Account } from './schema';
 import { closeDevice, deleteCookie, openSession, sessionsOf, signOut, switchSession } from './sessions';
 
 type SignedIn = { ok: true; user: User };
+
+type Welcome = (c: Context, newcomer: Account) => void;
+
+const welcomes: Welcome[] = [];
+
+/** For what a feature does when somebody joins, in the transaction that creates the account. */
+export const onSignUp = (welcome: Welcome) => welcomes.push(welcome);
 
 /** No sign-in provider is configured here, so a link to one leads to the sign-in screen, which says so. */
 const noProvider = (code: string, returnTo = '/') => `/entrar?erro=${code}&returnTo=${encodeURIComponent(ownRoute(returnTo))}`;
@@ -69,7 +76,7 @@ export const authRoutes = new Hono()
     return write<SignedIn>(c, () => {
       const account = createAccount({ name, username: newHandle(username, name), ...home, ...personalData(personal), password });
       openSession(c, account.id);
-      creditInviter(c, account);
+      for (const welcome of welcomes) welcome(c, account);
       return { ok: true, user: userOf(account) };
     });
   })

@@ -2,12 +2,12 @@ import { type Context, Hono } from 'hono';
 import type { PollEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
 import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { anybody, member, requireUser } from '../accounts/access';
+import { requireCleanText } from '../core/filter';
 import { atMost } from '../core/limits';
 import { sendDocument } from '../core/pages';
 import { settings } from '../core/settings';
 import { flag, oneOf, opaque, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
-import { requireCleanText } from '../feed/filter';
 import {
   currentSeq,
   directedRoomOr403,

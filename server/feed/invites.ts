@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { and, desc, eq, gt, isNull } from 'drizzle-orm';
-import { type Context, Hono } from 'hono';
+import { Hono } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import type { ConviteStats } from '../../client/feed/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { onSignUp } from '../accounts/auth';
 import { notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -33,12 +34,12 @@ export const findOrCreateInvite = (sub: string): Invite =>
     .get();
 
 /** Counts a new member for whoever invited this browser. */
-export function creditInviter(c: Context, newcomer: Account) {
+onSignUp((c, newcomer) => {
   const invite = inviteByCode(getCookie(c, INVITE_COOKIE) ?? '');
   if (!invite) return;
   acceptInvite(invite, newcomer);
   afterCommit(() => deleteCookie(c, INVITE_COOKIE));
-}
+});
 
 export function acceptInvite(invite: Invite, newcomer: Account) {
   db.insert(acceptedInvites).values({ invite_id: invite.id, newcomer_sub: newcomer.id }).run();

@@ -1,12 +1,12 @@
 import { type Context, Hono } from 'hono';
-import type { StickerUpload } from '../../client/publish/records';
+import type { UploadResult } from '../../client/shell/records';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
 import { readForm, readSentFile, type SentFile } from '../core/forms';
 import { acceptsFiles } from '../core/limits';
 import { cleanText } from '../core/validate';
 import { write } from '../core/write';
-import { addSticker } from '../publish/stickers';
 import { requireClipLength } from './clip-length';
 import {
   cachePolicy,
@@ -41,6 +41,13 @@ const UPLOAD_TARGETS: [target: string, folder: string, megabytes: number, ...kin
   ['story', 'story', 8, 'photo'],
 ];
 
+type Effect = (sender: Account, key: string, fields: object) => object;
+
+const effects = new Map<string, Effect>();
+
+/** What a feature makes of each file that is sent for its target, in the transaction that keeps the file; the reply carries the result. */
+export const onUpload = (target: string, apply: Effect) => effects.set(target, apply);
+
 const MEGABYTE = 1024 * 1024;
 const LARGEST_MEGABYTES = Math.max(...UPLOAD_TARGETS.map(([, , megabytes]) => megabytes));
 
@@ -66,14 +73,14 @@ export const mediaRoutes = new Hono()
     const processed = await processUpload(file.path, kinds, { c });
     if (['reel', 'flash', 'vitrine', 'vezoruvaveru'].includes(target)) requireClipLength(processed.duration, requireUser(c));
     const staged = await stageUpload(c, processed, folder);
-    return write<StickerUpload>(c, () => {
+    return write<UploadResult>(c, () => {
       const sender = requireUser(c);
       const { key, mime, size, width, height, duration } = keepMedia(staged, sender.id);
       const url = mediaAddress(key);
       const posterUrl = processed.poster && `${url}?poster=1`;
       const name = cleanText(file.name.slice(-200)); // the end says what to open it with
-      const sticker = target === 'sticker' ? addSticker(sender, key, fields) : undefined;
-      return { key, url, posterUrl, mime, name, size, width, height, duration, sticker };
+      const made = effects.get(target)?.(sender, key, fields);
+      return { key, url, posterUrl, mime, name, size, width, height, duration, ...made };
     });
   })
 
@@ -91,12 +98,12 @@ export const mediaRoutes = new Hono()
   });
 
 /** The file that a request brings and what it is for: a form, or nothing but the picture itself. */
-async function readUpload(c: Context): Promise<{ file: SentFile; target: string; fields?: object }> {
+async function readUpload(c: Context): Promise<{ file: SentFile; target: string; fields: object }> {
   const target = c.req.query('target') ?? '';
   const isForm = c.req.header('content-type')?.startsWith('multipart/');
   const megabytes = target || !isForm ? rulesFor(target)[2] : LARGEST_MEGABYTES; // a form may say it only after the file
   const limits = [megabytes * MEGABYTE, tooLarge(megabytes)] as const;
-  if (!isForm) return { file: await readSentFile(c, 'foto.jpg', ...limits), target };
+  if (!isForm) return { file: await readSentFile(c, 'foto.jpg', ...limits), target, fields: {} };
   const { file, fields } = await readForm(c, 'image', ...limits);
   return { file, target: target || (fields.target ?? ''), fields };
 }

@@ -1,15 +1,15 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { Sticker } from '../../client/publish/records';
+import type { Sticker, StickerUpload } from '../../client/publish/records';
 import { FIGURINHAS_GIF, FIGURINHAS_PRACA } from '../../common/stickers';
 import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
-import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { atMost } from '../core/limits';
 import { idParam, parseFields, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
+import { onUpload } from '../media/routes';
 import { stickers } from './schema';
 
 const OPEN_SET = new Set([...FIGURINHAS_PRACA, ...FIGURINHAS_GIF].map(({ key }) => key));
@@ -21,19 +21,20 @@ const stickerByKey = (key: string) => db.select().from(stickers).where(eq(sticke
 /** Whether a key names a sticker, of the open set or made by somebody. */
 export const isSticker = (key: string) => OPEN_SET.has(key) || !!stickerByKey(key);
 
-/** Puts a picture that was just uploaded into its maker's collection. */
-export function addSticker(maker: Account, key: string, fields: object = {}): Sticker {
+/** A picture that was sent as a sticker belongs to its maker's collection. */
+onUpload('sticker', (maker, key, fields): Pick<StickerUpload, 'sticker'> => {
   const { is_public, ...labels } = parseFields(fields, {
     name: text(60, 'O nome da figurinha'),
     category: text(40, 'A categoria'),
     is_public: text(5),
   });
-  return db
+  const sticker = db
     .insert(stickers)
     .values({ owner_sub: maker.id, key, ...labels, is_public: is_public === '1' })
     .returning(stickerColumns)
     .get();
-}
+  return { sticker };
+});
 
 export const stickerRoutes = new Hono()
   .get('/api/stickers', member, (c) => {

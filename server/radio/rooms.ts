@@ -9,11 +9,11 @@ import { cityOf } from '../accounts/cities';
 import { findGroup, roleIn } from '../conversations/rooms/groups';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { requireCleanText } from '../core/filter';
 import { atMost } from '../core/limits';
 import { settings } from '../core/settings';
 import { readBody, recordId, text } from '../core/validate';
 import { write } from '../core/write';
-import { requireCleanText } from '../feed/filter';
 import { groupChannel, neighborhoodChannel, restrictionOf, roomChannel } from './channels';
 import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
 

@@ -1,4 +1,4 @@
-import { findTerm } from '../../server/feed/filter/find-term';
+import { findTerm } from '../../server/core/filter/find-term';
 import { expect, publish, test } from '../support/fixtures';
 
 test('the word filter reads whole words in any spelling, and lets innocent texts pass', () => {

@@ -2,8 +2,8 @@ import { desc, eq, like } from 'drizzle-orm';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { db } from '../../core/db';
+import { blockedTexts } from '../../core/filter/schema';
 import { person } from '../../demo/people';
-import { blockedTexts } from '../../feed/filter/schema';
 import { postReports, posts } from '../../feed/schema';
 
 /** Whose latest post was reported, by whom, and why. */

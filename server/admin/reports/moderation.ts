@@ -3,7 +3,7 @@ import type { Moderacao } from '../../../client/admin/records';
 import { WEEK_MS } from '../../../common/time';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
-import { blockedTexts } from '../../feed/filter/schema';
+import { blockedTexts } from '../../core/filter/schema';
 
 const MAX_LISTED = 50;
 

@@ -8,9 +8,9 @@ import type { Account } from '../../accounts/schema';
 import { digest } from '../../accounts/sessions';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { requireCleanText } from '../../core/filter';
 import { clientAddress, rateLimiter } from '../../core/limits';
 import { type Fields, flag, text } from '../../core/validate';
-import { requireCleanText } from '../../feed/filter';
 import { type Group, visitors } from '../schema';
 import { requireReader } from './groups';
 

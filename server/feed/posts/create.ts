@@ -1,5 +1,5 @@
 import { db } from '../../core/db';
-import { requireCleanText } from '../filter';
+import { requireCleanText } from '../../core/filter';
 import { countWeeklyActivity } from '../highlights';
 import { pollOptions, polls, postFiles, posts } from '../schema';
 

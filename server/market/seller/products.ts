@@ -8,9 +8,9 @@ import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { requireCleanText } from '../../core/filter';
 import { flag, idParam, number, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { requireCleanText } from '../../feed/filter';
 import { listingFields, MAX_REAIS } from '../listings/fields';
 import { type Listing, listings } from '../schema';
 

@@ -1,6 +1,6 @@
 import { index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { accountRef } from '../../accounts/schema';
-import { createdAt, serialId } from '../../core/columns';
+import { createdAt, serialId } from '../columns';
 
 /** A text that the word filter has stopped, for the staff. */
 export const blockedTexts = sqliteTable(

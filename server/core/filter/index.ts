@@ -1,5 +1,5 @@
-import { db } from '../../core/db';
-import { afterTransaction, transaction } from '../../core/write';
+import { db } from '../db';
+import { afterTransaction, transaction } from '../write';
 import { findTerm, refusalOf } from './find-term';
 import { blockedTexts } from './schema';
 

@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/errors';
+import { Refusal } from '../errors';
 import { TERMS } from './terms';
 
 /** Only letters and digits, each word between blanks: " vendo cartao clonado ". */
