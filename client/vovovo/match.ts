@@ -18,7 +18,7 @@ export function mostrarVovovoMatch(
         <p aria-hidden="true">💘 🏹 💘</p>
         <h2 class="warm" id="vovovo-match-title">Deu match!</h2>
         <p>Você e <b id="vovovo-match-name"><bdi>${name}</bdi></b> se flecharam — agora é chamar no Devu Vave.</p>
-        <div class="pair" aria-hidden="true">
+        <div class="couple" aria-hidden="true">
           <span class="avatar">${face(state.user?.name || 'Você', vovovoApp.photos[0]?.url || state.user?.picture, 96)}</span>
           <span>❤️</span>
           <span class="avatar">${face(name, match.picture || author_picture, 96)}</span>

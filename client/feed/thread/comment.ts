@@ -6,7 +6,7 @@ import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { badgeIco, icon } from '../../shell/ui/icon';
 import type { Comment } from '../records';
-import './comment.css';
+import '../../shell/styles/comment.css';
 
 interface BestAnswer {
   /** The answer that the author of the request chose. */

@@ -27,7 +27,7 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
     html`
       <form class="quick-badge" id="msr-form" novalidate>
         <p class="meta">Seus anúncios ficam no topo da cidade e ganham o distintivo de verificado.</p>
-        <div class="plans">${planButton('mensal', 'Mensal')}${planButton('anual', 'Anual')}</div>
+        <div class="badge-plans">${planButton('mensal', 'Mensal')}${planButton('anual', 'Anual')}</div>
         <div class="field"><label for="msr-cpf">CPF ou CNPJ</label><input id="msr-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
         <p class="notice danger" id="msr-erro" role="alert" hidden></p>
         <button class="btn wide" id="msr-btn-gerar">⚡ Gerar Pix Instantâneo</button>

@@ -22,8 +22,9 @@ export interface LiveCamera {
   captureStage(): MediaStream | null;
 }
 
-/** The camera of a full-screen dialog (`.live-camera`): its picture on `.stage`, the effects to choose from in `.gallery`. */
+/** Makes a dialog a full-screen camera: its picture on `.stage`, the effects to choose from in `.gallery`. */
 export function createLiveCamera(dialog: HTMLElement, onTaken: () => void): LiveCamera {
+  dialog.classList.add('live-camera');
   const stage = must('.stage', dialog);
   const video = must<HTMLVideoElement>('video', stage);
   // Each stream has a signal, which the next one and `stop` abort. That releases the camera, also during its permission prompt.
