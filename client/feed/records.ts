@@ -1,3 +1,4 @@
+import type { PostKind } from '../../common/posts';
 import type { Badge } from '../shell/records';
 
 /** One publication, as the server sends it wherever posts are listed. */
@@ -12,8 +13,7 @@ export interface Post {
   source_name: string | null;
   city: string;
   created_at: number;
-  /** "post" for a plain one, else a key of the city board or of the content kinds. */
-  kind: string;
+  kind: PostKind;
   neighborhood: string;
   resolved_at: number | null;
   best_comment_id: number | null;

@@ -1,3 +1,4 @@
+import type { ChosenKind } from '../../common/posts';
 import type { UploadResult } from '../shell/records';
 
 /** What is sent to "/api/posts". The composer fills every field; a repost or a voice note brings only its own. */
@@ -18,7 +19,7 @@ export interface NovoPost {
   /** Whole seconds. */
   videoDuration: number | null;
   poll: { question: string; options: string[] } | null;
-  kind: string;
+  kind: ChosenKind;
   neighborhood: string;
   /** Why its media is covered at first: keys of `MARCAS_SENSIVEIS`. */
   sensitive: string[];

@@ -1,6 +1,7 @@
 import { and, desc, eq, inArray, isNull, ne, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { FeedPage, Post } from '../../client/feed/records';
+import type { PostKind } from '../../common/posts';
 import { anybody, currentUser } from '../accounts/access';
 import { notMuted } from '../accounts/blocks';
 import { type Account, follows } from '../accounts/schema';
@@ -36,7 +37,7 @@ export const feedRoutes = new Hono()
     if (!viewer) browserId(c); // before several cards report their views at once, each under a new id
     if (following && !viewer) return c.json<FeedPage>({ posts: [], nextCursor: null, requiresLogin: true });
 
-    const tab = TABS.has(kind) ? TABS.get(kind) : eq(posts.kind, kind);
+    const tab = TABS.has(kind) ? TABS.get(kind) : eq(posts.kind, kind as PostKind);
     // The plus keeps SQLite to the posts of those followed: by the tab's index it would read the whole country's.
     // Nor does somebody muted come back in what others share.
     const originalAuthor = sql`(select original.author_sub from ${posts} as original where original.id = ${posts.repost_of})`;

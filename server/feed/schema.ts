@@ -19,7 +19,7 @@ export const posts = sqliteTable(
     /** A slug, or "todas" for the whole country. */
     city: text().notNull().default('todas'),
     created_at: createdAt(),
-    kind: text().notNull().default('post'),
+    kind: text().$type<Post['kind']>().notNull().default('post'),
     neighborhood: text().notNull().default(''),
     body: text().notNull().default(''),
     /** What else a search finds it by: its poll's question, or the title of what it announces. */

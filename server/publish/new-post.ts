@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { CHOSEN_KINDS } from '../../common/posts';
 import { member, requireUser } from '../accounts/access';
 import { requireCity } from '../accounts/cities';
 import { requireDailyLimit } from '../accounts/daily-limits';
@@ -16,18 +17,12 @@ import { sensitiveMarks } from './sensitive';
 const MAX_PHOTOS = 4;
 const MAX_POLL_OPTIONS = 6;
 
-/** The kinds that people choose from. "publicidade", the advertisement of a hired creator, is not among them. */
-// biome-ignore format: a list of words
-const KINDS = [
-  'post', 'humor', 'curiosidade', 'noticia', 'descoberta', 'educativo', 'pergunta', 'procura', 'indicacao', 'alerta', 'achados',
-];
-
 const mediaKey = text(200, 'O arquivo');
 
 const postFields = {
   body: text(4000, 'A publicação'),
   city: text(60, 'A cidade'),
-  kind: oneOf(KINDS, 'O tipo da publicação').default('post'),
+  kind: oneOf(CHOSEN_KINDS, 'O tipo da publicação').default('post'),
   neighborhood: text(60, 'O bairro'),
   sensitive: sensitiveMarks,
   imageKey: mediaKey,

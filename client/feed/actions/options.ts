@@ -1,3 +1,4 @@
+import { isRequest } from '../../../common/posts';
 import { announceHidden } from '../../shell/account/hidden';
 import { del, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
@@ -6,7 +7,6 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { cardsOf } from '../card/counts';
 import { removeCard } from '../card/focus';
-import { MURAL } from '../card/kinds';
 import { refreshPost } from '../card/refresh';
 import type { Post } from '../records';
 
@@ -14,7 +14,7 @@ type Options = Parameters<typeof abrirSheetAcoes>[1];
 
 function ownOptions(target: Post): Options {
   return [
-    ...(Object.hasOwn(MURAL, target.kind)
+    ...(isRequest(target.kind)
       ? [
           target.resolved_at
             ? { id: 'encerrar', rotulo: 'Reabrir pedido', desc: 'Volta a aparecer entre os pedidos abertos' }

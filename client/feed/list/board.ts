@@ -1,10 +1,38 @@
+import type { PostKind } from '../../../common/posts';
 import { must } from '../../shell/dom/query';
+import { html, put } from '../../shell/html';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { tabs } from '../../shell/ui/tabs';
 import { loadFeed } from '.';
 
 type Scope = typeof state.feedScope;
+/** The feed's word for it, and what people read. */
+type Filter = [value: string, name: string];
+
+const FILTERS: Filter[] = [
+  ['', 'Tudo'],
+  ['social', 'Conversas'],
+  ['flash', 'Vídeos'],
+  ['feira', 'Feira'],
+  ['trazi', 'Trazi & Delivery'],
+  ['eventos', 'Eventos'],
+];
+
+/** The filters that show one kind of posts, in their order; null for a kind without one. */
+const KIND_FILTERS: Record<Exclude<PostKind, 'post'>, Filter | null> = {
+  pergunta: ['pergunta', 'Perguntas'],
+  procura: ['procura', 'Procura-se'],
+  indicacao: ['indicacao', 'Indicações'],
+  alerta: ['alerta', 'Alertas'],
+  achados: ['achados', 'Achados'],
+  humor: ['humor', 'Humor'],
+  noticia: ['noticia', 'Notícias'],
+  descoberta: ['descobrir', 'Descobrir'],
+  educativo: ['aprender', 'Aprender'],
+  curiosidade: null,
+  publicidade: null,
+};
 
 let selectScope: (scope: Scope) => void;
 
@@ -24,6 +52,11 @@ export function initPlazaTabs() {
 
 /** Lets people choose which kind of posts they read. */
 export function initMuralDaCidade() {
+  const filters = [...FILTERS, ...Object.values(KIND_FILTERS).filter((filter) => filter !== null)];
+  put(
+    must('#board-tabs'),
+    html`${filters.map(([value, name]) => html`<button class="chip" data-board="${value}" aria-pressed="${value === state.boardKind}">${name}</button>`)}`,
+  );
   must('#board-tabs').addEventListener('click', ({ target }) => {
     const chip = (target as Element).closest<HTMLElement>('[data-board]');
     if (!chip) return;

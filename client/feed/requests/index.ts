@@ -1,5 +1,5 @@
 import { fmtTime } from '../../../common/dates';
-import { truncate } from '../../../common/text';
+import { shorten } from '../../../common/text';
 import { onCity } from '../../shell/city';
 import { $, must } from '../../shell/dom/query';
 import { add, html, put } from '../../shell/html';
@@ -8,7 +8,7 @@ import { get } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
-import { MURAL } from '../card/kinds';
+import { tipoDoPost } from '../card/kinds';
 import { irParaMural } from '../list/board';
 import type { FeedPage, Post } from '../records';
 import './requests.css';
@@ -57,8 +57,8 @@ export async function carregarPedidosDaCidade() {
 const requestRow = ({ id, kind, neighborhood, body, author_name, created_at }: Post) => html`
   <a class="row" href="/post/${id}" data-pedido="${id}">
     <span class="grow">
-      <span class="meta">${icon('search', 'small')} ${MURAL[kind]?.rotulo ?? 'Pedido'}${neighborhood && ` · ${neighborhood}`}</span>
-      <span>${truncate(body, EXCERPT_LENGTH)}</span>
+      <span class="meta">${icon('search', 'small')} ${tipoDoPost(kind)?.rotulo ?? 'Pedido'}${neighborhood && ` · ${neighborhood}`}</span>
+      <span>${shorten(body, EXCERPT_LENGTH)}</span>
       <span class="meta"><bdi>${author_name}</bdi> · ${fmtTime(created_at)}</span>
     </span>
   </a>`;

@@ -1,3 +1,4 @@
+import { isRequest } from '../../../common/posts';
 import { showSignInHint } from '../../shell/account/guest';
 import { draftText } from '../../shell/device/draft';
 import { $, must } from '../../shell/dom/query';
@@ -10,7 +11,6 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { retryBlock } from '../../shell/ui/retry';
 import { showCount } from '../card/counts';
 import { highlight } from '../card/highlight';
-import { MURAL } from '../card/kinds';
 import type { Comment, CommentsOfPost, Post } from '../records';
 import { commentActions } from './actions';
 import { commentContent } from './comment';
@@ -36,7 +36,6 @@ const MAX_DEPTH = 50;
 const threads = new WeakMap<Element, Thread>();
 
 const postOf = ({ postId }: Thread) => state.postsById.get(postId) as Post;
-const isCityRequest = ({ kind }: Post) => Object.hasOwn(MURAL, kind);
 const statusOf = ({ box }: Thread) => must('[data-status]', box);
 
 /** Opens the comments of a card, with the form below them. Their requests end with `signal`. */
@@ -49,7 +48,7 @@ export async function openComments(card: HTMLElement, signal?: AbortSignal) {
     box,
     html`<p data-earlier></p><ul class="replies" aria-label="Comentários"></ul><div data-status><p class="loading">Carregando comentários…</p></div>`,
   );
-  const [forMembers, forGuests] = isCityRequest(postOf(thread))
+  const [forMembers, forGuests] = isRequest(postOf(thread).kind)
     ? ['Responda à cidade…', 'Entre para responder…']
     : ['Escreva um comentário…', 'Entre para comentar…'];
   const placeholder = state.user ? forMembers : forGuests;
@@ -101,7 +100,7 @@ const commentElement = ({ box }: Thread, id: number) => $(`[data-comment-id="${i
 function drawComments(thread: Thread) {
   const { box, comments = [] } = thread;
   const post = postOf(thread);
-  const mayChoose = isCityRequest(post) && post.author_sub === state.user?.sub;
+  const mayChoose = isRequest(post.kind) && post.author_sub === state.user?.sub;
   const ids = new Set(comments.map(({ id }) => id));
   // What an answer belongs to may be among the earlier ones: until they are here, it stands for itself.
   const byParent = Map.groupBy(comments, ({ parent_id }) => (parent_id && ids.has(parent_id) ? parent_id : null));

@@ -1,3 +1,4 @@
+import type { ChosenKind } from '../../../common/posts';
 import './view';
 import { fillCitySelect, onCity } from '../../shell/city';
 import { followKeyboard } from '../../shell/dom/keyboard';
@@ -41,7 +42,7 @@ function closeComposer() {
 
 const taps: Record<string, (button: HTMLButtonElement) => unknown> = {
   close: closeComposer,
-  kind: ({ value }) => aplicarTipo(value),
+  kind: ({ value }) => aplicarTipo(value as ChosenKind),
   media: pickMedia,
   remove: ({ value }) => removePhoto(Number(value)),
   drop: () => (pending.clip ? removerVideoComposer() : discardFailedPhotos()),

@@ -1,11 +1,12 @@
+import type { ChosenKind } from '../../../common/posts';
 import { tipoDoPost } from '../../feed';
 import { composer, inComposer, textField } from '../field';
 import { pending } from './pending';
 
 export const CLIP_PLACEHOLDER = 'Escreva uma legenda para o clipe…';
 
-/** What a post can be, by its key, in the order of the chips. */
-export const KINDS = {
+/** What the chips say, in their order. */
+export const KINDS: Record<ChosenKind, string> = {
   post: 'Conversa',
   humor: 'Humor',
   curiosidade: 'Curiosidade',
@@ -20,7 +21,7 @@ export const KINDS = {
 };
 
 /** Makes the post one of a kind, with a hint and a neighbourhood; "post" is a plain one. */
-export function aplicarTipo(kind: string) {
+export function aplicarTipo(kind: ChosenKind) {
   const known = tipoDoPost(kind);
   pending.kind = known ? kind : 'post';
   for (const chip of composer.querySelectorAll<HTMLButtonElement>('[name=kind]')) chip.ariaPressed = String(chip.value === pending.kind);

@@ -1,3 +1,5 @@
+import type { ChosenKind } from '../../../common/posts';
+
 export interface Photo {
   key: string;
   url: string | null;
@@ -22,7 +24,7 @@ export const MAX_FOTOS = 4;
 
 /** What is attached to the post that is being written: photos or one clip, never both. */
 export const pending = {
-  kind: 'post',
+  kind: 'post' as ChosenKind,
   photos: [] as Photo[],
   /** Framed photos whose upload failed. */
   failedPhotos: [] as File[],

@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { Post } from '../../../client/feed/records';
+import { isRequest } from '../../../common/posts';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -12,12 +13,9 @@ import { posts } from '../schema';
 import { requireOwnPost } from '.';
 import { commentOr404 } from './comments';
 
-/** Requests and warnings to the city: their author can mark them as resolved and choose the best answer. */
-const BOARD_KINDS = ['pergunta', 'procura', 'indicacao', 'alerta', 'achados', 'publicidade'];
-
 function requireOwnRequest(me: Account, id: number) {
   const post = requireOwnPost(me, id);
-  if (!BOARD_KINDS.includes(post.kind)) throw new Refusal(400, 'Isso vale só para pedidos e avisos da cidade.');
+  if (!isRequest(post.kind)) throw new Refusal(400, 'Isso vale só para pedidos e avisos da cidade.');
   return post;
 }
 

@@ -1,3 +1,4 @@
+import type { PostKind } from '../../../common/posts';
 import { DAY_MS, WEEK_MS } from '../../../common/time';
 import { countWeeklyActivity } from '../../../server/feed/highlights';
 import { acceptInvite, findOrCreateInvite } from '../../../server/feed/invites';
@@ -6,7 +7,7 @@ import { media } from '../../../server/media/schema';
 import { type Fill, insertRows } from '../town';
 
 const WORDS = 'maré ponte feira tapioca frevo chuva ônibus praça vizinho bicicleta ensaio caju ladeira sombra domingo'.split(' ');
-const KINDS = ['post', 'post', 'post', 'post', 'humor', 'pergunta', 'procura'];
+const KINDS: PostKind[] = ['post', 'post', 'post', 'post', 'humor', 'pergunta', 'procura'];
 
 export const fill: Fill = ({ scale, people, me, emptyCity, random, pick }) => {
   const count = 1000 * scale;
