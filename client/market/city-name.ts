@@ -1,10 +1,10 @@
+import { cityOf } from '../shell/city';
 import { html } from '../shell/html';
-import { state } from '../shell/state';
 
 /** A city's name. One that is not in the list is made readable: "vila-nova-ba" gives "Vila Nova - Ba". */
 export function feiraCityName(slug: string | null | undefined) {
   if (!slug || slug === 'todas') return 'Todas as cidades';
-  const known = state.cities.find((city) => city.slug === slug);
+  const known = cityOf(slug);
   if (known) return known.name;
   const spaced = slug.replace(/-([a-z]{2})$/, ' - $1').replace(/(?<! )-(?! )/g, ' ');
   return spaced.replace(/(^|\s)\p{L}/gu, (letter) => letter.toUpperCase());

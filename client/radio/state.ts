@@ -1,3 +1,4 @@
+import { cityOf } from '../shell/city';
 import type { City } from '../shell/records';
 import type { CanaisRadio, SalaRadio } from './records';
 
@@ -36,7 +37,7 @@ export const estado = {
 export const isLeftByHand = (canal: string | null) => /^(sala|grupo|socorro):/.test(canal ?? '');
 
 /** The city of the region. */
-export const cidadeAtual = () => estado.cidades.find(({ slug }) => slug === estado.regiao);
+export const cidadeAtual = () => cityOf(estado.regiao);
 
 /** What can be drawn anew: the whole screen, the panel of the joined channel, its talk button, the switch of automatic listening. */
 type Piece = 'screen' | 'panel' | 'talkButton' | 'listening';

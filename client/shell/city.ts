@@ -34,14 +34,14 @@ export async function loadCities(options?: { timeoutMs: number }) {
   state.cities = cities ?? [];
 }
 
+export const cityOf = (slug: string | null | undefined) => state.cities.find((city) => city.slug === slug);
+
 /** A city's name for people. */
-export const cidadeLabel = (slug: string) =>
-  !slug || slug === 'todas' ? 'Brasil inteiro' : (state.cities.find((city) => city.slug === slug)?.name ?? 'Cidade');
+export const cidadeLabel = (slug: string) => (!slug || slug === 'todas' ? 'Brasil inteiro' : (cityOf(slug)?.name ?? 'Cidade'));
 
 /** Reports that the list of cities is there; a chosen city that is not in it gives way to the whole country. */
 export function citiesArrived() {
-  const { city, cities } = state;
-  if (cities.length && !cities.some(({ slug }) => slug === city)) state.city = 'todas';
+  if (state.cities.length && !cityOf(state.city)) state.city = 'todas';
   emitCityChange();
 }
 

@@ -1,6 +1,6 @@
 import type { Point } from '../../common/geo';
 import { chance } from '../demo/scenes/brushes';
-import { cityPlaces, toDegrees } from '../map/land';
+import { centreOf, toDegrees } from '../map/land';
 import { nearestAddress, neighbourhoodBox } from '../map/streets';
 
 /** How far from the middle of its city something lies whose neighbourhood the map does not have. */
@@ -9,7 +9,7 @@ const TRIES = 20;
 
 /** For the demo town: a place beside a street of a neighbourhood. */
 export function placeIn(city: string, neighbourhood: string, seed: number): Point | undefined {
-  const centre = cityPlaces.find(({ slug }) => slug === city)?.centre;
+  const centre = centreOf(city);
   if (!centre) return;
   const corner = (side: 1 | -1) => toDegrees({ x: centre.x + side * REACH_M, y: centre.y + side * REACH_M });
   const [from, to] = neighbourhoodBox(neighbourhood, { city }) ?? [corner(-1), corner(1)];

@@ -81,6 +81,9 @@ export const cityPlaces = Object.entries(places).map(([slug, [longitude, latitud
   return { slug, centre: toFlat(longitude, latitude), reachTo };
 });
 
+/** The middle of a city, by its slug. */
+export const centreOf = (city: string) => cityPlaces.find(({ slug }) => slug === city)?.centre;
+
 export const inCity = ({ x, y }: Point) =>
   cityPlaces.some(({ centre, reachTo }) => Math.hypot(x - centre.x, y - centre.y) < reachTo(Math.atan2(y - centre.y, x - centre.x)));
 

@@ -1,7 +1,7 @@
 import type { Point as Place } from '../../common/geo';
 import { withoutAccents } from '../../common/text';
 import { countMapCall } from './calls';
-import { between, cityPlaces, isDry, noise, type Point, toDegrees, toFlat } from './land';
+import { between, centreOf, cityPlaces, isDry, noise, type Point, toDegrees, toFlat } from './land';
 import { type Axis, allNames, blocksAlong, namesAt, onPaper, QUARTER_BLOCKS, quarterAt, type Street, startOf } from './plan';
 
 /**
@@ -158,7 +158,7 @@ interface SearchOptions {
 
 /** Where a search of a city begins, and how many quarters away it ends. */
 function startIn(city: string, near?: Place) {
-  const centre = cityPlaces.find(({ slug }) => slug === city)?.centre;
+  const centre = centreOf(city);
   const here = near && toFlat(near.lng, near.lat);
   const from = here && cityAt(here) === city ? here : centre;
   return centre && from && { from, rings: RINGS + Math.hypot(from.x - centre.x, from.y - centre.y) / QUARTER_M };

@@ -1,6 +1,6 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { CITY_KEY } from '../../shell/boot/initial-city';
-import { cidadeLabel } from '../../shell/city';
+import { cidadeLabel, cityOf } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
@@ -67,7 +67,7 @@ function invitation(link: string) {
 export async function aceitarConviteDaUrl() {
   const query = new URLSearchParams(location.search);
   const city = query.get('city');
-  if (city && state.cities.some(({ slug }) => slug === city)) deviceStorage.set(CITY_KEY, city);
+  if (city && cityOf(city)) deviceStorage.set(CITY_KEY, city);
   const code = query.get('invite');
   if (!code) return;
   await get(`/api/invites/accept?code=${encodeURIComponent(code)}`).catch((error) => {

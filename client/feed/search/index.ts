@@ -1,3 +1,4 @@
+import { cityOf } from '../../shell/city';
 import { openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { emojiBandeiras, fmtCount } from '../../shell/format';
@@ -5,7 +6,6 @@ import { element, html, put, type Value } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { failureText, get } from '../../shell/request';
 import { onNavigation } from '../../shell/router';
-import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import { retryBlock } from '../../shell/ui/retry';
 import { renderPost } from '../card';
@@ -150,7 +150,7 @@ function drawResults(text: string, { users = [], groups = [], posts = [] }: Part
 
 const section = (title: string, rows?: Value) => html`<section><h2>${title}</h2>${rows}</section>`;
 
-const placeName = (slug: string) => state.cities.find((city) => city.slug === slug)?.name ?? slug;
+const placeName = (slug: string) => cityOf(slug)?.name ?? slug;
 
 const personRow = ({ sub, name, picture, username, city }: Person) => html`
   <a class="row" href="${profileUrl(sub)}">

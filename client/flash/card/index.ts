@@ -2,6 +2,7 @@ import { esc } from '../../../common/escape';
 import { fmtPrice } from '../../../common/money';
 import { MARCAS_SENSIVEIS } from '../../../common/sensitive';
 import { marcasDoPost, posterDoVideo, sensivelEscondido } from '../../feed';
+import { cityOf } from '../../shell/city';
 import { fmtCount, midiaUrl } from '../../shell/format';
 import { element, html, Markup, put } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -39,7 +40,7 @@ export const captionOf = ({ caption, body }: FlashClip) => caption || body || ''
 export const isOwn = ({ author_sub }: FlashClip) => !!state.user && author_sub === state.user.sub;
 export const mayDownload = (clip: FlashClip) => clip.allow_download !== false || isOwn(clip);
 
-const cityName = ({ city }: FlashClip) => state.cities.find(({ slug }) => slug === city)?.name ?? 'Brasil inteiro';
+const cityName = ({ city }: FlashClip) => cityOf(city)?.name ?? 'Brasil inteiro';
 
 export const handleOf = (clip: FlashClip) => (clip.author_username ? `@${clip.author_username}` : cityName(clip));
 

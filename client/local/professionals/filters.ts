@@ -1,4 +1,4 @@
-import { citiesLoaded } from '../../shell/city';
+import { citiesLoaded, cityOf } from '../../shell/city';
 import { fillForm } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
@@ -136,7 +136,7 @@ export function initFilters() {
 
 function showFilters() {
   const { cat, nota, cidade, ordem } = prosState;
-  const city = state.cities.find(({ slug }) => slug === cidade)?.name ?? cidade;
+  const city = cityOf(cidade)?.name ?? cidade;
   fillForm(filterForm, { cat, nota: String(nota), cidade: cidade === 'todas' ? '' : city, ordem });
 }
 

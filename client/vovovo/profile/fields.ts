@@ -1,4 +1,4 @@
-import { cidadeLabel } from '../../shell/city';
+import { cidadeLabel, cityOf } from '../../shell/city';
 import { html, put } from '../../shell/html';
 import { post } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -31,7 +31,7 @@ export const saveProfile = (changes: object) => post<VovovoPerfilReply>('/api/vo
 
 /** Lists the cities after an entry for none. The chosen one is there even when the list has not arrived, or saving would lose it. */
 export function drawCities(list: HTMLSelectElement, none: string, chosen: string) {
-  const isMissing = chosen && !state.cities.some(({ slug }) => slug === chosen);
+  const isMissing = chosen && !cityOf(chosen);
   const cities = isMissing ? [...state.cities, { slug: chosen, name: cidadeLabel(chosen) }] : state.cities;
   put(list, html`<option value="">${none}</option>${cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}`);
 }

@@ -1,4 +1,5 @@
 import { fmtTime } from '../../../../common/dates';
+import { cityOf } from '../../../shell/city';
 import { changePicture } from '../../../shell/dom/pictures';
 import { element, html, put } from '../../../shell/html';
 import { del, post, showError } from '../../../shell/request';
@@ -72,8 +73,7 @@ function drawHead({ group, item }: CurrentStory) {
   el('sv-caption').hidden = !item.caption;
 }
 
-const cityLabelOf = ({ city }: Story) =>
-  city === 'todas' ? 'todas as cidades' : (state.cities.find(({ slug }) => slug === city)?.name ?? city);
+const cityLabelOf = ({ city }: Story) => (city === 'todas' ? 'todas as cidades' : (cityOf(city)?.name ?? city));
 
 const PHOTO_MS = 5000;
 const UNKNOWN_VIDEO_MS = 15_000;

@@ -1,4 +1,4 @@
-import { onCity } from '../../city';
+import { cityOf, onCity } from '../../city';
 import { must } from '../../dom/query';
 import { element } from '../../html';
 import type { User } from '../../records';
@@ -38,7 +38,7 @@ export async function abrirPerfilObrigatorio() {
   const { user } = state;
   if (!user) return;
   const { name: nome, email, phone: celular, birthdate: nascimento, gender: sexo, address: endereco } = user;
-  const cidade = state.cities.find(({ slug }) => slug === user.city)?.name ?? user.city;
+  const cidade = cityOf(user.city)?.name ?? user.city;
   fillEmptyFields({ nome, email, celular, nascimento, sexo, endereco, cidade });
   const home = parseCondominium(user);
   if (home) {

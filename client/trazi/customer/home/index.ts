@@ -1,5 +1,5 @@
 import { garantirScript } from '../../../shell/boot/modules';
-import { onCity } from '../../../shell/city';
+import { cityOf, onCity } from '../../../shell/city';
 import { getPosition } from '../../../shell/device/position';
 import { deviceStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
@@ -56,8 +56,7 @@ async function loadStores() {
 
 /** Shows where the stores deliver: in the chosen city, else in the person's own. */
 export function traziAtualizarEndereco() {
-  const chosen = state.city === 'todas' ? state.user?.city : state.city;
-  const city = state.cities.find(({ slug }) => slug === chosen);
+  const city = cityOf(state.city === 'todas' ? state.user?.city : state.city);
   must('#trazi-addr-text', view).textContent = city ? [city.name, city.uf].filter(Boolean).join(' - ') : 'Definir endereço';
 }
 

@@ -1,4 +1,5 @@
 import { PLATE } from '../../../../common/vehicles';
+import { cityOf } from '../../../shell/city';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { failureText, get, post } from '../../../shell/request';
@@ -35,7 +36,7 @@ export async function showSignUp(signal: AbortSignal) {
   const { name, phone, city } = state.user ?? {};
   fill('name', name);
   fill('contact', phone);
-  fill('city', state.cities.find(({ slug }) => slug === city)?.name);
+  fill('city', cityOf(city)?.name);
   return logado;
 }
 

@@ -1,3 +1,4 @@
+import { cityOf } from '../../../shell/city';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { post } from '../../../shell/request';
@@ -17,7 +18,7 @@ const form = must<HTMLFormElement>('#par-cadastro', view);
 export function showSignUp() {
   showMessage(form, '');
   const { phone, city } = state.user ?? {};
-  const known = { contact: phone, city: state.cities.find(({ slug }) => slug === city)?.name };
+  const known = { contact: phone, city: cityOf(city)?.name };
   for (const [name, value] of Object.entries(known)) (form.elements.namedItem(name) as HTMLInputElement).value ||= value ?? '';
 }
 
