@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { type Account, expect, type Person, test } from '../support/fixtures';
 import { holdPermission, openCameras, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
+import { hire } from '../support/staff';
 
 test.use(withWebRtc);
 
@@ -75,10 +76,16 @@ test('two debaters see and hear each other, also after a reload of either, and a
   }
 });
 
-test('a camera that is allowed late is seen, and closed when its room has been left', async ({ someone }) => {
+test('a camera that is allowed late is seen, and closed when its room has been left or the staff end the debate', async ({
+  someone,
+  account,
+  changeTown,
+}) => {
   test.slow();
-  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
-  await openRoom(await createDebate(ana), ana, beto);
+  const [ana, beto, caio] = [await someone('Ana'), await someone('Beto'), await account('Caio')];
+  await changeTown(hire("name = 'Caio'"));
+  const address = await createDebate(ana);
+  await openRoom(address, ana, beto);
   const grantAnas = await holdPermission(ana.page);
   await join(ana, 'A');
   await expect(ana.page.getByText('Permita a câmera e o microfone para aparecer.')).toBeVisible();
@@ -97,6 +104,11 @@ test('a camera that is allowed late is seen, and closed when its room has been l
   await grantBetos();
   await expect.poll(() => beto.page.evaluate(() => window.mediaLog.cameras.length)).toBe(1);
   await expect.poll(() => openCameras(beto.page)).toBe(0);
+
+  expect(await openCameras(ana.page)).toBe(1);
+  await caio.context.request.post(`/api/flash-debates/${address.split('=')[1]}/end`);
+  await expect(ana.page.getByText('A moderação encerrou este debate.')).toBeVisible();
+  expect(await openCameras(ana.page)).toBe(0);
 });
 
 test('a guest watches, and is invited to join for everything else', async ({ account, guest }) => {

@@ -9,7 +9,7 @@ import { Refusal } from '../../core/errors';
 import { idParam, oneOf, readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { postReports, posts } from '../../feed/schema';
-import { endDebate } from '../../flash/debates/debates';
+import { endDebateByStaff } from '../../flash/debates/debates';
 import { debateReports, debates } from '../../flash/debates/schema';
 import { readModeration } from './moderation';
 import { isPendingDebateReport, pendingDebateReports, pendingGroupReports, pendingPostReports, resolveReportsOn } from './pending';
@@ -98,7 +98,7 @@ export const reportAdminRoutes = new Hono()
       if (!reported) throw new Refusal(409, 'Alguém da equipe já decidiu sobre esta denúncia.');
       if (action === 'end') {
         requireStaff(c, 'remover');
-        endDebate(id);
+        endDebateByStaff(id);
       }
       if (action === 'block') block(c, reported.author, `Denúncia do debate #${id}: ${reported.reason}`);
       else db.update(debateReports).set({ resolved_at: Date.now() }).where(isAboutDebate).run();

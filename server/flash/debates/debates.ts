@@ -28,7 +28,13 @@ function liveDebate(me: Account, code: string) {
 
 const updateDebate = (id: number, changes: Partial<Debate>) => db.update(debates).set(changes).where(eq(debates.id, id)).run();
 
-export const endDebate = (id: number) => updateDebate(id, { status: 'ended', speaker_sub: null });
+const endDebate = (id: number) => updateDebate(id, { status: 'ended', speaker_sub: null });
+
+/** Takes the debaters' sides, too, which closes their cameras. After their own end people may go on talking. */
+export function endDebateByStaff(id: number) {
+  endDebate(id);
+  db.update(debateParticipants).set({ side: null }).where(eq(debateParticipants.debate_id, id)).run();
+}
 
 /** Begins a new stay: what was meant for an earlier page of the same person does not reach this one. */
 function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
@@ -218,8 +224,9 @@ export const debateRoutes = new Hono()
     write(c, () => {
       const me = requireUser(c);
       const debate = debateOr404(me, c.req.param('code'));
-      if (debate.creator_sub !== me.id && !hasPermission(me, 'remover')) throw new Refusal(403, 'Só quem criou o debate pode encerrar.');
-      endDebate(debate.id);
+      if (debate.creator_sub === me.id) endDebate(debate.id);
+      else if (hasPermission(me, 'remover')) endDebateByStaff(debate.id);
+      else throw new Refusal(403, 'Só quem criou o debate pode encerrar.');
       return { ok: true };
     }),
   )

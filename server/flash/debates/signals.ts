@@ -19,8 +19,10 @@ const channel = createChannel<Omit<SinalDebate, 'id'>>();
 
 /** The person's stay as a debater. Nobody else sends or reads signals: they lead to the debaters' cameras. */
 function requireDebater(me: Account, code: string, stay?: string) {
-  const debater = participantOf(debateOr404(me, code).id, me.id);
+  const { id, status } = debateOr404(me, code);
+  const debater = participantOf(id, me.id);
   if (debater && stay && Number(stay) !== debater.id) throw new Refusal(409, 'Você entrou neste debate em outra página.');
+  if (!debater?.side && status === 'ended') throw new Refusal(403, 'A moderação encerrou este debate.');
   if (!debater?.side) throw new Refusal(403, stay ? 'Outra pessoa entrou no seu lado.' : 'Você não está em um dos lados deste debate.');
   const opponent = opponentOf(debater);
   // One has blocked the other meanwhile. Both pages close their cameras when they read this.
