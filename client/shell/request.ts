@@ -3,7 +3,6 @@ import { accountHeaders, isForOtherAccount } from './account/page-account';
 import { blockReload } from './boot/reload-guard';
 import { type Reply, readReply } from './net/reply';
 import { avisoRapido } from './toast';
-import { unbroken } from './ui/price';
 
 /** A refusal of the server; `message` is its text for the person, `data` the whole reply. */
 export class RequestFailure extends Error {
@@ -12,7 +11,7 @@ export class RequestFailure extends Error {
     readonly data: Record<string, unknown> | null,
     readonly status = 0,
   ) {
-    super(unbroken(message));
+    super(message);
   }
 }
 

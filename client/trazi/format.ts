@@ -1,7 +1,7 @@
-import { formatReais } from '../../common/money';
+import { formatCents, reaisToCents } from '../../common/money';
 
-/** "R$ 18,40" with a space at which no line breaks: the amount stays with its sign. */
-export const dinheiro = (reais: number) => formatReais(reais).replace(' ', '\u00a0');
+/** "R$ 18,40", from an amount in reais. */
+export const dinheiro = (reais: number) => formatCents(reaisToCents(reais));
 
 /** A time still to go: whole minutes, one at least. */
 export const traziMin = (seconds: number) => `${Math.max(1, Math.ceil(seconds / 60))} min`;

@@ -1,5 +1,6 @@
 import { eq, sql } from 'drizzle-orm';
 import * as z from 'zod';
+import { fmtReais } from '../../common/money';
 import { db } from '../core/db';
 import { prices } from './schema';
 
@@ -59,7 +60,10 @@ export const formNumber = (campo: string, label: string, min: number, max: numbe
   z
     .unknown()
     .refine((value) => Number.isInteger(value) && Number(value) >= min && Number(value) <= max, {
-      message: max === MAX_CENTS ? `${label} vai de R$ 0 a R$ 50.000. Confira os zeros.` : `${label} vai de ${min} a ${max}.`,
+      message:
+        max === MAX_CENTS
+          ? `${label} vai de ${fmtReais(0)} a ${fmtReais(MAX_CENTS)}. Confira os zeros.`
+          : `${label} vai de ${min} a ${max}.`,
       params: { campo },
     })
     .transform(Number);

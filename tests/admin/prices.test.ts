@@ -181,7 +181,7 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
   expect(status).not.toHaveProperty('badgeUntil');
 
   const { notifications } = await (await caio.context.request.get('/api/notifications')).json();
-  expect(notifications[0]).toMatchObject({ kind: 'refund', text: 'R$ 19,90: seu Rove Divi não tem data para acabar.' });
+  expect(notifications[0]).toMatchObject({ kind: 'refund', text: 'R$\u00a019,90: seu Rove Divi não tem data para acabar.' });
 
   const row = page.getByRole('row', { name: /a devolver/ });
   await expect(row).toContainText('Caio Bezerra');

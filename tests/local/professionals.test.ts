@@ -154,7 +154,7 @@ test('somebody asks for a service, chooses a proposal, and both are in a convers
 
   await ana.page.goto('/profissionais?aba=pedidos');
   const offers = ana.page.locator('.proposal');
-  await expect(offers.first()).toContainText(/Beto.*R\$ 350.*1 dia.*Começo na segunda/s);
+  await expect(offers.first()).toContainText(/Beto.*R\$\s350.*1 dia.*Começo na segunda/s);
   await expect(offers.last()).toContainText('A combinar');
   await offers.first().getByRole('button', { name: 'Aceitar e conversar' }).click();
   await expect(ana.page).toHaveURL(/\/devu-vave\/\d+$/);

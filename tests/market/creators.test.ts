@@ -120,7 +120,7 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
     (await context.request.post(`/api/vezoruvaveru/${path}`, { data })).json();
   await call(ana, 'creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', precoProducao: 200 });
   const offer = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
-  expect((await call(beto, 'hires', { ...offer, valor: 150 })).error).toMatch(/^O preço mudou para R\$ 200,00/);
+  expect((await call(beto, 'hires', { ...offer, valor: 150 })).error).toMatch(/^O preço mudou para R\$\s200,00/);
 
   const vacancy = {
     negocio: 'Padaria',

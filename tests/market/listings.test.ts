@@ -71,7 +71,7 @@ test('a free listing has its days, and the next one its wait, also across a rest
 test('a highlight waits for its payment, and then comes first', async ({ account, changeTown }) => {
   const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
   const { id, pendente, aviso } = await sell(ana, { title: 'Piano', plan: 'pago' });
-  expect({ pendente, aviso }).toMatchObject({ pendente: true, aviso: expect.stringContaining('R$ 9,90') });
+  expect({ pendente, aviso }).toMatchObject({ pendente: true, aviso: expect.stringContaining('R$\u00a09,90') });
   await sell(beto, { title: 'Cadeira' });
   expect((await beto.context.request.get(`/api/market/${id}`)).status()).toBe(404);
   const approve = ({ context }: Account) => context.request.post(`/api/admin/market/${id}/approve`, { data: { days: 15, amount: 990 } });

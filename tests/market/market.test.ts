@@ -76,7 +76,7 @@ test('what one neighbour sells, another finds in the market and in the feed, and
   await expect(page.getByText('Seu pedido: aguardando o vendedor')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Comprar' })).toHaveCount(0);
   await page.getByRole('button', { name: 'Conversar' }).click();
-  await expect(page.locator('#dm-chat-input')).toHaveValue(/^Olá! Tenho interesse no anúncio: Xícara <b>azul<\/b> \(R\$ 45,50\)/);
+  await expect(page.locator('#dm-chat-input')).toHaveValue(/^Olá! Tenho interesse no anúncio: Xícara <b>azul<\/b> \(R\$\s45,50\)/);
 
   await page.goto('/feira');
   await page.getByRole('button', { name: 'Favoritos' }).click();

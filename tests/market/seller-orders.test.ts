@@ -15,7 +15,9 @@ test('twenty buyers of the last piece make one order; cancelled, it is for sale 
     return { status: reply.status, ...(await reply.json()) };
   };
   const [first] = buyers as [(typeof buyers)[0]];
-  expect((await buy(first, undefined, '{"price_cents":45000}')).error, 'at a price of yesterday').toMatch(/^O preço mudou para R\$ 400,00/);
+  expect((await buy(first, undefined, '{"price_cents":45000}')).error, 'at a price of yesterday').toMatch(
+    /^O preço mudou para R\$\s400,00/,
+  );
   const replies = await Promise.all(buyers.map((buyer) => buy(buyer)));
   const refused = replies.filter(({ status }) => status !== 200);
   expect(refused).toEqual(Array(19).fill({ status: 409, error: 'Este produto esgotou.' }));

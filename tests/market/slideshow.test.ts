@@ -25,7 +25,7 @@ test('the photos of a listing become a short video that sells it', async ({ some
   const recorder = page.getByRole('dialog', { name: 'Novo Rivir' });
   await expect(recorder.getByText('Slideshow do anúncio pronto. Confira a legenda e publique.')).toBeVisible({ timeout: 60_000 });
   await expect(page).toHaveURL(/\/flash$/);
-  await expect(recorder.getByLabel('Legenda')).toHaveValue(`${listing.title} — R$ 450,00`);
+  await expect(recorder.getByLabel('Legenda')).toHaveValue(`${listing.title} — R$\u00a0450,00`);
   await expect(recorder.getByLabel('Cidade do Rivir')).toHaveValue('recife-pe');
   await recorder.getByRole('button', { name: 'Publicar Rivir' }).click();
   await expect(page.getByText('Rivir publicado! Ele já está no feed.')).toBeVisible({ timeout: 60_000 });

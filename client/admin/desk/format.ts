@@ -1,4 +1,4 @@
-import { formatReais } from '../../../common/money';
+import { formatCents, reaisToCents } from '../../../common/money';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { linkWhatsApp } from '../../shell/ui/phone-links';
 
@@ -25,7 +25,7 @@ export function esperaBonita(seg: number) {
 }
 
 /** Of an amount in reais, unlike the rest of the panel. */
-export const reaisDespacho = (v?: number | null) => formatReais(v ?? 0);
+export const reaisDespacho = (v?: number | null) => formatCents(reaisToCents(v ?? 0));
 
 export function opsHaTempo(ts?: number | null, now = Date.now()) {
   if (!ts) return '—';

@@ -1,10 +1,10 @@
 import { formatDate } from '../../../common/dates';
-import { formatCents, plainReais } from '../../../common/money';
+import { formatCents, plainCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 
 export const R$ = (cents?: number | null) => formatCents(cents ?? 0);
-export const reais = (cents?: number | null) => plainReais(cents ?? 0);
-export const reaisMoeda = (cents?: number | null) => `R$ ${reais(cents)}`;
+export const reais = (cents?: number | null) => plainCents(cents ?? 0);
+export const reaisMoeda = (cents?: number | null) => `R$\u00a0${reais(cents)}`;
 
 export const data = (ms?: number | null) => (ms ? formatDate(ms) : '—');
 

@@ -3,7 +3,6 @@ import { formatCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
-import { unbroken } from '../../shell/ui/price';
 import { showPlans } from '../composer/choices';
 import type { MarketRules } from '../records';
 import { view } from './view';
@@ -17,7 +16,7 @@ export async function loadMarketRules() {
     `Grátis: ${rules.gratis_dias} dias no ar. Depois disso o anúncio sai do ar e você espera ${rules.espera_dias} dias para publicar de graça de novo.`;
   const list = must('ul', box);
   list.hidden = false;
-  put(list, html`${rulesLines(rules).map((line) => html`<li>${unbroken(line)}</li>`)}`);
+  put(list, html`${rulesLines(rules).map((line) => html`<li>${line}</li>`)}`);
   showPlans(rules);
 }
 

@@ -4,7 +4,6 @@ import { fillCitySelect } from '../../shell/city';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { state } from '../../shell/state';
-import { unbroken } from '../../shell/ui/price';
 import type { MarketRules } from '../records';
 import { feira } from '../state';
 import { form } from './view';
@@ -51,7 +50,7 @@ export function showPlans({ gratis_dias, pago_cents, pago_dias, pode_gratis, lib
     HTMLInputElement,
   ];
   const wait = !pode_gratis && libera_em && ` (libera em ${formatDate(libera_em)})`;
-  label(paid, html`<b>Destaque</b> — ${unbroken(formatCents(pago_cents))} por ${pago_dias} dias, aparece no topo da cidade`);
+  label(paid, html`<b>Destaque</b> — ${formatCents(pago_cents)} por ${pago_dias} dias, aparece no topo da cidade`);
   label(free, html`<b>Grátis</b> — ${gratis_dias} dias no ar, 1 anúncio por vez${wait}`);
   if (free.disabled === pode_gratis) (pode_gratis ? free : paid).checked = true;
   free.disabled = !pode_gratis;

@@ -1,10 +1,9 @@
-import { formatReais } from '../../../common/money';
+import { fmtReais, reaisToCents } from '../../../common/money';
 import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
-import { unbroken } from '../../shell/ui/price';
 
-/** Amounts here are whole reais: "R$ 1.200". */
-export const dinheiro = (reais: number | undefined) => unbroken(formatReais(reais ?? 0).replace(/,\d\d$/, ''));
+/** "R$ 1.200", from an amount in reais. */
+export const dinheiro = (reais: number | undefined) => fmtReais(reaisToCents(reais ?? 0));
 
 const oneDecimal = (value: number, limit: number) => value.toFixed(value < limit ? 1 : 0).replace('.', ',');
 

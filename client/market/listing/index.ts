@@ -11,7 +11,6 @@ import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
-import { unbroken } from '../../shell/ui/price';
 import { impulsionarItem } from '../boost';
 import { failureBlock } from '../failure';
 import { toggleFavorito } from '../favourite';
@@ -70,7 +69,7 @@ const taps: Record<string, Tap> = {
 
   async buy({ id, title, ...price }, button) {
     if (!state.user) return showSignInHint();
-    const label = unbroken(`Comprar “${title}” por ${fmtPrice(salePrice(price))}`);
+    const label = `Comprar “${title}” por ${fmtPrice(salePrice(price))}`;
     const desc = 'O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.';
     if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
     const buy = async () => {

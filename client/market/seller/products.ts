@@ -1,5 +1,5 @@
 import { CONDITIONS, MARKET_CATEGORIES } from '../../../common/market';
-import { parseReais, plainReais } from '../../../common/money';
+import { parseReais, plainCents } from '../../../common/money';
 import { html } from '../../shell/html';
 import { del, post, update } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
@@ -73,8 +73,8 @@ function editorProdutoHtml(item: MarketItem) {
     <form class="editor" id="${editorId(id)}" data-form="produto" data-id="${id}">
       ${field('Título', html`<input name="title" maxlength="80" value="${title}" required autocomplete="off">`)}
       <div class="pair">
-        ${field('Preço (R$)', html`<input name="price" ${money} value="${plainReais(price_cents)}">`)}
-        ${field('Preço promocional (R$)', html`<input name="promo" ${money} value="${promo_cents ? plainReais(promo_cents) : ''}" placeholder="sem promoção">`)}
+        ${field('Preço (R$)', html`<input name="price" ${money} value="${plainCents(price_cents)}">`)}
+        ${field('Preço promocional (R$)', html`<input name="promo" ${money} value="${promo_cents ? plainCents(promo_cents) : ''}" placeholder="sem promoção">`)}
       </div>
       <div class="pair">
         ${field('Estoque', html`<input name="stock" type="number" min="0" max="9999" step="1" inputmode="numeric" value="${stock ?? ''}" placeholder="sem controle">`)}

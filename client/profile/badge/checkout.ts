@@ -1,4 +1,4 @@
-import { plainReais } from '../../../common/money';
+import { formatCents, reaisToCents } from '../../../common/money';
 import { taxIdDigits } from '../../../common/pix';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
@@ -21,7 +21,7 @@ export async function createBadgeCharge(cpfCnpj: string) {
 }
 
 export const chargeTitle = ({ valor, plano }: SeloCharge) =>
-  `Pague via Pix: R$ ${plainReais(valor * 100)} (${plano === 'anual' ? 'Plano Anual' : 'Plano Mensal'})`;
+  `Pague via Pix: ${formatCents(reaisToCents(valor))} (${plano === 'anual' ? 'Plano Anual' : 'Plano Mensal'})`;
 
 interface PaymentOutcome {
   onPaid(): void;

@@ -1,4 +1,4 @@
-import { formatCents, plainReais } from '../../../common/money';
+import { formatCents, plainCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
@@ -17,7 +17,7 @@ function yearlyText({ mensalCents, anualCents, anualDias }: SeloPrecos) {
 }
 
 function showPrice(view: HTMLElement, plan: 'mensal' | 'anual', cents: number, text: string) {
-  must(`#selo-${plan}-valor`, view).textContent = plainReais(cents);
+  must(`#selo-${plan}-valor`, view).textContent = plainCents(cents);
   must(`#selo-${plan}-desc`, view).textContent = text;
 }
 

@@ -1,7 +1,7 @@
 import { and, eq, inArray, ne, notInArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { HireStatus } from '../../../client/market/creators/records';
-import { formatReais } from '../../../common/money';
+import { formatCents, reaisToCents } from '../../../common/money';
 import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
@@ -112,7 +112,7 @@ export const hireRoutes = new Hono()
       else if (!negocio || !brief) throw new Refusal(400, 'Diga qual é o negócio e o que você quer divulgar.');
       const price = servico === 'producao' ? creator.preco_producao : creator.preco_campanha;
       if (!opportunity && seen !== null && seen !== price) {
-        throw new Refusal(409, `O preço mudou para ${formatReais(price)}. Confira antes de contratar.`);
+        throw new Refusal(409, `O preço mudou para ${formatCents(reaisToCents(price))}. Confira antes de contratar.`);
       }
       const { id } = db
         .insert(hires)

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import { and, eq, inArray, ne, or, sql } from 'drizzle-orm';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
-import { formatReais } from '../../../common/money';
+import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { isSeparatedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
@@ -79,7 +79,7 @@ export function requestRide(passenger: Account, { from, to, vehicle, origin, des
   const { duration_s, price_cents } = priceRide(km, vehicle);
   if (km > 300) throw new Refusal(400, 'Esse destino fica longe demais para uma corrida.', { campo: 'destino' });
   if (preco !== null && Math.round(preco * 100) !== price_cents) {
-    throw new Refusal(409, `O preço mudou para ${formatReais(price_cents / 100)}. Confira antes de pedir.`);
+    throw new Refusal(409, `O preço mudou para ${formatCents(price_cents)}. Confira antes de pedir.`);
   }
   const ride = db
     .insert(rides)
@@ -179,7 +179,7 @@ export function takeRide(ride: Ride, driver: Account, self: Driver) {
     .returning()
     .get();
   passOffersOn(driver.id);
-  const newPrice = pickup_cents ? `. Com o deslocamento, a corrida fica em ${formatReais(totalCents(accepted) / 100)}` : '';
+  const newPrice = pickup_cents ? `. Com o deslocamento, a corrida fica em ${formatCents(totalCents(accepted))}` : '';
   tell('passageiro', accepted, driver, `Motorista a caminho${newPrice}`);
   return accepted;
 }
