@@ -4,7 +4,6 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import { type BuildOptions, build, type Metafile, type Plugin, transform } from 'esbuild';
-import { fetchCascade } from './cascade';
 import { makeIcons } from './icons';
 import { makeSounds } from './sounds';
 import { makeStickers } from './stickers';
@@ -164,7 +163,6 @@ async function buildFaceDetector(folder: string) {
   const source = readFileSync(require('picojs'), 'utf8');
   const library = { contents: `var pico, idx; ${source}`, loader: 'js' } as const;
   await build({ stdin: library, bundle: true, minify: true, format: 'iife', globalName: 'pico', outfile: join(folder, 'pico.js') });
-  fetchCascade(join(folder, 'facefinder'));
 }
 
 /** Every file that one imports, directly or not, without what it loads later; among the sources or among the built files. */

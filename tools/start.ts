@@ -28,7 +28,8 @@ function startDev() {
     };
   };
   void rebuild();
-  watch('client', { recursive: true }, debounce(rebuild));
+  const onClientChange = debounce(rebuild);
+  for (const folder of ['client', 'common']) watch(folder, { recursive: true }, onClientChange);
   watch('server', { recursive: true }, debounce(serve));
   process.on('exit', () => server?.kill());
 }

@@ -22,6 +22,7 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
   '.wav': 'audio/wav',
   '.map': 'application/json',
+  '.txt': 'text/plain; charset=utf-8',
 };
 
 export const pages = new Hono();
@@ -37,10 +38,7 @@ if (process.env.DEV) {
 }
 
 /** The one built file without an ending. */
-pages.get('/vendor/pico/facefinder', anybody, (c) => {
-  const file = join(folder, c.req.path);
-  return existsSync(file) ? send(c, file) : c.notFound();
-});
+pages.get('/vendor/pico/facefinder', anybody, (c) => send(c, join(folder, c.req.path)));
 
 /**
  * A document at an address that a feature gives it, with values for its placeholders, such as `__NAME__`. Those addresses
