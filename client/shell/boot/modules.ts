@@ -1,6 +1,6 @@
 import { loadScript } from './load';
 
-/** Features that come as scripts of their own when something needs them first. */
+/** Features that come as scripts of their own when something needs them first, and their files without ".module.ts". */
 const SCRIPTS_POR_VIEW: Record<string, string> = {
   radio: 'radio',
   trazi: 'trazi',
@@ -9,20 +9,12 @@ const SCRIPTS_POR_VIEW: Record<string, string> = {
   vovovo: 'vovovo',
 };
 
-/** Where the page's root says which version of each it was built with. */
-const CARIMBO_DO_SCRIPT: Record<string, string> = {
-  radio: 'data-v-radio',
-  trazi: 'data-v-trazi',
-  vezoruvaveru: 'data-v-vezoruvaveru',
-  voz: 'data-v-voz',
-  vovovo: 'data-v-vovovo',
-};
-
 const root = document.documentElement;
 
 export const carimboBuild = () => root.dataset.build || '0';
 
-export const carimboDoScript = (name: string) => root.getAttribute(CARIMBO_DO_SCRIPT[name] ?? '') || carimboBuild();
+/** The page's root says which version of each it was built with. */
+const carimboDoScript = (name: string) => root.getAttribute(`data-v-${name}`) || carimboBuild();
 
 const scriptsBaixados = new Map<string, Promise<boolean>>();
 
