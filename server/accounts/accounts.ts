@@ -17,6 +17,9 @@ const accountById = db
 
 export const getAccount = (sub: string): Account | undefined => accountById.get({ id: sub });
 
+/** The network's own account; missing in a town without staff. */
+export const getOfficialAccount = (): Account | undefined => db.select().from(accounts).where(eq(accounts.official, true)).get();
+
 export function createAccount(account: NewAccount): Account {
   // "u_" keeps a person apart from a shop's address, which has no underscore.
   const id = `u_${randomBytes(9).toString('hex')}`;

@@ -9,7 +9,7 @@ import { paginate } from '../core/paging';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
 import { anybody, currentUser, member, requireUser } from './access';
-import { getAccount } from './accounts';
+import { getAccount, getOfficialAccount } from './accounts';
 import { isBlockedPair, isSeparatedPair, notBlocked } from './blocks';
 import { type Account, accounts, follows } from './schema';
 
@@ -110,9 +110,10 @@ function listFollows(c: Context, side: 'followers' | 'following'): { people: Per
 
 export const peopleRoutes = new Hono()
   /** Whom people write to when they want the network itself. */
-  .get('/api/vorale', anybody, (c) =>
-    c.json({ oficial: db.select({ sub: accounts.id }).from(accounts).where(eq(accounts.official, true)).get() ?? null }),
-  )
+  .get('/api/vorale', anybody, (c) => {
+    const official = getOfficialAccount();
+    return c.json({ oficial: official ? { sub: official.id } : null });
+  })
 
   .get('/api/users/:sub/followers', anybody, (c) => c.json(listFollows(c, 'followers')))
 

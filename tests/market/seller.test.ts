@@ -1,5 +1,6 @@
 import type { Route } from '@playwright/test';
 import { type Account, expect, type Person, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 
 /** Puts something on sale without tapping through the composer; gives its number. */
 async function sell({ context }: Account, listing: object): Promise<number> {
@@ -133,4 +134,34 @@ test('a member opens a shop; a guest is asked to sign in and reads nothing', asy
   await page.goto('/minha-loja');
   await expect(page.getByText('Entre na sua conta para ver suas vendas, pedidos e anúncios.')).toBeVisible();
   expect(calls.filter((url) => url.includes('/api/market/minha-loja'))).toEqual([]);
+});
+
+test('what the staff or a report take off sale is gone for everybody, and its seller and buyers hear of it', async ({
+  account,
+  changeTown,
+}) => {
+  const [ana, rui, beto, staff] = [await account('Ana'), await account('Rui'), await account('Beto'), await account('Equipe')];
+  await changeTown(`${hire(`id = '${staff.user.sub}'`, 'moderador')} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
+  const postOf = async ({ user, context }: Account) =>
+    (await (await context.request.get('/api/feed')).json()).posts.find(({ author_sub }: { author_sub: string }) => author_sub === user.sub)
+      .id;
+  const isOnSale = async (id: number) => (await beto.context.request.get(`/api/market/${id}`)).ok();
+  const lastNotice = async ({ context }: Account) => (await (await context.request.get('/api/notifications')).json()).notifications[0];
+
+  // Only its post is gone: the listing stays on sale until the staff remove it.
+  const [bicycle, stove] = [await sell(ana, { title: 'Bicicleta' }), await sell(rui, { title: 'Fogão' })];
+  expect((await beto.context.request.post(`/api/market/${bicycle}/comprar`)).ok()).toBe(true);
+  expect((await ana.context.request.delete(`/api/posts/${await postOf(ana)}`)).ok()).toBe(true);
+  expect(await isOnSale(bicycle)).toBe(true);
+  expect((await rui.context.request.delete(`/api/market/${bicycle}`)).status(), 'another member').toBe(403);
+  expect((await staff.context.request.delete(`/api/market/${bicycle}`)).status()).toBe(200);
+  expect(await isOnSale(bicycle)).toBe(false);
+  for (const who of [ana, beto]) expect(await lastNotice(who)).toMatchObject({ kind: 'market', text: 'Anúncio removido: Bicicleta' });
+
+  // Nobody keeps a reported thing on sale by deleting the post that was reported.
+  const reported = await postOf(rui);
+  expect((await beto.context.request.post(`/api/posts/${reported}/report`, { data: { reason: 'golpe' } })).ok()).toBe(true);
+  expect((await rui.context.request.delete(`/api/posts/${reported}`)).ok()).toBe(true);
+  expect(await isOnSale(stove)).toBe(false);
+  expect(await lastNotice(rui)).toMatchObject({ text: 'Anúncio removido: Fogão' });
 });

@@ -2,6 +2,7 @@ import { fmtTime } from '../../../common/dates';
 import { MAX_LISTING_PHOTOS } from '../../../common/market';
 import { midiaUrl, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
+import { state } from '../../shell/state';
 import { avatar } from '../../shell/ui/avatar';
 import { ICO_BOOST } from '../../shell/ui/boost';
 import { badgeIco, icon } from '../../shell/ui/icon';
@@ -47,6 +48,7 @@ export const listingPage = (item: MarketItem) => html`
     <summary>${icon('shield-check')}<h2>Dicas de segurança Voralê</h2></summary>
     <ul>${SAFETY_TIPS.map((tip) => html`<li>${tip}</li>`)}</ul>
   </details>
+  ${!item.minha && state.user?.painel?.permissoes.includes('remover') && staffBox}
   <div class="deal">${deal(item)}</div>`;
 
 function photos({ image_r2_key, extras, title, category }: MarketItem) {
@@ -106,6 +108,12 @@ const ownerBox = ({ id, status, image_r2_key }: MarketItem) => html`
       <a class="btn quiet small" href="/minha-loja">Ir para Minha Loja</a>
       <button class="btn danger quiet small" data-do="remove">🗑️ Excluir</button>
     </div>
+  </section>`;
+
+const staffBox = html`
+  <section class="card owner">
+    <p class="name">Você modera a Feira.</p>
+    <div class="actions"><button class="btn danger quiet small" data-do="remove">🗑️ Excluir</button></div>
   </section>`;
 
 function seller(item: MarketItem) {

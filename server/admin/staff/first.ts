@@ -1,9 +1,8 @@
-import { eq } from 'drizzle-orm';
-import { createAccount, findAccount, updateAccount } from '../../accounts/accounts';
+import { createAccount, findAccount, getOfficialAccount, updateAccount } from '../../accounts/accounts';
 import { cities } from '../../accounts/cities';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
 import { newHandle } from '../../accounts/personal';
-import { accounts, staffMembers } from '../../accounts/schema';
+import { staffMembers } from '../../accounts/schema';
 import { hasAdministrator } from '../../accounts/staff';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -36,8 +35,7 @@ async function createFromSettings() {
       owner ?? createAccount({ name: NAME, username: newHandle(adminLogin, NAME), city: city.slug, state: city.slug.slice(-2), password });
     const administrator = { role: 'administrador', active: true } as const;
     // Members who need help write to the official account, and the ride service's central speaks as it.
-    const hasOfficial = db.select({ id: accounts.id }).from(accounts).where(eq(accounts.official, true)).get();
-    if (!hasOfficial) updateAccount(id, { official: true });
+    if (!getOfficialAccount()) updateAccount(id, { official: true });
     db.insert(staffMembers)
       .values({ account_sub: id, ...administrator })
       .onConflictDoUpdate({ target: staffMembers.account_sub, set: administrator })

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { hasPermission, member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
@@ -9,7 +9,7 @@ import { write } from '../../core/write';
 import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
 import { countWeeklyActivity } from '../highlights';
-import { deletedPosts, type PostRow, posts } from '../schema';
+import { deletedPosts, type PostRow, postReports, posts } from '../schema';
 import { filesOf, postOr404 } from '.';
 
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
@@ -20,18 +20,29 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
     const moderates = hasPermission(me, 'remover');
     const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
     if (post.author_sub !== me.id && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
+    const isTakenDown = post.author_sub !== me.id || isReported(post);
     deletePost(post, me, motivo);
-    if (post.author_sub !== me.id) for (const followUp of removalFollowUps) followUp(post);
+    if (isTakenDown) for (const followUp of takedownFollowUps) followUp(post);
     return { ok: true };
   });
 });
 
 type FollowUp = (removed: PostRow) => unknown;
 
-const removalFollowUps: FollowUp[] = [];
+const takedownFollowUps: FollowUp[] = [];
 
-/** For what a post announces: it leaves together with a post that the staff, not its author, take away. */
-export const onRemovalByStaff = (followUp: FollowUp) => removalFollowUps.push(followUp);
+/**
+ * For what a post announces: it leaves together with a post that the staff take away, or that its author deletes before they
+ * have decided about a report.
+ */
+export const onTakedown = (followUp: FollowUp) => takedownFollowUps.push(followUp);
+
+const isReported = ({ id }: PostRow) =>
+  !!db
+    .select({ id: postReports.id })
+    .from(postReports)
+    .where(and(eq(postReports.post_id, id), isNull(postReports.resolved_at)))
+    .get();
 
 /** For the staff nothing is hidden: not by an author who blocked them, nor by the author's suspension. */
 function anyPostOr404(id: number) {

@@ -13,7 +13,7 @@ import { favouriteListings, type Listing, listings } from '../schema';
 import { purchaseOf } from '../seller/orders';
 import { ownListing } from '../seller/products';
 import { marketItems } from './items';
-import { removeListing } from './remove';
+import { removeListing, takeListingDown } from './remove';
 
 const MAX_FAVOURITES = 100;
 
@@ -85,7 +85,10 @@ export const listingRoutes = new Hono()
 
   .delete('/api/market/:id{\\d+}', member, (c) =>
     write<{ ok: true }>(c, () => {
-      removeListing(ownListing(requireUser(c), idParam(c)));
+      const me = requireUser(c);
+      const listing = ownListing(me, idParam(c), 'remover');
+      if (listing.seller_sub === me.id) removeListing(listing);
+      else takeListingDown(listing, me);
       return { ok: true };
     }),
   );

@@ -1,28 +1,44 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
+import { getOfficialAccount } from '../../accounts/accounts';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
-import { deletePost, onRemovalByStaff } from '../../feed/posts/delete';
+import { deletePost, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
 import { deleteMedia } from '../../media/media';
 import { media } from '../../media/schema';
 import { countsAsUse } from '../../media/unused';
-import { type Listing, listings } from '../schema';
+import { notify } from '../../notices/notices';
+import { type Listing, listings, orders } from '../schema';
+import { OPEN_STATUSES } from '../seller/orders';
 
 /**
  * Deletes a listing with its photos and the post that announces it. Its orders stay, and so do photos that another of the
  * seller's listings shows: a second tab may have published the same draft.
  */
-export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing) {
+export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing, by: Pick<Account, 'id'> = { id: seller_sub }) {
   const announcing = db.select().from(posts).where(eq(posts.listing_id, id)).all();
   db.delete(listings).where(eq(listings.id, id)).run();
-  for (const post of announcing) deletePost(post, { id: seller_sub }, '');
+  for (const post of announcing) deletePost(post, by, '');
   const others = db.select().from(listings).where(eq(listings.seller_sub, seller_sub)).all();
   const stillShown = new Set(others.flatMap(photosOf));
   for (const key of photosOf({ image_r2_key, photos })) if (!stillShown.has(key)) deleteMedia(key);
 }
 
-onRemovalByStaff(({ listing_id }) => {
+/** Not by its seller, who is told, as is everybody with an open order: that stays, for the buyer to cancel or to conclude. */
+export function takeListingDown(listing: Listing, by?: Account) {
+  removeListing(listing, by);
+  const network = getOfficialAccount();
+  if (!network) return;
+  const text = `Anúncio removido: ${listing.title}`;
+  notify(listing.seller_sub, 'market', network, { text });
+  const isOpen = and(eq(orders.market_id, listing.id), inArray(orders.status, OPEN_STATUSES));
+  for (const { id, buyer_sub } of db.select().from(orders).where(isOpen).all())
+    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text });
+}
+
+onTakedown(({ listing_id }) => {
   const listing = listing_id && db.select().from(listings).where(eq(listings.id, listing_id)).get();
-  if (listing) removeListing(listing);
+  if (listing) takeListingDown(listing);
 });
 
 countsAsUse(sql`exists (

@@ -3,9 +3,10 @@ import { Hono } from 'hono';
 import * as z from 'zod';
 import { MARKET_CATEGORIES } from '../../../common/market';
 import { reaisToCents } from '../../../common/money';
-import { member, requireUser } from '../../accounts/access';
+import { hasPermission, member, requireUser } from '../../accounts/access';
 import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
+import type { StaffPermission } from '../../accounts/staff';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
@@ -14,11 +15,12 @@ import { write } from '../../core/write';
 import { listingFields, MAX_REAIS } from '../listings/fields';
 import { type Listing, listings } from '../schema';
 
-/** A listing, for its seller alone. */
-export function ownListing(me: Account, id: number) {
+/** A listing, for its seller alone, or also for staff with a permission. */
+export function ownListing(me: Account, id: number, permission?: StaffPermission) {
   const listing = db.select().from(listings).where(eq(listings.id, id)).get();
   if (!listing) throw new Refusal(404, 'Este anúncio não está mais na Feira.');
-  if (listing.seller_sub !== me.id) throw new Refusal(403, 'Só quem anunciou pode fazer isso.');
+  if (listing.seller_sub !== me.id && !(permission && hasPermission(me, permission)))
+    throw new Refusal(403, 'Só quem anunciou pode fazer isso.');
   return listing;
 }
 
