@@ -164,7 +164,8 @@ export const boostRoutes = new Hono()
       cpfCnpj: taxId,
     });
     const thing = { kind, ref_id: refId };
-    const order = { kind: 'boost', amount_cents: PRICE_CENTS, note: 'Destaque na Vorale', details: thing } as const;
+    const note = `Destaque: ${excerpt(thingOf(thing)?.title || 'Vídeo', MAX_TITLE)}`;
+    const order = { kind: 'boost', amount_cents: PRICE_CENTS, note, details: thing } as const;
     const charge = await prepareCharge(order, cpfCnpj);
     return write<PixCharge>(c, () => {
       const me = requireUser(c);

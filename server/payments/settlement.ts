@@ -1,6 +1,7 @@
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import { formatCents } from '../../common/money';
-import { accounts } from '../accounts/schema';
+import { shorten } from '../../common/text';
+import { getOfficialAccount } from '../accounts/accounts';
 import { db } from '../core/db';
 import { notify } from '../notices/notices';
 import { type Payment, payments } from './schema';
@@ -45,9 +46,12 @@ function voidOthers({ payer_sub, kind, details }: Charge) {
     .run();
 }
 
+/** A notice holds 120 characters, and the reason is worth more than all of a title. */
+const MAX_NOTE = 50;
+
 /** Marks a payment that has bought nothing, for the staff to return it, and tells the payer. */
-function oweBack({ id, payer_sub, amount_cents }: Charge, reason: string) {
+function oweBack({ id, payer_sub, amount_cents, note }: Charge, reason: string) {
   db.update(payments).set({ voided: true }).where(eq(payments.id, id)).run();
-  const network = db.select().from(accounts).where(eq(accounts.official, true)).get();
-  if (network) notify(payer_sub, 'refund', network, { text: `${formatCents(amount_cents)}: ${reason}` });
+  const network = getOfficialAccount();
+  if (network) notify(payer_sub, 'refund', network, { text: `${formatCents(amount_cents)} (${shorten(note, MAX_NOTE)}): ${reason}` });
 }

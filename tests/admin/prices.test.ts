@@ -167,9 +167,13 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
 
   await openTab(page, 'Pagamentos');
   await page.getByText('Chegou um Pix no banco?').click();
-  for (const { paymentId } of [boost, charge]) {
+  for (const [{ paymentId }, what] of [
+    [boost, 'Destaque: Caio Bezerra'],
+    [charge, 'Rove Divi, plano mensal'],
+  ]) {
     await page.getByLabel('Buscar cobranças').fill(paymentId);
     const open = page.getByRole('row', { name: paymentId });
+    await expect(open).toContainText(what);
     await open.getByRole('button', { name: 'Já chegou' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Já chegou' }).click();
     await expect(open).toBeHidden();
@@ -181,7 +185,10 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
   expect(status).not.toHaveProperty('badgeUntil');
 
   const { notifications } = await (await caio.context.request.get('/api/notifications')).json();
-  expect(notifications[0]).toMatchObject({ kind: 'refund', text: 'R$\u00a019,90: seu Rove Divi não tem data para acabar.' });
+  expect(notifications[0]).toMatchObject({
+    kind: 'refund',
+    text: 'R$\u00a019,90 (Rove Divi, plano mensal): seu Rove Divi não tem data para acabar.',
+  });
 
   const row = page.getByRole('row', { name: /a devolver/ });
   await expect(row).toContainText('Caio Bezerra');

@@ -57,8 +57,11 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     );
     button.textContent = label;
     if (!charge) return;
-    const panel = pixPanel(charge, { copied: '✓ Código Pix copiado!', failed: 'Copie o código Pix manualmente.' });
-    panel.insertAdjacentText('beforeend', 'Após o pagamento do Pix, seu impulsionamento é ativado automaticamente.');
+    const panel = pixPanel(charge, {
+      copied: '✓ Código Pix copiado!',
+      failed: 'Copie o código Pix manualmente.',
+      next: 'Após o pagamento do Pix, seu impulsionamento é ativado automaticamente.',
+    });
     form.replaceWith(panel);
   });
 }

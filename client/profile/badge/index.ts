@@ -96,6 +96,7 @@ function renderPixResult(charge: SeloCharge) {
     alt: 'QR Code Pix Asaas',
     copied: '✓ Código Pix copiado para a área de transferência!',
     failed: 'Selecione e copie o código Pix acima.',
+    next: 'Aguardando confirmação do pagamento... O selo é ativado automaticamente na hora!',
   });
   must('#selo-pix-panel', view).replaceChildren(panel);
   must('#selo-mock-notice', view).hidden = !isMock;

@@ -79,9 +79,12 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
 
 /** Below the plans, of which another may still be chosen. Gives what ends the check of its payment. */
 function showCharge(sheet: HTMLDialogElement, charge: SeloCharge, closed: AbortSignal) {
-  const panel = pixPanel(charge, { copied: '✓ Copiado!', failed: 'Copie o código Pix manualmente.' });
+  const panel = pixPanel(charge, {
+    copied: '✓ Copiado!',
+    failed: 'Copie o código Pix manualmente.',
+    next: '⏳ Aguardando confirmação do pagamento…',
+  });
   panel.prepend(element(html`<h3>${chargeTitle(charge)}</h3>`));
-  panel.append('⏳ Aguardando confirmação do pagamento…');
   const result = must('#msr-pix-result', sheet);
   result.replaceChildren(panel);
   result.scrollIntoView({ behavior: 'smooth', block: 'start' });

@@ -10,12 +10,17 @@ interface PixTexts {
   alt?: string;
   copied: string;
   failed: string;
+  /** What follows the payment where it is confirmed by itself. */
+  next: string;
 }
+
+/** Without a payment service, nothing begins before somebody has looked at the bank's statement. */
+const CONFIRMED_BY_STAFF = 'Depois do Pix, a equipe da Voralê confere o pagamento e ativa para você.';
 
 const COPIED_SHOWN_MS = 3000;
 
 /** What pays a charge: its QR code, and its code to copy into a bank's app. */
-export function pixPanel({ pixCode, pixQr }: PixCharge, { alt = 'QR Code Pix', copied, failed }: PixTexts) {
+export function pixPanel({ pixCode, pixQr, isMock }: PixCharge, { alt = 'QR Code Pix', copied, failed, next }: PixTexts) {
   const panel = element(html`
     <div class="pix">
       <img src="data:image/png;base64,${pixQr}" width="200" height="200" alt="${alt}">
@@ -24,6 +29,7 @@ export function pixPanel({ pixCode, pixQr }: PixCharge, { alt = 'QR Code Pix', c
         <div class="box"><input id="pix-code" readonly value="${pixCode}"><button type="button" class="btn quiet small">Copiar</button></div>
       </div>
       <p class="meta" role="status"></p>
+      <p>${isMock ? next : CONFIRMED_BY_STAFF}</p>
     </div>`);
   const field = must<HTMLInputElement>('input', panel);
   const status = must('[role="status"]', panel);
