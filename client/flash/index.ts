@@ -2,9 +2,6 @@ import type { ClipOptions } from './recorder/sheet';
 
 /** What other features may call. */
 
-/** Opens the recorder with its camera. */
-export const flashCamera = { abrir: async () => (await import('./recorder')).abrirCamera() };
-
 /**
  * Opens the recorder's sheet with a ready video, for its author to publish. It closes with the view: go where the person
  * shall be afterwards first.

@@ -2,10 +2,6 @@
 export { renderPersonRow } from './person-row';
 export { aplicarColuna } from './settings/column-layout';
 
-/** Shows over the page who follows somebody, whom they follow, or who visited one's own profile. */
-export const openPeople = async (kind: 'followers' | 'following' | 'visitors', sub: string) =>
-  (await import('./people')).abrirModalPessoas(kind, sub);
-
 declare global {
   interface Window {
     /** The profile on screen; its record is missing until it has loaded. */

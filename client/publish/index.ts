@@ -2,6 +2,5 @@
 export * from './panel';
 
 export const loadStories = async () => (await import('./stories/strip')).loadStories();
-export const closeStory = async () => (await import('./stories/viewer')).closeStory();
 export const createLiveCamera = async (...options: Parameters<typeof import('./camera')['createLiveCamera']>) =>
   (await import('./camera')).createLiveCamera(...options);

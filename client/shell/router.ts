@@ -58,11 +58,9 @@ export function normPath(address: string) {
 }
 
 /** An address that no view knows opens the home page. */
-const viewOf = (path: string) => (views.find((view) => view.path.test(path)) ?? views.find((view) => view.path.test('/'))) as View;
+const resolveView = (path: string) => (views.find((view) => view.path.test(path)) ?? views.find((view) => view.path.test('/'))) as View;
 
 const sectionId = ({ name, section }: View) => section ?? `view-${name}`;
-
-export const resolveView = (path: string) => viewOf(normPath(path)).name;
 
 /** Older addresses of the conversations and the short videos still lead there. */
 const currentAddress = (path: string) =>
@@ -108,7 +106,7 @@ export async function navigateTo(address: string, push = true): Promise<void> {
   }
   const scrollTop = push ? 0 : (scrollPositions.get(entry) ?? 0);
 
-  const view = viewOf(url.pathname);
+  const view = resolveView(url.pathname);
   visit?.abort();
   if (arrives) pauseOnLeave();
   visit = new AbortController();
@@ -186,7 +184,7 @@ function esconderTudo() {
 
 /** Marks the menu items under which the view of `target` belongs. */
 export function setActiveNav(target: string) {
-  const { nav } = viewOf(normPath(target));
+  const { nav } = resolveView(normPath(target));
   for (const item of document.querySelectorAll('.side-menu a.item, .bottom-bar a:not(#nav-publish)'))
     item.ariaCurrent = item.getAttribute('href') === nav ? 'page' : null;
 }

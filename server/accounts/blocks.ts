@@ -54,15 +54,3 @@ const blockedByMember = db
 
 /** Everybody whom an account may not meet, for lists that are held in memory. */
 export const blockedSubs = (sub: string) => new Set(blockedByMember.all({ me: sub }).map((one) => one.sub));
-
-const hiddenByStaff = db
-  .select({ sub: accounts.id })
-  .from(accounts)
-  .where(
-    sql`(blocked or archived_at is not null) and ${accounts.id} in (select value from json_each(${sql.placeholder('subs')})) and ${accounts.id} <> ${me}`,
-  )
-  .prepare();
-
-/** Everybody of `listed` whom an account does not see: `notBlocked` for what is held in memory. */
-export const hiddenSubs = (viewer: string, listed: Iterable<string>) =>
-  new Set([...blockedSubs(viewer), ...hiddenByStaff.all({ me: viewer, subs: JSON.stringify([...listed]) }).map((one) => one.sub)]);

@@ -1,6 +1,5 @@
 import { isPlace } from '../../../common/geo';
 import { truncate } from '../../../common/text';
-import { navigateTo } from '../../shell/router';
 
 const MAX_LABEL = 80;
 
@@ -24,6 +23,3 @@ export function rideAddress(destino: string, { cidade, rotulo, ...place }: Desti
   if (rotulo) query.set('rotulo', truncate(rotulo, MAX_LABEL));
   return `/corrida?${query}`;
 }
-
-/** Opens the ride's screen with a destination. */
-export const traziIrPara = (destino: string, details?: DestinationDetails) => navigateTo(rideAddress(destino, details));
