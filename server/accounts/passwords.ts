@@ -1,4 +1,5 @@
-import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto';
+import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 
 const KEY_LENGTH = 32;
@@ -6,22 +7,10 @@ const KEY_LENGTH = 32;
 const FIRST_COST = 15;
 
 /** Hashes share Node's four worker threads with every file that is read, the pages among them. */
-const MAX_CONCURRENT_HASHES = 2;
-let running = 0;
-const queue: (() => void)[] = [];
+const hashQueue = queue(2);
 
-async function derive(password: string, salt: Buffer, cost: number) {
-  if (running < MAX_CONCURRENT_HASHES) running++;
-  else await new Promise<void>((resume) => queue.push(resume));
-  try {
-    return await runScrypt(password, salt, cost);
-  } finally {
-    const next = queue.shift();
-    if (next)
-      next(); // it takes over this slot
-    else running--;
-  }
-}
+/** Each waits in its own name: if an account's guesses waited for each other, the clock would tell which accounts exist. */
+const derive = (password: string, salt: Buffer, cost: number) => hashQueue(randomUUID(), () => runScrypt(password, salt, cost));
 
 const runScrypt = (password: string, salt: Buffer, cost: number) =>
   new Promise<Buffer>((resolve, reject) => {

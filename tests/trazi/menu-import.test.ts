@@ -60,7 +60,7 @@ function photographMenu() {
 test('a photo may show no more than a line', async () => {
   const line = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="80">
     <path fill="#fff" d="M0 0h1600v80H0z"/><text x="30" y="55" font-family="DejaVu Sans, sans-serif" font-size="40">Coxinha 7,50</text></svg>`;
-  expect(await readPhoto(await sharp(Buffer.from(line)).jpeg().toBuffer())).toContain('Coxinha 7,50');
+  expect(await readPhoto('loja', await sharp(Buffer.from(line)).jpeg().toBuffer())).toContain('Coxinha 7,50');
 });
 
 test.describe('from a photo', () => {

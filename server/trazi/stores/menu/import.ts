@@ -29,7 +29,7 @@ const item = record({
 async function readSentPhoto(c: Context, sub: string, file: Buffer) {
   if (!mayReadPhoto(sub)) throw new Refusal(429, 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.');
   const { content } = await processPhoto(c, file);
-  const items = readMenu(await readPhoto(content));
+  const items = readMenu(await readPhoto(sub, content, c.req.raw.signal));
   if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
   return items;
 }

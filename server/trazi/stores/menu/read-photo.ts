@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module';
 import sharp, { type Sharp } from 'sharp';
 import { Refusal } from '../../../core/errors';
+import { queue } from '../../../core/queue';
 import { leaderDots, surestReading, textOf } from './layout';
 
 /*
@@ -71,17 +72,16 @@ async function tiltOf(picture: Picture) {
   return best.degrees;
 }
 
+/** Each photo takes a whole core. */
+const readingQueue = queue(1);
 const MAX_WAITING = 10;
 let waiting = 0;
-let reading: Promise<unknown> = Promise.resolve();
 
-/** What is written on a photo, line by line; empty where nothing can be read. One photo at a time: each takes a whole core. */
-export function readPhoto(photo: Uint8Array): Promise<string> {
+/** What is written on somebody's photo, line by line; empty where nothing can be read. */
+export function readPhoto(who: string, photo: Uint8Array, signal?: AbortSignal): Promise<string> {
   if (waiting >= MAX_WAITING) throw new Refusal(429, 'Muita gente está mandando cardápios. Espere um minuto ou cole o texto.');
   waiting++;
-  const result = reading.then(() => recognize(photo)).finally(() => waiting--);
-  reading = result.catch(() => {});
-  return result;
+  return readingQueue(who, () => recognize(photo), signal).finally(() => waiting--);
 }
 
 async function recognize(photo: Uint8Array) {
