@@ -1,4 +1,5 @@
 import { showSignInHint } from '../../shell/account/guest';
+import { prefersReducedMotion } from '../../shell/device/platform';
 import { sendToggle } from '../../shell/net/toggle';
 import { state } from '../../shell/state';
 
@@ -25,7 +26,7 @@ export async function toggleLike({ button, from, ...toggle }: LikeTap) {
   const to = { liked: !from.liked, count: Math.max(0, from.count + (from.liked ? -1 : 1)) };
   if (to.liked) {
     navigator.vibrate?.(VIBRATION_MS);
-    if (!matchMedia('(prefers-reduced-motion: reduce)').matches) button.animate({ scale: [1, 1.3, 1] }, POP_MS);
+    if (!prefersReducedMotion()) button.animate({ scale: [1, 1.3, 1] }, POP_MS);
   }
   await sendToggle({
     ...toggle,

@@ -1,4 +1,5 @@
 import { advertLink } from '../../../common/routes';
+import { prefersReducedMotion } from '../../shell/device/platform';
 import { deviceStorage } from '../../shell/device/storage';
 import { $, must } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
@@ -8,7 +9,6 @@ import type { MomentoPraca } from '../records';
 
 const HIDDEN_KEY = 'vorale.praca.momento.oculto';
 const TIP_MS = 9000;
-const REDUCED_MOTION = matchMedia('(prefers-reduced-motion: reduce)');
 
 let PRACA_MOMENTOS: MomentoPraca[] = [];
 let pracaMomentoAtual = 0;
@@ -101,6 +101,6 @@ const stopRotation = () => window.clearInterval(pracaMomentoRelogio);
 /** Goes on to the next tip every few seconds, for those whom moving things don't disturb. */
 function pracaMomentoAgendar() {
   stopRotation();
-  if (REDUCED_MOTION.matches) return;
+  if (prefersReducedMotion()) return;
   pracaMomentoRelogio = window.setInterval(() => isOnScreen() && pracaMomentoDesenhar(pracaMomentoAtual + 1), TIP_MS);
 }

@@ -1,5 +1,6 @@
 import { loadIcons } from '../../shell/boot/icons';
 import { onCity } from '../../shell/city';
+import { prefersReducedMotion } from '../../shell/device/platform';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
@@ -131,7 +132,7 @@ const HINT_MS = 6000;
 /** Shows for some seconds how to get around. */
 function atualizarModoFlash(hint: HTMLElement) {
   for (const animation of hint.getAnimations()) animation.cancel();
-  const last = matchMedia('(prefers-reduced-motion: reduce)').matches ? 1 : 0; // without motion it goes at once
+  const last = prefersReducedMotion() ? 1 : 0; // without motion it goes at once
   hint.animate(
     { opacity: [1, 1, last], visibility: ['visible', 'visible', 'hidden'], offset: [0, 0.95, 1] },
     { duration: HINT_MS, fill: 'forwards' },

@@ -1,3 +1,4 @@
+import { prefersReducedMotion } from '../../shell/device/platform';
 import { enter } from './players';
 import { feedOf, slidesOf } from './slides';
 
@@ -22,7 +23,7 @@ export function irParaReel(slide: HTMLElement | undefined, behavior: 'smooth' | 
   const distance = top - feed.scrollTop + dragged;
   feed.scrollTo({ top, behavior: 'instant' });
   const isStep = Math.abs(distance) < 1.5 * feed.clientHeight;
-  const still = behavior === 'auto' || !isStep || matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const still = behavior === 'auto' || !isStep || prefersReducedMotion();
   for (const part of contentsAround(feed, index)) {
     part.style.translate = '';
     if (!still) part.animate({ translate: [`0 ${distance}px`, '0 0'] }, { duration: GLIDE_MS, easing: GLIDE_EASING });

@@ -1,3 +1,4 @@
+import { prefersReducedMotion } from '../../../shell/device/platform';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { navigateTo } from '../../../shell/router';
@@ -55,7 +56,7 @@ export function initTraziCarrossel() {
   const pause = () => window.clearInterval(timer);
   function run() {
     pause();
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (prefersReducedMotion()) return;
     timer = window.setInterval(() => document.hidden || view.hidden || show(shown + 1), SLIDE_MS);
   }
 
