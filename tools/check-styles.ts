@@ -18,7 +18,7 @@ function noRootSearches() {
 
 /** The classes in a file's markup, also those that depend on something: `class="mark ${sold && 'sold'}"`. */
 function classesIn(source: string) {
-  const attributes = source.matchAll(/class="((?:\$\{.*?\}|[^"])*)"|classList\.\w+\('([\w-]+)'/g);
+  const attributes = source.matchAll(/class="((?:\$\{.*?\}|[^"])*)"|(?:classList\.\w+\(|className ?[:=] )['`]([\w -]+)/g);
   const withoutCode = (value: string) => value.replace(/\$\{(.*?)\}/g, (_, code) => ` ${code.match(/'[^']*'/g)?.join(' ') ?? ''} `);
   return [...attributes].flatMap(([, value, added]) => withoutCode(added ?? value ?? '').match(/[\w-]+/g) ?? []);
 }

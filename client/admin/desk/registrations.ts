@@ -101,7 +101,7 @@ const registrationRow = ({ code, nome, status, papel, cidade, contato, observaco
       <p class="meta">${TRAZI_PAPEIS[papel] ?? papel} · ${cidade || 'sem cidade'} · ${contato || 'sem contato'} · ${code}${comissaoBps ? ` · comissão ${(comissaoBps / 100).toFixed(1)}%` : ''}</p>
       ${observacoes && html`<p class="meta">Obs.: ${observacoes}</p>`}
     </div>
-    <div class="ways">
+    <div class="buttons">
       ${reviews.filter(({ acao }) => mayDecide(acao, status)).map(({ acao, label, look }) => html`<button class="btn small ${look}" data-revisao="${acao}" data-code="${code}">${label}</button>`)}
       <button class="btn small quiet" data-papo-trazi="${code}">Devu Vave</button>
     </div>

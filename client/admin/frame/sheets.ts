@@ -27,13 +27,13 @@ export const pedirValor = (title: string, value = '', desc = '', confirm = 'Conf
     html`
       ${desc && html`<p class="meta">${desc}</p>`}
       <p class="field"><input type="${type}" value="${value}" maxlength="500" aria-label="${title}" autocomplete="${type === 'password' ? 'new-password' : 'off'}"></p>
-      <div class="ways"><button class="btn" value="sim">${confirm}</button><button class="btn quiet" value="">Cancelar</button></div>`,
+      <div class="buttons"><button class="btn" value="sim">${confirm}</button><button class="btn quiet" value="">Cancelar</button></div>`,
   );
 
 export const confirmarAdmin = async (title: string, label: string, desc: string) =>
   (await folhaAdmin(
     title,
-    html`<p class="meta">${desc}</p><div class="ways"><button class="btn danger" value="sim">${label}</button><button class="btn quiet" value="">Voltar</button></div>`,
+    html`<p class="meta">${desc}</p><div class="buttons"><button class="btn danger" value="sim">${label}</button><button class="btn quiet" value="">Voltar</button></div>`,
   )) !== null;
 
 /** The record window: wide, and scrolling by itself. A sheet that is opened from it takes its place. */

@@ -47,7 +47,7 @@ const reportCard = ({ report: { id, reason, created_at, reporter_name }, who, wh
     <p class="meta">Denúncia #${id} · motivo: <b>${reason}</b> · ${dataHora(created_at)} · denunciado por <bdi>${reporter_name || '—'}</bdi></p>
     <p><b><bdi>${who || '—'}</bdi></b> <span class="meta">· ${where}</span></p>
     ${said && html`<p class="said">${truncate(said, EXCERPT_LENGTH)}</p>`}
-    <p class="ways">${ways}</p>
+    <p class="buttons">${ways}</p>
   </article>`;
 
 const postReport = (report: DenunciaPost) =>

@@ -34,7 +34,7 @@ export function abrirSelo(sub: string) {
         <p class="field"><label for="selo-motivo">Motivo</label><select id="selo-motivo" name="motivo">${SELO_MOTIVOS.map((reason) => html`<option>${reason}</option>`)}</select></p>
         <p class="field"><label for="selo-valor">Valor recebido (R$) — deixe 0 em cortesia</label><input id="selo-valor" name="valor" inputmode="decimal" value="0" autocomplete="off"></p>
         <p class="form-notice wide" role="alert"></p>
-        <p class="ways"><button class="btn quiet" type="button">Cancelar</button><button class="btn quiet danger" type="button" data-act="badge-remove" data-sub="${sub}">Remover selo</button><button class="btn">Aplicar</button></p>
+        <p class="buttons"><button class="btn quiet" type="button">Cancelar</button><button class="btn quiet danger" type="button" data-act="badge-remove" data-sub="${sub}">Remover selo</button><button class="btn">Aplicar</button></p>
       </form>`,
   );
   const form = must<HTMLFormElement>('#selo-form', sheet);

@@ -45,7 +45,7 @@ const badgeState = (active: boolean | undefined, until?: number | null) =>
 
 const record = (sub: string, ficha: Ficha, posts: PostFicha[] | null) => html`
   ${person(ficha)}
-  ${pode('equipe') && html`<p class="ways"><button class="btn quiet" data-papo="${sub}">Abrir Devu Vave com ${ficha.usuario.name || 'esta pessoa'}</button></p>`}
+  ${pode('equipe') && html`<p class="buttons"><button class="btn quiet" data-papo="${sub}">Abrir Devu Vave com ${ficha.usuario.name || 'esta pessoa'}</button></p>`}
   <h3>De onde veio</h3>
   ${origin(ficha.cadastro ?? {})}
   <h3>O que já fez na rede</h3>
@@ -80,7 +80,7 @@ const record = (sub: string, ficha: Ficha, posts: PostFicha[] | null) => html`
   }
   <h3>Senha</h3>
   <p class="meta">Gera um link de uso único (30 min) para a pessoa criar uma senha nova. Mande por WhatsApp ou e-mail se ela esqueceu a senha.</p>
-  <p class="ways"><button class="btn quiet" data-reset-link="${sub}">Gerar link de redefinição</button></p>
+  <p class="buttons"><button class="btn quiet" data-reset-link="${sub}">Gerar link de redefinição</button></p>
   <p id="reset-link-saida" role="status"></p>
   <h3>Últimos acessos</h3>
   ${

@@ -23,7 +23,7 @@ export const distCardFonte = (fonte: DistFonte) => {
       <p class="meta">${usuario ? `@${usuario}` : 'canal do Telegram'} · ${counts}</p>
       ${status === 'pending' && verificacao && codeBox(verificacao)}
       ${status === 'active' && preferences(config)}
-      <p class="ways">
+      <p class="buttons">
         ${status === 'active' && html`<button class="btn quiet small" data-acao="pause">Pausar</button>`}
         ${status === 'paused' && html`<button class="btn small" data-acao="resume">Retomar</button>`}
         ${status !== 'disconnected' && html`<button class="btn danger quiet small" data-acao="disconnect">Desconectar</button>`}
@@ -59,5 +59,5 @@ export const reviewCard = ({ id, fonte, external_date, imported_at, text_content
   <article class="card" data-post="${id}">
     <p class="card-head"><span class="name"><bdi>${fonte || 'Canal'}</bdi></span><time class="meta">${fmtTime(external_date || imported_at)}</time></p>
     <p class="written">${(text_content || '(sem texto — foto ou vídeo)').slice(0, TEXT_LENGTH).toWellFormed()}</p>
-    <p class="ways"><button class="btn small" data-revisao="approve">Publicar na Zazur</button><button class="btn danger quiet small" data-revisao="reject">Recusar</button></p>
+    <p class="buttons"><button class="btn small" data-revisao="approve">Publicar na Zazur</button><button class="btn danger quiet small" data-revisao="reject">Recusar</button></p>
   </article>`;

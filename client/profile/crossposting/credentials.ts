@@ -35,7 +35,7 @@ function credentialRow(credential: TrCredencial) {
   return html`
     <div class="row">
       <span class="grow"><span class="name"><bdi>${[network, account].filter(Boolean).join(' · ')}</bdi></span><span class="meta">${details.filter(Boolean).join(' · ')}</span></span>
-      <span class="ways"><button class="btn quiet small" type="button" data-auth-testar="${plataforma}" aria-label="Testar ${network}">Testar</button><button class="btn quiet small" type="button" data-auth-remover="${plataforma}" aria-label="Remover ${network}">Remover</button></span>
+      <span class="buttons"><button class="btn quiet small" type="button" data-auth-testar="${plataforma}" aria-label="Testar ${network}">Testar</button><button class="btn quiet small" type="button" data-auth-remover="${plataforma}" aria-label="Remover ${network}">Remover</button></span>
     </div>`;
 }
 

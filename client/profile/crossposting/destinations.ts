@@ -33,7 +33,7 @@ const channelRow = (channel: TrDestino) => html`
         .filter(Boolean)
         .join(' · ')}</span>
     </span>
-    <span class="ways">
+    <span class="buttons">
       ${!isActive(channel) && html`<button class="btn quiet small" data-reconectar="${channel.id}" aria-label="Reconectar ${channel.nome}">Reconectar</button>`}
       <button class="btn quiet small" data-remover="${channel.id}" aria-label="Desconectar ${channel.nome}">Desconectar</button>
     </span>

@@ -11,7 +11,7 @@ const sourceRow = ({ id, nome, url, importados, ultimoSync, erro }: TrFonte) => 
       <span class="name"><bdi>${nome || url}</bdi></span>
       <span class="meta">${[url, `${importados} importados`, ultimoSync ? formatDayAndClock(ultimoSync) : 'ainda não sincronizou', erro].filter(Boolean).join(' · ')}</span>
     </span>
-    <span class="ways">
+    <span class="buttons">
       <button class="btn quiet small" data-sync-fonte="${id}" aria-label="Sincronizar ${nome || url}">Sincronizar</button>
       <button class="btn quiet small" data-remover-fonte="${id}" aria-label="Remover ${nome || url}">Remover</button>
     </span>

@@ -31,7 +31,7 @@ textField.after(
       <div class="attached" hidden></div>
       <div class="sensitive" role="group" aria-label="Conteúdo sensível?" hidden>
         <p class="name">Conteúdo sensível?</p>
-        <div class="chips">${Object.entries(MARCAS_SENSIVEIS).map(([mark, label]) => html`<button class="chip" name="sensitive" value="${mark}" aria-pressed="false">${label}</button>`)}</div>
+        <div class="buttons">${Object.entries(MARCAS_SENSIVEIS).map(([mark, label]) => html`<button class="chip" name="sensitive" value="${mark}" aria-pressed="false">${label}</button>`)}</div>
         <p class="hint">Fica desfocado para quem não escolheu ver.</p>
       </div>
       <div class="sending" hidden>

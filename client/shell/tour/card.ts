@@ -128,7 +128,7 @@ const stepView = ({ title, text, example, features }: Step, kick: string, logado
   ${!example && !features && ending(logado)}`;
 
 const featureButtons = (features: [label: string, tip: string][]) => html`
-  <div class="features" role="group" aria-label="Funcionalidades do app">
+  <div class="buttons" role="group" aria-label="Funcionalidades do app">
     ${features.map(([label, tip], i) => html`<button class="chip" data-tip="${tip}" aria-pressed="${i === 0}">${label}</button>`)}
   </div>
   <div role="status"><p>${features[0]?.[1]}</p></div>`;

@@ -57,7 +57,7 @@ function mostrarDetalhe(em: number) {
     html`
       <p><b><bdi>${entry.titulo}</bdi></b></p>
       <p class="meta">${[formatarData(em), entry.canais || 'Local', where].join(' · ')}</p>
-      <p class="actions">
+      <p class="buttons">
         <button type="button" class="btn quiet small" data-gravacao="repetir">Gravar com este nome</button>
         <button type="button" class="btn quiet danger small" data-gravacao="remover">Remover</button>
       </p>`,

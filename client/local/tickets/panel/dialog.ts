@@ -37,7 +37,7 @@ export function tkDialogo({ titulo, dica = '', campos, confirmar = 'Confirmar' }
               <input id="tk-${name}" name="${name}" type="${type}" value="${value}" placeholder="${placeholder}" autocomplete="off" ${type === 'number' && html`min="${min}" max="${max}"`} ${i === 0 && html`autofocus`}>
             </p>`,
         )}
-        <div class="answers"><button type="button" class="btn quiet">Cancelar</button><button class="btn" value="confirm">${confirmar}</button></div>
+        <div class="buttons answers"><button type="button" class="btn quiet">Cancelar</button><button class="btn" value="confirm">${confirmar}</button></div>
       </form>
     </dialog>`);
   document.body.append(dialog);

@@ -14,7 +14,7 @@ export async function showDoor({ path, signal, draw, reload }: Panel) {
   const box = draw(html`
     <p class="hint">Abra este link no celular da portaria. Funciona sem internet: as leituras sobem depois, sem contar duas vezes.</p>
     <p><a class="link door-link" href="${door.url}" target="_blank">${door.url}</a></p>
-    <div class="answers">
+    <div class="buttons answers">
       <button type="button" class="btn quiet" data-do="copy">${icon('copy')}Copiar link</button>
       <a class="btn" href="${door.url}" target="_blank">Abrir portaria</a>
     </div>
