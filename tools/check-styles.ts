@@ -35,7 +35,7 @@ function outerSelectors(sheet: string) {
 
 /**
  * A feature's styles stay on the page after the first visit. So each selector needs a class or an id that no other feature
- * has, or it changes how that one looks from then on.
+ * has, or it changes how that one looks from then on. What is meant for several lies in shell/styles.
  */
 function noLeaks() {
   const documents = files.filter((file) => file.endsWith('.page.ts')).map((file) => dirname(file) + sep); // these show no other feature
@@ -47,7 +47,7 @@ function noLeaks() {
     for (const name of classesIn(read(file))) users.set(name, (users.get(name) ?? new Set()).add(featureOf(file)));
 
   const leaks = inApp
-    .filter((file) => file.endsWith('.css') && featureOf(file) !== 'shell')
+    .filter((file) => file.endsWith('.css') && !file.startsWith(join('shell', 'styles')))
     .flatMap((file) =>
       outerSelectors(read(file)).flatMap(({ selector, line }) => {
         const names = Array.from(selector.replace(/:not\(.*?\)/g, '').matchAll(/\.([\w-]+)/g), ([, name = '']) => name);
@@ -57,8 +57,7 @@ function noLeaks() {
       }),
     );
   for (const leak of leaks) console.error(leak);
-  if (leaks.length)
-    console.error("Nest them under a class or an id of the feature's own; what features share belongs into client/shell/styles/.");
+  if (leaks.length) console.error('Nest these under a class or an id of their own, or move what is shared into client/shell/styles/.');
   return !leaks.length;
 }
 

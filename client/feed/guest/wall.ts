@@ -4,7 +4,7 @@ import { $, must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { state } from '../../shell/state';
 import { removeCard } from '../card/focus';
-import '../../shell/account/guest/invitation.css';
+import '../../shell/styles/invitation.css';
 import './wall.css';
 
 /** Ends the feed with an invitation to join. */

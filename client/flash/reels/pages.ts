@@ -8,7 +8,7 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
-import '../../shell/account/guest/invitation.css';
+import '../../shell/styles/invitation.css';
 import { renderReel } from '../card';
 import type { FlashDebate } from '../debates/records';
 import { fecharLateralFlash } from '../panel';

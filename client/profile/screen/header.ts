@@ -92,6 +92,6 @@ export function aplicarCapa(address: string | null) {
 
 function drawSentence(about: string, isMe: boolean) {
   bio.hidden = !about && !isMe;
-  bio.classList.toggle('invitation', !about);
+  bio.classList.toggle('unwritten', !about);
   bio.textContent = about || 'Escreva sua frase de perfil — é ela que aparece embaixo do seu nome.';
 }

@@ -60,7 +60,7 @@ const storyCard = (group: StoryGroup, index: number) => {
 };
 
 const invitation = html`
-  <a class="card invitation" href="/vovovo">
+  <a class="card add-photo" href="/vovovo">
     <span aria-hidden="true">💘</span><b class="name">Vovovo na Zazur</b><span class="meta">Adicione sua foto no Vovovo para aparecer aqui</span>
   </a>`;
 

@@ -4,7 +4,7 @@ import { esc } from '../../../common/escape';
 import { loadScript } from '../boot/load';
 import type { GeoConfig } from '../records';
 import { get } from '../request';
-import './map.css';
+import '../styles/map.css';
 
 const TRAZI_GEO: { config?: GeoConfig; pedido?: Promise<GeoConfig> } = {};
 

@@ -6,7 +6,7 @@ import { icon } from '../../ui/icon';
 import { linkEntrar, rotaAtualParaRetorno } from '../return';
 import { providerMark } from '../signin/providers';
 import type { Invitation } from '.';
-import './invitation.css';
+import '../../styles/invitation.css';
 
 const DEFAULT_INVITATION: Invitation = {
   ico: '✨',

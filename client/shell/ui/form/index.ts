@@ -1,6 +1,6 @@
 import { must } from '../../dom/query';
 import { failureText, RequestFailure, refusalText } from '../../request';
-import './form.css';
+import '../../styles/form.css';
 
 /** What was typed into a form: a password as it is, everything else trimmed. */
 export const formValues = (form: HTMLFormElement) =>
