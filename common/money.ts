@@ -27,7 +27,7 @@ export function parseReais(typed: string) {
   const amount = typed.replace(/R\$|\s/g, '');
   const isGrouped = /^[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/.test(amount);
   const plain = (isGrouped ? amount.replaceAll('.', '') : amount).replace(',', '.');
-  return /^\d*\.?\d{0,2}$/.test(plain) ? Number(plain) : Number.NaN;
+  return /^\d{0,15}\.?\d{0,2}$/.test(plain) ? Number(plain) : Number.NaN;
 }
 
 interface Priced {

@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { typedNumber } from '../../client/admin/frame/typed-number';
 import type { TraziQuote } from '../../client/trazi/records';
 import { fareOf } from '../../common/fares';
 import { expect, test } from '../support/fixtures';
@@ -10,20 +9,6 @@ const openTab = async (page: Page, name: string) => {
   await page.goto('/admin');
   await page.getByRole('tab', { name, exact: true }).click();
 };
-
-test('a typed amount is read as it was meant, or not at all', () => {
-  for (const [typed, value] of [
-    ['12,5', 12.5],
-    [' 1234.56 ', 1234.56],
-    ['0', 0],
-    ['1.234,56', Number.NaN],
-    ['1e400', Number.NaN],
-    ['0x10', Number.NaN],
-    ['abc', Number.NaN],
-    ['', Number.NaN],
-  ] as const)
-    expect(typedNumber(typed), typed).toBe(value);
-});
 
 test('a fare charges each hundred metres, the pickup beyond the free way, and at least the minimum', () => {
   const fare = { base_cents: 250, km_cents: 160, min_cents: 30, embarque_km_cents: 100, minimo_cents: 900, embarque_gratis_m: 2000 };

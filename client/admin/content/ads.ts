@@ -7,7 +7,7 @@ import { onSubmit, showStored, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onLoad, showDone } from '../frame/tabs';
-import { requireCents } from '../frame/typed-number';
+import { requireCents } from '../frame/typed-amount';
 import type { PrecosPlataforma } from '../prices/records';
 import { foldAway, period, titled } from './pieces';
 import type { AnuncioPago } from './records';

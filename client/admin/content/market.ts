@@ -7,7 +7,7 @@ import { nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, pedirValor } from '../frame/sheets';
 import { onLoad, setCounter, showDone } from '../frame/tabs';
-import { requireCents } from '../frame/typed-number';
+import { requireCents } from '../frame/typed-amount';
 import { PRECOS } from '../overview/overview';
 import { titled } from './pieces';
 import type { AnuncioPendente } from './records';

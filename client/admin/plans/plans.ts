@@ -1,3 +1,4 @@
+import { parseReais, reaisToCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
@@ -8,7 +9,6 @@ import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
 import { api, postState } from '../frame/request';
 import { confirmarAdmin } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
-import { typedCents } from '../frame/typed-number';
 import { drawMapUsage } from './map-usage';
 import type { Assinatura, Fatura, PlanosTrazi, PlanoTrazi, UsoMapas } from './records';
 import './plans.css';
@@ -173,9 +173,9 @@ onSubmit(
       code: wanted,
       name: typed.name?.trim(),
       audience: typed.audience,
-      priceCents: typedCents(typed.priceCents ?? ''), // null in JSON for what is no amount: the server refuses it with a text
+      priceCents: reaisToCents(parseReais(typed.priceCents ?? '')), // null in JSON for what is no amount: the server refuses it with a text
       days: Number(typed.days),
-      annualCents: typedCents(typed.annualCents ?? ''),
+      annualCents: reaisToCents(parseReais(typed.annualCents ?? '')),
       annualDays: Number(typed.annualDays),
       sort: Number(typed.sort),
       active: 'active' in typed,

@@ -1,4 +1,5 @@
 import { fareOf } from '../../../common/fares';
+import { parseReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
@@ -7,7 +8,6 @@ import { onSubmit, setNotice, showStored } from '../frame/forms';
 import { mark, type Tone, table } from '../frame/pieces';
 import { api, postState } from '../frame/request';
 import { toast } from '../frame/sheets';
-import { typedNumber } from '../frame/typed-number';
 import { requireAmount, requireNumber } from './fields';
 import type { TarifasTrazi } from './records';
 
@@ -94,7 +94,7 @@ export function simularCorridaTrazi(precos: Record<string, number>, km: number, 
 /** An empty field counts as 0; one that holds no number as what stood there first. */
 function simulated(id: string) {
   const field = must<HTMLInputElement>(id);
-  const value = field.value.trim() || field.validity.badInput ? typedNumber(field.value) : 0;
+  const value = field.validity.badInput ? Number.NaN : parseReais(field.value);
   return value >= 0 ? value : Number(field.defaultValue);
 }
 

@@ -5,7 +5,7 @@ import { data } from '../frame/format';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { api } from '../frame/request';
 import { showDone } from '../frame/tabs';
-import { requireCents } from '../frame/typed-number';
+import { requireCents } from '../frame/typed-amount';
 
 const SELO_MOTIVOS = ['Teste', 'Parceria', 'Promoção', 'Marketing', 'Cortesia'];
 

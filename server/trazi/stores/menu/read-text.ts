@@ -1,4 +1,5 @@
 import type { ItemLido } from '../../../../client/trazi/records';
+import { parseReais } from '../../../../common/money';
 
 /** "R$ 18", "18,90", "1.250,00", "18.90": a number alone could be a size or a quantity. */
 const PRICE =
@@ -16,9 +17,6 @@ const MAX_LINE = 300;
 const MAX_NAME = 80;
 const MAX_CATEGORY = 40;
 
-const reaisOf = (price: string) =>
-  Number(/\.\d{3}(\D|$)/.test(price) ? price.replaceAll('.', '').replace(',', '.') : price.replace(',', '.'));
-
 /** The text as far as its last character of a kind. */
 function upToLast(kind: RegExp, text: string) {
   let end = text.length;
@@ -34,7 +32,7 @@ function readItem(line: string, price: RegExp) {
   const end = upToLast(/[\p{L}\d]/u, upToLast(/[\p{L}\d]/u, line).replace(/(?:reais|cada|un)$/i, ''));
   const [found = '', marked, plain] = price.exec(end.slice(-MAX_PRICE)) ?? [];
   const nome = found && upToLast(/[^\s.·…_:=~*–—-]/, end.slice(0, -found.length));
-  return /\p{L}/u.test(nome) ? { nome, preco: reaisOf(marked ?? plain ?? '') } : undefined;
+  return /\p{L}/u.test(nome) ? { nome, preco: parseReais(marked ?? plain ?? '') } : undefined;
 }
 
 /** How prices are written. Numbers alone count only where nothing has cents or "R$", and most lines end in one. */
