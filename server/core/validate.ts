@@ -11,6 +11,13 @@ const MALFORMED = 'Não entendemos o pedido. Atualize a página e tente de novo.
 /** Reads a JSON body. Only the fields that the shape names arrive, so nothing else that somebody sends can reach a row. */
 export const readBody = async <S extends Shape>(c: Context, shape: S) => parseFields(await c.req.json().catch(() => null), shape);
 
+/** The same for a change: what was not sent is missing, and stays as it is. */
+export async function readChanges<S extends Shape>(c: Context, shape: S) {
+  const sent = await c.req.json().catch(() => null);
+  const changed = Object.entries(shape).filter(([name]) => sent?.[name] !== undefined);
+  return parseFields(sent, Object.fromEntries(changed)) as Partial<Fields<S>>;
+}
+
 /** The same for what is not a JSON body, such as a form or a query. Refuses with the text of the first field that is wrong. */
 export function parseFields<S extends Shape>(sent: unknown, shape: S): Fields<S> {
   const { data, error } = z.object(shape).safeParse(sent, { error: () => MALFORMED });

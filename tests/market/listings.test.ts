@@ -20,13 +20,14 @@ async function sell({ context }: Account, listing: object) {
 
 test('one price and one state everywhere: card, page, storefront, post and search', async ({ account }) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
-  const { id } = await sell(ana, { title: 'Bicicleta', price: 500, city: 'olinda-pe' });
-  const change = (data: object) => ana.context.request.put(`/api/market/${id}`, { data: { title: 'Bicicleta', price: 500, ...data } });
-  expect((await change({ title: 'Triciclo', promo: 420, stock: 0, city: 'recife-pe' })).status()).toBe(200);
+  const { id } = await sell(ana, { title: 'Bicicleta', price: 500, city: 'olinda-pe', contact: '81 99999-0000', condition: 'Novo' });
+  const change = { title: 'Triciclo', promo: 420, stock: 0, city: 'recife-pe' };
+  expect((await ana.context.request.put(`/api/market/${id}`, { data: change })).status()).toBe(200);
   const seen = { title: 'Triciclo', price_cents: 50_000, promo_cents: 42_000, esgotado: true };
   expect(await listed(beto, 'city=recife-pe&priceMax=430')).toMatchObject([seen]);
   expect(await listed(beto, 'city=olinda-pe')).toEqual([]);
-  expect(await read(beto, `/api/market/${id}`)).toMatchObject({ item: seen });
+  const unchanged = { body: 'De madeira.', contact: '81 99999-0000', condition: 'Novo' };
+  expect(await read(beto, `/api/market/${id}`)).toMatchObject({ item: { ...seen, ...unchanged } });
   expect(await read(beto, `/api/market/loja/${ana.user.sub}`)).toMatchObject({ items: [seen] });
   expect((await read<{ posts: object[] }>(beto, '/api/search?tipo=publicacoes&q=triciclo')).posts).toMatchObject([
     { city: 'recife-pe', market: seen },

@@ -31,7 +31,8 @@ const queryFields = {
   city: text(60, 'A cidade'),
   q: text(60, 'A busca'),
   category: text(60, 'A categoria'),
-  sort: oneOf(['recent', 'price_asc', 'price_desc'], 'A ordem').default('recent'),
+  /** Open pages of an earlier version know other orders. */
+  sort: z.enum(['recent', 'price_asc', 'price_desc']).catch('recent'),
   cursor: text(40),
   condition: z.union([z.literal(''), oneOf(CONDITIONS, 'A condição')]).default(''),
   priceMin: number(0, MAX_FILTER_REAIS, 'O preço mínimo'),

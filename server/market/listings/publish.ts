@@ -2,10 +2,9 @@ import { Hono } from 'hono';
 import type { NewListingReply } from '../../../client/market/records';
 import { formatDate } from '../../../common/dates';
 import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
-import { formatCents, reaisToCents } from '../../../common/money';
+import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -16,7 +15,7 @@ import { write } from '../../core/write';
 import { ownFile } from '../../media/media';
 import { type Listing, listings } from '../schema';
 import { storeChannelOf } from '../seller/store';
-import { listingFields } from './fields';
+import { columnsOf, listingFields, writtenText } from './fields';
 import { announce } from './highlight';
 import { marketRules } from './rules';
 import { freeListings } from './schema';
@@ -24,7 +23,7 @@ import { freeListings } from './schema';
 const photoKey = text(200, 'A foto');
 
 export const publishRoutes = new Hono().post('/api/market', member, atMost(60, HOUR_MS), async (c) => {
-  const { imageKey, imageKeys, plan, title, price, category, city, ...sent } = await readBody(c, {
+  const { imageKey, imageKeys, plan, ...sent } = await readBody(c, {
     ...listingFields,
     category: oneOf(MARKET_CATEGORIES, 'A categoria'),
     imageKey: photoKey,
@@ -37,21 +36,14 @@ export const publishRoutes = new Hono().post('/api/market', member, atMost(60, H
     const [image_r2_key = null, ...photos] = keys.map((key) => ownFile(seller, key, 'image').key);
     if (!image_r2_key && !sent.body) throw new Refusal(400, 'Descreva o produto ou anexe uma foto para publicar.');
     const offered = {
+      ...columnsOf(sent),
       seller_sub: seller.id,
-      title,
-      body: sent.body,
-      city: requireCity(city || 'todas'),
-      category,
-      condition: sent.condition,
-      price_cents: reaisToCents(price ?? 0),
-      contact: sent.contact,
-      pickup_address: sent.pickupAddress,
       image_r2_key,
       photos,
       canal: channelOf(seller),
     };
     // Not only when it is announced: a highlight would be paid for by then.
-    requireCleanText([title, sent.body, sent.contact, sent.pickupAddress].join('\n'), { kind: 'post', author_sub: seller.id });
+    requireCleanText(writtenText(sent), { kind: 'post', author_sub: seller.id });
     return plan === 'pago' ? requestHighlight(offered) : publishFree(seller, offered);
   });
 });

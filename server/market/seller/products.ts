@@ -1,18 +1,15 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
-import * as z from 'zod';
 import { MARKET_CATEGORIES } from '../../../common/market';
-import { reaisToCents } from '../../../common/money';
 import { hasPermission, member, requireUser } from '../../accounts/access';
-import { requireCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import type { StaffPermission } from '../../accounts/staff';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { flag, idParam, number, readBody, required, text, whole } from '../../core/validate';
+import { flag, idParam, readBody, readChanges, required } from '../../core/validate';
 import { write } from '../../core/write';
-import { listingFields, MAX_REAIS } from '../listings/fields';
+import { columnsOf, listingFields, writtenText } from '../listings/fields';
 import { type Listing, listings } from '../schema';
 
 /** A listing, for its seller alone, or also for staff with a permission. */
@@ -26,36 +23,19 @@ export function ownListing(me: Account, id: number, permission?: StaffPermission
 
 const updateListing = (id: number, changes: Partial<Listing>) => db.update(listings).set(changes).where(eq(listings.id, id)).run();
 
-const productFields = {
-  ...listingFields,
-  promo: number(0, MAX_REAIS, 'O preço promocional'),
-  /** Missing: as it is. Empty: the seller keeps no count. */
-  stock: z.union([z.undefined(), whole(0, 9999, 'O estoque')]),
-  category: text(60, 'A categoria'),
-};
-
 export const productRoutes = new Hono()
   .put('/api/market/:id{\\d+}', member, async (c) => {
-    const { title, price, promo, stock, condition, category, city, contact, pickupAddress, body } = await readBody(c, productFields);
+    const sent = await readChanges(c, listingFields);
     return write<{ ok: true }>(c, () => {
       const listing = ownListing(requireUser(c), idParam(c));
-      const [price_cents, promo_cents] = [reaisToCents(price ?? 0), reaisToCents(promo ?? 0)];
+      const changes = columnsOf({ ...sent, city: sent.city || undefined, category: sent.category || listing.category });
+      const { price_cents, promo_cents, category } = { ...listing, ...changes };
       if (promo_cents && promo_cents >= price_cents) throw new Refusal(400, 'O preço promocional precisa ser menor que o preço.');
-      const isOffered = !category || category === listing.category || (MARKET_CATEGORIES as readonly string[]).includes(category);
-      if (!isOffered) throw new Refusal(400, 'Escolha uma das categorias da Feira.');
-      requireCleanText([title, body, contact, pickupAddress].join('\n'), { kind: 'post', author_sub: listing.seller_sub });
-      updateListing(listing.id, {
-        title,
-        price_cents,
-        promo_cents,
-        ...(stock !== undefined && { stock }),
-        condition,
-        category: category || listing.category,
-        city: city ? requireCity(city) : listing.city,
-        contact,
-        pickup_address: pickupAddress,
-        body,
-      });
+      if (category !== listing.category && !(MARKET_CATEGORIES as readonly string[]).includes(category)) {
+        throw new Refusal(400, 'Escolha uma das categorias da Feira.');
+      }
+      requireCleanText(writtenText(sent), { kind: 'post', author_sub: listing.seller_sub });
+      updateListing(listing.id, changes);
       return { ok: true };
     });
   })
