@@ -1,6 +1,7 @@
 import { CITY_KEY } from './boot/initial-city';
 import { retryUntilDone, STARTUP_TIMEOUT_MS } from './boot/retry';
 import { deviceStorage } from './device/storage';
+import { choose } from './dom/choose';
 import { leaveLayers } from './dom/layers';
 import { html, put } from './html';
 import type { City } from './records';
@@ -92,5 +93,5 @@ export function fillCitySelect(select: HTMLSelectElement, { withAll = true } = {
         html`<optgroup label="${uf}">${cities.map(({ slug, name }) => html`<option value="${slug}">${name}</option>`)}</optgroup>`,
     )}`,
   );
-  if (chosen) select.value = chosen;
+  if (chosen) choose(select, chosen);
 }

@@ -172,6 +172,6 @@ test('who may have it sees what the city is looking for', async ({ someone }) =>
   const box = ana.page.locator('#feira-pedidos');
   const sofa = box.getByRole('link').filter({ hasText: 'sofá' });
   await expect(sofa).toContainText('Procurando · Torre');
-  expect((await sofa.locator('.grow > :nth-child(2)').textContent())?.length).toBe(140);
+  await expect(sofa.locator('.grow > :nth-child(2)')).toHaveText(/^Procuro um sofá( grande){17}…$/); // cut after a whole word
   await expect(box).not.toContainText('pedreiro');
 });

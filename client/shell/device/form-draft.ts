@@ -1,3 +1,4 @@
+import { choose } from '../dom/choose';
 import { onSession } from '../session';
 import { state } from '../state';
 import { accountKey } from './draft';
@@ -17,10 +18,12 @@ const isTyped = (field: Field) => 'defaultValue' in field && field.value !== fie
 const fieldsOf = (form: HTMLFormElement) => ([...form.elements] as Field[]).filter(({ name }) => name);
 
 /** Shows values in a form's fields, by their names; a box that they don't name is not ticked. */
-export function fillForm(form: HTMLFormElement, values: Record<string, string>) {
+export function fillForm(form: HTMLFormElement, values: Record<string, string | undefined>) {
   for (const field of fieldsOf(form)) {
-    if (isChoice(field)) field.checked = values[field.name] === field.value;
-    else if (field.name in values) field.value = values[field.name] ?? '';
+    const value = values[field.name];
+    if (isChoice(field)) field.checked = value === field.value;
+    else if (value && field instanceof HTMLSelectElement) choose(field, value);
+    else if (value !== undefined) field.value = value;
   }
 }
 
