@@ -8,7 +8,7 @@ import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { list, oneOf, readBody, text, whole } from '../core/validate';
+import { list, oneOf, readChanges, text, whole } from '../core/validate';
 import { write } from '../core/write';
 import { countsOf } from './interactions';
 import { photosOf } from './photos';
@@ -16,32 +16,26 @@ import { profileOf } from './profiles';
 import { datingProfiles } from './schema';
 import { refuseMinor } from './visible';
 
-/** A field that may be left out, and then stays as it was; null clears it. */
-const ifSent = <T extends z.ZodType>(field: T) => z.undefined().or(field).optional();
-
 /** One word of a list; null stands for `initial`. */
 const choice = <const W extends string, I>(words: readonly W[], initial: I, label: string) =>
-  ifSent(
-    oneOf(words, label)
-      .nullable()
-      .transform((word) => word ?? initial),
-  );
+  oneOf(words, label)
+    .nullable()
+    .transform((word) => word ?? initial);
 
+/** Null clears a field. */
 const profileFields = {
-  enabled: z.boolean().optional(),
-  age: ifSent(whole(0, 200, 'O número da idade')),
+  enabled: z.boolean(),
+  age: whole(0, 200, 'O número da idade'),
   gender: choice(datingProfiles.gender.enumValues, '' as const, 'O gênero'),
   pref: choice(datingProfiles.pref.enumValues, 'ambos' as const, 'A preferência'),
   intent: choice(datingProfiles.intent.enumValues, null, 'O objetivo'),
-  interests: ifSent(
-    list(text(40, 'Um interesse'), MAX_INTERESTS, 'A lista de interesses').transform((tags) => [...new Set(tags.filter(Boolean))]),
-  ),
-  city: ifSent(text(60, 'A cidade')),
-  work: ifSent(text(60, 'O que você faz')),
-  tagline: ifSent(text(140, 'A frase')),
-  bio: ifSent(text(400, 'O texto sobre você')),
-  max_km: ifSent(whole(5, 500, 'O número da distância').transform((km) => km ?? 100)),
-  show_in_plaza: z.boolean().optional(),
+  interests: list(text(40, 'Um interesse'), MAX_INTERESTS, 'A lista de interesses').transform((tags) => [...new Set(tags.filter(Boolean))]),
+  city: text(60, 'A cidade'),
+  work: text(60, 'O que você faz'),
+  tagline: text(140, 'A frase'),
+  bio: text(400, 'O texto sobre você'),
+  max_km: whole(5, 500, 'O número da distância').transform((km) => km ?? 100),
+  show_in_plaza: z.boolean(),
 };
 
 /** An enabled profile needs an age, and a child's age is kept in none. */
@@ -59,7 +53,7 @@ export const datingProfileRoutes = new Hono()
   .get('/api/vovovo/profile', member, (c) => c.json(replyTo(requireUser(c))))
 
   .post('/api/vovovo/profile', member, async (c) => {
-    const sent = await readBody(c, profileFields);
+    const sent = await readChanges(c, profileFields);
     if (sent.city && !cityOf(sent.city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
     return write<VovovoPerfilReply>(c, () => {
       const me = requireUser(c);

@@ -63,7 +63,7 @@ test('a paid listing goes on the air and is booked once, a refused one is never 
     await page.getByRole('textbox', { name: 'Aprovar anúncio' }).fill(typed);
     await page.getByRole('button', { name: 'Aprovar', exact: true }).click();
   };
-  await approve('1.234,56');
+  await approve('1,234.56');
   await expect(page.getByText('Escreva o valor só com números e vírgula')).toBeVisible();
   expect(await seen(paid), 'nothing was approved').toBe(404);
   await approve('49,90');

@@ -32,7 +32,7 @@ test('fares that the staff save are simulated at once, and are what a passenger 
   const save = page.getByRole('button', { name: 'Salvar preços do Trazi' });
   const notice = page.locator('#trazi-precos-aviso');
   const base = car.getByLabel('Bandeirada');
-  await base.fill('1.234,56');
+  await base.fill('1,234.56');
   await save.click();
   await expect(notice).toHaveText('Carro · Bandeirada (R$): preencha com um número válido (zero ou mais).');
   await expect(base).toBeFocused();
