@@ -62,7 +62,7 @@ test('a price holds on the badge page as soon as it is saved; a refused one chan
   await openTab(page, 'Preços');
   const field = page.getByLabel('Selo mensal (R$)');
   await expect(field).toHaveValue('19,90');
-  await field.fill('1.234,56');
+  await field.fill('1,234.56');
   await page.getByRole('button', { name: 'Salvar preços', exact: true }).click();
   await expect(page.locator('#precos-aviso')).toHaveText('Selo mensal (R$): preencha com um número válido (zero ou mais).');
   await field.fill('29,90');

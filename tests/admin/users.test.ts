@@ -82,7 +82,7 @@ test('the staff give a badge for a while, and an amount that is no number books 
   await sheet.getByLabel('Duração').selectOption('meses');
   await expect(sheet.getByLabel('Quantidade de meses')).toHaveValue('1');
   await sheet.getByLabel('Quantidade de meses').fill('2');
-  await sheet.getByLabel('Valor recebido').fill('1.234,56');
+  await sheet.getByLabel('Valor recebido').fill('1,234.56');
   await sheet.getByRole('button', { name: 'Aplicar' }).click();
   await expect(sheet.getByRole('alert')).toContainText('só com números');
   await sheet.getByLabel('Valor recebido').fill('12,5');
