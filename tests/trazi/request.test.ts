@@ -111,12 +111,14 @@ test('the map sets points, a pin can be moved, and another screen brings a desti
 
   const corrected = page.waitForRequest('**/geocode/correct');
   const pin = page.getByRole('button', { name: 'Destino — arraste para ajustar' });
-  await pin.hover(); // waits until the map has come to rest
-  const { x = 0, y = 0 } = (await pin.boundingBox()) ?? {};
-  await page.mouse.down();
-  await page.mouse.move(x + 40, y + 20, { steps: 5 });
-  await page.mouse.up();
-  await expect(page.locator('#ride-estado-destino')).toHaveText('✓ pino confirmado por você');
+  await expect(async () => {
+    await pin.hover(); // the map may still move away to show the whole route
+    const { x = 0, y = 0 } = (await pin.boundingBox()) ?? {};
+    await page.mouse.down();
+    await page.mouse.move(x + 40, y + 20, { steps: 5 });
+    await page.mouse.up();
+    await expect(page.locator('#ride-estado-destino')).toHaveText('✓ pino confirmado por você', { timeout: 1000 });
+  }).toPass();
   expect((await corrected).postDataJSON()).toMatchObject({ cidade: 'Recife' });
 
   await page.getByRole('button', { name: 'Partida', exact: true }).click();
