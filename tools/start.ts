@@ -19,7 +19,8 @@ function startDev() {
     server?.kill();
     server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit', env: { ...process.env, DEV: '1' } });
   };
-  const rebuild = () => buildClient({ dev: true }).then(serve, () => {}); // esbuild has said what is wrong
+  const report = (error: Error) => 'errors' in error || console.error(error.message); // esbuild has reported its own
+  const rebuild = () => buildClient({ dev: true }).then(serve, report);
   const debounce = (work: () => unknown) => {
     let timer: NodeJS.Timeout;
     return () => {
@@ -32,4 +33,5 @@ function startDev() {
   for (const folder of ['client', 'common']) watch(folder, { recursive: true }, onClientChange);
   watch('server', { recursive: true }, debounce(serve));
   process.on('exit', () => server?.kill());
+  process.on('SIGTERM', () => process.exit()); // which the signal alone would end without "exit"
 }
