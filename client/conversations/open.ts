@@ -10,7 +10,7 @@ import { prToast } from './toasts';
 export async function abrirPapoCom(sub: string | undefined) {
   if (!sub) return false;
   if (!state.user) {
-    void showSignInHint();
+    void showSignInHint('papo');
     return false;
   }
   try {
@@ -18,7 +18,7 @@ export async function abrirPapoCom(sub: string | undefined) {
     await navigateTo(conversationPath(convId));
     return true;
   } catch (error) {
-    if (isUnauthorized(error)) void showSignInHint();
+    if (isUnauthorized(error)) void showSignInHint('papo');
     else prToast(refusalText(error, 'Não foi possível abrir a conversa agora.'));
     return false;
   }

@@ -233,20 +233,22 @@ export function failureText(error: unknown) {
   return 'Sem conexão com a Voralê. Tente de novo.';
 }
 
-/** The server's own words about a refusal; `otherwise` where it had none, or could not be reached. */
-export const refusalText = (error: unknown, otherwise: string) =>
-  error instanceof RequestFailure && error.data?.error ? error.message : otherwise;
+/** The server's own words about a refusal; `otherwise`, if given, where it had none or could not be reached. */
+export function refusalText(error: unknown, otherwise?: string) {
+  const text = failureText(error);
+  return error instanceof RequestFailure && error.data?.error ? text : (otherwise ?? text);
+}
 
-let handleUnauthorized: ((motivo?: string) => unknown) | undefined;
+let handleUnauthorized: (() => unknown) | undefined;
 
 /** Sets what `showError` does on a 401. The main page invites to join; a document without a handler shows the server's text. */
 export function setUnauthorizedHandler(handler: typeof handleUnauthorized) {
   handleUnauthorized = handler;
 }
 
-/** Reports a failure in a toast. A 401 opens the invitation to join, worded for `motivo`; an abort is silent. */
-export function showError(error: unknown, motivo?: string) {
+/** Reports a failure in a toast, with the words of `refusalText`. A 401 opens the invitation to join, and an abort is silent. */
+export function showError(error: unknown, otherwise?: string, durationMs?: number) {
   if (isAbort(error)) return;
-  if (isUnauthorized(error) && handleUnauthorized) handleUnauthorized(motivo);
-  else avisoRapido(failureText(error));
+  if (isUnauthorized(error) && handleUnauthorized) handleUnauthorized();
+  else avisoRapido(refusalText(error, otherwise), durationMs);
 }

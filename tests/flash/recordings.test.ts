@@ -42,7 +42,7 @@ test('a debater publishes a cut of the camera and of the screen, and nobody else
   await choose('Gravar corte (15s)');
   await expect.poll(() => alerts).toEqual(['Entre em um lado com câmera para gravar um corte.']);
   await choose('Gravar sala (30s)');
-  await expect.poll(() => alerts.slice(1)).toEqual(['Permission denied']);
+  await expect.poll(() => alerts.slice(1)).toEqual(['Erro ao gravar sala.']);
   await choose('Gravar sala (30s)');
   await expect(page.getByText('Gravação publicada no Rivir!')).toBeVisible({ timeout: 40_000 });
   expect(await published()).toEqual([['Gravação do debate', 'Gravação: Frevo ou maracatu?']]);

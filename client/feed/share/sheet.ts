@@ -5,7 +5,7 @@ import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
-import { post } from '../../shell/request';
+import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -13,7 +13,6 @@ import { avatar } from '../../shell/ui/avatar';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { cityName } from '../cities/name';
-import { showFailure } from '../failure';
 import { loadFeed } from '../list';
 import { sensivelEscondido } from '../media/sensitive';
 import type { Post, SharedPost } from '../records';
@@ -105,7 +104,7 @@ export const fecharCompartilhar = () => sheet?.close();
 const textoCompartilhar = ({ message = 'Olha este conteúdo na Voralê', url }: Shared, comment: string) =>
   comment ? `${comment} ${url}` : `${message}: ${url}`;
 
-const showRepostFailure = (error: unknown) => showFailure(error, 'Não foi possível compartilhar agora.');
+const showRepostFailure = (error: unknown) => showError(error, 'Não foi possível compartilhar agora.');
 
 /** Publishes the post as the person's own. */
 async function compartilharNoPerfil({ postId }: Shared, dialog: HTMLDialogElement) {

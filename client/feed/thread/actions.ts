@@ -5,7 +5,6 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { toggleLike } from '../actions/like';
-import { showFailure } from '../failure';
 import type { Comment, Post } from '../records';
 
 interface Tap {
@@ -47,7 +46,7 @@ async function adoptSticker({ comment, button }: Tap) {
   const reply = await withBusyButton(
     button,
     () => post<{ ja_tinha?: boolean }>('/api/stickers/adopt-key', { key: comment.sticker_key }),
-    (error) => showFailure(error, 'Não foi possível adicionar.'),
+    (error) => showError(error, 'Não foi possível salvar a figurinha.'),
   );
   if (!reply) return;
   Object.assign(button, { textContent: 'Salva ✓', disabled: true });
@@ -63,7 +62,7 @@ async function chooseBest({ comment, post: request, redraw }: Tap) {
     redraw();
     avisoRapido(commentId ? 'Melhor resposta marcada ✓' : 'Destaque removido.');
   } catch (error) {
-    showFailure(error, 'Não foi possível marcar a resposta.');
+    showError(error, 'Não foi possível marcar a resposta.');
   }
 }
 

@@ -3,10 +3,9 @@ import { showSignInHint } from '../../shell/account/guest';
 import { keepDraft } from '../../shell/device/draft';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { post } from '../../shell/request';
+import { post, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
-import { showFailure } from '../failure';
 import type { Comment } from '../records';
 
 interface CommentForm {
@@ -37,7 +36,7 @@ export function commentForm({ postId, parent, placeholder, onSent }: CommentForm
   async function send(content: { body: string; sticker?: string }, otherwise: string, key?: string) {
     const request = () => post<{ comment: Comment }>(`/api/posts/${postId}/comments`, { ...content, parentId: parent?.id }, { key });
     field.readOnly = true; // what somebody typed now would be dropped with the rest
-    const reply = await withBusyButton(submit, request, (error) => showFailure(error, otherwise));
+    const reply = await withBusyButton(submit, request, (error) => showError(error, otherwise));
     field.readOnly = false;
     return reply?.comment;
   }

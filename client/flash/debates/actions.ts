@@ -83,9 +83,9 @@ async function compartilharDebateEmGrupo() {
 
 /* ---- Buttons ---- */
 
-type Action = [run: () => Promise<unknown>, failure?: string];
+type Action = [run: () => Promise<unknown>, failure: string, reasonSaysEnough?: boolean];
 
-/** What members do in a room, by the id of the button. A turn that is refused needs no more than the reason. */
+/** What members do in a room, by the id of the button. */
 const memberActions: Record<string, Action> = {
   'debate-entrar-a': [() => entrarLado('A'), 'Erro ao entrar.'],
   'debate-entrar-b': [() => entrarLado('B'), 'Erro ao entrar.'],
@@ -94,12 +94,12 @@ const memberActions: Record<string, Action> = {
   'debate-votar-b': [() => votar('B'), 'Erro ao votar.'],
   'debate-perguntar': [perguntar, 'Erro ao enviar pergunta.'],
   'debate-pedir-palavra': [() => sendStep('queue', { action: 'join' }), 'Erro ao pedir palavra.'],
-  'debate-falar': [() => falarDebate(60, 'speech')],
-  'debate-replica': [() => falarDebate(30, 'reply')],
-  'debate-treplica': [() => falarDebate(20, 'rejoinder')],
+  'debate-falar': [() => falarDebate(60, 'speech'), 'Não foi possível falar agora.', true],
+  'debate-replica': [() => falarDebate(30, 'reply'), 'Não foi possível falar agora.', true],
+  'debate-treplica': [() => falarDebate(20, 'rejoinder'), 'Não foi possível falar agora.', true],
   'debate-encerrar-fala': [() => sendStep('turn', { action: 'end' }), 'Erro ao encerrar fala.'],
-  'debate-gravar-corte': [gravarCorteDebate],
-  'debate-gravar-sala': [gravarSalaDebate],
+  'debate-gravar-corte': [gravarCorteDebate, 'Erro ao gravar corte.', true],
+  'debate-gravar-sala': [gravarSalaDebate, 'Erro ao gravar sala.', true],
   'debate-compartilhar': [compartilharDebate, 'Erro ao compartilhar.'],
   'debate-compartilhar-grupo': [compartilharDebateEmGrupo, 'Erro ao compartilhar.'],
   'debate-denunciar': [denunciarDebate, 'Erro ao denunciar.'],
@@ -118,13 +118,13 @@ view.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLButtonElement>('button[id]');
   if (!button || !sala.debateAtual) return;
   const { id } = button;
-  const [run, failure] = memberActions[id] ?? [];
+  const [run, failure = '', reasonSaysEnough] = memberActions[id] ?? [];
   const exit = exits[id];
   if (!run && !exit && id !== 'debate-estudio') return;
   must('#debate-mais', view).hidePopover();
   if (exit) void navigateTo(exit);
   else if (!run) window.open(`/estudio/?debate=${encodeURIComponent(sala.debateAtual.code)}`, '_blank', 'noopener');
-  else if (!inviteGuest()) void withBusyButton(button, run, (error) => showDebateFailure(error, failure));
+  else if (!inviteGuest()) void withBusyButton(button, run, (error) => showDebateFailure(error, failure, reasonSaysEnough));
 });
 
 /* ---- Chat ---- */

@@ -1,5 +1,5 @@
 import { showSignInHint } from '../../shell/account/guest';
-import { failureText, isAbort, isUnauthorized, refusalText } from '../../shell/request';
+import { isAbort, isUnauthorized, refusalText } from '../../shell/request';
 import { state } from '../../shell/state';
 
 /** Invites a guest to join, and says whether it did. */
@@ -8,9 +8,10 @@ export function inviteGuest() {
   return !state.user;
 }
 
-/** Says what did not happen in a debate, and the server's reason if it gave one; without a `text`, the reason alone. */
-export function showDebateFailure(error: unknown, text?: string) {
+/** Says what did not happen in a debate, and the server's reason if it gave one: after the `text`, or alone where it says enough. */
+export function showDebateFailure(error: unknown, text: string, reasonSaysEnough = false) {
   if (isAbort(error)) return;
   if (isUnauthorized(error)) return void showSignInHint('flash');
-  alert(text ? `${text} ${refusalText(error, '')}`.trim() : failureText(error));
+  const reason = refusalText(error, text);
+  alert(reason === text || reasonSaysEnough ? reason : `${text} ${reason}`);
 }

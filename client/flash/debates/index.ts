@@ -1,6 +1,6 @@
 import { followKeyboard } from '../../shell/dom/keyboard';
 import { must } from '../../shell/dom/query';
-import { get, isMissing } from '../../shell/request';
+import { get, isMissing, refusalText } from '../../shell/request';
 import { goBack, type Route } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { avisoRapido } from '../../shell/toast';
@@ -37,7 +37,7 @@ export async function showDebateView({ query, signal }: Route) {
 
 function nullIfMissing(error: unknown) {
   if (isMissing(error)) return null;
-  throw error;
+  throw new Error(refusalText(error, 'Erro ao abrir debate.'));
 }
 
 function showParts(inRoom: boolean) {

@@ -49,7 +49,10 @@ async function uploadClip(file: File, target: string, signal: AbortSignal) {
 }
 
 function textOf(error: unknown, isUploaded: boolean) {
-  if (error instanceof TypeError) return 'Falha de rede ao enviar o vídeo. Tente de novo.';
-  const otherwise = isUploaded ? 'Não foi possível publicar o Rivir.' : 'Não foi possível enviar o vídeo.';
-  return isUnauthorized(error) ? otherwise : refusalText(error, otherwise);
+  if (isUnauthorized(error)) return isUploaded ? 'Não foi possível publicar o Rivir.' : 'Não foi possível enviar o vídeo.';
+  if (isUploaded) return refusalText(error, 'Erro ao publicar. Tente de novo.');
+  return refusalText(
+    error,
+    error instanceof TypeError ? 'Falha de rede ao enviar o vídeo. Tente de novo.' : 'Não foi possível enviar o vídeo.',
+  );
 }

@@ -1,7 +1,7 @@
 import { linkEntrar } from '../../shell/account/return';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { del, failureText, get, isAbort, isUnauthorized, post } from '../../shell/request';
+import { del, get, isAbort, isUnauthorized, post, refusalText } from '../../shell/request';
 import { type Route, reopenView } from '../../shell/router';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { dateTile } from '../../shell/ui/date-tile';
@@ -30,7 +30,9 @@ export async function showCheckinView({ params, signal }: Route) {
     draw(token, page);
   } catch (error) {
     if (isAbort(error)) return;
-    body.replaceChildren(failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }));
+    body.replaceChildren(
+      failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }, 'Não foi possível abrir este check-in.'),
+    );
   }
 }
 
@@ -71,7 +73,7 @@ async function change(token: string, page: PaginaDeCheckin, button: HTMLButtonEl
   const fail = (error: unknown) => {
     const text = isUnauthorized(error)
       ? html`<a class="link" href="${linkEntrar(`/checkin/${token}`)}">${undo ? 'Entre na sua conta para desfazer.' : 'Entre na sua conta para confirmar.'}</a>`
-      : html`${failureText(error)}`;
+      : html`${refusalText(error, undo ? 'Não foi possível desfazer agora.' : 'Não foi possível confirmar agora.')}`;
     put(must('.message', body), text);
   };
   await withBusyButton(

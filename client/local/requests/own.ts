@@ -6,7 +6,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
-import { get, isOutdated, isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { get, isOutdated, post, showError } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -106,5 +106,4 @@ async function openConversation(id: number) {
   else await abrirPapoCom(proposal?.proSub);
 }
 
-const showFailure = (error: unknown) =>
-  isUnauthorized(error) ? showError(error) : avisoRapido(refusalText(error, 'Não foi possível aceitar a proposta agora.'), TOAST_MS);
+const showFailure = (error: unknown) => showError(error, 'Não foi possível aceitar a proposta agora.', TOAST_MS);

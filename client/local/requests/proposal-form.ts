@@ -2,7 +2,7 @@ import { reaisToCents } from '../../../common/money';
 import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { isOutdated, isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { isOutdated, post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -56,8 +56,7 @@ export function initProposalForm(sent: () => unknown) {
         sent();
       },
       (error) => {
-        if (isUnauthorized(error)) return showError(error);
-        avisoRapido(refusalText(error, 'Não foi possível enviar a proposta agora.'), TOAST_MS);
+        showError(error, 'Não foi possível enviar a proposta agora.', TOAST_MS);
         if (isOutdated(error)) sent(); // the request is closed, or this professional has answered it on another device
       },
     );

@@ -3,7 +3,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
 import type { PixCharge } from '../../shell/records';
-import { failureText, get, post } from '../../shell/request';
+import { get, post, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -53,7 +53,7 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     const charge = await withBusyButton(
       button,
       () => post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), cpfCnpj }),
-      (error) => showFailure(failureText(error)),
+      (error) => showFailure(refusalText(error, 'Não foi possível gerar o Pix agora.')),
     );
     button.textContent = label;
     if (!charge) return;

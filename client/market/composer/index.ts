@@ -3,7 +3,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { fillCitySelect, onCity } from '../../shell/city';
 import { fillForm, keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
-import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -75,5 +75,4 @@ async function publish(published: () => unknown) {
   published();
 }
 
-const showPublishError = (error: unknown) =>
-  isUnauthorized(error) ? showError(error) : avisoRapido(refusalText(error, 'Não foi possível publicar o anúncio agora.'), LONG_TOAST_MS);
+const showPublishError = (error: unknown) => showError(error, 'Não foi possível publicar o anúncio agora.', LONG_TOAST_MS);

@@ -50,7 +50,7 @@ async function draw(sub: string) {
   } catch (error) {
     if (isAbort(error)) return;
     shown = undefined;
-    body.replaceChildren(failureBlock(error, () => draw(sub)));
+    body.replaceChildren(failureBlock(error, () => draw(sub), 'Erro ao carregar vitrine.'));
   }
 }
 

@@ -2,7 +2,7 @@ import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
-import { failureText, refusalText } from '../../shell/request';
+import { refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -68,7 +68,7 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
     const charge = await withBusyButton(
       button,
       () => createBadgeCharge(typed),
-      (error) => showFailure(refusalText(error, failureText(error))),
+      (error) => showFailure(refusalText(error, 'Falha ao gerar o Pix. Tente novamente.')),
     );
     button.textContent = label;
     if (!charge || closed.signal.aborted) return;

@@ -5,7 +5,7 @@ import { midiaUrl } from '../../shell/format';
 import { put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import type { UploadResult } from '../../shell/records';
-import { isUnauthorized, post, refusalText, showError, upload } from '../../shell/request';
+import { post, showError, upload } from '../../shell/request';
 import { reopenView } from '../../shell/router';
 import { loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -159,17 +159,13 @@ async function sendPicture(place: Place, file: File) {
   } catch (error) {
     if (signal.aborted) return true;
     place.button.textContent = perfil[place.pending] ? place.done : place.label;
-    if (isUnauthorized(error)) showError(error);
-    else avisoRapido(refusalText(error, place.failure));
+    showError(error, place.failure);
     return false;
   }
   return true;
 }
 
-const showSaveError = (error: unknown) =>
-  isUnauthorized(error)
-    ? showError(error)
-    : avisoRapido(refusalText(error, 'Erro ao salvar o perfil. Verifique sua conexão e tente novamente.'), 4000);
+const showSaveError = (error: unknown) => showError(error, 'Erro ao salvar o perfil. Verifique sua conexão e tente novamente.', 4000);
 
 async function saveProfile() {
   const name = nameField.value.trim();

@@ -1,7 +1,8 @@
+import { showSignInHint } from '../../shell/account/guest';
 import { carregarSelo, limiteDeClipe, medirVideo } from '../../shell/device/video';
 import { fmtDuracao } from '../../shell/format';
 import type { UploadResult } from '../../shell/records';
-import { isUnauthorized, showError, upload } from '../../shell/request';
+import { isUnauthorized, upload } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { textField } from '../field';
 import {
@@ -113,7 +114,7 @@ function showFailure(error: unknown) {
   if (isUnauthorized(error)) {
     limparEnvio();
     rotuloMidia(rotuloFotos());
-    return showError(error, 'publicar');
+    return void showSignInHint('publicar');
   }
   const transportError = error instanceof TypeError && error.cause instanceof Error ? error.cause.message : '';
   pintarEnvio({ texto: transportError === 'cancelado' ? 'Envio cancelado' : 'Não foi possível enviar o vídeo', pct: 0, estado: 'erro' });

@@ -1,5 +1,6 @@
+import { showSignInHint } from '../../shell/account/guest';
 import type { UploadResult } from '../../shell/records';
-import { isUnauthorized, RequestFailure, refusalText, showError, upload } from '../../shell/request';
+import { isUnauthorized, RequestFailure, refusalText, upload } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { textField } from '../field';
 import { tkEnquadrarFoto } from '../framing';
@@ -103,7 +104,7 @@ async function uploadPhoto(photo: File, i: number, count: number): Promise<boole
     const isRefused = error instanceof RequestFailure && !isUnauthorized(error);
     if (!isRefused) pending.failedPhotos.push(photo); // kept as framed, for another try
     if (isUnauthorized(error)) {
-      showError(error, 'publicar');
+      void showSignInHint('publicar');
       return false;
     }
     avisoRapido(isRefused ? refusalText(error, 'Falha no upload da foto.') : 'Erro ao enviar foto. Tente novamente.');

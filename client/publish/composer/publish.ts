@@ -1,6 +1,7 @@
 import { highlight, loadFeed } from '../../feed';
+import { showSignInHint } from '../../shell/account/guest';
 import { $ } from '../../shell/dom/query';
-import { post, RequestFailure, showError } from '../../shell/request';
+import { isUnauthorized, post, showError } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { composer, draft, textField } from '../field';
 import type { NovoPost } from '../records';
@@ -36,8 +37,8 @@ export async function publish(onPublished: () => void) {
     if (card) highlight(card); // the post may be in another city than the one that is being read
     window.setTimeout(() => avisoRapido('Publicado ✓'), pollLeftOut ? 1800 : 0); // after the toast about the poll
   } catch (error) {
-    if (error instanceof RequestFailure) showError(error, 'publicar');
-    else avisoRapido('Não foi possível publicar. Verifique sua conexão e tente novamente.');
+    if (isUnauthorized(error)) void showSignInHint('publicar');
+    else showError(error, 'Não foi possível publicar. Verifique sua conexão e tente novamente.');
   } finally {
     setLocked(false);
   }

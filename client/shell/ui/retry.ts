@@ -1,6 +1,6 @@
 import { must } from '../dom/query';
 import { element, html } from '../html';
-import { failureText, RequestFailure } from '../request';
+import { RequestFailure, refusalText } from '../request';
 import { withBusyButton } from './busy-button';
 
 /** What stands in place of something that could not be loaded: the text and "Tentar de novo", which is busy while `retry` runs. */
@@ -22,10 +22,14 @@ export interface WayOut {
 export const missingBlock = (text: string, { href, label }: WayOut) =>
   element(html`<div class="empty"><p role="status">${text}</p><a class="btn" href="${href}">${label}</a></div>`);
 
-/** What stands in place of a page that did not open: the server's refusal, or another try where that can help; and the way out. */
-export function failureBlock(error: unknown, retry: () => unknown, { href, label }: WayOut) {
-  if (error instanceof RequestFailure && error.status < 500) return missingBlock(failureText(error), { href, label });
-  const block = retryBlock(failureText(error), retry);
+/**
+ * What stands in place of a page that did not open: the server's refusal, or another try where that can help; and the way out.
+ * `otherwise` is for a failure without the server's own words.
+ */
+export function failureBlock(error: unknown, retry: () => unknown, { href, label }: WayOut, otherwise?: string) {
+  const text = refusalText(error, otherwise);
+  if (error instanceof RequestFailure && error.status < 500) return missingBlock(text, { href, label });
+  const block = retryBlock(text, retry);
   block.append(element(html`<a class="btn" href="${href}">${label}</a>`));
   return block;
 }

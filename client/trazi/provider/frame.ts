@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
-import { failureText } from '../../shell/request';
+import { refusalText } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
@@ -61,7 +61,7 @@ export function fillPanel(view: HTMLElement, prefix: 'mot' | 'par', { title, abo
     },
     /** Gives the block that says so. */
     showFailure(error: unknown, retry: () => unknown) {
-      const block = retryBlock(failureText(error), retry);
+      const block = retryBlock(refusalText(error, 'Não foi possível carregar o painel.'), retry);
       loading.replaceChildren(block);
       return block;
     },

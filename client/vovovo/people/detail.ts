@@ -2,7 +2,7 @@ import { vovovoIntentMeta } from '../../../common/dating';
 import { announceHidden } from '../../shell/account/hidden';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { isUnauthorized, post, refusalText, showError } from '../../shell/request';
+import { post, showError } from '../../shell/request';
 import { confirmarAcao, showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -97,7 +97,7 @@ async function block({ sub, name }: VovovoCard) {
   try {
     await post(`/api/users/${encodeURIComponent(sub)}/block`);
   } catch (error) {
-    return isUnauthorized(error) ? showError(error, 'vovovo') : avisoRapido(refusalText(error, 'Não foi possível bloquear agora.'));
+    return showError(error, 'Não foi possível bloquear agora.');
   }
   announceHidden(sub);
   const place = vovovoApp.cards.findIndex((one) => one.sub === sub);

@@ -4,7 +4,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { acceptDrops } from '../../shell/dom/drops';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { del, failureText, get, post, RequestFailure, showError, upload } from '../../shell/request';
+import { del, get, post, RequestFailure, refusalText, showError, upload } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -64,8 +64,9 @@ export async function enviarFotoVovovo(file?: File) {
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
     avisoRapido('✓ Foto salva no Vovovo!');
   } catch (error) {
-    status.textContent = failureText(error);
-    void showFailure(error);
+    const otherwise = 'Não foi possível salvar a foto.';
+    status.textContent = refusalText(error, otherwise);
+    void showFailure(error, otherwise);
   }
   pending.delete(address);
   URL.revokeObjectURL(address);
@@ -101,8 +102,8 @@ const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, don
   );
 
 /** The photo may be gone since another tab showed it, or only the answer may be lost. */
-async function showFailure(error: unknown) {
-  showError(error);
+async function showFailure(error: unknown, otherwise?: string) {
+  showError(error, otherwise);
   const stored = await get<PhotosReply>('/api/vovovo/profile').catch(() => null);
   if (!stored) return;
   vovovoApp.photos = stored.photos;

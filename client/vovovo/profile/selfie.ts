@@ -3,7 +3,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { canCapture, capture } from '../../shell/device/capture';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { failureText, isAbort, isUnauthorized, post, upload } from '../../shell/request';
+import { failureText, isAbort, isUnauthorized, post, refusalText, upload } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -98,10 +98,15 @@ async function takePicture(video: HTMLVideoElement) {
 async function sendSelfie(selfie: File, pose: string, signal: AbortSignal) {
   const form = new FormData();
   form.append('image', selfie);
-  const { key } = await upload<{ key: string }>('/api/upload?target=story', form, { signal }).catch((error) => {
-    throw isUnauthorized(error) || signal.aborted ? error : new Error('Falha no upload da selfie.');
-  });
-  const { verified_at } = await post<{ verified_at: number }>('/api/vovovo/verify', { selfieKey: key, pose }, { signal });
+  const failWith = (error: unknown, text: string) => {
+    throw isUnauthorized(error) || signal.aborted ? error : new Error(text);
+  };
+  const { key } = await upload<{ key: string }>('/api/upload?target=story', form, { signal }).catch((error) =>
+    failWith(error, 'Falha no upload da selfie.'),
+  );
+  const { verified_at } = await post<{ verified_at: number }>('/api/vovovo/verify', { selfieKey: key, pose }, { signal }).catch((error) =>
+    failWith(error, refusalText(error, 'Não foi possível verificar agora.')),
+  );
   vovovoApp.perfil = { ...(vovovoApp.perfil as VovovoPerfil), verified: true, verified_at };
   atualizarCardVerificacaoVovovo();
   avisoRapido('✓ Identidade verificada no Vovovo!');

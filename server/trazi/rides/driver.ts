@@ -116,7 +116,7 @@ export const driverRoutes = new Hono()
       if (side === 'motorista' && ride.status === 'chegou') {
         if (!pin) throw new Refusal(400, 'Peça ao passageiro o código de 4 dígitos.');
         if (!mayTryPin(ride.code)) throw new Refusal(429, 'Muitas tentativas. Confira o código com o passageiro e espere um minuto.');
-        if (pin !== ride.pin) throw new Refusal(403, 'Código incorreto. Confira com o passageiro.');
+        if (pin !== ride.pin) throw new Refusal(403, 'Código incorreto. Confira com o passageiro e tente de novo.');
       }
       driveOn(me, ride.code, 'start');
       return { ok: true };

@@ -41,7 +41,9 @@ export async function showTicketView({ params, signal }: Route) {
     else drawTicket(page as TicketPage, address, signal);
   } catch (error) {
     if (isAbort(error)) return;
-    content.replaceChildren(failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }));
+    content.replaceChildren(
+      failureBlock(error, reopenView, { href: '/eventos', label: 'Ver eventos' }, 'Não foi possível abrir este ingresso.'),
+    );
   }
   void keepForOffline([address], [], signal);
 }

@@ -2,7 +2,7 @@ import { isDatingAge } from '../../../../common/dating';
 import { cidadeLabel, loadCities } from '../../../shell/city';
 import { carregarSelo } from '../../../shell/device/video';
 import { html, put } from '../../../shell/html';
-import { get, isUnauthorized, post, refusalText, showError } from '../../../shell/request';
+import { get, post, showError } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import type { VovovoPerfil } from '../../../vovovo/records';
@@ -102,8 +102,7 @@ export async function salvarVovovoDoStory(): Promise<boolean> {
     if (profile && window.vovovoApp) window.vovovoApp.perfil = profile;
     return true;
   } catch (error) {
-    if (isUnauthorized(error)) showError(error);
-    else avisoRapido(refusalText(error, 'Não foi possível salvar seu cartão do Vovovo.'));
+    showError(error, 'Não foi possível salvar seu cartão do Vovovo.');
     return false;
   }
 }

@@ -2,7 +2,7 @@ import { formatBrazilianDay, formatDayMonth } from '../../../../common/dates';
 import { copyText, offerSystemShare } from '../../../shell/device/share';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
-import { post } from '../../../shell/request';
+import { post, showError } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -186,10 +186,11 @@ box.addEventListener('submit', (event) => {
   event.preventDefault();
   const form = event.target as HTMLFormElement;
   const { cidade = '', pixChave = '' } = formValues(form);
-  void withBusyButton(must<HTMLButtonElement>('.btn', form), async () => {
+  const join = async () => {
     await post('/api/trazi/fundador/entrar', { cidade, pixChave });
     avisoRapido('Você entrou no Zidove Rodazoza. A central confirma seus dados e o piso começa a contar.');
     (document.activeElement as HTMLElement | null)?.blur(); // while somebody writes in the card it is not drawn
     await estado.recarregar();
-  });
+  };
+  void withBusyButton(must<HTMLButtonElement>('.btn', form), join, (error) => showError(error, 'Não foi possível entrar no piloto agora.'));
 });

@@ -1,6 +1,6 @@
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
-import { failureText, post, RequestFailure } from '../../../shell/request';
+import { post, RequestFailure, showError } from '../../../shell/request';
 import { navigateTo } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
 import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
@@ -84,7 +84,7 @@ button.addEventListener('click', async () => {
       avisoRapido('Para trabalhar e receber corridas no Trazi, ative sua assinatura do Rove Divi.');
       const { signal } = { signal: visit };
       window.setTimeout(() => signal.aborted || navigateTo('/selo'), BADGE_PAGE_DELAY_MS);
-    } else avisoRapido(failureText(error));
+    } else showError(error, 'Não foi possível mudar seu status agora.');
   } finally {
     isSwitching = false;
     if (estado.painel) renderStatus(estado.painel, visit);

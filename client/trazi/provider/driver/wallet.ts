@@ -100,28 +100,33 @@ box.addEventListener('change', async ({ target }) => {
   try {
     await openWeek(carteiraSemana);
   } catch (error) {
-    showError(error);
+    showError(error, 'Não foi possível abrir essa semana.');
     carteiraSemana = before; // the figures are still those of that week
     target.selectedIndex = shown;
   }
 });
 
+/** After something that is done: if the week cannot be read again now, that is no failure of what was done. */
+const refreshWeek = () => openWeek(chosenWeek()).catch(() => {});
+
 async function confirmReceived(code: string) {
   await post(ridePath(code, 'payment'), { acao: 'recebi' });
   avisoRapido('Recebimento confirmado. O passageiro vê a confirmação no app.');
-  await openWeek(chosenWeek());
+  await refreshWeek();
 }
 
 box.addEventListener('click', ({ target }) => {
   const button = (target as Element).closest<HTMLButtonElement>('[data-recebi]');
-  if (button) void withBusyButton(button, () => confirmReceived(button.dataset.recebi ?? ''));
+  if (!button) return;
+  const confirm = () => confirmReceived(button.dataset.recebi ?? '');
+  void withBusyButton(button, confirm, (error) => showError(error, 'Não foi possível confirmar o recebimento.'));
 });
 
 async function saveKey(form: HTMLFormElement, chave: string) {
   const { carteira } = await post<{ carteira: TraziCarteira }>('/api/trazi/driver/pix', { chave }, { key: crypto.randomUUID() });
   form.reset(); // saved: a field in use or with a text of its own is not drawn anew
   must('input', form).blur();
-  if (carteiraSemana) await openWeek(chosenWeek());
+  if (carteiraSemana) await refreshWeek();
   else montarCarteira(carteira);
   avisoRapido('Chave Pix salva. O passageiro já pode pagar no fim da corrida.');
 }
@@ -131,5 +136,6 @@ box.addEventListener('submit', (event) => {
   const form = event.target as HTMLFormElement;
   const chave = must<HTMLInputElement>('#mot-pix-chave', form).value.trim();
   if (chave.length < MIN_KEY_LENGTH) return avisoRapido('Informe uma chave Pix válida.');
-  void withBusyButton(must<HTMLButtonElement>('.btn', form), () => saveKey(form, chave));
+  const save = () => saveKey(form, chave);
+  void withBusyButton(must<HTMLButtonElement>('.btn', form), save, (error) => showError(error, 'Não foi possível salvar a chave Pix.'));
 });

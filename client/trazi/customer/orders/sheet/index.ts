@@ -1,8 +1,9 @@
+import { showSignInHint } from '../../../../shell/account/guest';
 import { accountKey } from '../../../../shell/device/draft';
 import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { isOutdated, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
+import { isOutdated, isUnauthorized, post, refusalText } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
@@ -179,7 +180,7 @@ function showFailure(error: unknown) {
     const { loja, itens } = TRAZI_SHEET;
     const cart = { sub: state.user?.sub, itens: [...itens], endereco: typedAddress(), notes: notesField.value };
     if (loja) tabStorage.setJson(KEPT_CART_KEY, { ...cart, loja: loja.id });
-    return showError(error, 'Entre na Voralê para pedir e acompanhar sua entrega.');
+    return void showSignInHint('Entre na Voralê para pedir e acompanhar sua entrega.');
   }
   showMessage(refusalText(error, 'Não foi possível pedir a entrega.'));
   if (!TRAZI_SHEET.cotacao) showAddress(); // the likeliest reason
