@@ -1,5 +1,4 @@
 import { showSignInHint } from '../shell/account/guest';
-import { $ } from '../shell/dom/query';
 import { onTap } from '../shell/dom/taps';
 import { state } from '../shell/state';
 import { startField, textField } from './field';
@@ -14,7 +13,8 @@ export function startComposer() {
   onTap('.guest #composer', async () => () => showSignInHint('publicar'));
 
   // "Publicar" in the bottom bar leads to the feed, where the composer gets the focus; a guest is invited.
-  $('#nav-publish')?.addEventListener('click', (event) => {
+  document.addEventListener('click', (event) => {
+    if (!(event.target as Element).closest('[data-publish]')) return;
     if (state.user) return requestAnimationFrame(() => textField.focus());
     event.preventDefault();
     void showSignInHint('publicar');

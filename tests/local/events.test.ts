@@ -8,7 +8,7 @@ test('an event is published once, with all that its form asks for', async ({ som
   await ana.context.grantPermissions(['geolocation']);
   await ana.context.setGeolocation({ latitude: -8.05, longitude: -34.88 });
   await page.goto('/eventos');
-  await page.getByRole('button', { name: 'Divulgar evento' }).first().click();
+  await page.getByRole('button', { name: 'Divulgar evento' }).click();
   const form = page.getByRole('dialog', { name: 'Novo evento' });
   const publish = form.getByRole('button', { name: 'Publicar evento' });
   await publish.click();
@@ -45,7 +45,7 @@ test('an event is published once, with all that its form asks for', async ({ som
     cidade: 'Recife',
     rotulo: 'Sarau da praça',
   });
-  await page.getByRole('button', { name: 'Divulgar evento' }).first().click();
+  await page.getByRole('button', { name: 'Divulgar evento' }).click();
   await expect(form.getByLabel('Nome do evento'), 'what was sent is gone').toHaveValue('');
 
   const call = async (path: string, data?: object) => (await (data ? page.request.post(path, { data }) : page.request.get(path))).json();

@@ -81,12 +81,12 @@ test('everybody has one ad, which is edited also where the list does not show it
   await beto.context.grantPermissions(['geolocation']);
   await beto.context.setGeolocation({ latitude: -8.1, longitude: -34.9 });
   await page.goto('/profissionais');
-  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).first().click();
+  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
   const form = page.getByRole('dialog');
   await expect(form.getByRole('heading')).toHaveText('Anunciar na Voralê');
   await form.getByLabel('Seu Nome').fill(AD.name);
   await page.reload(); // what was begun is still there
-  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).first().click();
+  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
   await expect(form.getByLabel('Seu Nome')).toHaveValue(AD.name);
   await form.getByLabel('Profissão').fill(AD.title);
   await form.getByLabel('WhatsApp').fill(AD.phoneWhatsapp);
@@ -105,7 +105,7 @@ test('everybody has one ad, which is edited also where the list does not show it
   await page.goto('/profissionais');
   await page.getByRole('button', { name: 'Saúde & Cuidados' }).click();
   await expect(cards(page)).toHaveCount(0);
-  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).first().click();
+  await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
   await expect(form.getByLabel('Seu Nome')).toHaveValue(AD.name);
   await expect(form.getByLabel('Cidade')).toHaveValue(AD.city);
   await beto.context.clearPermissions(); // he refuses his position this time

@@ -87,7 +87,7 @@ test('what is seen in the frame is what is published, in one format for all phot
   ]);
 });
 
-test('with the format "Original" every photograph is published whole and upright', async ({ someone }) => {
+test('with the format "Original" every photograph is published whole and upright, and signing out asks first', async ({ someone }) => {
   const page = await open(await someone('Ana'));
   const originals = [
     sharp(photographPath('astronaut.png')),
@@ -102,6 +102,8 @@ test('with the format "Original" every photograph is published whole and upright
   await page.getByRole('button', { name: 'Original' }).click();
   await page.getByRole('button', { name: 'Usar esta foto' }).click();
   await photosAre(page, 4);
+  await page.getByRole('button', { name: 'Sair', exact: true }).click();
+  await page.getByRole('dialog', { name: 'Sair da conta agora?' }).getByRole('button', { name: 'Terminar antes' }).click();
   await publish(page).click();
 
   const images = newest(page).locator('.photos img');

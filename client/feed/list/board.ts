@@ -46,7 +46,6 @@ export function initPlazaTabs() {
   selectScope(state.feedScope);
   must('#feed').addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-explore]')) must('#plaza-tabs [data-tab="todas"]').click();
-    if ((target as Element).closest('[data-publish]')) must('#nav-publish').click();
   });
 }
 

@@ -73,7 +73,6 @@ const taps: Record<string, (event: Evento) => unknown> = {
 };
 
 view.addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('[data-first-event]')) must('#btn-novo-evento', view).click();
   const button = (target as Element).closest<HTMLButtonElement>('[data-do]');
   const event = shown.get(Number(button?.closest<HTMLElement>('[data-event]')?.dataset.event));
   if (button && event) void withBusyButton(button, async () => taps[button.dataset.do ?? '']?.(event));
@@ -101,7 +100,7 @@ async function loadList() {
     },
     row: eventCard,
     loading: html`<p class="loading">Carregando eventos…</p>`,
-    empty: scope === 'proximos' ? html`<p>${EMPTY[scope]}</p><button class="btn" data-first-event>Divulgar evento</button>` : EMPTY[scope],
+    empty: EMPTY[scope],
     failure: 'Não foi possível carregar os eventos.',
   }));
 }

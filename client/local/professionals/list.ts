@@ -47,7 +47,7 @@ export async function loadProfissionaisView() {
     row: renderProCard,
     empty: () =>
       total === 0 && !prosState.q && prosState.cat === 'todas'
-        ? html`<p>Ainda não há profissionais ou empresas cadastrados por aqui. Anuncie o seu e apareça para quem procura.</p><button class="btn" data-first-ad>Divulgar meu trabalho ou empresa</button>`
+        ? 'Ainda não há profissionais ou empresas cadastrados por aqui. Anuncie o seu e apareça para quem procura.'
         : 'Nenhum profissional ou empresa encontrada para este filtro.',
     loading: html`<p class="loading">Carregando profissionais e empresas…</p>`,
     failure: 'Não foi possível carregar os profissionais agora.',

@@ -2,6 +2,7 @@ import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
+import { poll } from '../../shell/net/poll';
 import { failureText, get, isUnauthorized, post } from '../../shell/request';
 import type { Route } from '../../shell/router';
 import { state } from '../../shell/state';
@@ -46,8 +47,17 @@ export async function showSeloView({ signal }: Route) {
   must<HTMLInputElement>(`[value="${seloState.plano}"]`, form).checked = true;
   if (shown && shown.sub === state.user?.sub) iniciarSeloPolling(shown.charge.paymentId);
   else hideCharge();
-  // Prices that don't arrive leave their dashes: the page says enough without them, and a charge states its price.
-  await Promise.allSettled([aplicarPrecosSelo(view, signal), showStatus(signal)]);
+  await Promise.allSettled([loadPrices(signal), showStatus(signal)]);
+}
+
+/** Asks until the prices are there: the page goes on saying that they are loading. */
+function loadPrices(signal: AbortSignal) {
+  const loaded = new AbortController();
+  const task = async () => {
+    await aplicarPrecosSelo(view, signal);
+    loaded.abort();
+  };
+  return poll(task, { everyMs: CHECK_EVERY_MS, signal: AbortSignal.any([signal, loaded.signal]), immediate: false })();
 }
 
 async function showStatus(signal: AbortSignal) {

@@ -1,11 +1,11 @@
 import { blockReload } from '../../shell/boot/reload-guard';
 import { cidadeLabel } from '../../shell/city';
 import { draft, inComposer } from '../field';
-import { drawMarks } from './attachments';
+import { drawMarks, hasPhotos } from './attachments';
 import { replaceClip } from './clip';
 import { aplicarTipo } from './kinds';
 import { pending } from './pending';
-import { fillPoll, readPoll } from './poll';
+import { fillPoll, hasPollInput, readPoll } from './poll';
 
 export const city = () => inComposer<HTMLSelectElement>('#composer-city-select');
 export const neighborhood = () => inComposer<HTMLInputElement>('.neighborhood input');
@@ -30,6 +30,7 @@ const readExtras = () => ({
   neighborhood: neighborhood().value,
   city: city().value,
   poll: readPoll(),
+  attached: hasPhotos() || !!pending.clip || hasPollInput(),
 });
 
 type Extras = Partial<ReturnType<typeof readExtras>> | undefined;

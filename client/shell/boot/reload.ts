@@ -1,4 +1,4 @@
-import { hasUnsentText } from '../device/draft';
+import { hasUnsentDraft } from '../device/draft';
 import { confirmarAcao } from '../sheet';
 import { type Activity, isAnyTabRecording, reloadBlocker } from './reload-guard';
 
@@ -24,7 +24,7 @@ const confirmLeaving = (activity: Activity) => confirmLoss(activity, 'Sair da co
 export const confirmAccountChange = async () => !(await isAnyTabRecording()) || confirmLeaving('recording');
 
 /** The same before everybody leaves the device, whose drafts are erased then. */
-export const confirmSignOut = async () => (await confirmAccountChange()) && (!hasUnsentText() || confirmLeaving('writing'));
+export const confirmSignOut = async () => (await confirmAccountChange()) && (!hasUnsentDraft() || confirmLeaving('writing'));
 
 const confirmLoss = (activity: Activity, title: string, label: string) =>
   confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });

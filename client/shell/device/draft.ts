@@ -8,7 +8,7 @@ export interface Draft {
   readonly key: string;
   /** What is stored beside the text. */
   readonly rest: unknown;
-  /** Stores what belongs to the text, such as its photos: anything that can be written as JSON. */
+  /** Stores what belongs to the text as JSON. `attached` in it says that there is something to lose without a text, such as photos. */
   keep(rest: unknown): void;
   /** Empties the field: what it held has been sent. */
   drop(): void;
@@ -22,11 +22,11 @@ const readDraft = (name: string) => deviceStorage.getJson<{ key?: string; text?:
 /** What somebody wrote under this name and has not sent. */
 export const draftText = (name: string) => readDraft(name).text ?? '';
 
-/** Whether people have written something on this device that was not sent. It leaves with them. */
-export const hasUnsentText = () =>
+/** Whether people have written or attached something on this device that was not sent. It leaves with them. */
+export const hasUnsentDraft = () =>
   deviceStorage.keys(PREFIX).some((key) => {
-    const { text, body } = deviceStorage.getJson<{ text?: string; body?: string }>(key) ?? {};
-    return !!(text || body); // of a field or a form; of a message that waits for a connection
+    const { text, body, rest } = deviceStorage.getJson<{ text?: string; body?: string; rest?: { attached?: boolean } }>(key) ?? {};
+    return !!(text || body || rest?.attached); // of a field or a form; of a message that waits for a connection
   });
 
 /** Stores what somebody writes in a field until it is sent: for this account alone, and across reloads. */

@@ -12,10 +12,7 @@ import './store-page.css';
 const estado = must('#estado');
 
 async function carregar() {
-  if (!slug) {
-    estado.textContent = 'Link inválido. Peça o link da loja ao comércio.';
-    return;
-  }
+  if (!slug) return showMissing('Link inválido. Peça o link da loja ao comércio.');
   page.cart = saved.cart.get() ?? {};
   try {
     await lerLoja();
@@ -25,13 +22,15 @@ async function carregar() {
   await showOrderOrMenu();
 }
 
+const showMissing = (text: string) => estado.replaceChildren(missingBlock(text, { href: '/trazi', label: 'Ver outras lojas' }));
+
 async function showFailure(error: unknown) {
   const isReply = error instanceof RequestFailure;
   const text = isReply
     ? String(error.data?.error || 'Loja não encontrada. O link pode ter mudado.')
     : 'Sem conexão para abrir a loja. Confira a internet e tente de novo.';
   if (!isReply || error.status >= 500) return estado.replaceChildren(retryBlock(text, carregar));
-  estado.replaceChildren(missingBlock(text, { href: '/trazi', label: 'Ver outras lojas' }));
+  showMissing(text);
   await abrirAcompanhamentoSalvo(); // a store that sells no more may still owe somebody an order
   estado.hidden = !!page.pedido;
 }
