@@ -33,5 +33,5 @@ function startDev() {
   for (const folder of ['client', 'common']) watch(folder, { recursive: true }, onClientChange);
   watch('server', { recursive: true }, debounce(serve));
   process.on('exit', () => server?.kill());
-  process.on('SIGTERM', () => process.exit()); // which the signal alone would end without "exit"
+  process.on('SIGTERM', () => process.exit()); // by itself the signal ends a process without "exit"
 }

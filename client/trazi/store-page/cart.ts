@@ -1,3 +1,4 @@
+import { formatCents } from '../../../common/money';
 import { HOUR_MS } from '../../../common/time';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
@@ -37,22 +38,22 @@ function renderCarrinho() {
           ({ produto, qtd }) => html`
             <li class="line">
               <div class="grow"><p class="name">${produto.nome}</p><p class="meta">${qtd} × ${dinheiro(produto.preco)}</p></div>
-              <b>${dinheiro((produto.precoCents * qtd) / 100)}</b>
+              <b>${formatCents(produto.precoCents * qtd)}</b>
               <div class="amount">${amountControl(produto, qtd)}</div>
             </li>`,
         )}`
       : html`<li class="meta">Seu carrinho está vazio.</li>`,
   );
-  must('#cart-subtotal').textContent = dinheiro(subtotalCents() / 100);
+  must('#cart-subtotal').textContent = formatCents(subtotalCents());
   must('#linha-frete').hidden = !page.quote;
   must('#cart-frete').textContent = page.quote ? dinheiro(page.quote.preco) : '';
-  must('#cart-total').textContent = dinheiro(totalCents() / 100);
+  must('#cart-total').textContent = formatCents(totalCents());
   drawSendButton();
   atualizarBarra();
 }
 
 function drawSendButton() {
-  const total = page.quote ? ` · ${dinheiro(totalCents() / 100)}` : '';
+  const total = page.quote ? ` · ${formatCents(totalCents())}` : '';
   sendButton.disabled = !cartLines().length || enviando;
   sendButton.textContent = enviando ? 'Enviando…' : `Enviar pedido${total}`;
 }
@@ -105,7 +106,7 @@ function findMistake(): Mistake | undefined {
   const minimum = Math.round((page.loja?.minimo ?? 0) * 100);
   const missing = minimum - subtotalCents();
   if (!cartLines().length) return ['Escolha pelo menos um item do cardápio.'];
-  if (missing > 0) return [`Pedido mínimo desta loja: ${dinheiro(minimum / 100)} (faltam ${dinheiro(missing / 100)}).`];
+  if (missing > 0) return [`Pedido mínimo desta loja: ${formatCents(minimum)} (faltam ${formatCents(missing)}).`];
   if (typedIn('endereco').length < MIN_ADDRESS_LENGTH) return ['Informe o endereço completo da entrega.', 'endereco'];
   const { erro } = traziLerAgendamento('agendamento');
   if (erro) return [erro, 'agendamento'];
@@ -144,7 +145,7 @@ function setSending(sending: boolean) {
 async function sendAsShown(): Promise<Mistake | undefined> {
   const shown = totalCents();
   if (!page.quote && !(await cotar())) return ['Confira o endereço para eu calcular a entrega.', 'endereco'];
-  if (totalCents() !== shown) return [`Com a entrega, o total é ${dinheiro(totalCents() / 100)}. Confira e envie de novo.`];
+  if (totalCents() !== shown) return [`Com a entrega, o total é ${formatCents(totalCents())}. Confira e envie de novo.`];
   await sendOrder();
 }
 

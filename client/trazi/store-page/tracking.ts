@@ -1,3 +1,4 @@
+import { formatCents } from '../../../common/money';
 import { copyText, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { html, type Markup, put } from '../../shell/html';
@@ -65,7 +66,7 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
       <section class="card">
         <h2>Seu pedido</h2>
         <dl class="sums">
-          ${order.listaItens.map(({ qtd, nome, totalCents }) => html`<div><dt>${qtd} × ${nome}</dt><dd>${dinheiro(totalCents / 100)}</dd></div>`)}
+          ${order.listaItens.map(({ qtd, nome, totalCents }) => html`<div><dt>${qtd} × ${nome}</dt><dd>${formatCents(totalCents)}</dd></div>`)}
           <div><dt>${order.enderecoCliente || 'Entrega'}</dt><dd>${dinheiro(order.entrega)}</dd></div>
           <div class="total"><dt>Total · ${order.paymentLabel}</dt><dd>${dinheiro(order.total)}</dd></div>
         </dl>

@@ -1,5 +1,5 @@
+import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
-import { dinheiro } from '../../format';
 import { reopenSheet } from '../orders/sheet';
 import { traziSheetSubtotalCents } from '../orders/sheet/state';
 import { sheet } from '../orders/sheet/view';
@@ -11,7 +11,7 @@ const button = must('#trazi-continuar', view);
 export function offerOpenCart() {
   sheet.addEventListener('close', () => {
     const cents = traziSheetSubtotalCents();
-    must('#trazi-continuar-valor', button).textContent = dinheiro(cents / 100);
+    must('#trazi-continuar-valor', button).textContent = formatCents(cents);
     button.hidden = !cents;
     must('#trazi-sacola', view).hidden = !!cents; // it says that nothing has been chosen
   });

@@ -1,4 +1,5 @@
 import { formatBrazilianDay, formatDayMonth } from '../../../../common/dates';
+import { formatCents } from '../../../../common/money';
 import { copyText, offerSystemShare } from '../../../shell/device/share';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
@@ -10,7 +11,6 @@ import { formValues } from '../../../shell/ui/form';
 import { shareOnWhatsApp } from '../../../shell/ui/phone-links';
 import type { TraziFundador } from '../../records';
 import { drawCard } from '../card';
-import { dinheiro } from '../format';
 import { type DriverPanel, estado } from './state';
 import { view } from './view';
 
@@ -35,8 +35,8 @@ const tag = (after = '') => html`<span class="tag">★ Zidove rodazoza${after}</
 
 function offer({ programa }: TraziFundador, city: string) {
   const { pisoCents, vagas, restantes, seloDescontoBps, seloMensalCents } = programa;
-  const floor = dinheiro(pisoCents / 100);
-  const monthly = dinheiro((seloMensalCents * (10_000 - seloDescontoBps)) / 10_000 / 100);
+  const floor = formatCents(pisoCents);
+  const monthly = formatCents((seloMensalCents * (10_000 - seloDescontoBps)) / 10_000);
   return html`
     ${tag()}
     <h2>Ganho garantido nos primeiros 30 dias</h2>
@@ -72,8 +72,8 @@ const waiting = ({ onboarding, ficha }: TraziFundador) => html`
 const ended = ({ onboarding, totais }: TraziFundador) => html`
   ${tag(' · encerrado')}
   <h2>Seu período no piloto terminou</h2>
-  <p class="meta">Foram ${totais?.corridas ?? 0} corridas, ${dinheiro((totais?.ganhoCents ?? 0) / 100)} recebidos e ${dinheiro((totais?.pisoCents ?? 0) / 100)} de piso.${
-    !!totais?.emAbertoCents && ` Há ${dinheiro(totais.emAbertoCents / 100)} de piso aguardando Pix da central.`
+  <p class="meta">Foram ${totais?.corridas ?? 0} corridas, ${formatCents(totais?.ganhoCents ?? 0)} recebidos e ${formatCents(totais?.pisoCents ?? 0)} de piso.${
+    !!totais?.emAbertoCents && ` Há ${formatCents(totais.emAbertoCents)} de piso aguardando Pix da central.`
   }</p>
   ${deskButton(onboarding?.whatsapp, 'Falar com a central')}`;
 
@@ -84,20 +84,20 @@ const spanOf = ({ inicio, fim }: Week) => `${formatBrazilianDay(inicio)} a ${for
 function account({ status, programa, ficha, totais, semanas = [], selo, convites }: TraziFundador) {
   const current = semanas.find(({ fechada }) => !fechada) ?? semanas.at(-1);
   const unpaid = semanas.filter(({ fechada, pagoEm, pisoCents }) => fechada && !pagoEm && pisoCents > 0);
-  const floor = dinheiro(programa.pisoCents / 100);
+  const floor = formatCents(programa.pisoCents);
   return html`
     ${tag(ficha?.vaga ? ` · vaga ${ficha.vaga}` : '')}
     <h2>Piso garantido até ${formatDayMonth(ficha?.fimEm || Date.now())}</h2>
     <p class="meta">Piso de ${floor} por corrida concluída. A central completa a diferença toda segunda, por Pix${ficha?.pixChave && ` na chave ${ficha.pixChave}`}.</p>
     <dl class="figures">
-      <div><dd>${dinheiro((current?.pisoCents ?? 0) / 100)}</dd><dt>piso ${current && !current.fechada ? 'desta semana' : 'da última semana'}</dt></div>
-      <div><dd>${dinheiro((totais?.totalCents ?? 0) / 100)}</dd><dt>total no piloto</dt></div>
+      <div><dd>${formatCents(current?.pisoCents ?? 0)}</dd><dt>piso ${current && !current.fechada ? 'desta semana' : 'da última semana'}</dt></div>
+      <div><dd>${formatCents(totais?.totalCents ?? 0)}</dd><dt>total no piloto</dt></div>
       <div><dd>${ficha?.diasRestantes ?? 0}</dd><dt>dias restantes</dt></div>
     </dl>
     ${current && weekAccount(current)}
     ${
       unpaid.length > 0 &&
-      html`<p class="notice warning">${unpaid.length === 1 ? '1 semana fechada' : `${unpaid.length} semanas fechadas`} com Pix pendente: ${dinheiro((totais?.emAbertoCents ?? 0) / 100)}. A central confirma o pagamento aqui.</p>`
+      html`<p class="notice warning">${unpaid.length === 1 ? '1 semana fechada' : `${unpaid.length} semanas fechadas`} com Pix pendente: ${formatCents(totais?.emAbertoCents ?? 0)}. A central confirma o pagamento aqui.</p>`
     }
     ${
       semanas.length > 1 &&
@@ -111,7 +111,7 @@ function account({ status, programa, ficha, totais, semanas = [], selo, convites
       selo &&
       html`
         <p class="name">Rove Divi Pro com ${percent(selo.descontoBps)} de desconto de fundador</p>
-        <a class="btn quiet wide" href="/selo">${dinheiro(selo.mensalComDescontoCents / 100)}/mês ou ${dinheiro(selo.anualComDescontoCents / 100)}/ano</a>`
+        <a class="btn quiet wide" href="/selo">${formatCents(selo.mensalComDescontoCents)}/mês ou ${formatCents(selo.anualComDescontoCents)}/ano</a>`
     }
     ${convites && invitations(convites, floor)}
     ${status === 'ativo' && html`<button class="btn danger quiet" data-founder="leave">Sair do piloto</button>`}`;
@@ -123,13 +123,13 @@ function weekAccount(week: Week) {
     <dl class="account">
       <div><dt class="name">Semana ${spanOf(week)}</dt><dd class="meta">${state}</dd></div>
       <div><dt>Corridas concluídas</dt><dd>${week.corridas}</dd></div>
-      <div><dt>Recebido nas corridas</dt><dd>${dinheiro(week.ganhoCents / 100)}</dd></div>
-      <div class="name"><dt>Piso a receber</dt><dd>${dinheiro(week.pisoCents / 100)}</dd></div>
+      <div><dt>Recebido nas corridas</dt><dd>${formatCents(week.ganhoCents)}</dd></div>
+      <div class="name"><dt>Piso a receber</dt><dd>${formatCents(week.pisoCents)}</dd></div>
     </dl>`;
 }
 
 const earlierWeek = (week: Week) => html`
-  <li>${spanOf(week)} <span class="meta">${week.corridas} ${week.corridas === 1 ? 'corrida' : 'corridas'} · ${dinheiro(week.pisoCents / 100)}${
+  <li>${spanOf(week)} <span class="meta">${week.corridas} ${week.corridas === 1 ? 'corrida' : 'corridas'} · ${formatCents(week.pisoCents)}${
     week.pagoEm ? ' · pago' : week.fechada && week.pisoCents > 0 && ' · pendente'
   }</span></li>`;
 

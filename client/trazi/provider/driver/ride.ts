@@ -1,3 +1,4 @@
+import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { post, showError } from '../../../shell/request';
@@ -110,7 +111,7 @@ function currentRide(ride: CorridaAtual) {
       <button class="btn quiet" id="mot-ligar" data-do="call">📞 Ligar</button>
       <button class="btn quiet danger" id="mot-cancelar" data-do="cancel">Cancelar</button>
     </div>
-    ${pickupCents > 0 && html`<p class="meta">Inclui ${dinheiro(pickupCents / 100)} de deslocamento até o embarque — vai 100% para você.</p>`}
+    ${pickupCents > 0 && html`<p class="meta">Inclui ${formatCents(pickupCents)} de deslocamento até o embarque — vai 100% para você.</p>`}
     <p class="meta">Sem comissão: este valor é todo seu. O Trazi vive da assinatura do Rove Divi.</p>`;
 }
 

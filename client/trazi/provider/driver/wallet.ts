@@ -1,4 +1,5 @@
 import { formatBrazilianDay } from '../../../../common/dates';
+import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { get, post, showError } from '../../../shell/request';
@@ -8,7 +9,6 @@ import { icon } from '../../../shell/ui/icon';
 import { ridePath } from '../../paths';
 import type { TraziCarteira } from '../../records';
 import { drawCard } from '../card';
-import { dinheiro } from '../format';
 import { view } from './view';
 
 const MAX_SHOWN = 8;
@@ -41,9 +41,9 @@ export function montarCarteira(wallet: TraziCarteira) {
         <a class="btn quiet small" href="/api/trazi/driver/extrato.pdf?semana=${day}" download>${icon('download', 'small')}Extrato PDF</a>
       </div>
       <dl class="figures">
-        <div><dd>${dinheiro(resumo.recebidoCents / 100)}</dd><dt>você recebeu</dt></div>
-        <div><dd>${dinheiro(resumo.taxaCents / 100)}</dd><dt>taxa Trazi</dt></div>
-        <div><dd>${dinheiro(repasse.cents / 100)}</dd><dt>repasse na segunda</dt></div>
+        <div><dd>${formatCents(resumo.recebidoCents)}</dd><dt>você recebeu</dt></div>
+        <div><dd>${formatCents(resumo.taxaCents)}</dd><dt>taxa Trazi</dt></div>
+        <div><dd>${formatCents(repasse.cents)}</dd><dt>repasse na segunda</dt></div>
       </dl>
       <div class="field week">
         <label for="mot-carteira-semana">Semana</label>
@@ -54,7 +54,7 @@ export function montarCarteira(wallet: TraziCarteira) {
           )}
         </select>
       </div>
-      <p class="meta">${corridas} ${corridas === 1 ? 'corrida' : 'corridas'} · bruto ${dinheiro(brutoCents / 100)}${aConfirmarCents > 0 && ` · ${dinheiro(aConfirmarCents / 100)} a confirmar`}</p>
+      <p class="meta">${corridas} ${corridas === 1 ? 'corrida' : 'corridas'} · bruto ${formatCents(brutoCents)}${aConfirmarCents > 0 && ` · ${formatCents(aConfirmarCents)} a confirmar`}</p>
       ${
         pagamentos.length
           ? html`<ul class="payments">${pagamentos.slice(0, MAX_SHOWN).map(payment)}</ul>`
@@ -79,7 +79,7 @@ export function montarCarteira(wallet: TraziCarteira) {
 const payment = ({ code, netCents, em, de, para, clientPaidAt, driverReceivedAt }: TraziCarteira['pagamentos'][number]) => html`
   <li>
     <p class="grow">
-      <span class="name">${dinheiro(netCents / 100)} <small>${code}</small></span>
+      <span class="name">${formatCents(netCents)} <small>${code}</small></span>
       <span class="meta cut">${formatBrazilianDay(em)} · ${de || 'Origem'} → ${para || 'Destino'}</span>
       <span class="meta ${driverReceivedAt ? 'ok' : clientPaidAt ? 'warn' : ''}">${driverReceivedAt ? 'recebido' : clientPaidAt ? 'cliente pagou · confirme' : 'aguardando Pix'}</span>
     </p>

@@ -1,3 +1,4 @@
+import { formatCents } from '../../../../../common/money';
 import { showSignInHint } from '../../../../shell/account/guest';
 import { accountKey } from '../../../../shell/device/draft';
 import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
@@ -11,7 +12,6 @@ import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { hideOnceEdited } from '../../../../shell/ui/form';
 import { icon } from '../../../../shell/ui/icon';
-import { dinheiro } from '../../../format';
 import type { PagamentoPedido, TraziOrder, TraziStore } from '../../../records';
 import { traziHome } from '../../home/state';
 import { traziLerAgendamento, traziPrepararAgenda } from '../../schedule';
@@ -117,7 +117,7 @@ async function traziSheetPedir() {
   if (schedule.erro !== undefined) return showMessage(schedule.erro, scheduleField);
   const subtotal = traziSheetSubtotalCents();
   if (!subtotal) return showMessage('Escolha pelo menos um item do cardápio.');
-  if (subtotal < minimumCents()) return showMessage(`O pedido mínimo desta loja é ${dinheiro(minimumCents() / 100)}.`);
+  if (subtotal < minimumCents()) return showMessage(`O pedido mínimo desta loja é ${formatCents(minimumCents())}.`);
   showMessage('');
   content.inert = true; // what is shown is what is ordered
   const order = await withBusyButton(orderButton, () => sendOrder(schedule.ts), showFailure);
@@ -131,7 +131,7 @@ async function sendOrder(scheduledAt: number | null) {
   const shown = totalCents();
   await quoteSettled();
   if (totalCents() !== shown) {
-    showMessage(`Com a entrega, o total é ${dinheiro(totalCents() / 100)}. Confira e peça de novo.`);
+    showMessage(`Com a entrega, o total é ${formatCents(totalCents())}. Confira e peça de novo.`);
     return;
   }
   const nome = nameField.value.trim();

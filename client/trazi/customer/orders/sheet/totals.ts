@@ -1,4 +1,4 @@
-import { dinheiro } from '../../../format';
+import { formatCents } from '../../../../../common/money';
 import { traziDinheiro } from '../../text';
 import { totalCents, traziSheetOpcaoFrete, traziSheetSubtotalCents } from './state';
 import { part } from './view';
@@ -9,9 +9,9 @@ const orderButton = part<HTMLButtonElement>('pedir');
 export function traziSheetAtualizarTotais() {
   const subtotal = traziSheetSubtotalCents();
   const option = traziSheetOpcaoFrete();
-  part('subtotal').textContent = dinheiro(subtotal / 100);
+  part('subtotal').textContent = formatCents(subtotal);
   part('frete').textContent = option ? (option.freteGratis ? 'Grátis' : traziDinheiro(option.preco)) : 'Informe o endereço';
-  part('total').textContent = dinheiro(totalCents() / 100);
+  part('total').textContent = formatCents(totalCents());
   part('soma').hidden = !option; // without the delivery it is no total
   if (orderButton.ariaBusy !== 'true') orderButton.disabled = !subtotal;
 }
