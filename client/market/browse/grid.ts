@@ -8,7 +8,7 @@ import { renderMarketCard } from '../card';
 import { feiraCityName } from '../city-name';
 import type { MarketItem, MarketPage } from '../records';
 import { countFilters, feira } from '../state';
-import { highlights } from './highlights';
+import { HIGHLIGHTS } from './highlights';
 import { view } from './view';
 
 const PAGE_SIZE = 20;
@@ -45,16 +45,12 @@ export const refreshMarket = () => (refresh ?? loadMarket)();
 async function loadPage(signal: AbortSignal, cursor?: string) {
   const { items, nextCursor } = await get<MarketPage>(`/api/market?${marketQuery(cursor)}`, { signal });
   if (!cursor) total.textContent = items.length ? `${items.length}${nextCursor ? '+' : ''} anúncio(s)` : '';
-  return { items: cursor || !nextCursor || isNarrowed() ? items : await withoutHighlights(items), next: nextCursor };
+  // The first ones stand right above the grid. A city with few listings sees all of them, or it would look deserted.
+  const isRepeated = !cursor && nextCursor && !isNarrowed();
+  return { items: isRepeated ? items.slice(HIGHLIGHTS) : items, next: nextCursor };
 }
 
 const isNarrowed = () => !!(feira.category || feira.q || feira.sort !== 'recent' || countFilters());
-
-/** What stands right above a long grid is not repeated in it. A city with few listings sees all of them, or it would look deserted. */
-async function withoutHighlights(items: MarketItem[]) {
-  const above = new Set((await highlights()).map(({ id }) => id));
-  return items.filter(({ id }) => !above.has(id));
-}
 
 function marketQuery(cursor?: string) {
   const { category, q, sort, condition, priceMin, priceMax, selo } = feira;
