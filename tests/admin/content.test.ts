@@ -165,6 +165,16 @@ test('an ad, a sponsor and a tip reach the feed from their forms, and leave it',
   expect(tips).toContain('Ciranda no ar');
   expect(tips).not.toContain('Ciranda no rádio');
 
+  // A colleague stops it while it is being edited: saving does not undo that by accident.
+  await tip.getByRole('button', { name: 'Editar' }).click();
+  const { momentos } = JSON.parse(await read('/api/admin/praca-momentos'));
+  await send(page.context().request, `praca-momentos/${momentos[0].id}/stop`);
+  await page.getByRole('button', { name: 'Salvar alterações' }).click();
+  await expect(page.getByText('Alguém da equipe tirou este momento do ar.')).toBeVisible();
+  expect(await read('/api/praca/momentos')).not.toContain('Ciranda');
+  await page.getByRole('button', { name: 'Salvar alterações' }).click();
+  await expect(page.getByText('Momento atualizado.').last()).toBeVisible();
+
   const { page: feed } = await resident('marina');
   await feed.goto('/');
   await feed.getByRole('button', { name: 'Momento Voralê: Ciranda no ar' }).click();

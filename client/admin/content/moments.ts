@@ -4,6 +4,7 @@ import { TIP_ICONS } from '../../../common/tips';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { isOutdated } from '../../shell/request';
 import { onAction } from '../frame/actions';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
@@ -116,8 +117,11 @@ onSubmit(
     const [id, starts_at, ends_at] = [Number(momento_id), new Date(inicio).getTime(), new Date(fim).getTime()];
     if (Number.isNaN(starts_at + ends_at)) return toast('Informe o começo e o fim.');
     if (ends_at <= starts_at) return toast('O fim precisa ser depois do começo.');
-    const momento = { ...texts, id, prioridade: Number(prioridade), starts_at, ends_at };
-    await api('/api/admin/praca-momentos', { method: 'POST', body: momento, ...(id && { key: crypto.randomUUID() }) });
+    const momento = { ...texts, id, prioridade: Number(prioridade), starts_at, ends_at, active: stopped.hidden };
+    await api('/api/admin/praca-momentos', { method: 'POST', body: momento, ...(id && { key: crypto.randomUUID() }) }).catch((error) => {
+      if (isOutdated(error)) stopped.hidden = false;
+      throw error;
+    });
     momentoLimparForm();
     foldAway(form);
     await showDone(id ? 'Momento atualizado.' : 'Momento no ar.');

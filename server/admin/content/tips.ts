@@ -5,7 +5,7 @@ import { MAX_TIP_STEPS, TIP_ICONS } from '../../../common/tips';
 import { staff } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { idParam, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { flag, idParam, oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { tips } from '../../feed/schema';
 import { ownPath } from './fields';
@@ -29,9 +29,12 @@ export const tipAdminRoutes = new Hono()
     return c.json<{ momentos: Momento[]; icones: readonly string[] }>({ momentos, icones: TIP_ICONS });
   })
 
-  /** Makes a tip, or changes the one that `id` names. What is saved is shown again, also after it was taken off the air. */
+  /**
+   * Makes a tip, or changes the one that `id` names. What is saved is shown again, also after it was taken off the air, but not
+   * against a colleague who did that meanwhile: `active` says how whoever edits it has seen it.
+   */
   .post('/api/admin/praca-momentos', staff('financeiro'), async (c) => {
-    const { id, como, prioridade, ...sent } = await readBody(c, {
+    const { id, como, prioridade, active, ...sent } = await readBody(c, {
       id: whole(0, Number.MAX_SAFE_INTEGER, 'O momento'),
       nome: required(text(80, 'O nome'), 'Dê um nome ao momento.'),
       ico: oneOf(TIP_ICONS, 'O ícone'),
@@ -42,9 +45,13 @@ export const tipAdminRoutes = new Hono()
       prioridade: whole(0, 999, 'A prioridade'),
       starts_at: moment('O começo'),
       ends_at: moment('O fim'),
+      active: flag,
     });
     if (sent.ends_at <= sent.starts_at) throw new Refusal(400, 'O fim precisa ser depois do começo.');
     return write<{ ok: true; id: number }>(c, () => {
+      const stored = id && db.select().from(tips).where(eq(tips.id, id)).get();
+      if (stored && active && !stored.active)
+        throw new Refusal(409, 'Alguém da equipe tirou este momento do ar. Se salvar de novo, ele volta.');
       const tip = { ...sent, como: stepsOf(como), prioridade: prioridade ?? 0, active: true };
       const saved = id ? db.update(tips).set(tip).where(eq(tips.id, id)).returning().get() : db.insert(tips).values(tip).returning().get();
       if (!saved) throw new Refusal(404, GONE);
