@@ -12,8 +12,11 @@ export interface Fare {
 
 const MIN_KM = 0.6;
 
-/** Nobody pays more of the way to a pickup: it rests on where a driver's or courier's own page says they are. */
-export const MAX_PAID_PICKUP_KM = 10;
+/**
+ * Nobody pays more of the way to a pickup: it rests on where a driver's or courier's own page says they are, and whoever asks
+ * for a ride is told of a small addition.
+ */
+export const MAX_PAID_PICKUP_KM = 6;
 
 /**
  * The one price of a trip, in cents: for the quote, for the ride itself, and for the staff who try other fares. It is charged

@@ -212,7 +212,7 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   const far = await ask();
   await post(beto, `rides/${far}/accept`);
   const { pickupCents, price } = (await get(ana, `rides/${far}/track`)).ride;
-  expect(pickupCents, 'from 14 km away, of which 10 are paid and 3 free').toBe(840);
+  expect(pickupCents, 'from 14 km away, of which 6 count and 3 of them are free').toBe(360);
   const bell = await fetch(`${town.url}/api/notifications`, { headers: { cookie: ana.cookie } });
   expect((await bell.json()).notifications[0].text).toContain(`a corrida fica em R$\u00a0${price.toFixed(2).replace('.', ',')}`);
   expect((await post(ana, `rides/${far}/cancel`)).status).toBe(200);
