@@ -1,10 +1,10 @@
-import { and, desc, eq, getTableColumns, isNull, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
 import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
-import { isBlockedPair, notBlocked } from '../accounts/blocks';
+import { isBlockedPair, isSeparatedPair, mayTalk, notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { rateLimiter } from '../core/limits';
@@ -26,6 +26,9 @@ const UNASKED = new Set<NoticeKind>([
   ...['like', 'comment_like', 'comment', 'reply', 'follow', 'repost', 'mention', 'event'],
   ...['group_reply', 'group_join', 'group_request', 'group_invite'],
 ] as NoticeKind[]);
+/** What two people have to do with each other already goes on when the staff have archived one of them. */
+const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter((kind) => ['papo', 'feira', 'pedidos'].includes(NOTICES[kind].group));
+
 /** From one person to another: a bell full of one name hides everybody else's. */
 const mayRing = rateLimiter(20, 10 * MINUTE_MS);
 
@@ -34,7 +37,8 @@ const mayRing = rateLimiter(20, 10 * MINUTE_MS);
  * themselves, or by somebody with whom there is a block.
  */
 export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
-  if (to === actor.id || isBlockedPair(to, actor.id)) return;
+  const isSilenced = ONGOING.includes(kind) ? isSeparatedPair : isBlockedPair;
+  if (to === actor.id || isSilenced(to, actor.id)) return;
   const text = (about.text ?? '').slice(0, EXCERPT_LENGTH).toWellFormed();
   const same = and(
     eq(notices.actor_sub, actor.id),
@@ -62,6 +66,10 @@ function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosP
   const body = [phrase, text && `“${text}”`].filter(Boolean).join(': ');
   return announce(to, group, { ...about, body, tag: `${kind}-${entity_id ?? id}` });
 }
+
+/** The condition of every list of notices. */
+export const isHeard = (recipient: string | SQLWrapper) =>
+  or(notBlocked(recipient, notices.actor_sub), and(inArray(notices.kind, ONGOING), mayTalk(recipient, notices.actor_sub)));
 
 const unreadOf = (to: string) => and(eq(notices.recipient_sub, to), isNull(notices.read_at));
 const unreadAbout = (to: string, entity: Subject['entity'], id: number) =>
@@ -95,7 +103,7 @@ export const noticeRoutes = new Hono()
       })
       .from(notices)
       .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
-      .where(and(eq(recipient_sub, me.id), notBlocked(me.id, notices.actor_sub)))
+      .where(and(eq(recipient_sub, me.id), isHeard(me.id)))
       .orderBy(desc(notices.id))
       .limit(MAX_NOTICES)
       .all();

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { ContaStaff, Ficha } from '../../client/admin/users/records';
+import type { NotificationItem } from '../../common/notices';
 import { type Account, expect, publish, test } from '../support/fixtures';
 import { askForRide, atTheWheel } from '../trazi/two-sides';
 
@@ -67,6 +68,10 @@ test('an archived person is out of the lists of others, and goes on as before', 
   await atTheWheel(driver.context.request, await askForRide(rui.context.request)).accept();
   const call = await driver.context.request.post('/api/voz/sinal', { data: { tipo: 'ligacao', acao: 'ligar', para: rui.user.sub } });
   expect(call.status(), await call.text()).toBe(200);
+  const { convId } = await (await rui.context.request.post('/api/conversations', { data: { sub: ana.user.sub } })).json();
+  await rui.context.request.post(`/api/conversations/${convId}/messages`, { data: { body: 'Você me vê?' } });
+  const bell = await read<{ notifications: NotificationItem[] }>(ana, '/api/notifications');
+  expect(bell.notifications[0]).toMatchObject({ actor_name: 'Rui', text: 'Você me vê?' });
   const block = await ana.context.request.post(`/api/users/${rui.user.sub}/block`);
   expect(block.status(), await block.text()).toBe(200);
   await ana.context.request.delete(`/api/blocks/${rui.user.sub}`);

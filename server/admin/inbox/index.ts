@@ -4,7 +4,7 @@ import type { ContatoPapo, ConversaPapo, Papo, PapoAberto } from '../../../clien
 import type { DmMessage } from '../../../client/conversations/records';
 import { requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
+
 import { type Account, accountSearch, accounts } from '../../accounts/schema';
 import { countUnreadMessages, ensureConversation, findConversationId, listConversations } from '../../conversations/messages/conversations';
 import { readMessages, sendMessage } from '../../conversations/messages/messages';
@@ -17,6 +17,7 @@ import { contains } from '../../core/search';
 import { cleanText, idParam, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { media } from '../../media/schema';
+import { isHeard } from '../../notices/notices';
 import { notices } from '../../notices/schema';
 import { answeringAccounts, networkAccount, ownSideOr404, requireReachable } from './accounts';
 
@@ -62,7 +63,7 @@ const listNotices = (team: Account[]) =>
     })
     .from(notices)
     .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
-    .where(and(noticesOf(team), notBlocked(notices.recipient_sub, notices.actor_sub)))
+    .where(and(noticesOf(team), isHeard(notices.recipient_sub)))
     .orderBy(desc(notices.id))
     .limit(MAX_NOTICES)
     .all();
