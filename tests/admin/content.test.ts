@@ -166,20 +166,23 @@ test('an ad, a sponsor and a tip reach the feed from their forms, and leave it',
   expect(tips).not.toContain('Ciranda no rádio');
 
   // A colleague stops it while it is being edited: saving does not undo that by accident.
-  await tip.getByRole('button', { name: 'Editar' }).click();
-  const { momentos } = JSON.parse(await read('/api/admin/praca-momentos'));
-  await send(page.context().request, `praca-momentos/${momentos[0].id}/stop`);
-  await page.getByRole('button', { name: 'Salvar alterações' }).click();
+  const renamed = page.getByRole('row').filter({ hasText: 'Ciranda no ar' });
+  await renamed.getByRole('button', { name: 'Editar' }).click();
+  const { request } = page.context();
+  const { momentos } = await (await request.get('/api/admin/praca-momentos')).json();
+  await send(request, `praca-momentos/${momentos[0].id}/stop`);
+  const save = page.getByRole('button', { name: 'Salvar alterações' });
+  await save.click();
   await expect(page.getByText('Alguém da equipe tirou este momento do ar.')).toBeVisible();
-  expect(await read('/api/praca/momentos')).not.toContain('Ciranda');
-  await page.getByRole('button', { name: 'Salvar alterações' }).click();
-  await expect(page.getByText('Momento atualizado.').last()).toBeVisible();
+  expect(await read('/api/praca/momentos')).not.toContain('Ciranda no ar');
+  await save.click();
+  await expect(save).toBeHidden();
 
   const { page: feed } = await resident('marina');
   await feed.goto('/');
   await feed.getByRole('button', { name: 'Momento Voralê: Ciranda no ar' }).click();
   await expect(feed.getByRole('region', { name: 'Momento Voralê' }).getByText('Escolha o canal.')).toBeInViewport();
-  await page.getByRole('row').filter({ hasText: 'Ciranda no ar' }).getByRole('button', { name: 'Tirar do ar' }).click();
+  await renamed.getByRole('button', { name: 'Tirar do ar' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Tirar do ar' }).click();
   await expect(page.getByText('Momento tirado do ar.')).toBeVisible();
   await feed.reload();
