@@ -25,6 +25,7 @@ export const NOTICES = {
   proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
   refund: { emoji: '💸', phrase: 'vai devolver um Pix seu', group: 'pagamentos' }, // cannot be switched off
   ticket: { emoji: '🎟️', phrase: 'passou um ingresso para você', group: 'eventos' },
+  ticket_void: { emoji: '🎟️', phrase: 'cancelou um evento, e seu ingresso não vale mais', group: 'eventos' },
   dating_like: { emoji: '❤️', phrase: 'curtiu você no Vovovo', group: 'curtidas' },
   dating_arrow: { emoji: '🏹', phrase: 'mandou uma flechada para você no Vovovo', group: 'curtidas' },
   dating_match: { emoji: '💘', phrase: 'deu match com você no Vovovo', group: 'curtidas' },

@@ -3,34 +3,41 @@ import { Hono } from 'hono';
 import { member, requireUser } from '../../accounts/access';
 import { requireDailyLimit } from '../../accounts/daily-limits';
 import { onAccountDeletion } from '../../accounts/deletion';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
+import { notify } from '../../notices/notices';
 import { announceEvent, moment } from '../events/publish';
 import { events } from '../schema';
 import { created, ownEvent } from './organizer';
 import { tickets, ticketTiers } from './schema';
 
-/** Cancels an event with every ticket that still had places left, and counts those. */
-function callOff(id: number) {
+/** Cancels an event with every ticket that still had places left, tells who has kept one in their account, and counts them. */
+function callOff(id: number, organizer: Account) {
   db.update(events).set({ cancelled: true }).where(eq(events.id, id)).run();
-  return db
+  const cancelled = db
     .update(tickets)
     .set({ status: 'cancelled' })
     .where(and(eq(tickets.event_id, id), eq(tickets.status, 'issued')))
-    .run().changes;
+    .returning({ holder: tickets.holder_sub, code: tickets.code })
+    .all();
+  // Several tickets of one person are one notice.
+  for (const [holder, text] of new Map(cancelled.map(({ holder, code }) => [holder, code])))
+    if (holder) notify(holder, 'ticket_void', organizer, { entity: 'ticket', text });
+  return cancelled.length;
 }
 
 // Whoever has a ticket can go on reading it, and learns from it that nothing will take place. The other events go with their organiser.
-onAccountDeletion(({ id: organizer }) => {
-  const own = eq(events.author_sub, organizer);
+onAccountDeletion((organizer) => {
+  const own = eq(events.author_sub, organizer.id);
   const ticketsOfEvent = db.select({ id: tickets.id }).from(tickets).where(eq(tickets.event_id, events.id));
   db.delete(events)
     .where(and(own, notExists(ticketsOfEvent)))
     .run();
   for (const { id, starts_at } of db.select().from(events).where(own).all()) {
-    if (!starts_at || starts_at > Date.now()) callOff(id);
+    if (!starts_at || starts_at > Date.now()) callOff(id, organizer);
     // What the organiser wrote down about people is for nobody else.
     db.update(tickets).set({ buyer_phone: '', note: '', refund_note: '' }).where(eq(tickets.event_id, id)).run();
   }
@@ -71,6 +78,6 @@ export const eventTicketRoutes = new Hono()
   .post('/api/events/:id/cancel', member, (c) =>
     write(c, () => {
       const { id, cancelled } = ownEvent(c);
-      return cancelled ? { already: true, cancelados: 0 } : { already: false, cancelados: callOff(id) };
+      return cancelled ? { already: true, cancelados: 0 } : { already: false, cancelados: callOff(id, requireUser(c)) };
     }),
   );

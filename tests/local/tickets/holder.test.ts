@@ -30,6 +30,8 @@ test('somebody opens a ticket from its link, saves it, and nobody else can', asy
   const other = await account('Caio');
   expect((await other.context.request.post(`/api/tickets/${code}/claim`)).status()).toBe(409);
   await event.call(`${event.path}/cancel`, {});
+  const bell = await (await beto.context.request.get('/api/notifications')).json();
+  expect(bell.notifications[0]).toMatchObject({ kind: 'ticket_void', text: code });
   await beto.page.reload();
   await expect(ticket).toContainText('O ingresso não vale mais.');
   await expect(ticket).toContainText('Ingresso não válido');
