@@ -29,6 +29,6 @@ export const firstLetter = (name: string | null | undefined) => [...(name || '?'
 /** The first letter of the name as a picture, for where only an address will do. */
 export function gerarAvatar(name: string | null | undefined) {
   const letter = esc(firstLetter(name));
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="44" height="44"><rect width="44" height="44" rx="22" fill="#0f766e"/><text x="22" y="29" font-family="sans-serif" font-size="19" text-anchor="middle" fill="#a3e635">${letter}</text></svg>`;
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="44" height="44"><rect width="44" height="44" fill="#0f766e"/><text x="22" y="29" font-family="sans-serif" font-size="19" text-anchor="middle" fill="#a3e635">${letter}</text></svg>`;
   return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
 }
