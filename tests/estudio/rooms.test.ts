@@ -119,13 +119,16 @@ test('the director’s phone is a camera of its own, and no further tab takes th
     );
   const phone = await openBrowser({ storageState: await ana.context.storageState() });
   await giveDevices({ context: phone }, { colour: '#ff0000', hertz: 1500 });
-  await (await phone.newPage()).goto(link);
+  const phonePage = await phone.newPage();
+  await phonePage.goto(link);
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'phone']);
+  const voiceOff = 'the voice is not recorded twice';
+  await expect(phonePage.getByText('Microfone desligado'), voiceOff).toBeVisible();
 
   const tab = await ana.context.newPage();
   await tab.goto(link);
   await expect(tab.getByText('Câmera conectada')).toBeVisible();
-  await expect(tab.getByText('Microfone desligado'), 'the voice is not recorded twice').toBeVisible();
+  await expect(tab.getByText('Microfone desligado'), voiceOff).toBeVisible();
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'laptop']);
 });
 

@@ -57,18 +57,13 @@ function mostrarDispositivos() {
   fixarAviso(isEmprestado('video') ? EMPRESTADO.video : isEmprestado('audio') ? EMPRESTADO.audio : '');
 }
 
-/** Held in this browser from when the director's microphone opens. A further tab would bring the same voice again, a moment later. */
-const directorLock = () => `vorale.estudio.${estado.codigo}`;
-
-const holdDirectorLock = ({ signal } = lifetime) =>
-  navigator.locks.request(directorLock(), { ifAvailable: true }, (lock) => {
-    if (lock && !signal.aborted) return new Promise((resolve) => signal.addEventListener('abort', resolve));
-  });
-
 /** The first question of a guest, for both devices. Without one of them the other is enough. */
 export async function abrirCameraEMicrofone() {
-  const { held } = (await navigator.locks?.query()) ?? {};
-  if (held?.some(({ name }) => name === directorLock())) desligados.add('audio');
+  // A further device or tab of the director would bring the same voice again, a moment later.
+  if (estado.ultimaSala.membros.some(({ papel, sub }) => papel === 'diretor' && sub === estado.meuSub)) {
+    desligados.add('audio');
+    avisar('O microfone daqui começa desligado: sua voz sairia duas vezes.');
+  }
   const { video, audio } = defaults();
   const { signal } = lifetime;
   for (const constraints of [{ video, audio }, { video }, { audio }]) {
@@ -92,7 +87,6 @@ function anexar(opened: Capture) {
     stream.addTrack(track);
     captures[qual] = opened;
     if (desligados.has(qual)) opened.setMuted(true, qual);
-    if (qual === 'audio' && estado.papel === 'diretor') void holdDirectorLock();
     track.onended = atualizarConsentimentos;
   }
   for (const view of ownViews()) {
