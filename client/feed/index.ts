@@ -13,6 +13,8 @@ export { marcasDoPost, prefVerSensivel, sensivelEscondido } from './media/sensit
 
 export const likePost: typeof import('./actions').likePost = async (...tap) => (await import('./actions')).likePost(...tap);
 
+export type { LoadedComments } from './thread/pages';
+
 /** What a list of comments is made of, for one that is not under a post's card. */
 export const commentParts = () => import('./thread/parts');
 

@@ -15,17 +15,14 @@ import type { Comment, CommentsOfPost, Post } from '../records';
 import { commentActions } from './actions';
 import { commentContent } from './comment';
 import { commentForm, draftName } from './form';
+import { addPage, type LoadedComments } from './pages';
 import { registrarVisualizacoesComentarios } from './views';
 import './thread.css';
 
 /** The comments under a card. */
-interface Thread {
+interface Thread extends LoadedComments {
   postId: number;
   box: HTMLElement;
-  /** Undefined until the server has answered. */
-  comments?: Comment[];
-  /** The cursor of those that came before. */
-  earlier?: string | null;
   /** Aborts the load before, and gives the signal for a new one. */
   nextLoad(): AbortSignal;
 }
@@ -79,16 +76,10 @@ async function loadComments(thread: Thread) {
 }
 
 async function loadPage(thread: Thread, signal: AbortSignal, query: string) {
-  const { comments, nextCursor } = await get<CommentsOfPost>(`/api/posts/${thread.postId}/comments${query}`, { signal });
-  // The like of a comment on screen may be newer than this list, and its toggle holds on to the record.
-  const shown = new Map(thread.comments?.map((comment) => [comment.id, comment]));
-  const loaded = new Map(comments.map((comment) => [comment.id, shown.get(comment.id) ?? comment]));
-  const isAll = !nextCursor && !query.includes('cursor');
-  thread.comments = [...(isAll ? loaded : new Map([...shown, ...loaded])).values()].sort((one, other) => one.id - other.id);
-  // After many new comments the list on screen no longer begins where this page ends: what lies between is loaded on request.
-  if (query.includes('cursor') || !shown.has(Number(nextCursor))) thread.earlier = nextCursor;
+  const page = await get<CommentsOfPost>(`/api/posts/${thread.postId}/comments${query}`, { signal });
+  addPage(thread, page, query.includes('cursor'));
   drawComments(thread);
-  registrarVisualizacoesComentarios(thread.box, comments);
+  registrarVisualizacoesComentarios(thread.box, page.comments);
 }
 
 const commentElement = ({ box }: Thread, id: number) => $(`[data-comment-id="${id}"] > .comment`, box);

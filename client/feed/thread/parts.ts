@@ -1,3 +1,4 @@
 export { commentActions } from './actions';
 export { commentContent } from './comment';
+export { addPage } from './pages';
 export { registrarVisualizacoesComentarios } from './views';

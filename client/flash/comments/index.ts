@@ -1,4 +1,4 @@
-import { commentParts } from '../../feed';
+import { commentParts, type LoadedComments } from '../../feed';
 import type { Comment, CommentsOfPost } from '../../feed/records';
 import { abrirMidiaPop } from '../../publish';
 import { abrirModalCadastro, showSignInHint } from '../../shell/account/guest';
@@ -52,9 +52,7 @@ export async function openReelComments(postId: number) {
   const nextLoad = latest();
   /** Here once the list has been loaded. */
   let parts: Awaited<ReturnType<typeof commentParts>> | undefined;
-  let comments: Comment[] = [];
-  /** The cursor of those that came before. */
-  let earlier: string | null = null;
+  const loaded: LoadedComments = {};
   let total = 0;
   /** The comment that is being answered. */
   let rcRespondendo: Comment | undefined;
@@ -63,30 +61,22 @@ export async function openReelComments(postId: number) {
   async function loadReelComments(sent?: Comment) {
     const signal = nextLoad();
     try {
-      const request = get<CommentsOfPost>(`/api/posts/${postId}/comments`, { signal });
-      const [page, loadedParts] = await Promise.all([request, commentParts()]);
-      [parts, total] = [loadedParts, page.total];
-      const oldest = Number(page.nextCursor);
-      if (comments.some(({ id }) => id === oldest)) {
-        // Whoever has answered an earlier comment goes on reading there.
-        comments = [...comments.filter(({ id }) => id < oldest), ...page.comments.filter(({ id }) => id >= oldest)];
-      } else [comments, earlier] = [page.comments, page.nextCursor];
-      draw();
-      parts.registrarVisualizacoesComentarios(list, comments);
+      await loadPage(signal);
       if (sent) scrollTo(sent);
       else list.scrollTop = list.scrollHeight;
     } catch (error) {
       // Comments that are on screen stay there.
-      if (!signal.aborted && !comments.length) list.replaceChildren(retryBlock(failureText(error), () => loadReelComments()));
+      if (!signal.aborted && !loaded.comments) list.replaceChildren(retryBlock(failureText(error), () => loadReelComments()));
     }
   }
 
-  async function loadEarlier() {
-    const page = await get<CommentsOfPost>(`/api/posts/${postId}/comments?cursor=${earlier}`, { signal: nextLoad() });
-    const shown = new Set(comments.map(({ id }) => id));
-    comments = [...page.comments.filter(({ id }) => !shown.has(id)), ...comments];
-    earlier = page.nextCursor;
+  async function loadPage(signal: AbortSignal, cursor?: string | null) {
+    const request = get<CommentsOfPost>(`/api/posts/${postId}/comments${cursor ? `?cursor=${cursor}` : ''}`, { signal });
+    const [page, loadedParts] = await Promise.all([request, commentParts()]);
+    [parts, total] = [loadedParts, page.total];
+    parts.addPage(loaded, page, !!cursor);
     draw();
+    parts.registrarVisualizacoesComentarios(list, page.comments);
   }
 
   const scrollTo = ({ id }: Comment) => $(`[data-comment-id="${id}"]`, list)?.scrollIntoView({ block: 'nearest' });
@@ -94,8 +84,8 @@ export async function openReelComments(postId: number) {
   /** Shows at once what somebody has sent, then what others have written meanwhile. */
   function showSent(comment: Comment) {
     rcCancelarResposta();
-    if (parts) {
-      comments = [...comments.filter(({ id }) => id !== comment.id), comment];
+    if (loaded.comments) {
+      loaded.comments = [...loaded.comments.filter(({ id }) => id !== comment.id), comment];
       draw();
       scrollTo(comment);
     }
@@ -106,6 +96,7 @@ export async function openReelComments(postId: number) {
     <li data-comment-id="${comment.id}"><article class="comment">${parts?.commentContent(comment, { best: false, mayChoose: false })}</article></li>`;
 
   function draw() {
+    const { comments = [], earlier } = loaded;
     const count = earlier ? total : comments.length;
     showCommentCount(postId, count);
     must('#rc-count', dialog).textContent = count ? `Comentários (${count})` : 'Comentários';
@@ -141,10 +132,10 @@ export async function openReelComments(postId: number) {
 
   list.addEventListener('click', async ({ target }) => {
     const more = (target as Element).closest<HTMLButtonElement>('[data-earlier]');
-    if (more) return withBusyButton(more, loadEarlier);
+    if (more) return withBusyButton(more, () => loadPage(nextLoad(), loaded.earlier));
     const button = (target as Element).closest<HTMLButtonElement>('[data-on-comment]');
     const id = Number(button?.closest<HTMLElement>('[data-comment-id]')?.dataset.commentId);
-    const comment = comments.find((one) => one.id === id);
+    const comment = loaded.comments?.find((one) => one.id === id);
     const action = button?.dataset.onComment ?? '';
     if (!button || !comment) return;
     if (action === 'reply') return rcResponder(comment);
@@ -176,7 +167,7 @@ export async function openReelComments(postId: number) {
   await loadReelComments();
 }
 
-export const fecharComentariosReel = () => sheet?.close();
+const fecharComentariosReel = () => sheet?.close();
 
 /** Comments with all that answers them, however deeply, the oldest first. One whose parent is gone stands for itself. */
 function threadsOf(comments: Comment[]) {

@@ -1,0 +1,21 @@
+import type { Comment, CommentsOfPost } from '../records';
+
+/** The comments of a post that are on screen, in the order in which they were written. */
+export interface LoadedComments {
+  /** Undefined until the server has answered. */
+  comments?: Comment[];
+  /** The cursor of those that came before. */
+  earlier?: string | null;
+}
+
+/** Takes over a page: the newest comments, or those that came before. */
+export function addPage(loaded: LoadedComments, { comments, nextCursor }: CommentsOfPost, isEarlier: boolean) {
+  const known = new Map(loaded.comments?.map((comment) => [comment.id, comment]));
+  const oldest = Number(nextCursor);
+  const kept = [...known.values()].filter(({ id }) => isEarlier || id < oldest); // what the newest page lacks has been deleted
+  // The like of a comment on screen may be newer than this page, and its toggle holds on to the record.
+  const added = comments.map((comment) => known.get(comment.id) ?? comment);
+  loaded.comments = [...new Set([...kept, ...added])].sort((one, other) => one.id - other.id);
+  // After many new comments the list on screen no longer begins where this page ends: what lies between is loaded on request.
+  if (isEarlier || !known.has(oldest)) loaded.earlier = nextCursor;
+}
