@@ -214,6 +214,9 @@ function setReachable(now: boolean) {
 /** The status with which the server refused a call; 0 where it gave no answer. */
 export const statusOf = (error: unknown) => (error instanceof RequestFailure ? error.status : 0);
 
+/** Whether the server refused, and would again. A 5xx is no answer: a proxy that says 502 does not know what the server did. */
+export const wasAnswered = (error: unknown): error is RequestFailure => error instanceof RequestFailure && error.status < 500;
+
 /** Whether a call failed because nobody is signed in. */
 export const isUnauthorized = (error: unknown) => statusOf(error) === 401;
 

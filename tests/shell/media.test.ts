@@ -39,9 +39,8 @@ test('a peer link carries a camera to an end that only receives, though signals 
     const badSignalling = (to: () => Link) => {
       let tries = 0;
       return async (signal: Parameters<Link['receive']>[0]) => {
-        if (signal.type !== 'candidate' && !tries++) return false;
+        if (signal.type !== 'candidate' && !tries++) throw new TypeError('Failed to fetch');
         await Promise.all([to().receive(signal), to().receive(signal)]);
-        return true;
       };
     };
     const video = Object.assign(document.createElement('video'), { muted: true, autoplay: true });

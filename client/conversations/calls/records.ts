@@ -53,7 +53,7 @@ export interface EstadoSala {
 }
 
 /** The steps that the server relays between two browsers. */
-export type PassoConexao = 'oferta' | 'resposta' | 'ice';
+type PassoConexao = 'oferta' | 'resposta' | 'ice';
 
 /** A session description or an ICE candidate, as the peer connection made it. */
 export type DadosConexao = RTCSessionDescriptionInit | RTCIceCandidateInit;

@@ -1,15 +1,14 @@
 import { wait } from '../../shell/dom/timing';
 import { poll as startPoll } from '../../shell/net/poll';
-import { get, isUnauthorized, post as postJson, RequestFailure } from '../../shell/request';
+import { get, isUnauthorized, post as postJson, RequestFailure, wasAnswered } from '../../shell/request';
 import type { PeerSignal } from '../../shell/rtc/peer-link';
-import { STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
+import { SIGNAL_TIMEOUT_MS, STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
 import type { EventoVoz, SinalVoz } from './records';
 import { estado } from './state';
 
 /** The server's reply, or why there is none. */
 export type SignalReply<Fields = object> = (Fields & { ok: true }) | { ok: false; error: string; unreachable: boolean };
 
-const REQUEST_TIMEOUT_MS = 8000;
 /** For a first try that is repeated anyway: a request that hangs must not hold up the next one. */
 const FIRST_TRY_TIMEOUT_MS = 3000;
 const RETRY_DELAY_MS = 500;
@@ -18,16 +17,18 @@ const STEP_RETRY_MS = 2000;
 /** How long a step is repeated that the other side depends on. After that the server ends the call or the stay by itself. */
 export const PERSISTENT_RETRY_MS = 90_000;
 
-/** Sends one signal, once. Never rejects: a failure is in the reply. */
-export async function post<Fields = object>(body: SinalVoz, key: string = crypto.randomUUID(), timeoutMs = REQUEST_TIMEOUT_MS) {
+/** Sends one signal, once. With keepalive, the goodbye of a page that is being closed still arrives. */
+const send = <Fields>(body: SinalVoz, key: string = crypto.randomUUID(), timeoutMs = SIGNAL_TIMEOUT_MS) =>
+  postJson<Fields>('/api/voz/sinal', body, { key, timeoutMs, keepalive: true });
+
+/** The same, but never rejects: a failure is in the reply. */
+export async function post<Fields = object>(...signal: Parameters<typeof send>) {
   try {
-    // With keepalive, the goodbye of a page that is being closed still arrives.
-    return { ...(await postJson<Fields>('/api/voz/sinal', body, { key, timeoutMs, keepalive: true })), ok: true } as SignalReply<Fields>;
+    return { ...(await send<Fields>(...signal)), ok: true } as SignalReply<Fields>;
   } catch (failure) {
-    const answered = failure instanceof RequestFailure;
-    const error = answered ? failure.message : `Rede: ${(failure as Error).message}`;
+    const error = failure instanceof RequestFailure ? failure.message : `Rede: ${(failure as Error).message}`;
     console.error('[voz]', error);
-    return { ok: false, error, unreachable: !answered || failure.status >= 500 } as SignalReply<Fields>;
+    return { ok: false, error, unreachable: !wasAnswered(failure) } as SignalReply<Fields>;
   }
 }
 
@@ -47,10 +48,8 @@ export async function postWithRetry<Fields = object>(body: SinalVoz, forMs = STE
 /** The `send` of a peer link in a call, or to one member of a room. */
 export const relayTo =
   (target: { tipo: 'ligacao'; id: string } | { tipo: 'sala'; grupo: number; alvo: string }) =>
-  async ({ type, data }: PeerSignal) => {
-    const reply = await post({ ...target, acao: STEP_OF_SIGNAL[type], dados: data });
-    return reply.ok || !reply.unreachable;
-  };
+  ({ type, data }: PeerSignal) =>
+    send({ ...target, acao: STEP_OF_SIGNAL[type], dados: data });
 
 /* ---- The poll ---- */
 
@@ -63,7 +62,6 @@ let running: { controller: AbortController; pollNow(): Promise<void>; onSignedOu
 let fast = false;
 let failing = false;
 let nextPollMs = IDLE_POLL_MS;
-const awaitingServer: (() => void)[] = [];
 
 export const isPolling = () => !!running;
 
@@ -89,9 +87,6 @@ export function ajustarCadenciaPoll(rapido: boolean) {
   if (faster) poll();
 }
 
-/** Resolves at once while polls succeed, otherwise with the next one that does. */
-export const whenReachable = () => (failing ? new Promise<void>((resolve) => void awaitingServer.push(resolve)) : Promise.resolve());
-
 async function pollOnce(handle: (event: EventoVoz) => unknown) {
   const startedAt = Date.now();
   const wasFailing = failing;
@@ -109,11 +104,10 @@ async function pollOnce(handle: (event: EventoVoz) => unknown) {
 
 async function fetchEvents() {
   try {
-    const timeoutMs = fast ? CALL_POLL_TIMEOUT_MS : REQUEST_TIMEOUT_MS;
+    const timeoutMs = fast ? CALL_POLL_TIMEOUT_MS : SIGNAL_TIMEOUT_MS;
     const { seq, eventos } = await get<{ seq: number; eventos?: EventoVoz[] }>(`/api/voz/poll?${pollQuery()}`, { timeoutMs });
     if (Number.isFinite(seq)) estado.desde = seq; // before the events are handled, so that none comes twice
     failing = false;
-    for (const resolve of awaitingServer.splice(0)) resolve();
     return eventos ?? [];
   } catch (error) {
     failing = true;

@@ -2,12 +2,12 @@ import { blockReload } from '../../shell/boot/reload-guard';
 import { keepAwake } from '../../shell/device/awake';
 import { type Capture, capture } from '../../shell/device/capture';
 import { must } from '../../shell/dom/query';
-import { wait } from '../../shell/dom/timing';
 import { poll } from '../../shell/net/poll';
-import { get, post, RequestFailure } from '../../shell/request';
+import { get, post, wasAnswered } from '../../shell/request';
 import { carregarIce } from '../../shell/rtc/ice';
 import { createPeerLink, type LinkState, type PeerLink, type PeerSignal } from '../../shell/rtc/peer-link';
 import { playRemoteAudio } from '../../shell/rtc/remote-audio';
+import { SIGNAL_TIMEOUT_MS } from '../../shell/rtc/signal-words';
 import { avisoRapido } from '../../shell/toast';
 import type { DebateSide, SinalDebate } from '../records';
 import { roomPath, sala } from './state';
@@ -128,7 +128,8 @@ function videoIn(side: DebateSide, kind: 'debate-local' | 'debate-remote') {
 /** Side A offers, side B asks it to. Without anybody on the other side nothing needs to be said: they will begin. */
 function announce(own: Stay) {
   own.announcedAt = Date.now();
-  if (own.side === 'B') void enviarSinalDebate(own, 'ready', {});
+  // A lost one is repeated by `followOpponent`.
+  if (own.side === 'B') enviarSinalDebate(own, 'ready', {}).catch(() => {});
   else if (isOpponentListed) criarOfertaDebate(own);
 }
 
@@ -175,7 +176,6 @@ function criarPeerConnectionDebate(own: Stay, id: string, to?: string): Connecti
         type === 'candidate'
           ? enviarSinalDebate(own, 'ice', { candidate: data, link: id }, to)
           : enviarSinalDebate(own, type, { ...data, link: id }, to),
-      whenReachable: () => whenReachable(own),
       onTrack(stream) {
         const video = videoIn(theirSide, 'debate-remote');
         video.muted = own.paused;
@@ -196,29 +196,20 @@ function criarPeerConnectionDebate(own: Stay, id: string, to?: string): Connecti
 
 /* ---- Signals ---- */
 
-let isReachable = true;
-
-async function whenReachable({ lifetime }: Stay) {
-  while (!isReachable && !lifetime.signal.aborted) await wait(RETRY_MS);
-}
-
-/** False when the server was not reached, and the signal should be sent again. */
 const enviarSinalDebate = ({ path, entrada }: Stay, type: SinalDebate['type'], payload: object, to: string | null = null) =>
-  post(`${path}/signal?entrada=${entrada}`, { type, payload, to }, { key: crypto.randomUUID() }).then(
-    () => true,
-    (error) => error instanceof RequestFailure && error.status < 500,
-  );
+  post(`${path}/signal?entrada=${entrada}`, { type, payload, to }, { key: crypto.randomUUID(), timeoutMs: SIGNAL_TIMEOUT_MS });
 
 /** Asks for signals from now on, which also keeps the side. They are handled in order, once the camera request has settled. */
 function iniciarSinalizacaoDebate(own: Stay, prepared: Promise<unknown>) {
   const { path, entrada, lifetime } = own;
   const { signal } = lifetime;
   let since = 0;
+  let pauseMs = SIGNAL_PAUSE_MS;
   let handled = prepared;
   async function readSignals() {
     try {
       const { signals } = await get<{ signals: SinalDebate[] }>(`${path}/signals?since=${since}&entrada=${entrada}`, { signal });
-      isReachable = true;
+      pauseMs = SIGNAL_PAUSE_MS;
       for (const one of signals) {
         since = one.id;
         handled = handled
@@ -226,13 +217,13 @@ function iniciarSinalizacaoDebate(own: Stay, prepared: Promise<unknown>) {
           .catch((error) => console.warn('Erro processando sinal', one.type, error));
       }
     } catch (error) {
-      isReachable = false;
-      if (signal.aborted || !(error instanceof RequestFailure) || error.status >= 500) return;
+      pauseMs = RETRY_MS;
+      if (signal.aborted || !wasAnswered(error)) return;
       encerrarMidiaDebate();
       avisoRapido(error.message, LOST_SIDE_TOAST_MS);
     }
   }
-  poll(readSignals, { everyMs: () => (isReachable ? SIGNAL_PAUSE_MS : RETRY_MS), signal, whileHidden: true });
+  poll(readSignals, { everyMs: () => pauseMs, signal, whileHidden: true });
 }
 
 const SIGNAL_TYPES = { offer: 'offer', answer: 'answer', ice: 'candidate' } as const;

@@ -55,7 +55,7 @@ function closeRoom() {
 }
 
 /** Reads the room again and again, sooner for a spectator. */
-export function iniciarPollDebate(everyMs = ROOM_POLL_MS) {
+function iniciarPollDebate(everyMs = ROOM_POLL_MS) {
   pararPollDebate();
   stopPolling = new AbortController();
   const signal = AbortSignal.any([stopPolling.signal, sala.signal]);

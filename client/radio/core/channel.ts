@@ -1,5 +1,6 @@
 import { keepAwake } from '../../shell/device/awake';
 import { askForMicrophone } from '../../shell/device/capture';
+import { failureText, get, wasAnswered } from '../../shell/request';
 import { carregarIce } from '../../shell/rtc/ice';
 import { descartarRecado } from '../notes/turn';
 import type { SalaRadio } from '../records';
@@ -11,9 +12,8 @@ import { onMediaStop } from './media-session';
 import { aviso } from './notice';
 import { atualizarPresenca } from './presence';
 import { fecharPeers } from './reception';
-import { getJSON, post } from './request';
 import { aplicarSala } from './room';
-import { postUntilAnswered } from './signalling';
+import { post, postUntilAnswered } from './signalling';
 import { endTransmission } from './transmission';
 
 const LEAVE_RETRY_MS = 90_000;
@@ -49,16 +49,16 @@ export async function entrar(canal: string) {
 
 async function joinChannel(canal: string) {
   await leaveChannel();
-  const reply = await post({ acao: 'entrar', canal }).catch(() => ({
-    ok: false as const,
-    error: 'Sem conexão com a Voralê. Tente de novo.',
-  }));
-  if (wanted !== canal) return reply.ok && !wanted && post({ acao: 'sair', canal }).catch(() => {});
-  if (!reply.ok) {
+  let reply: SalaRadio;
+  try {
+    reply = await post({ acao: 'entrar', canal });
+  } catch (error) {
+    if (wanted !== canal) return;
     wanted = null;
-    aviso(reply.error);
+    aviso(failureText(error));
     return draw('screen');
   }
+  if (wanted !== canal) return !wanted && post({ acao: 'sair', canal }).catch(() => {});
   otherTabs.postMessage(canal);
   estado.canal = canal;
   estado.moderador = !!reply.moderador;
@@ -95,13 +95,15 @@ otherTabs.onmessage = () => {
 export async function voltarAoCanal() {
   const { canal } = estado;
   if (!canal) return;
-  const reply = await post({ acao: 'entrar', canal });
-  if (estado.canal !== canal) return;
-  if (reply.ok) return takePlace(reply);
-  if (reply.status >= 500) return; // no refusal: the next poll says whether the member is still in the channel
-  forgetChannel();
-  aviso(reply.error);
-  draw('screen');
+  try {
+    const reply = await post({ acao: 'entrar', canal });
+    if (estado.canal === canal) takePlace(reply);
+  } catch (error) {
+    if (estado.canal !== canal || !wasAnswered(error)) return; // the next poll says whether the member is still in the channel
+    forgetChannel();
+    aviso(error.message);
+    draw('screen');
+  }
 }
 
 /** Leaves the joined channel. The scan goes on, and may join another one: `definirEscuta(false)` ends both. */
@@ -147,9 +149,9 @@ export function forgetChannel() {
   Object.assign(estado, { canal: null, sala: null, moderador: false });
 }
 
-export async function recarregarEstado() {
+async function recarregarEstado() {
   const { canal } = estado;
-  const reply = canal && (await getJSON<SalaRadio>(`/api/radio/estado?canal=${encodeURIComponent(canal)}`));
+  const reply = canal && (await get<SalaRadio>(`/api/radio/estado?canal=${encodeURIComponent(canal)}`).catch(() => null));
   if (reply) aplicarSala(reply);
 }
 

@@ -2,15 +2,14 @@ import { isMicrophoneOpen } from '../../shell/device/capture';
 import { poll as startPoll } from '../../shell/net/poll';
 import { get, isUnauthorized } from '../../shell/request';
 import type { EventoRadio, PollRadio } from '../records';
-import { draw, estado, isLeftByHand } from '../state';
+import { draw, estado } from '../state';
 import { bipEncerrar, bipReceber } from './beeps';
-import { entrar, forgetChannel, hadJoinedBy, sair, stopListening, voltarAoCanal } from './channel';
+import { forgetChannel, hadJoinedBy, sair, stopListening, voltarAoCanal } from './channel';
 import { carregarCanais, examineFavorites } from './directory';
 import { cancelPress, soltar, turnLimitS } from './floor';
 import { aviso } from './notice';
 import { receiveFromSpeaker } from './reception';
 import { aplicarSala } from './room';
-import { isOffline, setOffline } from './signalling';
 import { endTransmission, receiveFromListener } from './transmission';
 
 const POLL_MS = 1200;
@@ -62,15 +61,15 @@ async function poll() {
       console.warn('[radio]', error); // the next event may be fine
     }
   }
-  // Idle, without a restart or a time-out on the server, it counts the member in the channel that the page shows.
-  // After a cut the page is already on its way back there.
+  // After a restart or a time-out of the server, or a goodbye that arrived late, it no longer counts the member in the channel
+  // that the page shows. Counted in another channel, they have chosen that one in another tab.
   const { canal } = estado;
-  if (canal && !resyncing && hadJoinedBy(sentAt) && !reply.canais.includes(canal)) {
-    forgetChannel();
-    draw('screen');
-    // The scan would lead into a public channel, and the member's next words to strangers.
-    // Counted in another channel, they have chosen that one in another tab.
-    if (isLeftByHand(canal) && !reply.canais.length) void entrar(canal);
+  if (canal && hadJoinedBy(sentAt) && !reply.canais.includes(canal)) {
+    if (!reply.canais.length) ressincronizar();
+    else if (!resyncing) {
+      forgetChannel();
+      draw('screen');
+    }
   }
   // What follows an event, such as the answer to an offer, comes within moments.
   nextPollMs = reply.eventos.length ? 0 : Math.max(0, sentAt + POLL_MS - performance.now());
@@ -87,15 +86,17 @@ function endSession() {
 
 /* ---- The line ---- */
 
+let offline = false;
+
 export function lineLost() {
-  if (isOffline()) return;
-  setOffline(true);
+  if (offline) return;
+  offline = true;
   aviso('Sem conexão. Tentando reconectar…');
 }
 
 export function lineBack() {
-  if (!isOffline()) return;
-  setOffline(false);
+  if (!offline) return;
+  offline = false;
   aviso('Conexão restabelecida. Ressincronizando…');
   void ressincronizar();
 }
@@ -111,7 +112,7 @@ async function endUnheardTurn() {
 let resyncing: Promise<unknown> | undefined;
 
 /** Takes the member's place in the channel again. */
-export function ressincronizar() {
+function ressincronizar() {
   resyncing ??= voltarAoCanal()
     .catch(() => {}) // the poll notices a line that is lost again
     .finally(() => (resyncing = undefined));

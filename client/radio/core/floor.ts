@@ -1,12 +1,21 @@
+/**
+ * One turn, from the press to the release:
+ * 1. `segurar`: the talk button is pressed. `askForFloor` opens the microphone and asks the server with "pedir".
+ * 2. The floor is free: `beginTransmission` (transmission.ts) puts the microphone on the air. Otherwise the member queues.
+ * 3. The listeners' pages read who speaks (events.ts, room.ts), and `sincronizarVoz` (reception.ts) offers the speaker a connection.
+ * 4. The speaker's page answers each offer with its microphone: `receiveFromListener` (transmission.ts).
+ * 5. `soltar`: the button is let go, or the time is up. `endTransmission` closes the microphone after the last word, and
+ *    `giveBack` sends "soltar" until the server has it. Let go before step 2, `cancelPress` ends the turn, and the floor goes back.
+ */
 import { type Capture, capture, VOICE } from '../../shell/device/capture';
 import { wait } from '../../shell/dom/timing';
+import { failureText, refusalText, wasAnswered } from '../../shell/request';
 import type { SinalRadio } from '../records';
 import { draw, estado } from '../state';
 import { bipEncerrar, bipOcupado, bipTransmitir } from './beeps';
 import { aviso, retirarAviso } from './notice';
-import { post } from './request';
 import { aplicarSala, whileReleasing } from './room';
-import { postUntilAnswered } from './signalling';
+import { post, postUntilAnswered } from './signalling';
 import { awaitListeners, beginTransmission, endTransmission } from './transmission';
 
 /** While the browser asks for permission, the floor is asked for all the same: the button always gets an answer. */
@@ -40,12 +49,12 @@ export async function segurar() {
   lastRequest = answered.catch(() => {});
   try {
     await answered;
-  } catch {
+  } catch (error) {
     if (!current.signal.aborted) {
-      aviso('Sem conexão com a Voralê. Tente de novo.');
+      aviso(refusalText(error, 'Sem conexão com a Voralê. Tente de novo.'));
       estado.segurando = false;
     }
-    void giveBack(canal); // the request may have arrived
+    if (!wasAnswered(error)) void giveBack(canal); // the request may have arrived
   } finally {
     if (!estado.falando) current.abort(); // nobody hears the member: the microphone closes
     draw('talkButton');
@@ -58,12 +67,6 @@ async function askForFloor(canal: string, press: AbortSignal, before: Promise<un
   await Promise.race([before, wait(REQUEST_TIMEOUT_MS).then(() => Promise.reject(new Error('The server does not answer.')))]);
   if (press.aborted) return;
   const reply = await post({ acao: 'pedir', canal });
-  if (!reply.ok) {
-    if (press.aborted) return;
-    aviso(reply.error);
-    estado.segurando = false;
-    return;
-  }
   if (reply.vez && microphone === undefined) microphone = await garantirMicrofone(press);
   if (press.aborted) return reply.vez && giveBack(canal);
   if (!reply.vez) {
@@ -133,7 +136,7 @@ async function release(canal: string) {
   const answered = whileReleasing(postUntilAnswered({ acao: 'soltar', canal }, () => estado.canal === canal && Date.now() < until));
   draw('panel');
   const reply = await answered;
-  if (reply?.ok) aplicarSala(reply);
+  if (reply) aplicarSala(reply);
 }
 
 // A page that is no longer in front does not learn that the finger has gone up.
@@ -145,7 +148,9 @@ document.addEventListener('visibilitychange', () => document.hidden && void solt
 export async function moderar(op: Extract<SinalRadio, { acao: 'moderar' }>['op'], alvo: string) {
   const { canal } = estado;
   if (!canal) return;
-  const reply = await post({ acao: 'moderar', canal, op, alvo });
-  if (reply.ok) aplicarSala(reply);
-  else aviso(reply.error);
+  try {
+    aplicarSala(await post({ acao: 'moderar', canal, op, alvo }));
+  } catch (error) {
+    aviso(failureText(error));
+  }
 }

@@ -1,6 +1,6 @@
 import { citiesLoaded } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
-import { failureText, post, RequestFailure, refusalText } from '../../shell/request';
+import { failureText, post, refusalText, wasAnswered } from '../../shell/request';
 import { carregarIce } from '../../shell/rtc/ice';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
@@ -42,7 +42,7 @@ async function acceptInvitation() {
     forgetInvitation();
   } catch (error) {
     // Without an answer, the invitation may be good: opening the radio again sends it again.
-    if (!(error instanceof RequestFailure) || error.status >= 500) aviso(failureText(error));
+    if (!wasAnswered(error)) aviso(failureText(error));
     else {
       aviso(refusalText(error, 'Convite inválido ou expirado.'));
       forgetInvitation();

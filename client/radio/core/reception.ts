@@ -7,7 +7,7 @@ import { aplicarVolume } from '../panel/volume';
 import { estado } from '../state';
 import { atualizarMediaSession } from './media-session';
 import { aviso } from './notice';
-import { type EventoConexao, relayTo, whenReachable } from './signalling';
+import { type EventoConexao, relayTo } from './signalling';
 
 /** The end of somebody's turn is announced before their last word has been played. */
 const LAST_WORD_MS = 700;
@@ -52,7 +52,6 @@ function ouvirFalante({ sub, desde }: { sub: string; desde: number }): Voice {
   const link = createPeerLink({
     receive: ['audio'],
     send: relayTo(sub),
-    whenReachable,
     onTrack: (stream) => play(audio, stream),
     onState(state) {
       if (state === 'failed') retryLater(lifetime.signal);

@@ -1,44 +1,39 @@
 import { wait } from '../../shell/dom/timing';
+import { post as postJson, wasAnswered } from '../../shell/request';
 import type { PeerSignal } from '../../shell/rtc/peer-link';
-import { STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
-import type { EventoRadio, SinalRadio } from '../records';
+import { SIGNAL_TIMEOUT_MS, STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
+import type { EventoRadio, SalaRadio, SinalRadio, VezNoAr } from '../records';
 import { estado } from '../state';
-import { post } from './request';
 
 const RETRY_DELAY_MS = 1000;
 
+type SignalReply<Signal extends SinalRadio> = Signal extends { acao: 'pedir' }
+  ? VezNoAr
+  : Signal extends { acao: 'entrar' | 'soltar' | 'moderar' }
+    ? SalaRadio
+    : unknown;
+
+/** Sends one signal. A key of its own: pressing again is another press. With keepalive, the goodbye of a page that is being closed arrives. */
+export const post = <Signal extends SinalRadio>(signal: Signal) =>
+  postJson<SignalReply<Signal>>('/api/radio/sinal', signal, { key: crypto.randomUUID(), timeoutMs: SIGNAL_TIMEOUT_MS, keepalive: true });
+
 /** Sends a goodbye until the server has it: otherwise the others wait for somebody who has left. Null once nobody needs it. */
 export async function postUntilAnswered<Signal extends SinalRadio>(signal: Signal, isNeeded: () => boolean) {
-  for (;;) {
-    const reply = await post(signal).catch(() => null);
-    if (reply && (reply.ok || reply.status < 500)) return reply;
+  do {
+    try {
+      return await post(signal);
+    } catch (error) {
+      if (wasAnswered(error)) break;
+    }
     await wait(RETRY_DELAY_MS);
-    if (!isNeeded()) return null;
-  }
+  } while (isNeeded());
+  return null;
 }
-
-/* ---- Whether the server can be reached ---- */
-
-let offline = false;
-const waiting: (() => void)[] = [];
-
-export const isOffline = () => offline;
-
-export function setOffline(now: boolean) {
-  offline = now;
-  if (!now) for (const resolve of waiting.splice(0)) resolve();
-}
-
-/** Resolves at once while the server answers, otherwise when it does again. */
-export const whenReachable = () => (offline ? new Promise<void>((resolve) => void waiting.push(resolve)) : Promise.resolve());
 
 export type EventoConexao = Extract<EventoRadio, { dados: unknown }>;
 
 /** The `send` of a peer link to somebody in the joined channel. */
 export function relayTo(alvo: string) {
   const canal = estado.canal ?? '';
-  return async ({ type, data }: PeerSignal) => {
-    const reply = await post({ acao: STEP_OF_SIGNAL[type], canal, alvo, dados: data }).catch(() => null);
-    return !!reply && (reply.ok || reply.status < 500);
-  };
+  return ({ type, data }: PeerSignal) => post({ acao: STEP_OF_SIGNAL[type], canal, alvo, dados: data });
 }

@@ -6,7 +6,7 @@ import { comecarRecado, pararRecado } from '../notes/turn';
 import type { Ouvinte } from '../records';
 import { draw, estado } from '../state';
 import { serverNow } from './clock';
-import { type EventoConexao, relayTo, whenReachable } from './signalling';
+import { type EventoConexao, relayTo } from './signalling';
 
 /** A word that was said before the button came up is still in the microphone's buffer. */
 const LAST_WORD_MS = 200;
@@ -107,7 +107,7 @@ async function responderOuvinte(sub: string, listener: Listener) {
   if (!listener.link || session !== listener.session) {
     listener.link?.close();
     listener.session = session;
-    listener.link = createPeerLink({ stream: transmission.microphone.stream, send: relayTo(sub), whenReachable });
+    listener.link = createPeerLink({ stream: transmission.microphone.stream, send: relayTo(sub) });
     for (const candidate of listener.candidates) void listener.link.receive(candidate);
   }
   await listener.link.receive(offer);

@@ -39,7 +39,7 @@ function describe({ silenciado, falando, convocado, ocupado }: Record<Look, bool
   return ['SEGURE PARA FALAR', estado.sala ? 'o canal está livre' : ''];
 }
 
-export function atualizarRadioStatus() {
+function atualizarRadioStatus() {
   const status = estado.falando ? 'tx' : estado.sala?.falanteSub ? 'rx' : 'stby';
   must('#radio-device').dataset.estado = status;
   must('#radio-rxtx').textContent = status.toUpperCase();

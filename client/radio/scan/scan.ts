@@ -20,7 +20,7 @@ let caladoEm = '';
 let sintonizando = false;
 
 /** One step of the scan: stays where somebody speaks, and else looks for another channel with a voice. */
-export async function sintonizarEscuta(maxAgeMs = ESCUTA_LISTA_MS) {
+async function sintonizarEscuta(maxAgeMs = ESCUTA_LISTA_MS) {
   if (!estado.ouvindo || !estado.sub || sintonizando) return;
   sintonizando = true;
   try {

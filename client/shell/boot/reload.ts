@@ -1,8 +1,7 @@
 import { hasUnsentDraft } from '../device/draft';
+import { probeServer } from '../net/reachable';
 import { confirmarAcao } from '../sheet';
 import { type Activity, isAnyTabRecording, reloadBlocker } from './reload-guard';
-
-const PROBE_TIMEOUT_MS = 8000;
 
 /** What a reload in the middle of each activity costs. */
 const LOSS: Record<Activity, string> = {
@@ -28,9 +27,6 @@ export const confirmSignOut = async () => (await confirmAccountChange()) && (!ha
 
 const confirmLoss = (activity: Activity, title: string, label: string) =>
   confirmarAcao(title, label, { desc: LOSS[activity], cancelar: 'Terminar antes' });
-
-/** Rejects while the server cannot be reached. The service worker does not answer a HEAD request. */
-export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
 
 /**
  * The second try after a failed `import()`: browsers remember the failure until the page is reloaded. Rejects without a

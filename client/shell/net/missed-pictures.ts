@@ -1,5 +1,5 @@
-import { probeServer } from '../boot/reload';
 import { poll } from './poll';
+import { probeServer } from './reachable';
 
 const RETRY_MS = 3000;
 /** A picture that fails this often while the server answers is gone. */

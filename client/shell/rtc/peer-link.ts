@@ -1,4 +1,6 @@
 import { wait } from '../dom/timing';
+import { whenReachable } from '../net/reachable';
+import { wasAnswered } from '../request';
 import { ICE } from './ice';
 
 /** What the two ends of a link exchange through a feature's signalling. */
@@ -15,13 +17,11 @@ export interface PeerLinkOptions {
   stream?: MediaStream | null;
   /** What the offering end wants to receive even if it sends none of that kind. */
   receive?: ('audio' | 'video')[];
-  /** Delivers a signal to the other end. False means that the server was not reached: the signal is sent again. */
-  send(signal: PeerSignal): Promise<boolean>;
+  /** Posts a signal for the other end. Where that fails without an answer, the signal is sent again. */
+  send(signal: PeerSignal): Promise<unknown>;
   /** Called for each incoming track, with the stream that it belongs to. */
   onTrack?(stream: MediaStream, track: MediaStreamTrack): void;
   onState?(state: LinkState): void;
-  /** Resolves once the signalling works. An ICE restart waits for it: candidates gathered without a network lead nowhere. */
-  whenReachable?(): Promise<unknown>;
 }
 
 export interface PeerLink {
@@ -44,7 +44,7 @@ const ANSWER_TIMEOUT_MS = 60_000;
 const CONNECT_TIMEOUT_MS = 5000;
 
 /** A peer connection to one other browser that survives lost signals and network cuts. Await `carregarIce()` first. */
-export function createPeerLink({ stream, receive = [], send, onTrack, onState, whenReachable }: PeerLinkOptions): PeerLink {
+export function createPeerLink({ stream, receive = [], send, onTrack, onState }: PeerLinkOptions): PeerLink {
   const pc = new RTCPeerConnection(ICE);
   /** ICE candidates received before the remote description that they belong to. */
   const earlyCandidates: RTCIceCandidateInit[] = [];
@@ -69,7 +69,14 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState, w
 
   async function sendUntilDelivered(signal: PeerSignal) {
     const sentIn = generation;
-    while (!isClosed() && generation === sentIn && !(await send(signal))) await wait(RESEND_DELAY_MS);
+    while (!isClosed() && generation === sentIn) {
+      try {
+        return await send(signal);
+      } catch (error) {
+        if (wasAnswered(error)) return; // the other one has left
+      }
+      await wait(RESEND_DELAY_MS);
+    }
   }
 
   /** Creates and sends the offer or the answer, whichever is due. */
@@ -125,7 +132,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState, w
     await wait(RESTART_DELAY_MS);
     if (isDown()) onState?.('reconnecting');
     while (isOfferer && isDown()) {
-      await whenReachable?.();
+      await whenReachable(); // candidates gathered without a network lead nowhere
       if (!isDown()) break;
       pc.restartIce();
       await sendDescription('offer').catch(() => {}); // counts as a restart that did not help

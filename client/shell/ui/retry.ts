@@ -1,6 +1,6 @@
 import { must } from '../dom/query';
 import { element, html } from '../html';
-import { RequestFailure, refusalText } from '../request';
+import { refusalText, wasAnswered } from '../request';
 import { withBusyButton } from './busy-button';
 
 /** What stands in place of something that could not be loaded: the text and "Tentar de novo", which is busy while `retry` runs. */
@@ -28,7 +28,7 @@ export const missingBlock = (text: string, { href, label }: WayOut) =>
  */
 export function failureBlock(error: unknown, retry: () => unknown, { href, label }: WayOut, otherwise?: string) {
   const text = refusalText(error, otherwise);
-  if (error instanceof RequestFailure && error.status < 500) return missingBlock(text, { href, label });
+  if (wasAnswered(error)) return missingBlock(text, { href, label });
   const block = retryBlock(text, retry);
   block.append(element(html`<a class="btn" href="${href}">${label}</a>`));
   return block;

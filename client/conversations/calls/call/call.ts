@@ -11,7 +11,7 @@ import { midiaComPrazo } from '../microphone';
 import { aviso, clearNotice } from '../notice';
 import type { ChamadaVoz, EventoChamada } from '../records';
 import { aplicarMicrofone } from '../room/room';
-import { ajustarCadenciaPoll, PERSISTENT_RETRY_MS, poll, post, postWithRetry, relayTo, whenReachable } from '../signalling';
+import { ajustarCadenciaPoll, PERSISTENT_RETRY_MS, poll, post, postWithRetry, relayTo } from '../signalling';
 import { som } from '../sounds';
 import { estado, type Ligacao, type Peer } from '../state';
 import { atualizarTimer, drawButtons, hideOverlay, type OverlayButton, overlay } from './overlay';
@@ -190,7 +190,6 @@ async function montarPc(call: Ligacao) {
     stream: call.microphone?.stream,
     receive: ['audio'],
     send: relayTo({ tipo: 'ligacao', id: call.id }),
-    whenReachable,
     onTrack: (stream) => playRemoteAudio(audio, stream),
     onState(linkState) {
       if (linkState === 'connected') void playRemoteAudio(audio);

@@ -6,7 +6,7 @@ import { peerSignalOf } from '../../../shell/rtc/signal-words';
 import { midiaComPrazo } from '../microphone';
 import { aviso } from '../notice';
 import type { EstadoSala, EventoSala, ParticipanteVoz, SinalSala } from '../records';
-import { PERSISTENT_RETRY_MS, postWithRetry, relayTo, whenReachable } from '../signalling';
+import { PERSISTENT_RETRY_MS, postWithRetry, relayTo } from '../signalling';
 import { estado, type Sala } from '../state';
 
 export const salaAtual = () => estado.sala;
@@ -147,7 +147,6 @@ function criarPeerSala(room: Sala, { sub, entrouEm }: ParticipanteVoz) {
       stream: microphone?.stream,
       receive: ['audio'],
       send: relayTo({ tipo: 'sala', grupo: room.grupo, alvo: sub }),
-      whenReachable,
       onTrack: (stream) => playRemoteAudio(audio, stream),
     });
     lifetime.signal.addEventListener('abort', link.close);

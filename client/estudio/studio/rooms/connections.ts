@@ -1,6 +1,6 @@
 import { must } from '../../../shell/dom/query';
-import { RequestFailure } from '../../../shell/request';
 import { createPeerLink, type PeerSignal } from '../../../shell/rtc/peer-link';
+import { SIGNAL_TIMEOUT_MS } from '../../../shell/rtc/signal-words';
 import type { EventoEstudio, MembroEstudio } from '../../records';
 import { avisar } from '../notice';
 import { api } from '../request';
@@ -22,15 +22,9 @@ export const salaUrl = (acao = '') => `/api/estudio/salas/${estado.codigo}${acao
 const TIPOS = { offer: 'oferta', answer: 'resposta', candidate: 'candidato' } as const;
 const TYPES = { oferta: 'offer', resposta: 'answer', candidato: 'candidate' } as const;
 
-/** False where the server was not reached: the link sends its signal again. */
-async function enviarSinal(para: string, conexao: string, { type, data }: PeerSignal) {
+function enviarSinal(para: string, conexao: string, { type, data }: PeerSignal) {
   const dados = type === 'candidate' ? data : { ...data, conexao };
-  try {
-    await api(salaUrl('sinal'), { para: subDaChave(para), tipo: TIPOS[type], dados });
-    return true;
-  } catch (error) {
-    return error instanceof RequestFailure && error.status < 500; // a refusal: the other one has left
-  }
+  return api(salaUrl('sinal'), { para: subDaChave(para), tipo: TIPOS[type], dados }, { timeoutMs: SIGNAL_TIMEOUT_MS });
 }
 
 /** The director calls a camera: its picture and sound come, and the monitor goes back, over one connection. */
