@@ -25,7 +25,7 @@ export interface SalaEstudio {
 }
 
 /** An answer names the connection of its offer: one that comes late must not reach the next connection. */
-export type DescricaoEstudio = RTCSessionDescriptionInit & { conexao?: string };
+type DescricaoEstudio = RTCSessionDescriptionInit & { conexao?: string };
 
 /** What passes between the director and one camera. */
 export type SinalEstudio =

@@ -29,7 +29,7 @@ export interface Listener {
 }
 
 /** A channel with somebody in it. Lost with the process: pages enter again by themselves. */
-export interface LiveChannel {
+interface LiveChannel {
   key: string;
   /** In the order of entering. */
   listeners: Set<Listener>;

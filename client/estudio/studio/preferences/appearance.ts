@@ -2,7 +2,7 @@ import { must } from '../../../shell/dom/query';
 import { ajustes, marcarTema, onSystemTheme, salvarAjustes } from '../settings';
 
 /** Draws the page light or dark, or as the device is. */
-export function aplicarTema(valor: string) {
+function aplicarTema(valor: string) {
   ajustes.tema = valor === 'claro' || valor === 'escuro' ? valor : 'automatico';
   const isDark = marcarTema();
   must<HTMLSelectElement>('#cfgTema').value = ajustes.tema;

@@ -33,7 +33,7 @@ export function registrarGravacao(titulo: string, em: number, mb: string) {
 
 const formatarData = (ms: number) => (Number.isNaN(new Date(ms).getTime()) ? '' : formatDayAndClock(ms));
 
-export function renderBiblioteca() {
+function renderBiblioteca() {
   const rows = lerGravacoes().map(
     ({ titulo, em, canais }) => html`
       <tr data-em="${em}">

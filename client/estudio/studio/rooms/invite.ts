@@ -7,7 +7,7 @@ import { estado } from '../state';
 const COPIED_MS = 1800;
 
 /** Whoever opens it joins the room as a camera. */
-export const linkDaSala = () => (estado.codigo ? `${location.origin}/estudio/?sala=${estado.codigo}` : '');
+const linkDaSala = () => (estado.codigo ? `${location.origin}/estudio/?sala=${estado.codigo}` : '');
 
 export function abrirConvite() {
   must<HTMLInputElement>('#linkConvite').value = linkDaSala();

@@ -39,7 +39,7 @@ async function criarMesa() {
 }
 
 /** Joins a room as one of its cameras. */
-export async function entrarNaSala(codigo: string) {
+async function entrarNaSala(codigo: string) {
   try {
     const { eu, sala } = await api<{ eu: string; sala: SalaEstudio }>(`${SALAS}/${codigo}/entrar`, {});
     usarSala('fonte', sala, eu);

@@ -10,7 +10,7 @@ export interface Fundo {
   cores: string[];
 }
 
-export const FUNDOS: Fundo[] = [
+const FUNDOS: Fundo[] = [
   { id: 'ondas-azuis', nome: 'Ondas azuis', tipo: 'ondas', cores: ['#0b2f7a', '#1d4ed8', '#60a5fa'] },
   { id: 'montanhas-negras', nome: 'Montanhas negras', tipo: 'contorno', cores: ['#05070a', '#0b1220', '#111827'] },
   { id: 'ondas-roxas', nome: 'Ondas roxas', tipo: 'ondas', cores: ['#3b0764', '#7c3aed', '#c4b5fd'] },
@@ -25,7 +25,7 @@ let fundoAtual = FUNDOS[0] as Fundo;
 /** A picture of the director's own, in place of the preset. */
 let imagemFundo: HTMLImageElement | null = null;
 
-export function cssDoFundo({ cores }: Pick<Fundo, 'cores'>) {
+function cssDoFundo({ cores }: Pick<Fundo, 'cores'>) {
   const stops = cores.map((cor, i) => `${cor} ${Math.round((i / Math.max(1, cores.length - 1)) * 100)}%`);
   return `linear-gradient(135deg, ${stops.join(', ') || '#0b1220, #1e293b'})`;
 }

@@ -52,13 +52,7 @@ function desenharTransicao(g: Surface, larg: number, alt: number, agora: number,
   if (p >= 1) palco.transicao = null;
 }
 
-export function desenharCenaEm(
-  g: Surface,
-  larg: number,
-  alt: number,
-  quadro: Quadro,
-  { opacidade = 1, dx = 0, escala = 1 }: Placement = {},
-) {
+function desenharCenaEm(g: Surface, larg: number, alt: number, quadro: Quadro, { opacidade = 1, dx = 0, escala = 1 }: Placement = {}) {
   g.save();
   g.translate(larg / 2 + dx, alt / 2);
   g.scale(escala, escala);
@@ -143,7 +137,7 @@ function celulasDoTriplo(larg: number, alt: number): Cell[] {
 }
 
 /** Up to four cells of one size. */
-export function celulasDeCena(larg: number, alt: number, n: number): Cell[] {
+function celulasDeCena(larg: number, alt: number, n: number): Cell[] {
   const g = vao(larg, alt);
   const [w, h] = [Math.floor((larg - g) / 2), Math.floor((alt - g) / 2)];
   if (n <= 1) return [{ x: 0, y: 0, w: larg, h: alt }];

@@ -93,11 +93,11 @@ const layoutText = () => {
   return `${NOMES_CENA[estado.cena]} · ${length} ${length === 1 ? 'câmera' : 'câmeras'}`;
 };
 
-export const anunciarDica = (texto: string) => {
+const anunciarDica = (texto: string) => {
   must('#dicaTransicao').textContent = texto;
 };
 
-export function atualizarBotoesCena() {
+function atualizarBotoesCena() {
   for (const button of document.querySelectorAll<HTMLElement>('[data-cena]'))
     button.ariaPressed = String(button.dataset.cena === estado.cena);
 }

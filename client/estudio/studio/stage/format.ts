@@ -32,7 +32,7 @@ export function escolherFormato(formato: Formato) {
 }
 
 /** On a camera's screen the frame of the monitor takes the shape of the picture that the director sends. */
-export function ajustarQuadroMonitor() {
+function ajustarQuadroMonitor() {
   const frame = document.querySelector<HTMLElement>('#monitorRemoto')?.parentElement;
   const { largura, altura } = medidasMonitor();
   if (frame) frame.style.aspectRatio = `${largura} / ${altura}`;

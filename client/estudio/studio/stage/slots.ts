@@ -10,7 +10,7 @@ export const MAX_CAMERAS = 4;
 let assinaturaSlots = '';
 
 /** Builds the multiview anew when its number of boxes changes. */
-export function montarSlots(participantes: number, podeConvidar: boolean) {
+function montarSlots(participantes: number, podeConvidar: boolean) {
   const assinatura = `${participantes}|${podeConvidar}`;
   if (assinatura === assinaturaSlots) return;
   assinaturaSlots = assinatura;
