@@ -46,7 +46,7 @@ async function adoptSticker({ comment, button }: Tap) {
   const reply = await withBusyButton(
     button,
     () => post<{ ja_tinha?: boolean }>('/api/stickers/adopt-key', { key: comment.sticker_key }),
-    (error) => showError(error, 'Não foi possível salvar a figurinha.'),
+    (error) => showError(error, 'Não foi possível adicionar.'),
   );
   if (!reply) return;
   Object.assign(button, { textContent: 'Salva ✓', disabled: true });
