@@ -85,7 +85,7 @@ export function changesBetween(former: Database.Database, wanted: Database.Datab
   const changed = after.filter((part) => part.type === 'table' && !isIn(before, part));
   const isRemade = ({ owner }: Part) => changed.some(({ name }) => name === owner);
   const statements = [
-    ...before.filter((part) => part.type === 'index' && !isIn(after, part)).map(({ name }) => `DROP INDEX \`${name}\`;`),
+    ...before.filter((part) => part.type === 'index' && !isRemade(part) && !isIn(after, part)).map(({ name }) => `DROP INDEX \`${name}\`;`),
     ...before.filter(({ type, name }) => type === 'table' && !after.some((part) => part.name === name)).map(dropTable),
     ...changed.flatMap((part) => (before.some(({ name }) => name === part.name) ? rebuildTable(part, former, wanted) : `${part.sql};`)),
     ...after.filter((part) => part.type === 'index' && (isRemade(part) || !isIn(before, part))).map(({ sql }) => `${sql};`),
@@ -108,7 +108,13 @@ function rebuildTable(table: Part, former: Database.Database, wanted: Database.D
   const { name, sql } = table;
   const [before, after] = [columnsOf(former, name), columnsOf(wanted, name)];
   const isIn = (columns: Column[], column: Column) => columns.some((one) => one.name === column.name);
-  const lost = before.filter((column) => !isIn(after, column)).map((column) => column.name);
+  const namesBeyond = (columns: Column[], others: Column[]) =>
+    columns
+      .filter((column) => !isIn(others, column))
+      .map((column) => column.name)
+      .join(', ');
+  const [added, lost] = [namesBeyond(after, before), namesBeyond(before, after)];
+  const changes = [added && `adds ${added}`, lost && `deletes ${lost} (what only has a new name must be copied here)`];
   // A new column that needs a value is copied, too: that fails until somebody writes what old rows have there.
   const copied = after
     .filter((column) => column.required || isIn(before, column))
@@ -116,7 +122,7 @@ function rebuildTable(table: Part, former: Database.Database, wanted: Database.D
     .join(', ');
   const copy = `__new_${name}`;
   return [
-    ...(lost.length ? [`-- Deletes ${lost.join(', ')}. What only has a new name must be copied here:`] : []),
+    `-- ${name}: ${changes.filter(Boolean).join('; ') || 'other rules for its columns'}`,
     `CREATE TABLE \`${copy}\` ${definitionOf(table)};`,
     `INSERT INTO \`${copy}\` (${copied}) SELECT ${copied} FROM \`${name}\`;`,
     // The numbers of deleted rows must not come back.

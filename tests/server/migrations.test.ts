@@ -43,7 +43,7 @@ test('a data folder of an earlier version opens in a later one with all that it 
     .concat('CREATE INDEX `posts_person` ON `posts` (`person`);');
   const wanted = runInMemory(people, laterPosts, firstLikes);
   const changes = changesBetween(runInMemory(people, firstPosts, firstLikes), wanted);
-  expect(changes).toContain('Deletes mood.');
+  expect(changes).toMatch(/^-- posts: adds .*; deletes mood/);
   expect(changesBetween(runInMemory(people, firstPosts, firstLikes, changes), wanted)).toBe('');
   release('0001.sql', changes);
   release('triggers.sql', search + countRows(posts.like_count, likes.post_id).statements.join('\n'));
