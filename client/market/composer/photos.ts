@@ -3,7 +3,7 @@ import { must } from '../../shell/dom/query';
 import { midiaUrl } from '../../shell/format';
 import { html, put } from '../../shell/html';
 import type { UploadResult } from '../../shell/records';
-import { isUnauthorized, RequestFailure, refusalText, showError, upload } from '../../shell/request';
+import { isUnauthorized, RequestFailure, refusalText, showError, upload, wasAnswered } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { icon } from '../../shell/ui/icon';
 import { form, publishButton, sheet } from './view';
@@ -89,7 +89,7 @@ async function uploadPhoto(file: File) {
       showError(error);
       return false;
     }
-    const isRefused = error instanceof RequestFailure && error.status < 500 && error.status !== 429;
+    const isRefused = wasAnswered(error) && error.status !== 429;
     if (isRefused) change(photos.filter((photo) => photo !== file)); // another try would end the same
     avisoRapido(error instanceof RequestFailure ? refusalText(error, 'Falha no upload.') : 'Erro ao enviar foto.');
   }
