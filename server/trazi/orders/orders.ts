@@ -324,12 +324,20 @@ export function settleDeadlines() {
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
     changeStatus(found, 'central', 'settle');
   const placedFor = sql`coalesce(${deliveries.scheduled_at}, ${deliveries.created_at})`;
-  for (const found of openOrders(and(inArray(deliveries.status, ['novo', 'aceito', 'preparando']), lte(placedFor, now - MAX_WAIT_MS)))) {
+  const isStuck = and(inArray(deliveries.status, ['novo', 'aceito', 'preparando', 'a_caminho']), lte(placedFor, now - MAX_WAIT_MS));
+  for (const found of openOrders(isStuck)) {
     const { order, store } = found;
-    const cancel_reason = order.status === 'novo' ? 'O comércio não respondeu ao pedido.' : 'Nenhum entregador pôde levar o pedido.';
+    const cancel_reason =
+      order.status === 'novo'
+        ? 'O comércio não respondeu ao pedido.'
+        : order.courier_sub
+          ? 'O entregador não retirou o pedido.'
+          : 'Nenhum entregador pôde levar o pedido.';
     changeStatus(found, 'central', 'expire', { cancel_reason });
     if (order.client_sub) announceTo(order.client_sub, order, `Seu pedido em ${store.nome} foi cancelado. ${cancel_reason}`, '/pedido');
-    if (order.status !== 'novo') announceTo(store.owner_sub, order, `O pedido ${order.code} foi cancelado. ${cancel_reason}`);
+    const text = `O pedido ${order.code} foi cancelado. ${cancel_reason}`;
+    if (order.status !== 'novo') announceTo(store.owner_sub, order, text);
+    if (order.courier_sub) announceTo(order.courier_sub, order, text);
   }
 }
 
