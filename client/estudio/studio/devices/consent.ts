@@ -32,6 +32,7 @@ export function atualizarConsentimentos() {
     const name = qual === 'video' ? 'Video' : 'Audio';
     must(`#status${name}Lobby`).classList.toggle('on', !!track?.enabled);
     must(`#status${name}Texto`).textContent = lobbyText;
+    must(qual === 'video' ? '#lobbyPararVideo' : '#lobbyMutar').ariaPressed = String(!!track && !track.enabled);
   }
   must('#vazioPreview').hidden = !!trackOf('video')?.enabled;
 }
