@@ -1,5 +1,5 @@
 import { must } from '../../shell/dom/query';
-import { RequestFailure, wasAnswered } from '../../shell/request';
+import { refusalText, wasAnswered } from '../../shell/request';
 import { missingBlock, retryBlock } from '../../shell/ui/retry';
 import { traziPrepararAgenda } from '../customer/schedule';
 import { wireCart } from './cart';
@@ -25,12 +25,11 @@ async function carregar() {
 const showMissing = (text: string) => estado.replaceChildren(missingBlock(text, { href: '/trazi', label: 'Ver outras lojas' }));
 
 async function showFailure(error: unknown) {
-  const text =
-    error instanceof RequestFailure
-      ? String(error.data?.error || 'Loja não encontrada. O link pode ter mudado.')
-      : 'Sem conexão para abrir a loja. Confira a internet e tente de novo.';
-  if (!wasAnswered(error)) return estado.replaceChildren(retryBlock(text, carregar));
-  showMissing(text);
+  if (!wasAnswered(error)) {
+    const text = refusalText(error, 'Sem conexão para abrir a loja. Confira a internet e tente de novo.');
+    return estado.replaceChildren(retryBlock(text, carregar));
+  }
+  showMissing(refusalText(error, 'Loja não encontrada. O link pode ter mudado.'));
   await abrirAcompanhamentoSalvo(); // a store that sells no more may still owe somebody an order
   estado.hidden = !!page.pedido;
 }
