@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
-import { expect, test } from '../support/fixtures';
+import { expect, test, workerReady } from '../support/fixtures';
 
 const stored = (page: Page) => page.evaluate(() => JSON.stringify({ ...localStorage }));
 
@@ -128,21 +128,27 @@ test('a kept page that missed the signing out is not shown again', async ({ some
 });
 
 test('a page whose account has left the browser does nothing in the name of the one that took over', async ({ someone, account }) => {
-  const [{ page, user }, caio] = [await someone('Ana'), await account('Caio')];
+  const [{ page, context, user }, caio] = [await someone('Ana', { serviceWorkers: 'allow' }), await account('Caio')];
   const signIn = (login: string) => page.request.post('/api/auth/login', { data: { login, senha: 'segredo123' } });
   await signIn(caio.user.email);
   await signIn(user.email);
   await page.goto('/');
+  await workerReady(page);
+  await page.reload(); // now the worker keeps whose page it is
   await expect(page.locator('#user-name')).toHaveText('Ana');
   const field = page.getByLabel('Sua publicação');
   await field.fill('recado da Ana');
   const publish = page.getByRole('button', { name: 'Publicar', exact: true });
+  let loads = 0;
+  page.on('load', () => loads++);
+  await context.route(/\/api\/session$/, (route) => route.abort(), { times: 1 });
   // In one go, or another request of the page would notice first. A new password, set elsewhere, hands the browser over just so.
   await publish.evaluate(async (button: HTMLButtonElement, sub) => {
     await fetch('/api/auth/contas/desconectar', { method: 'POST', body: JSON.stringify({ sub }) });
     button.click();
   }, user.sub);
   await expect(page.getByText('Este navegador está agora na conta de Caio.')).toBeVisible();
+  expect(loads, 'however late it learns who has the browser').toBe(1);
   await expect(field).toHaveValue('');
   expect(await (await page.request.get('/api/feed?city=todas')).text()).not.toContain('recado da Ana');
 

@@ -156,7 +156,7 @@ async function fetchData(event: FetchEvent, isTicket: boolean) {
   const firstScreen = request.headers.has(PRELOAD_HEADER);
   const pending = prefetched.get(clientId + address) ?? fetch(request);
   prefetched.delete(clientId + address);
-  if (address === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
+  if (pathOf(address) === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
   const response = await pending;
   if (isTicket || firstScreen || address === SESSION || address === CITIES) {
     const copy = response.clone();
