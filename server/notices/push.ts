@@ -10,7 +10,7 @@ import { sessionsOf } from '../accounts/sessions';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
-import { readBody, record, text } from '../core/validate';
+import { flag, readBody, record, text } from '../core/validate';
 import { afterCommit, transaction, write } from '../core/write';
 import { countPush, type PushOutcome } from './push-counts';
 import { pushKeys, pushSubscriptions } from './schema';
@@ -42,6 +42,8 @@ const subscriptionsOf = (sub: string) =>
 export const hasDevice = (column: SQLWrapper) => sql`exists (
   select 1 from ${sessions} as s join ${pushSubscriptions} as p on p.session_id = s.id where s.account_sub = ${column}
 )`;
+
+const isSubscribed = ({ id }: { id: number }) => !!db.select().from(pushSubscriptions).where(eq(pushSubscriptions.session_id, id)).get();
 
 /** On how many devices somebody gets pushes. */
 export const countDevices = (sub: string) => subscriptionsOf(sub).length;
@@ -119,13 +121,16 @@ export const pushRoutes = new Hono()
   .get('/api/push/vapid-public-key', anybody, (c) => c.json({ publicKey: vapidKeys.publicKey }))
 
   .post('/api/push/subscribe', member, async (c) => {
-    const { subscription } = await readBody(c, {
+    const { subscription, renews } = await readBody(c, {
+      renews: flag,
       subscription: record({ endpoint: text(2000), keys: record({ p256dh: text(200), auth: text(50) }) }),
     });
     const { endpoint = '', keys } = subscription ?? {};
     return write(c, () => {
       const me = requireUser(c);
-      const session = sessionsOf(c).find(({ account_sub }) => account_sub === me.id);
+      const here = sessionsOf(c);
+      // One that the browser has replaced by itself stays with whoever wanted pushes here, also while another account is in use.
+      const session = (renews && here.find(isSubscribed)) || here.find(({ account_sub }) => account_sub === me.id);
       if (!session || !keys || !isEndpoint(endpoint) || bytes(keys.p256dh) !== 65 || bytes(keys.auth) !== 16)
         throw new Refusal(400, 'Este navegador não disse para onde mandar os avisos. Desligue-os e ligue de novo.');
       // A browser has one subscription: it goes with whoever uses the browser now.
@@ -135,7 +140,7 @@ export const pushRoutes = new Hono()
       db.insert(pushSubscriptions)
         .values({ endpoint, ...keys, session_id: session.id })
         .run();
-      const oldest = subscriptionsOf(me.id).slice(MAX_DEVICES);
+      const oldest = subscriptionsOf(session.account_sub).slice(MAX_DEVICES);
       const endpoints = oldest.map((subscription) => subscription.endpoint);
       db.delete(pushSubscriptions).where(inArray(pushSubscriptions.endpoint, endpoints)).run();
       return { ok: true };

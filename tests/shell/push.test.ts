@@ -123,6 +123,18 @@ test('an account that turns notices off keeps them off on that device until it w
     [ana.user, beto.user],
   );
   expect(subscribed).toEqual([true, false, false, true, false, true]);
+
+  // While Beto has the browser, it replaces its subscription by itself.
+  const [renewed, caio] = [await startPushService(), await account('Caio')];
+  await ana.context.request.post('/api/auth/login', { data: { login: beto.user.email, senha: 'segredo123' } });
+  await ana.context.serviceWorkers()[0]?.evaluate(async (newSubscription) => {
+    const event = new Event('pushsubscriptionchange');
+    await new Promise((resolve) => dispatchEvent(Object.assign(event, { newSubscription, waitUntil: resolve })));
+  }, renewed.subscription);
+  await caio.context.request.post('/api/posts', { data: { body: `Oi, @${beto.user.username}`, city: 'todas' } });
+  await caio.context.request.post(`/api/users/${ana.user.sub}/follow`);
+  await expect.poll(() => renewed.received).toMatchObject([{ title: 'Caio', body: 'começou a seguir você' }]);
+  renewed.stop();
   service.stop();
 });
 

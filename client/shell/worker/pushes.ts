@@ -161,7 +161,7 @@ const post = (path: string, body: object) =>
 /** The browser has replaced this device's subscription. Where this fails, the next start of a page does it. */
 export async function renewSubscription(event: Event & { newSubscription?: PushSubscription | null }) {
   const subscription = event.newSubscription ?? (await subscribe());
-  if (subscription) await post('/api/push/subscribe', { subscription });
+  if (subscription) await post('/api/push/subscribe', { subscription, renews: true });
 }
 
 async function subscribe() {
