@@ -98,6 +98,7 @@ export async function voltarAoCanal() {
   try {
     const reply = await post({ acao: 'entrar', canal });
     if (estado.canal === canal) takePlace(reply);
+    else if (!wanted) await post({ acao: 'sair', canal }); // they have left meanwhile
   } catch (error) {
     if (estado.canal !== canal || !wasAnswered(error)) return; // the next poll says whether the member is still in the channel
     forgetChannel();
