@@ -24,7 +24,7 @@ export const plainCents = (cents: number) => (cents / 100).toFixed(2).replace('.
 
 /** An amount in reais as people type it: "1.000,50", "1.000", "45.5"; 0 for an empty field, NaN for anything else. */
 export function parseReais(typed: string) {
-  const amount = typed.replace(/R\$|\s/g, '');
+  const amount = typed.trim().replace(/^R\$\s*/, '');
   const isGrouped = /^[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/.test(amount);
   const plain = (isGrouped ? amount.replaceAll('.', '') : amount).replace(',', '.');
   return /^\d{0,15}\.?\d{0,2}$/.test(plain) ? Number(plain) : Number.NaN;

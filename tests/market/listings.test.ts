@@ -128,7 +128,8 @@ test('a photo that two listings show stays until the last of them goes', async (
 test('a price is read as people in Brazil write it', () => {
   const cases = { '': 0, '0': 0, '1.000': 1000, '1.000,50': 1000.5, '12,5': 12.5, '12.50': 12.5, ' 1234.56 ': 1234.56, 'R$ 7': 7 };
   for (const [typed, reais] of Object.entries(cases)) expect(parseReais(typed), typed).toBe(reais);
-  for (const typed of ['-1', '1e3', '9'.repeat(400), '0x10', '1,000.50', '0.500', 'dez', ',']) expect(parseReais(typed), typed).toBeNaN();
+  for (const typed of ['-1', '1e3', '9'.repeat(400), '0x10', '1,000.50', '0.500', 'dez', ',', '12 50'])
+    expect(parseReais(typed), typed).toBeNaN();
 });
 
 test('a contact becomes a link where it holds a number', () => {
