@@ -3,6 +3,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { fillCitySelect, onCity } from '../../shell/city';
 import { keepFormDraft } from '../../shell/device/form-draft';
 import { getPosition } from '../../shell/device/position';
+import { choose } from '../../shell/dom/choose';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { isUnauthorized, post, refusalText } from '../../shell/request';
@@ -33,7 +34,7 @@ export function initEventos(published: (id: number) => unknown) {
   );
   const showCities = () => {
     fillCitySelect(citySelect);
-    if (!draft.begun) citySelect.value = ownCity();
+    if (!draft.begun) choose(citySelect, ownCity());
   };
   const draft = keepFormDraft(form, 'evento', showPosition);
   onCity(showCities);
@@ -41,7 +42,7 @@ export function initEventos(published: (id: number) => unknown) {
 
   must('#btn-novo-evento', view).addEventListener('click', () => {
     if (!state.user) return showSignInHint();
-    if (!draft.begun) citySelect.value = ownCity();
+    if (!draft.begun) choose(citySelect, ownCity());
     showSheet(sheet);
   });
   must('#ev-cancel', sheet).addEventListener('click', () => sheet.close());

@@ -1,7 +1,10 @@
 import { parseReais } from '../../../common/money';
 import { showSignInHint } from '../../shell/account/guest';
 import { fillCitySelect, onCity } from '../../shell/city';
+import { accountKey } from '../../shell/device/draft';
 import { fillForm, keepFormDraft } from '../../shell/device/form-draft';
+import { deviceStorage } from '../../shell/device/storage';
+import { choose } from '../../shell/dom/choose';
 import { must } from '../../shell/dom/query';
 import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
@@ -10,6 +13,7 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import type { NewListingReply } from '../records';
+import { offerPlan } from './choices';
 import { attachedPhotos, initPhotos, missingPhotos, setPhotos } from './photos';
 import { form, publishButton, sheet } from './view';
 
@@ -19,7 +23,12 @@ const cities = must<HTMLSelectElement>('#feira-city', form);
 /** The keys of the attached photos, which the draft keeps like a text. */
 const photoKeys = must<HTMLInputElement>('[name=imageKeys]', form);
 
-const draft = keepFormDraft(form, 'anuncio', () => setPhotos(photoKeys.value.split(' ').filter(Boolean)));
+const draft = keepFormDraft(form, 'anuncio', () => {
+  // Drafts of an earlier version have their photos beside the values.
+  photoKeys.value ||= deviceStorage.getJson<{ photos?: string[] }>(accountKey('anuncio'))?.photos?.join(' ') ?? '';
+  setPhotos(photoKeys.value.split(' ').filter(Boolean));
+  offerPlan(); // the paid plan may be in the draft only because no free one was left then
+});
 
 /** `published` draws the market anew. */
 export function initComposer(published: () => unknown) {
@@ -50,7 +59,7 @@ export function openListingForm() {
 /** Where it will be for sale: the chosen city, until somebody has begun a listing. */
 function fillCities() {
   fillCitySelect(cities);
-  if (!draft.begun) cities.value = state.city;
+  if (!draft.begun) choose(cities, state.city);
 }
 
 async function publish(published: () => unknown) {
