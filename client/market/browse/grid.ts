@@ -8,7 +8,7 @@ import { renderMarketCard } from '../card';
 import { feiraCityName } from '../city-name';
 import type { MarketItem, MarketPage } from '../records';
 import { countFilters, feira } from '../state';
-import { HIGHLIGHTS } from './highlights';
+import { HIGHLIGHTS, loadDestaquesFeira } from './highlights';
 import { view } from './view';
 
 const PAGE_SIZE = 20;
@@ -43,14 +43,17 @@ export async function loadMarket() {
 export const refreshMarket = () => (refresh ?? loadMarket)();
 
 async function loadPage(signal: AbortSignal, cursor?: string) {
-  const { items, nextCursor } = await get<MarketPage>(`/api/market?${marketQuery(cursor)}`, { signal });
+  const answer = get<MarketPage>(`/api/market?${marketQuery(cursor)}`, { signal });
+  const isWholeCity = !cursor && !isNarrowed();
+  // The highlights are the first of the same answer: with one of their own, a listing could be missing in both.
+  if (isWholeCity) void loadDestaquesFeira(answer);
+  const { items, nextCursor } = await answer;
   if (!cursor) total.textContent = items.length ? `${items.length}${nextCursor ? '+' : ''} anúncio(s)` : '';
-  // The first ones stand right above the grid. A city with few listings sees all of them, or it would look deserted.
-  const isRepeated = !cursor && nextCursor && !isNarrowed();
-  return { items: isRepeated ? items.slice(HIGHLIGHTS) : items, next: nextCursor };
+  // They are not repeated right below, but in a city with few listings, which would look deserted.
+  return { items: isWholeCity && nextCursor ? items.slice(HIGHLIGHTS) : items, next: nextCursor };
 }
 
-const isNarrowed = () => !!(feira.category || feira.q || feira.sort !== 'recent' || countFilters());
+export const isNarrowed = () => !!(feira.category || feira.q || feira.sort !== 'recent' || countFilters());
 
 function marketQuery(cursor?: string) {
   const { category, q, sort, condition, priceMin, priceMax, selo } = feira;

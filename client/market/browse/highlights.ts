@@ -11,12 +11,14 @@ export const HIGHLIGHTS = 6;
 
 const skeleton = html`<article class="offer skeleton"><span class="picture"></span><span class="price inline">R$ 0,00</span><span class="name">…</span></article>`;
 
-/** The first listings of the city: what was paid for, then the newest. The grid shows those that follow. */
-export const loadDestaquesFeira = () =>
+/** The first listings of the city: what was paid for, then the newest. Asks for them unless `answer` brings them. */
+export const loadDestaquesFeira = (answer?: Promise<MarketPage>) =>
   showList<MarketItem>(must('#feira-destaques-lista', view), {
     async load(signal) {
       const query = new URLSearchParams({ city: state.city, limit: String(HIGHLIGHTS) });
-      return (await get<MarketPage>(`/api/market?${query}`, { signal })).items;
+      const ask = () => get<MarketPage>(`/api/market?${query}`, { signal });
+      const { items } = await (answer?.catch(ask) ?? ask());
+      return items.slice(0, HIGHLIGHTS);
     },
     row: renderMarketCard,
     loading: html`${[skeleton, skeleton, skeleton]}`,

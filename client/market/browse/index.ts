@@ -7,7 +7,7 @@ import { state } from '../../shell/state';
 import { initComposer, openListingForm } from '../composer';
 import { toggleFavorito } from '../favourite';
 import { drawFilters, initFilters, loadMarketCategories } from './filters';
-import { loadMarket, refreshMarket, showFavourites } from './grid';
+import { isNarrowed, loadMarket, refreshMarket, showFavourites } from './grid';
 import { loadDestaquesFeira } from './highlights';
 import { loadMarketRules } from './rules';
 import { view } from './view';
@@ -15,7 +15,7 @@ import { view } from './view';
 initFilters();
 initComposer(() => {
   loadSurroundings();
-  void loadMarket();
+  void loadListings();
 });
 must('#feira-favoritos', view).addEventListener('click', showFavourites);
 view.addEventListener('click', ({ target }) => {
@@ -29,8 +29,7 @@ onCity(() => {
   showCityName();
   if (state.view !== 'feira' || listedCity === state.city) return;
   listedCity = state.city;
-  void loadDestaquesFeira();
-  void loadMarket();
+  void loadListings();
 });
 
 /** The list of cities arrives a moment later, and is reported like another choice. */
@@ -40,8 +39,13 @@ function showCityName() {
   must('#feira-cidade', view).textContent = cidadeLabel(state.city);
 }
 
+/** The grid brings the highlights along, unless a filter narrows it. */
+function loadListings() {
+  if (isNarrowed()) void loadDestaquesFeira();
+  return loadMarket();
+}
+
 function loadSurroundings() {
-  void loadDestaquesFeira();
   void loadMarketCategories();
   void loadMarketRules();
 }
@@ -54,5 +58,5 @@ export async function showFeiraView({ returning }: Route) {
   runIsolated(() => addRequestsBox(must('#feira-pedidos-lugar', view), 'feira-pedidos')); // its code may not arrive
   loadSurroundings();
   // Who comes back from a listing finds the cards at their place.
-  await (returning && isSameCity ? refreshMarket() : loadMarket());
+  await (returning && isSameCity ? refreshMarket() : loadListings());
 }
