@@ -96,10 +96,12 @@ test('of twenty couriers who accept at once one has the order, and a cancelled o
     if (accepted?.status !== 200) expect(accepted?.error).toBe('Este pedido foi cancelado.');
   }
 
-  await changeTown('UPDATE deliveries SET created_at = 1');
-  await expect
-    .poll(async () => (await get(`trazi/orders/${code}/track`, ana)).order.statusInterno, 'the courier never collected it')
-    .toBe('cancelado');
+  for (const status of ['a_caminho', 'saiu']) {
+    await changeTown(`UPDATE deliveries SET created_at = 1, status = '${status}' WHERE code = '${code}'`);
+    await expect
+      .poll(async () => (await get(`trazi/orders/${code}/track`, ana)).order.statusInterno, `the courier never goes on from ${status}`)
+      .toBe('cancelado');
+  }
 });
 
 test('an order without an account opens by code and token together, and pays the store', async ({ town, changeTown }) => {

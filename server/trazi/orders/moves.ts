@@ -19,8 +19,8 @@ const MOVES = {
   deliver: { by: 'entregador', from: ['saiu'], to: 'entregue' },
   confirm: { by: 'cliente', from: ['entregue'], to: 'confirmado' },
   cancel: { by: 'cliente', from: ['novo', 'aceito', 'preparando'], to: 'cancelado' },
-  /** The store never answered, no courier ever came, or the one who accepted never collected the order. */
-  expire: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho'], to: 'cancelado' },
+  /** Whoever has to make the next step never did. */
+  expire: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho', 'saiu'], to: 'cancelado' },
   /** The customer cannot confirm, or forgot to. */
   settle: { by: 'central', from: ['entregue'], to: 'confirmado' },
   /** The courier has deleted the account before the store gave them anything: somebody else can go. */

@@ -299,8 +299,18 @@ export function openChat(me: Account, code: string, side: OrderSide) {
   return ensureConversation(me.id, other);
 }
 
-/** How long an order waits for its store, and then for a courier, before it is withdrawn. */
+/** How long an order waits for its store and a courier, and then as long again for its delivery, before it is withdrawn. */
 const MAX_WAIT_MS = DAY_MS / 2;
+
+const NO_COURIER = 'Nenhum entregador pôde levar o pedido.';
+/** Why an order is withdrawn that stays in a state. */
+const STUCK: Partial<Record<Delivery['status'], string>> = {
+  novo: 'O comércio não respondeu ao pedido.',
+  aceito: NO_COURIER,
+  preparando: NO_COURIER,
+  a_caminho: 'O entregador não retirou o pedido.',
+  saiu: 'O entregador não confirmou a entrega.',
+};
 
 const openOrders = (where: SQL | undefined): StoreOrder[] =>
   db
@@ -324,15 +334,10 @@ export function settleDeadlines() {
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
     changeStatus(found, 'central', 'settle');
   const placedFor = sql`coalesce(${deliveries.scheduled_at}, ${deliveries.created_at})`;
-  const isStuck = and(inArray(deliveries.status, ['novo', 'aceito', 'preparando', 'a_caminho']), lte(placedFor, now - MAX_WAIT_MS));
-  for (const found of openOrders(isStuck)) {
+  const patience = sql`iif(${deliveries.status} = 'saiu', ${2 * MAX_WAIT_MS}, ${MAX_WAIT_MS})`;
+  for (const found of openOrders(and(ne(deliveries.status, 'entregue'), lte(placedFor, sql`${now} - ${patience}`)))) {
     const { order, store } = found;
-    const cancel_reason =
-      order.status === 'novo'
-        ? 'O comércio não respondeu ao pedido.'
-        : order.courier_sub
-          ? 'O entregador não retirou o pedido.'
-          : 'Nenhum entregador pôde levar o pedido.';
+    const cancel_reason = STUCK[order.status];
     changeStatus(found, 'central', 'expire', { cancel_reason });
     if (order.client_sub) announceTo(order.client_sub, order, `Seu pedido em ${store.nome} foi cancelado. ${cancel_reason}`, '/pedido');
     const text = `O pedido ${order.code} foi cancelado. ${cancel_reason}`;
