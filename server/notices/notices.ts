@@ -26,8 +26,11 @@ const UNASKED = new Set<NoticeKind>([
   ...['like', 'comment_like', 'comment', 'reply', 'follow', 'repost', 'mention', 'event'],
   ...['group_reply', 'group_join', 'group_request', 'group_invite'],
 ] as NoticeKind[]);
+
 /** What two people have to do with each other already goes on when the staff have archived one of them. */
-const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter((kind) => ['papo', 'feira', 'pedidos'].includes(NOTICES[kind].group));
+const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
+  (kind) => !UNASKED.has(kind) && ['papo', 'feira', 'pedidos', 'eventos'].includes(NOTICES[kind].group),
+);
 
 /** From one person to another: a bell full of one name hides everybody else's. */
 const mayRing = rateLimiter(20, 10 * MINUTE_MS);

@@ -4,7 +4,6 @@ import type { ContatoPapo, ConversaPapo, Papo, PapoAberto } from '../../../clien
 import type { DmMessage } from '../../../client/conversations/records';
 import { requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
-
 import { type Account, accountSearch, accounts } from '../../accounts/schema';
 import { countUnreadMessages, ensureConversation, findConversationId, listConversations } from '../../conversations/messages/conversations';
 import { readMessages, sendMessage } from '../../conversations/messages/messages';

@@ -29,11 +29,12 @@ export function takeListingDown(listing: Listing, by?: Account) {
   removeListing(listing, by);
   const network = getOfficialAccount();
   if (!network) return;
-  const text = `Anúncio removido: ${listing.title}`;
-  notify(listing.seller_sub, 'market', network, { text });
+  const text = (title: string) => `Anúncio removido: ${title}`;
+  notify(listing.seller_sub, 'market', network, { text: text(listing.title) });
   const isOpen = and(eq(orders.market_id, listing.id), inArray(orders.status, OPEN_STATUSES));
-  for (const { id, buyer_sub } of db.select().from(orders).where(isOpen).all())
-    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text });
+  // By the title that they bought it under: the seller may have changed it since, to what it was removed for.
+  for (const { id, buyer_sub, title } of db.select().from(orders).where(isOpen).all())
+    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text: text(title) });
 }
 
 onTakedown(({ listing_id }) => {
