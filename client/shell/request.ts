@@ -229,9 +229,13 @@ export const isOutdated = (error: unknown) => statusOf(error) === 409;
 /** Whether a call failed because its own signal was aborted: nobody waits for it any more. */
 export const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
+/** Whether a call failed with something to say; what `fetch` throws without a connection has no words for people. */
+const hasOwnWords = (error: unknown): error is Error =>
+  error instanceof Error && !(error instanceof TypeError) && error.name !== 'TimeoutError';
+
 /** What the person reads about a failure: the server's own words, or that there is no connection. */
 export function failureText(error: unknown) {
-  if (error instanceof Error && !(error instanceof TypeError) && error.name !== 'TimeoutError') return error.message;
+  if (hasOwnWords(error)) return error.message;
   console.warn('[vorale]', error); // a mistake in our code looks the same from here
   return 'Sem conexão com a Voralê. Tente de novo.';
 }
@@ -249,9 +253,13 @@ export function setUnauthorizedHandler(handler: typeof handleUnauthorized) {
   handleUnauthorized = handler;
 }
 
-/** Reports a failure in a toast, with the words of `refusalText`. A 401 opens the invitation to join, and an abort is silent. */
+/**
+ * Reports a failure in a toast, with the words of `refusalText`, and names a missing connection before `otherwise`. A 401 opens
+ * the invitation to join, and an abort is silent.
+ */
 export function showError(error: unknown, otherwise?: string, durationMs?: number) {
   if (isAbort(error)) return;
-  if (isUnauthorized(error) && handleUnauthorized) handleUnauthorized();
-  else avisoRapido(refusalText(error, otherwise), durationMs);
+  if (isUnauthorized(error) && handleUnauthorized) return void handleUnauthorized();
+  const text = refusalText(error, otherwise);
+  avisoRapido(hasOwnWords(error) || /conexão/.test(text) ? text : `Sem conexão. ${text}`, durationMs);
 }

@@ -1,6 +1,6 @@
 import { showSignInHint } from '../shell/account/guest';
 import { sendToggle } from '../shell/net/toggle';
-import { isUnauthorized, refusalText } from '../shell/request';
+import { showError } from '../shell/request';
 import { state } from '../shell/state';
 import { avisoRapido } from '../shell/toast';
 import { mostrarVovovoMatch } from './match';
@@ -23,8 +23,7 @@ export async function acaoPerfilVovovo(person: VovovoCard, kind: Kind): Promise<
     (kind === 'curtida' ? markLike : markArrow)(person, reply);
     return reply;
   } catch (error) {
-    if (isUnauthorized(error)) void showSignInHint('vovovo');
-    else avisoRapido(refusalText(error, 'Não foi possível completar essa ação agora.'), 3000);
+    showError(error, 'Não foi possível completar essa ação agora.', 3000);
   } finally {
     cdOcupado = false;
   }

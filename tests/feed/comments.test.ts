@@ -56,7 +56,7 @@ test('what people write stays until it is sent, and is sent once', async ({ some
   });
   const send = page.getByRole('button', { name: 'Enviar' }).last();
   await send.click();
-  await expect(page.getByRole('status').last()).toHaveText('Não foi possível comentar.');
+  await expect(page.getByRole('status').last()).toHaveText('Sem conexão. Não foi possível comentar.');
   await expect(main).toHaveValue('Já parou');
   await expect(page.getByRole('list', { name: 'Comentários' })).toContainText('Aqui sim.'); // what was there stays
 

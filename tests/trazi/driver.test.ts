@@ -134,7 +134,7 @@ test('a refresh leaves alone what somebody writes, has opened, picked or moved',
   await expect(weeks).toHaveValue(last);
   await page.route('**/driver/wallet*', (route) => route.abort());
   await weeks.selectOption({ index: 0 });
-  await expect(toast(page)).toHaveText('Não foi possível abrir essa semana.');
+  await expect(toast(page)).toHaveText('Sem conexão. Não foi possível abrir essa semana.');
   await expect(weeks, 'the figures are still those of last week').toHaveValue(last);
   await tab(page, 'Corridas').click();
   expect(await car.boundingBox()).toEqual(moved);

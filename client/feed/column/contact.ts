@@ -1,7 +1,7 @@
 import { conversationPath } from '../../../common/routes';
 import { showSignInHint } from '../../shell/account/guest';
 import { element, html } from '../../shell/html';
-import { get, isUnauthorized, post, refusalText } from '../../shell/request';
+import { get, post, showError } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -21,8 +21,7 @@ export async function falarComVorale() {
     if (conversation?.convId) await navigateTo(`/devu-vave/${conversation.convId}`);
     else avisoRapido(conversation ? 'Não foi possível abrir a conversa.' : 'O contato da Voralê está indisponível agora.');
   } catch (error) {
-    if (isUnauthorized(error)) return showSignInHint();
-    avisoRapido(refusalText(error, 'Não foi possível abrir a conversa.'));
+    showError(error, 'Não foi possível abrir a conversa.');
   }
 }
 
@@ -46,8 +45,7 @@ export function initFabVorale() {
       else await navigateTo(address);
     } catch (error) {
       popup?.close();
-      if (isUnauthorized(error)) return showSignInHint();
-      avisoRapido(refusalText(error, 'Não foi possível abrir o Devu Vave agora.'));
+      showError(error, 'Não foi possível abrir o Devu Vave agora.');
     }
   });
 }

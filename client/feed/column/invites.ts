@@ -4,9 +4,8 @@ import { cidadeLabel, cityOf } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { get, isUnauthorized, post, refusalText } from '../../shell/request';
+import { get, isUnauthorized, post, showError } from '../../shell/request';
 import { state } from '../../shell/state';
-import { avisoRapido } from '../../shell/toast';
 import { shareOnWhatsApp } from '../../shell/ui/phone-links';
 import { showLoadFailure } from '../failure';
 import type { ConviteStats } from '../records';
@@ -51,8 +50,7 @@ export async function convidarNoWhatsApp() {
     else location.href = address;
   } catch (error) {
     tab?.close();
-    if (isUnauthorized(error)) return showSignInHint();
-    avisoRapido(refusalText(error, 'Não foi possível gerar o convite agora.'));
+    showError(error, 'Não foi possível gerar o convite agora.');
   }
 }
 

@@ -6,7 +6,7 @@ import { getPosition } from '../../shell/device/position';
 import { choose } from '../../shell/dom/choose';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { isUnauthorized, post, refusalText } from '../../shell/request';
+import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -73,7 +73,7 @@ export function initEventos(published: (id: number) => unknown) {
         draft.drop();
         published(id);
       },
-      (error) => (isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Erro ao publicar evento.'), TOAST_MS)),
+      (error) => showError(error, 'Erro ao publicar evento.', TOAST_MS),
     );
   });
 }

@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { fillForm, keepFormDraft } from '../../shell/device/form-draft';
 import { getPosition, positionWithin } from '../../shell/device/position';
 import { must } from '../../shell/dom/query';
-import { get, isUnauthorized, post, refusalText } from '../../shell/request';
+import { get, post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -47,7 +47,7 @@ export function initAdForm(saved: () => unknown) {
         draft.drop();
         saved();
       },
-      (error) => (isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Erro ao cadastrar. Tente novamente.'), 4000)),
+      (error) => showError(error, 'Erro ao cadastrar. Tente novamente.', 4000),
     );
   });
 }

@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { cidadeLabel } from '../../shell/city';
 import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
-import { isUnauthorized, post, refusalText } from '../../shell/request';
+import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -40,8 +40,7 @@ export function initRequestForm(published: (category: string) => unknown) {
         published(request.category ?? '');
         avisoRapido('Pedido publicado! Fale com um profissional 👇', TOAST_MS);
       },
-      (error) =>
-        isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Não foi possível publicar seu pedido agora.'), TOAST_MS),
+      (error) => showError(error, 'Não foi possível publicar seu pedido agora.', TOAST_MS),
     );
   });
 }

@@ -2,7 +2,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { submitSignOut, trocarDeConta } from '../../shell/account/sign-out';
 import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { get, isUnauthorized, post, refusalText } from '../../shell/request';
+import { get, post, showError } from '../../shell/request';
 import { loadSession } from '../../shell/session';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -74,7 +74,7 @@ export function cfgTrocarUsuario() {
         await cfgPreencherConta();
         avisoRapido(`Agora você é @${profile.username}.`);
       },
-      (error) => (isUnauthorized(error) ? showSignInHint() : avisoRapido(refusalText(error, 'Não foi possível salvar o nome de usuário.'))),
+      (error) => showError(error, 'Não foi possível salvar o nome de usuário.'),
     );
   });
 }

@@ -1,7 +1,7 @@
 import { chooseSensitive, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
-import { get, isUnauthorized, post, RequestFailure, refusalText, showError, update } from '../../shell/request';
+import { get, post, RequestFailure, showError, update } from '../../shell/request';
 import { choosePresence, choosesOnline, loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -101,8 +101,7 @@ async function cfgAlternarDownloadMidia() {
   } catch (error) {
     if (!(error instanceof RequestFailure)) await loadSession(); // it may be stored all the same
     cfgAtualizarDownloadMidia();
-    if (isUnauthorized(error)) showSignInHint();
-    else avisoRapido(refusalText(error, 'Não foi possível salvar agora.'));
+    showError(error, 'Não foi possível salvar agora.');
   }
   downloads.disabled = false;
 }

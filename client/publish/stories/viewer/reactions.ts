@@ -4,7 +4,7 @@ import { garantirScript } from '../../../shell/boot/modules';
 import { must } from '../../../shell/dom/query';
 import { fmtCount } from '../../../shell/format';
 import { sendToggle } from '../../../shell/net/toggle';
-import { get, isUnauthorized, refusalText, showError } from '../../../shell/request';
+import { get, showError } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import type { Interactions, Story } from '../../records';
@@ -89,8 +89,7 @@ async function toggleReaction(
       },
     });
   } catch (error) {
-    if (isUnauthorized(error)) await showSignInHint();
-    else avisoRapido(refusalText(error, failure));
+    showError(error, failure);
   }
   return received;
 }
