@@ -27,7 +27,7 @@ function classesIn(source: string) {
 function outerSelectors(sheet: string) {
   let inAtRule = false;
   return sheet.split('\n').flatMap((text, index) => {
-    if (/^\S/.test(text)) inAtRule = text.startsWith('@');
+    if (/^\S/.test(text)) inAtRule = /^@(?!keyframes)/.test(text);
     const [, selector] = (inAtRule ? /^ {2}([^\s@}/].*)[{,]$/ : /^([^\s@}/].*)[{,]$/).exec(text) ?? [];
     return selector ? { selector: selector.trim(), line: index + 1 } : [];
   });
@@ -52,8 +52,9 @@ function noLeaks() {
       outerSelectors(read(file)).flatMap(({ selector, line }) => {
         const names = Array.from(selector.replace(/:not\(.*?\)/g, '').matchAll(/\.([\w-]+)/g), ([, name = '']) => name);
         const others = names.map((name) => [...(users.get(name) ?? [])].filter((feature) => feature !== featureOf(file)));
-        const isOwn = !names.length || selector.includes('#') || others.some((features) => !features.length);
-        return isOwn ? [] : `client/${file}:${line}: "${selector}" also changes ${[...new Set(others.flat())].join(', ')}.`;
+        const isOwn = selector.includes('#') || (names.length ? others.some((features) => !features.length) : selector.includes('['));
+        const changed = [...new Set(others.flat())].join(', ') || 'every feature';
+        return isOwn ? [] : `client/${file}:${line}: "${selector}" also changes ${changed}.`;
       }),
     );
   for (const leak of leaks) console.error(leak);
