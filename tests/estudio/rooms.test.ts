@@ -119,17 +119,16 @@ test('the director’s phone is a camera of its own, and no further tab takes th
     );
   const phone = await openBrowser({ storageState: await ana.context.storageState() });
   await giveDevices({ context: phone }, { colour: '#ff0000', hertz: 1500 });
-  const phonePage = await phone.newPage();
-  await phonePage.goto(link);
+  await (await phone.newPage()).goto(link);
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'phone']);
-  const voiceOff = 'the voice is not recorded twice';
-  await expect(phonePage.getByText('Microfone desligado'), voiceOff).toBeVisible();
+  const voices = page.locator('#microfones .chip');
+  await expect(voices, 'the voice is not recorded twice').toHaveText(['aberto', 'mudo']);
 
   const tab = await ana.context.newPage();
   await tab.goto(link);
   await expect(tab.getByText('Câmera conectada')).toBeVisible();
-  await expect(tab.getByText('Microfone desligado'), voiceOff).toBeVisible();
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'laptop']);
+  await expect(voices).toHaveText(['aberto', 'mudo']);
 });
 
 test('who taps two programmes at once is in one of them, and nothing of the other stays behind', async ({ account, someone }) => {

@@ -59,11 +59,6 @@ function mostrarDispositivos() {
 
 /** The first question of a guest, for both devices. Without one of them the other is enough. */
 export async function abrirCameraEMicrofone() {
-  // A further device or tab of the director would bring the same voice again, a moment later.
-  if (estado.ultimaSala.membros.some(({ papel, sub }) => papel === 'diretor' && sub === estado.meuSub)) {
-    desligados.add('audio');
-    avisar('O microfone daqui começa desligado: sua voz sairia duas vezes.');
-  }
   const { video, audio } = defaults();
   const { signal } = lifetime;
   for (const constraints of [{ video, audio }, { video }, { audio }]) {

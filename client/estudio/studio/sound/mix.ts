@@ -1,5 +1,5 @@
 import { avisar } from '../notice';
-import { estado, type FonteDeSom, fonteDe } from '../state';
+import { chaveDaCamera, estado, type FonteDeSom, fonteDe, subDaChave } from '../state';
 
 interface Graph {
   audioCtx: AudioContext;
@@ -79,6 +79,16 @@ export function prepararAudio(sub: string | null, fluxo: MediaStream) {
   source.dados = new Float32Array(source.analisador.fftSize);
   microphone.connect(source.ganho).connect(destino);
   microphone.connect(source.analisador).connect(coletor); // before the gain: a muted microphone still moves its meter
+  if (subDaChave(sub ?? '') === estado.meuSub) silenciarSegundoAparelho();
+}
+
+/** The director's phone, or a further tab, would bring the voice of the microphone here again, a moment later. */
+function silenciarSegundoAparelho() {
+  const second = chaveDaCamera(estado.meuSub ?? '');
+  const isOpenHere = estado.streamLocal?.getAudioTracks().some(({ enabled }) => enabled);
+  if (!isOpenHere || !fonteDe(second)?.ganho || estado.mutados.has(second)) return;
+  alternarMudo(second);
+  avisar('O microfone do seu outro aparelho ficou mudo: sua voz sairia duas vezes.');
 }
 
 /** Takes a microphone out of the programme. */
