@@ -11,7 +11,7 @@ export type SignalReply<Fields = object> = (Fields & { ok: true }) | { ok: false
 
 /** For a first try that is repeated anyway: a request that hangs must not hold up the next one. */
 const FIRST_TRY_TIMEOUT_MS = 3000;
-const RETRY_DELAY_MS = 500;
+const RETRY_DELAY_MS = 1000;
 /** How long a step is repeated while the person waits for its outcome. */
 const STEP_RETRY_MS = 2000;
 /** How long a step is repeated that the other side depends on. After that the server ends the call or the stay by itself. */
@@ -99,7 +99,8 @@ async function pollOnce(handle: (event: EventoVoz) => unknown) {
     }
   }
   const expectsMore = events.length > 0 || (wasFailing && !failing);
-  nextPollMs = !fast ? IDLE_POLL_MS : expectsMore ? 0 : Math.max(0, startedAt + CALL_POLL_MS - Date.now());
+  const everyMs = failing ? RETRY_DELAY_MS : CALL_POLL_MS;
+  nextPollMs = !fast ? IDLE_POLL_MS : expectsMore ? 0 : Math.max(0, startedAt + everyMs - Date.now());
 }
 
 async function fetchEvents() {

@@ -53,12 +53,13 @@ async function joinChannel(canal: string) {
   try {
     reply = await post({ acao: 'entrar', canal });
   } catch (error) {
+    if (!wasAnswered(error)) void sayGoodbye(canal); // the request may have arrived
     if (wanted !== canal) return;
     wanted = null;
     aviso(failureText(error));
     return draw('screen');
   }
-  if (wanted !== canal) return !wanted && post({ acao: 'sair', canal }).catch(() => {});
+  if (wanted !== canal) return !wanted && sayGoodbye(canal);
   otherTabs.postMessage(canal);
   estado.canal = canal;
   estado.moderador = !!reply.moderador;
@@ -98,7 +99,7 @@ export async function voltarAoCanal() {
   try {
     const reply = await post({ acao: 'entrar', canal });
     if (estado.canal === canal) takePlace(reply);
-    else if (!wanted) await post({ acao: 'sair', canal }); // they have left meanwhile
+    else if (!wanted) void sayGoodbye(canal); // they have left meanwhile
   } catch (error) {
     if (estado.canal !== canal || !wasAnswered(error)) return; // the next poll says whether the member is still in the channel
     forgetChannel();
@@ -133,9 +134,13 @@ async function leaveChannel() {
   const { canal } = estado;
   if (!canal) return;
   forgetChannel();
+  await sayGoodbye(canal);
+}
+
+/** Until the server has it. Joining another channel leaves this one, too. */
+function sayGoodbye(canal: string) {
   const until = Date.now() + LEAVE_RETRY_MS;
-  // Joining another channel leaves this one, too.
-  await postUntilAnswered({ acao: 'sair', canal }, () => !wanted && Date.now() < until);
+  return postUntilAnswered({ acao: 'sair', canal }, () => !wanted && Date.now() < until);
 }
 
 /** Leaves on this page alone: microphone, connections and recordings end. */

@@ -1,7 +1,7 @@
-import { wait } from '../dom/timing';
+import { poll } from './poll';
 
 const PROBE_TIMEOUT_MS = 8000;
-const RETRY_MS = 500;
+const RETRY_MS = 1000;
 
 /** Rejects while the server cannot be reached. The service worker does not answer a HEAD request. */
 export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
@@ -15,5 +15,8 @@ export function whenReachable() {
 }
 
 async function untilAnswered() {
-  while (!(await probeServer().catch(() => null))?.ok) await wait(RETRY_MS);
+  const answered = new AbortController();
+  const probe = async () => (await probeServer().catch(() => null))?.ok && answered.abort();
+  poll(probe, { everyMs: RETRY_MS, signal: answered.signal, whileHidden: true });
+  await new Promise((resolve) => answered.signal.addEventListener('abort', resolve));
 }

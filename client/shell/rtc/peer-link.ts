@@ -34,7 +34,7 @@ export interface PeerLink {
 }
 
 const MAX_EARLY_CANDIDATES = 60;
-const RESEND_DELAY_MS = 500;
+const RESEND_DELAY_MS = 1000;
 /** A signal that the server has taken may still be lost, in a restart. */
 const REOFFER_DELAY_MS = 4000;
 /** The browser often recovers from a short cut by itself; from one of 20 s it never does. */
@@ -76,6 +76,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
         if (wasAnswered(error)) return; // the other one has left
       }
       await wait(RESEND_DELAY_MS);
+      await whenReachable(); // many signals may wait, and ask only once
     }
   }
 
