@@ -40,13 +40,14 @@ export function clearGuesses(who: string, address?: string) {
 
 /** The account that somebody names and whose password they know. A password that was hashed at an old cost is hashed anew. */
 export async function findByPassword(c: Context, login: string, password: string): Promise<Account | undefined> {
+  const address = clientAddress(c);
   const claimed = findAccount(login);
   countGuess(c, claimed?.id ?? login.toLowerCase());
   let account = claimed;
   for (;;) {
     const kept = account?.password ?? '';
-    const right = await checkPassword(password, kept);
-    const renewed = right && isCheap(kept) && (await hashPassword(password));
+    const right = await checkPassword(password, kept, address);
+    const renewed = right && isCheap(kept) && (await hashPassword(password, address));
     account = claimed && getAccount(claimed.id);
     if (!account || !right) return undefined;
     if (account.password !== kept) continue; // another password was set meanwhile, or another tab has renewed the same one

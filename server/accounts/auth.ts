@@ -72,7 +72,7 @@ export const authRoutes = new Hono()
     if (stopped) throw refusalOf(stopped);
     const home = chosenHome(estado.toLowerCase(), cidade);
     limitPasswordChecks(c);
-    const password = await hashPassword(senha);
+    const password = await hashPassword(senha, clientAddress(c));
     return write<SignedIn>(c, () => {
       const account = createAccount({ name, username: newHandle(username, name), ...home, ...personalData(personal), password });
       openSession(c, account.id);

@@ -5,6 +5,7 @@ import { MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { deleteSignInReplies } from '../core/idempotency';
+import { clientAddress } from '../core/limits';
 import { sendMail } from '../core/mail';
 import { settings } from '../core/settings';
 import { readBody, required, text } from '../core/validate';
@@ -86,7 +87,7 @@ export const passwordResetRoutes = new Hono()
   .post('/api/auth/reset', anybody, async (c) => {
     const { token, senha } = await readBody(c, { token: text(100, 'O código'), senha: newPassword });
     limitPasswordChecks(c);
-    const password = await hashPassword(senha);
+    const password = await hashPassword(senha, clientAddress(c));
     return write(c, () => {
       const { account_sub } = findResetLink(token);
       // The account's other links go, too: one may lie in a mailbox that somebody else reads.

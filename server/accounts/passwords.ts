@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto';
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 
@@ -6,13 +6,13 @@ const KEY_LENGTH = 32;
 /** What passwords cost before the cost stood beside the salt. */
 const FIRST_COST = 15;
 
-/** Hashes share Node's four worker threads with every file that is read, the pages among them. */
+/**
+ * Hashes share Node's four worker threads with every file that is read, the pages among them. They take turns by the address
+ * that asks: whoever tries a hundred passwords holds up nobody elsewhere.
+ */
 const hashQueue = queue(2);
 
-/** Each waits in its own name: if an account's guesses waited for each other, the clock would tell which accounts exist. */
-const derive = (password: string, salt: Buffer, cost: number) => hashQueue(randomUUID(), () => runScrypt(password, salt, cost));
-
-const runScrypt = (password: string, salt: Buffer, cost: number) =>
+const derive = (password: string, salt: Buffer, cost: number) =>
   new Promise<Buffer>((resolve, reject) => {
     const options = { N: 2 ** cost, r: 8, p: 1, maxmem: 2 ** (cost + 11) }; // it takes 2 ** (cost + 10) bytes
     // The same "ê" can arrive as one character or as two, depending on the keyboard.
@@ -20,11 +20,12 @@ const runScrypt = (password: string, salt: Buffer, cost: number) =>
   });
 
 /** What is kept of a password: "<cost>.<salt>.<key>", or "<salt>.<key>" from before the cost was kept. */
-export async function hashPassword(password: string): Promise<string> {
-  const salt = randomBytes(16);
-  const key = await derive(password, salt, settings.passwordCost);
-  return [settings.passwordCost, salt.toString('base64url'), key.toString('base64url')].join('.');
-}
+export const hashPassword = (password: string, address = ''): Promise<string> =>
+  hashQueue(address, async () => {
+    const salt = randomBytes(16);
+    const key = await derive(password, salt, settings.passwordCost);
+    return [settings.passwordCost, salt.toString('base64url'), key.toString('base64url')].join('.');
+  });
 
 function parse(kept: string) {
   const parts = kept.split('.');
@@ -37,13 +38,14 @@ function parse(kept: string) {
  * Whether a password is the kept one. With nothing kept (no such account, or one without a password) the answer is no
  * and takes as long, so that nobody learns from the clock which accounts exist.
  */
-export async function checkPassword(password: string, kept: string): Promise<boolean> {
-  const { cost, salt, key } = parse(kept);
-  const found = await derive(password, salt, cost);
-  if (key.length === KEY_LENGTH && timingSafeEqual(found, key)) return true;
-  for (let rest = cost; rest < settings.passwordCost; rest++) await derive(password, salt, rest); // each costs twice the one before
-  return false;
-}
+export const checkPassword = (password: string, kept: string, address = ''): Promise<boolean> =>
+  hashQueue(address, async () => {
+    const { cost, salt, key } = parse(kept);
+    const found = await derive(password, salt, cost);
+    if (key.length === KEY_LENGTH && timingSafeEqual(found, key)) return true;
+    for (let rest = cost; rest < settings.passwordCost; rest++) await derive(password, salt, rest); // each costs twice the one before
+    return false;
+  });
 
 /** Whether a password was hashed at a lower cost than today's: it is hashed anew when somebody next types it. */
 export const isCheap = (kept: string) => parse(kept).cost < settings.passwordCost;

@@ -45,12 +45,16 @@ test('of an upload only the file may be large: a form of countless or endless fi
   }
 });
 
-test('a flood of sign-ins under many names is cut off, and holds up no page', async ({ ownServer }) => {
-  const { url } = await ownServer({ PASSWORD_CHECKS_PER_MINUTE: '24' });
+test('a flood of sign-ins under many names is cut off, and holds up no page and nobody elsewhere', async ({ ownServer }) => {
+  const { url } = await ownServer({ PASSWORD_CHECKS_PER_MINUTE: '24', PASSWORD_COST: '14', TRUST_PROXY: '1' });
+  const headers = { 'x-forwarded-for': '192.0.2.1' };
+  const register = async (headers = {}) =>
+    (await fetch(`${url}/api/auth/register`, { method: 'POST', headers, body: JSON.stringify(newcomer()) })).status;
   let checked = 0;
   const flood = Array.from({ length: 34 }, async (_, index) => {
     const { status } = await fetch(`${url}/api/auth/login`, {
       method: 'POST',
+      headers,
       body: JSON.stringify({ login: `p${index}`, senha: 'errada' }),
     });
     if (status === 400) checked++;
@@ -58,9 +62,10 @@ test('a flood of sign-ins under many names is cut off, and holds up no page', as
   });
   await expect.poll(() => checked, { intervals: [5] }).toBeGreaterThan(0);
   expect((await fetch(url)).status).toBe(200);
-  expect(checked, 'hashes that the page had to wait for').toBeLessThan(16);
+  expect(await register()).toBe(200);
+  expect(checked, 'hashes that the page and the neighbour had to wait for').toBeLessThan(16);
   expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(10);
-  expect((await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(newcomer()) })).status).toBe(429);
+  expect(await register(headers)).toBe(429);
 });
 
 test('a sign-up with a choice that is missing or wrong is refused, and makes no account', async ({ town }) => {
