@@ -131,7 +131,9 @@ export const pushRoutes = new Hono()
       const here = sessionsOf(c);
       // One that the browser has replaced by itself stays with whoever wanted pushes here, also while another account is in use.
       const session = (renews && here.find(isSubscribed)) || here.find(({ account_sub }) => account_sub === me.id);
-      if (!session || !keys || !isEndpoint(endpoint) || bytes(keys.p256dh) !== 65 || bytes(keys.auth) !== 16)
+      const known = db.select().from(pushSubscriptions).where(eq(pushSubscriptions.endpoint, endpoint)).get();
+      const isForged = known && known.auth !== keys?.auth; // only the browser itself knows both
+      if (!session || !keys || !isEndpoint(endpoint) || isForged || bytes(keys.p256dh) !== 65 || bytes(keys.auth) !== 16)
         throw new Refusal(400, 'Este navegador não disse para onde mandar os avisos. Desligue-os e ligue de novo.');
       // A browser has one subscription: it goes with whoever uses the browser now.
       db.delete(pushSubscriptions)

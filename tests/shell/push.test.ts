@@ -68,6 +68,8 @@ test('what others do reaches a device while somebody is signed in on it', async 
     await page.goto('/');
     expect((await told).ok()).toBe(true);
   }
+  const forged = { endpoint: atAna.subscription.endpoint, keys: atCaio.subscription.keys };
+  expect((await beto.context.request.post('/api/push/subscribe', { data: { subscription: forged } })).status()).toBe(400);
   const follow = ({ user }: Person) => beto.context.request.post(`/api/users/${user.sub}/follow`);
 
   await follow(ana);
