@@ -157,7 +157,7 @@ test('people create a debate, vote, ask, chat and take turns, and each sees what
   };
   await ana.page.goto('/debate');
   await expect(ana.page.getByText('Nenhum debate ainda. Crie o primeiro!')).toBeVisible();
-  await ana.page.locator('#debate-lista').getByRole('button', { name: 'Criar debate' }).click();
+  await tap(ana.page, 'Criar debate');
   await tap(ana.page, 'Criar');
   await expectDialogs('Título obrigatório.');
   await ana.page.getByLabel('Título').fill('Praia ou serra?');

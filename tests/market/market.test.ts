@@ -15,7 +15,7 @@ const grid = (page: Page) => page.getByRole('region', { name: /^(Anúncios perto
 
 async function openForm(page: Page) {
   await page.goto('/feira');
-  await page.getByRole('button', { name: 'Anunciar agora' }).first().click();
+  await page.getByRole('button', { name: 'Anunciar agora' }).click();
   await expect(form(page).getByLabel('Título')).toBeFocused();
 }
 
@@ -31,7 +31,7 @@ test('what one neighbour sells, another finds in the market and in the feed, and
   await sheet.getByLabel('Contato').fill('(11) 98765-4321');
   await sheet.getByLabel('Retirada').fill('Rua da Aurora, 10');
   await ana.page.reload(); // nothing written is lost
-  await ana.page.getByRole('button', { name: 'Anunciar agora' }).first().click();
+  await ana.page.getByRole('button', { name: 'Anunciar agora' }).click();
   await expect(sheet.getByLabel('Categoria')).toHaveValue('Casa e Decoração');
   const publish = sheet.getByRole('button', { name: 'Publicar anúncio' });
   await ana.page.route('**/api/market', async (route) => {
@@ -137,7 +137,7 @@ test('a photo that did not arrive is not left out in silence, and what is missin
   await publish.click();
   await expect(grid(page).getByRole('article')).toContainText('Grátis');
 
-  await page.getByRole('button', { name: 'Anunciar agora' }).first().click();
+  await page.getByRole('button', { name: 'Anunciar agora' }).click();
   await expect(sheet.getByLabel(/^Grátis/)).toBeDisabled();
   await expect(sheet.getByLabel(/^Destaque/)).toBeChecked();
 });
@@ -206,7 +206,7 @@ test('who bought says how it was, once, and everybody sees the average', async (
   const visitor = await guest();
   await visitor.page.goto('/feira');
   await expect(grid(visitor.page).getByRole('article')).toContainText('★ 4.5 (2)');
-  await visitor.page.getByRole('button', { name: 'Anunciar agora' }).first().click();
+  await visitor.page.getByRole('button', { name: 'Anunciar agora' }).click();
   await expect(visitor.page.locator('#guest-auth-modal')).toBeVisible();
 });
 

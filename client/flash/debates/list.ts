@@ -19,7 +19,7 @@ export const loadDebates = (signal: AbortSignal) =>
     load: async (ended) => (await get<{ debates: FlashDebate[] }>('/api/flash-debates?limit=30', { signal: ended })).debates,
     row: card,
     loading: html`<p class="loading">Carregando debates…</p>`,
-    empty: html`<p>Nenhum debate ainda. Crie o primeiro!</p><button class="btn" data-new-debate>Criar debate</button>`,
+    empty: 'Nenhum debate ainda. Crie o primeiro!',
     failure: 'Erro ao carregar debates.',
     signal,
   });
@@ -47,9 +47,7 @@ function card({ code, title, category, side_a, side_b, status, votes, participan
 const modal = must<HTMLDialogElement>('#debate-modal', view);
 const form = must<HTMLFormElement>('form', modal);
 
-view.addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('[data-new-debate]') && !inviteGuest()) showSheet(modal);
-});
+must('#debate-novo', view).addEventListener('click', () => inviteGuest() || showSheet(modal));
 must('#debate-cancelar', modal).addEventListener('click', () => modal.close());
 
 async function criarDebate() {

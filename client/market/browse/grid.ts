@@ -69,8 +69,7 @@ function emptyText() {
   const search = feira.q && ` para “${feira.q}”`;
   const filters = countFilters() ? ' com esses filtros' : '';
   const text = `Nenhum anúncio ${place}${category}${search}${filters} ainda.`;
-  if (feira.q) return `${text} Tente outra busca.`;
-  return html`<p>${text} Seja o primeiro a anunciar! 🛒</p><button class="btn" data-anunciar>Anunciar agora</button>`;
+  return `${text} ${feira.q ? 'Tente outra busca.' : 'Seja o primeiro a anunciar! 🛒'}`;
 }
 
 export async function showFavourites() {

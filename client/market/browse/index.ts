@@ -18,10 +18,10 @@ initComposer(() => {
   void loadListings();
 });
 must('#feira-favoritos', view).addEventListener('click', showFavourites);
+must('#feira-anunciar', view).addEventListener('click', openListingForm);
 view.addEventListener('click', ({ target }) => {
   const heart = (target as Element).closest<HTMLButtonElement>('[data-favorito]');
   if (heart) void toggleFavorito(heart, heart.dataset.favorito ?? '');
-  if ((target as Element).closest('[data-anunciar]')) openListingForm();
 });
 must('#feira-pedidos-linha', view).addEventListener('click', () => must('#feira-pedidos').scrollIntoView({ block: 'center' }));
 showCityName();

@@ -95,7 +95,7 @@ export async function carregarSalas() {
     load: loadGroups({ tipo: 'publica', city: state.city || 'todas', ...(tema && { tema }) }),
     row: renderSalaCard,
     loading: html`<p class="loading">Carregando salas…</p>`,
-    empty: html`<p>Nenhuma sala nesse tema ainda. Crie a primeira e chame a conversa.</p><button class="btn" data-new-group="publica">Criar sala</button>`,
+    empty: 'Nenhuma sala nesse tema ainda. Crie a primeira e chame a conversa.',
     signal: routeSignal,
   });
   markOpenRoom();
