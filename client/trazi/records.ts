@@ -237,6 +237,8 @@ export interface TraziOrder {
     posicao?: Point;
   };
   storeReply?: { texto: string };
+  /** Why it ended although a courier had it: the customer may have paid by then. */
+  cancelReason?: string;
   rating?: number;
   pontoLoja?: Point;
   pontoCliente?: Point;

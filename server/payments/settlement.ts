@@ -46,8 +46,8 @@ function voidOthers({ payer_sub, kind, details }: Charge) {
     .run();
 }
 
-/** A notice holds 120 characters, and the reason is worth more than all of a title. */
-const MAX_NOTE = 50;
+/** A phone shows two lines of a notice, and the reason is worth more than all of a title. */
+const MAX_NOTE = 32;
 
 /** Marks a payment that has bought nothing, for the staff to return it, and tells the payer. */
 function oweBack({ id, payer_sub, amount_cents, note }: Charge, reason: string) {

@@ -96,11 +96,11 @@ test('of twenty couriers who accept at once one has the order, and a cancelled o
     if (accepted?.status !== 200) expect(accepted?.error).toBe('Este pedido foi cancelado.');
   }
 
-  for (const status of ['a_caminho', 'saiu']) {
+  const stuck = { a_caminho: 'O entregador não retirou o pedido.', saiu: 'O entregador não confirmou a entrega.' };
+  for (const [status, cancelReason] of Object.entries(stuck)) {
     await changeTown(`UPDATE deliveries SET created_at = 1, status = '${status}' WHERE code = '${code}'`);
-    await expect
-      .poll(async () => (await get(`trazi/orders/${code}/track`, ana)).order.statusInterno, `the courier never goes on from ${status}`)
-      .toBe('cancelado');
+    const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
+    await expect.poll(track).toMatchObject({ statusInterno: 'cancelado', cancelReason });
   }
 });
 

@@ -94,6 +94,7 @@ export const trackedOrder = (found: StoreOrder): TraziOrder => {
     listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
     entregador: courierOf(order),
     storeReply: order.store_reply ? { texto: order.store_reply } : undefined,
+    cancelReason: (order.courier_sub && order.cancel_reason) || undefined,
     rating: order.rating ?? undefined,
     pontoLoja: { lat: store.lat, lng: store.lng },
     pontoCliente: { lat: order.lat, lng: order.lng },

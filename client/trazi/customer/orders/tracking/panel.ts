@@ -48,7 +48,7 @@ export function traziPedidoRender(order: TraziOrder) {
 
   if (changed || Date.now() > messageUntil) {
     messageUntil = 0;
-    write(note, scheduleNote(order) || texts.note);
+    write(note, scheduleNote(order) || order.cancelReason || texts.note);
     note.className = status === 'entregue' || status === 'confirmado' ? 'success' : '';
   }
   part('store-reply').hidden = !storeReply;
