@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { settings } from '../server/core/settings';
 import { buildClient } from './build';
 
+if (settings.demo && !existsSync(join(settings.dataDir, 'vorale.db')))
+  console.log('Enchendo a cidade de demonstração (só na primeira vez, um minuto ou dois)…');
 if (process.argv.includes('--dev')) startDev();
 else {
   await buildClient();
-  if (settings.demo && !existsSync(join(settings.dataDir, 'vorale.db')))
-    console.log('Enchendo a cidade de demonstração (só na primeira vez, um minuto ou dois)…');
   await import('../server/main');
 }
 
