@@ -140,6 +140,15 @@ test('a photo that did not arrive is not left out in silence, and what is missin
   await page.getByRole('button', { name: 'Anunciar agora' }).click();
   await expect(sheet.getByLabel(/^Grátis/)).toBeDisabled();
   await expect(sheet.getByLabel(/^Destaque/)).toBeChecked();
+
+  await sheet.getByLabel('Título').fill('Cachorro de porcelana');
+  await page.route('**/api/market/rules', async (route) => {
+    const rules = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...rules, pode_gratis: true } });
+  });
+  await openForm(page);
+  await expect(sheet.getByLabel('Título')).toHaveValue('Cachorro de porcelana');
+  await expect(sheet.getByLabel(/^Grátis/), 'nobody has chosen to pay').toBeChecked();
 });
 
 test('the answer to a purchase does not cover the listing that is open by then', async ({ account, someone }) => {
