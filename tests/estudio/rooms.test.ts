@@ -107,7 +107,6 @@ test('the director’s phone is a camera of its own, and no further tab takes th
   await giveDevices(ana, { colour: '#0000ff', hertz: 500 });
   const link = await openProgramme(page);
   await page.locator('#permImagem').click();
-  await page.locator('#permAudio').click();
   const pictures = () =>
     page.locator('#grade video').evaluateAll((videos: HTMLVideoElement[]) =>
       videos.map((video) => {
@@ -122,6 +121,8 @@ test('the director’s phone is a camera of its own, and no further tab takes th
   await (await phone.newPage()).goto(link);
   await expect.poll(pictures, { timeout: 30_000 }).toEqual(['laptop', 'phone']);
   const voices = page.locator('#microfones .chip');
+  await expect(voices, 'only the phone hears the voice').toHaveText(['aberto', 'aberto']);
+  await page.locator('#permAudio').click();
   await expect(voices, 'the voice is not recorded twice').toHaveText(['aberto', 'mudo']);
 
   const tab = await ana.context.newPage();
