@@ -76,6 +76,7 @@ button.addEventListener('click', async () => {
     }
     // A key of its own: going online a second time is no repetition of the first.
     await post('/api/trazi/driver/status', { online, ...posicaoAtual() }, { key: crypto.randomUUID() });
+    painel.motorista.online = online; // also where the panel cannot be read again now
     avisoRapido(online ? 'Você está online. Boas corridas!' : 'Você ficou offline.');
     isSwitching = false;
     await estado.recarregar();
