@@ -39,6 +39,8 @@ interface UploadOptions {
 }
 
 const READ_TIMEOUT_MS = 30_000;
+/** Reading a photographed menu takes a minute, and more behind others. */
+const TIMEOUT_MS = 180_000;
 
 /** Reads from the server. Like `post`, `del` and `upload` it throws a `RequestFailure` on every refusal, a 401 included. */
 export const get = async <T>(path: string, options: ReadOptions = {}) =>
@@ -96,8 +98,11 @@ export async function api<T = unknown>(path: string, options: Options = {}): Pro
   return reply.status >= 200 && reply.status <= 299 ? (reply.data as T & Partial<Unauthorized>) : unwrap(reply);
 }
 
-async function send(path: string, { method = 'GET', headers = { 'Content-Type': 'application/json' }, timeoutMs, ...options }: Options) {
-  const signal = AbortSignal.any([options.signal, timeoutMs && AbortSignal.timeout(timeoutMs)].filter((one) => !!one) as AbortSignal[]);
+async function send(
+  path: string,
+  { method = 'GET', headers = { 'Content-Type': 'application/json' }, timeoutMs = TIMEOUT_MS, ...options }: Options,
+) {
+  const signal = AbortSignal.any([options.signal, AbortSignal.timeout(timeoutMs)].filter((one) => !!one));
   const reply = await (method === 'GET' ? sendRead(path, { headers, signal }) : sendWrite(path, { ...options, method, headers, signal }));
   setReachable(!reply.cached);
   options.signal?.throwIfAborted();
@@ -229,9 +234,12 @@ export const isOutdated = (error: unknown) => statusOf(error) === 409;
 /** Whether a call failed because its own signal was aborted: nobody waits for it any more. */
 export const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
-/** Whether a call failed with something to say; what `fetch` throws without a connection has no words for people. */
+/** What a proxy answers, without words for people, while it cannot reach the server. */
+const isProxyError = (error: Error) => error instanceof RequestFailure && !error.data?.error && [502, 503, 504].includes(error.status);
+
+/** Whether a call failed with something to say, and not for want of a connection. */
 const hasOwnWords = (error: unknown): error is Error =>
-  error instanceof Error && !(error instanceof TypeError) && error.name !== 'TimeoutError';
+  error instanceof Error && !(error instanceof TypeError) && error.name !== 'TimeoutError' && !isProxyError(error);
 
 /** What the person reads about a failure: the server's own words, or that there is no connection. */
 export function failureText(error: unknown) {

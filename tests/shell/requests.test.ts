@@ -20,6 +20,7 @@ test('no refusal passes for a success', async ({ guest }) => {
     [200, '{"error":"Esgotou."}', 'Esgotou.', { error: 'Esgotou.' }],
     [401, '{"error":"Entre."}', 'Entre.', { unauthorized: true }],
     [404, '<h1>?</h1>', 'Erro 404', 'Erro 404'],
+    [502, '<h1>?</h1>', 'Sem conexão com a Voralê. Tente de novo.', 'Sem conexão com a Voralê. Tente de novo.'],
   ];
   for (const [status, body, typed, plain] of table) {
     await page.route('**/api/x', (route) => route.fulfill({ status, body }));
