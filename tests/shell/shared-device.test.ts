@@ -109,7 +109,7 @@ test('only a change of account is announced to other pages', async ({ someone })
 
   await page.goto('/eventos');
   await signOut.click();
-  await page.waitForURL('/'); // the page after it reports the change
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible(); // the page after it reports no change
   await expect.poll(() => listener.evaluate('messages')).toEqual(['']);
 });
 

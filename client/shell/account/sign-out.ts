@@ -8,6 +8,7 @@ import { TROCA_CONTA_KEY } from '../session';
 import { state } from '../state';
 import { avisoRapido } from '../toast';
 import { showSignInHint } from './guest';
+import { syncAccount } from './tab-sync';
 
 const SIGN_OUT_TIMEOUT_MS = 8000;
 
@@ -21,6 +22,7 @@ export async function submitSignOut() {
   }
   await leaveLayers();
   eraseAccountData();
+  syncAccount(''); // else the other tabs would show the account until the next page has loaded
   location.replace('/');
 }
 
