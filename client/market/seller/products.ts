@@ -5,6 +5,7 @@ import { del, post, update } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
+import { emptyBlock } from '../../shell/ui/list';
 import { precoComPromo } from '../../shell/ui/price';
 import type { MarketItem } from '../records';
 import { begunForms, cityChoices, opcoesDe, thumbnail } from './forms';
@@ -31,7 +32,7 @@ export const productsTab = ({ anuncios }: SellerPanel) => html`
   ${
     anuncios.length
       ? html`<ul>${anuncios.map(productRow)}</ul><p class="meta">Edite preço, condição e estoque, crie preço promocional e pause o que não estiver vendendo.</p>`
-      : html`<div class="empty"><p>Você ainda não tem produtos. Publique o primeiro!</p><button class="btn" data-loja="anunciar">Abrir um anúncio</button></div>`
+      : emptyBlock('Você ainda não tem produtos. Publique o primeiro!')
   }`;
 
 const stockText = (stock: number | null) => (stock === null ? 'Estoque livre' : stock > 0 ? `${stock} em estoque` : 'Sem estoque');
