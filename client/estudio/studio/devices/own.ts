@@ -118,9 +118,9 @@ export async function liberarDispositivo(qual: Dispositivo) {
   await withBusyButton(
     botaoConsent(qual),
     async () => {
+      avisar();
       await abrir({ [qual]: defaults()[qual] });
       void enumerarDispositivos();
-      avisar();
     },
     () => signal.aborted || avisar(`${name} não abriu. Autorize o acesso nas configurações do navegador.`),
   );
