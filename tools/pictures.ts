@@ -1,7 +1,10 @@
 import { spawnSync } from 'node:child_process';
 import sharp, { type OverlayOptions } from 'sharp';
 
-/** `node tools/run.mjs pictures` takes the README's pictures anew, from the screens that the tests open in the demo town. */
+/**
+ * `node tools/run.mjs pictures` takes the README's pictures anew, from the screens that the tests open in the demo town. The
+ * system needs a font with emoji.
+ */
 const ROWS = {
   feed: ['feed-feed-1280-light', 'feed-feed-390-dark'],
   phones: [
