@@ -96,7 +96,7 @@ test('the tour waits until the welcome after signing up has been read', async ({
 
 test('a seen tour can be opened again, one at a time, and closed without counting as seen', async ({ guest }) => {
   const { page } = await guest();
-  await page.goto('/feira');
+  await page.goto('/selo'); // it has no tour of its own, which would open once all are forgotten
   await page.waitForFunction(() => window.VoraleTour);
   await page.evaluate(() => {
     for (const app of ['unknown', 'praca', 'papo']) window.VoraleTour?.abrir(app, false);
