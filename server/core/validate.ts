@@ -124,6 +124,3 @@ export const opaque = (maxLength: number) =>
 /** Refuses with `message` where a field is missing or empty. */
 export const required = <T>(field: z.ZodType<T>, message: string) =>
   field.refine((value) => value !== null && value !== undefined && value !== '', message) as z.ZodType<NonNullable<T>>;
-
-/** A field of a change: missing, it leaves the value as it is; null removes it. */
-export const change = <T extends z.ZodType>(field: T) => z.union([z.undefined(), z.null(), field]);

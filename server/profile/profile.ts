@@ -13,7 +13,7 @@ import { worksHere } from '../accounts/staff';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { requireCleanText } from '../core/filter';
-import { change, readBody, text } from '../core/validate';
+import { readBody, readChanges, text } from '../core/validate';
 import { write } from '../core/write';
 import { countWeeklyActivity } from '../feed/highlights';
 import { pinnedPostFor } from '../feed/posts/pinned';
@@ -48,7 +48,7 @@ function countsOf(sub: string): Profile['counts'] {
 }
 
 /** An upload of the member's own for this place, or what stands there already. */
-function chosenPicture(me: Account, place: 'avatar' | 'cover', address: string | null) {
+function chosenPicture(me: Account, place: 'avatar' | 'cover', address: string) {
   if (!address || address === currentPicture(me, place)) return address || null;
   const key = keyOf(address);
   if (!key.startsWith(`${place}/`)) throw new Refusal(400, 'Escolha a imagem de novo: esta não foi enviada para o seu perfil.');
@@ -86,22 +86,22 @@ export const profileRoutes = new Hono()
   })
 
   .post('/api/profile', member, async (c) => {
-    const sent = await readBody(c, {
-      name: change(text(60, 'O nome')),
-      username: change(text(31, 'O nome de usuário')),
-      about: change(text(160, 'A frase de perfil')),
-      picture: change(text(200, 'A foto')),
-      cover: change(text(200, 'A capa')),
+    const sent = await readChanges(c, {
+      name: text(60, 'O nome'),
+      username: text(31, 'O nome de usuário'),
+      about: text(160, 'A frase de perfil'),
+      picture: text(200, 'A foto'),
+      cover: text(200, 'A capa'),
     });
     const name = sent.name?.replace(/\s+/g, ' ');
-    if (sent.name !== undefined && (name ?? '').length < 2) throw new Refusal(400, 'O nome precisa de pelo menos 2 letras.');
+    if (name !== undefined && name.length < 2) throw new Refusal(400, 'O nome precisa de pelo menos 2 letras.');
     return write<{ profile: Pick<Profile['profile'], 'name' | 'username' | 'picture' | 'cover' | 'about'> }>(c, () => {
       const me = requireUser(c);
       requireCleanText([name, sent.username, sent.about].filter(Boolean).join('\n'), { kind: 'post', author_sub: me.id });
       const account = updateAccount(me.id, {
         name: name ?? me.name,
         username: sent.username ? chosenHandle(sent.username, 30, me.id) : me.username,
-        bio: sent.about === undefined ? me.bio : (sent.about ?? ''),
+        bio: sent.about ?? me.bio,
         picture: sent.picture === undefined ? me.picture : chosenPicture(me, 'avatar', sent.picture),
         cover: sent.cover === undefined ? me.cover : chosenPicture(me, 'cover', sent.cover),
       });

@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
+import * as z from 'zod';
 import type { NoticeKind } from '../../common/notices';
 import { member, requireUser } from '../accounts/access';
 import { personOr404 } from '../accounts/people';
@@ -7,7 +8,7 @@ import type { Account } from '../accounts/schema';
 import { ensureConversation } from '../conversations/messages/conversations';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { change, flag, oneOf, readBody, required, text } from '../core/validate';
+import { oneOf, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
 import { photosOf } from './photos';
@@ -89,7 +90,7 @@ export const datingLikeRoutes = new Hono().post('/api/vovovo/like', member, asyn
     toSub: required(text(60), 'Escolha uma pessoa.'),
     kind: oneOf(['curtida', 'flechada'], 'A reação'),
     /** What the sender's screen asks for: it may not know yet what another screen of theirs has sent. Missing, it is the opposite. */
-    on: change(flag),
+    on: z.boolean().nullish(),
   });
   return write<ArrowReply | { jaFlechado: true } | { removida: boolean }>(c, () => {
     const me = requireUser(c);
