@@ -16,7 +16,8 @@ function checkImportRules() {
   const folders = ['client', 'server'].flatMap((side) => readdirSync(side, { withFileTypes: true }).filter((entry) => entry.isDirectory()));
   const features = new Set(folders.map(({ name }) => name).filter((name) => !others.includes(name)));
   const missing = [...features].filter((name) => !featureLists.every((names) => names.includes(name)));
-  for (const name of missing) console.error(`biome.json: add "${name}" to every list of features, or anybody may import its inner files.`);
+  for (const name of missing)
+    console.error(`biome.json: add "${name}" to every list of features; or, if several features stand on it, to "server/{core,…}/**".`);
   return !missing.length;
 }
 
