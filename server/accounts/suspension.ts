@@ -9,10 +9,19 @@ export function requireUnofficial(sub: string) {
   if (getAccount(sub)?.official) throw new Refusal(409, 'Esta é a conta oficial da Voralê: sem ela, ninguém fala com a rede.');
 }
 
+type FollowUp = (sub: string) => unknown;
+
+const followUps: FollowUp[] = [];
+
+/** For those who wait for something from the suspended account. */
+export const onSuspension = (followUp: FollowUp) => followUps.push(followUp);
+
 /** Suspends an account: signed out everywhere, it cannot sign in again, and nobody sees what it made. */
 export function suspendAccount(me: Account, sub: string, reason: string) {
   requireUnofficial(sub);
   requireRankOver(me, sub);
+  const wasSuspended = getAccount(sub)?.blocked;
   updateAccount(sub, { blocked: true, blocked_reason: reason });
   closeSessionsOf(sub);
+  if (!wasSuspended) for (const followUp of followUps) followUp(sub);
 }

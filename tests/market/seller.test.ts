@@ -136,10 +136,7 @@ test('a member opens a shop; a guest is asked to sign in and reads nothing', asy
   expect(calls.filter((url) => url.includes('/api/market/minha-loja'))).toEqual([]);
 });
 
-test('what the staff or a report take off sale is gone for everybody, and its seller and buyers hear of it', async ({
-  account,
-  changeTown,
-}) => {
+test('what the staff take off sale is gone for everybody, and its seller and buyers hear of it', async ({ account, changeTown }) => {
   const [ana, rui, beto, staff] = [await account('Ana'), await account('Rui'), await account('Beto'), await account('Equipe')];
   await changeTown(`${hire(`id = '${staff.user.sub}'`, 'moderador')} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
   const postOf = async ({ user, context }: Account) =>
@@ -158,10 +155,12 @@ test('what the staff or a report take off sale is gone for everybody, and its se
   expect(await isOnSale(bicycle)).toBe(false);
   for (const who of [ana, beto]) expect(await lastNotice(who)).toMatchObject({ kind: 'market', text: 'Anúncio removido: Bicicleta' });
 
-  // Nobody keeps a reported thing on sale by deleting the post that was reported.
+  // A reported post stays for the staff to decide about, and a false report takes nothing off sale.
   const reported = await postOf(rui);
   expect((await beto.context.request.post(`/api/posts/${reported}/report`, { data: { reason: 'golpe' } })).ok()).toBe(true);
-  expect((await rui.context.request.delete(`/api/posts/${reported}`)).ok()).toBe(true);
-  expect(await isOnSale(stove)).toBe(false);
-  expect(await lastNotice(rui)).toMatchObject({ text: 'Anúncio removido: Fogão' });
+  expect((await rui.context.request.delete(`/api/posts/${reported}`)).status()).toBe(409);
+  expect(await isOnSale(stove)).toBe(true);
+  expect((await beto.context.request.post(`/api/market/${stove}/comprar`)).ok()).toBe(true);
+  expect((await staff.context.request.post(`/api/admin/users/${rui.user.sub}/block`, { data: { reason: 'golpe' } })).ok()).toBe(true);
+  expect(await lastNotice(beto)).toMatchObject({ kind: 'market', text: 'Conta do vendedor suspensa: Fogão' });
 });

@@ -19,10 +19,12 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
     const me = requireUser(c);
     const moderates = hasPermission(me, 'remover');
     const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
-    if (post.author_sub !== me.id && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
-    const isTakenDown = post.author_sub !== me.id || isReported(post);
+    const isOwn = post.author_sub === me.id;
+    if (!isOwn && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
+    if (isOwn && post.listing_id && isReported(post))
+      throw new Refusal(409, 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.');
     deletePost(post, me, motivo);
-    if (isTakenDown) for (const followUp of takedownFollowUps) followUp(post);
+    if (!isOwn) for (const followUp of takedownFollowUps) followUp(post);
     return { ok: true };
   });
 });
@@ -31,12 +33,10 @@ type FollowUp = (removed: PostRow) => unknown;
 
 const takedownFollowUps: FollowUp[] = [];
 
-/**
- * For what a post announces: it leaves together with a post that the staff take away, or that its author deletes before they
- * have decided about a report.
- */
+/** For what a post announces: it leaves together with a post that the staff take away. */
 export const onTakedown = (followUp: FollowUp) => takedownFollowUps.push(followUp);
 
+/** Whether the staff have a report to decide about, which would go with the post. */
 const isReported = ({ id }: PostRow) =>
   !!db
     .select({ id: postReports.id })

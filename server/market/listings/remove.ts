@@ -1,6 +1,7 @@
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import { getOfficialAccount } from '../../accounts/accounts';
 import type { Account } from '../../accounts/schema';
+import { onSuspension } from '../../accounts/suspension';
 import { db } from '../../core/db';
 import { deletePost, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
@@ -24,17 +25,24 @@ export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing,
   for (const key of photosOf({ image_r2_key, photos })) if (!stillShown.has(key)) deleteMedia(key);
 }
 
-/** Not by its seller, who is told, as is everybody with an open order: that stays, for the buyer to cancel or to conclude. */
+/** Not by its seller, who is told, as are its buyers. */
 export function takeListingDown(listing: Listing, by?: Account) {
   removeListing(listing, by);
   const network = getOfficialAccount();
+  if (network) notify(listing.seller_sub, 'market', network, { text: `Anúncio removido: ${listing.title}` });
+  notifyBuyers(eq(orders.market_id, listing.id), 'Anúncio removido');
+}
+
+onSuspension((sub) => notifyBuyers(eq(orders.seller_sub, sub), 'Conta do vendedor suspensa'));
+
+/** Tells everybody with an open order, which stays, for the buyer to cancel or to conclude. */
+function notifyBuyers(concerned: SQL, news: string) {
+  const network = getOfficialAccount();
   if (!network) return;
-  const text = (title: string) => `Anúncio removido: ${title}`;
-  notify(listing.seller_sub, 'market', network, { text: text(listing.title) });
-  const isOpen = and(eq(orders.market_id, listing.id), inArray(orders.status, OPEN_STATUSES));
+  const open = and(concerned, inArray(orders.status, OPEN_STATUSES));
   // By the title that they bought it under: the seller may have changed it since, to what it was removed for.
-  for (const { id, buyer_sub, title } of db.select().from(orders).where(isOpen).all())
-    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text: text(title) });
+  for (const { id, buyer_sub, title } of db.select().from(orders).where(open).all())
+    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text: `${news}: ${title}` });
 }
 
 onTakedown(({ listing_id }) => {
