@@ -34,7 +34,7 @@ export const heartButton = ({ id, favorito }: Pick<MarketItem, 'id' | 'favorito'
 export function renderMarketCard(item: MarketItem) {
   const unavailable = unavailableLabel(item);
   return html`
-    <article class="offer ${unavailable && 'unavailable'}" data-anuncio="${item.id}">
+    <article class="offer ${unavailable && 'unavailable'}">
       ${heartButton(item)}
       <a href="/anuncio/${item.id}">
         <span class="picture">
