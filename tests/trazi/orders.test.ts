@@ -96,11 +96,16 @@ test('of twenty couriers who accept at once one has the order, and a cancelled o
     if (accepted?.status !== 200) expect(accepted?.error).toBe('Este pedido foi cancelado.');
   }
 
+  const track = async (one: string) => (await get(`trazi/orders/${one}/track`, ana)).order;
+  const unanswered = (await post(ana, 'trazi/orders', order)).order.code;
+  await changeTown('UPDATE deliveries SET created_at = 1');
+  await expect.poll(() => track(unanswered)).toMatchObject({ statusInterno: 'cancelado' });
+  expect(await track(code), 'ordered at night, accepted in the morning').toMatchObject({ statusInterno: 'a_caminho' });
+
   const stuck = { a_caminho: 'O entregador não retirou o pedido.', saiu: 'O entregador não confirmou a entrega.' };
   for (const [status, cancelReason] of Object.entries(stuck)) {
-    await changeTown(`UPDATE deliveries SET created_at = 1, status = '${status}' WHERE code = '${code}'`);
-    const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
-    await expect.poll(track).toMatchObject({ statusInterno: 'cancelado', cancelReason });
+    await changeTown(`UPDATE deliveries SET accepted_at = 1, status = '${status}' WHERE code = '${code}'`);
+    await expect.poll(() => track(code)).toMatchObject({ statusInterno: 'cancelado', cancelReason });
   }
 });
 

@@ -299,7 +299,7 @@ export function openChat(me: Account, code: string, side: OrderSide) {
   return ensureConversation(me.id, other);
 }
 
-/** How long an order waits for its store and a courier, and then as long again for its delivery, before it is withdrawn. */
+/** How long an order waits for its store, once accepted for a courier, and then as long again for its delivery, before it is withdrawn. */
 const MAX_WAIT_MS = DAY_MS / 2;
 
 const NO_COURIER = 'Nenhum entregador pôde levar o pedido.';
@@ -333,9 +333,9 @@ export function settleDeadlines() {
   for (const { order, store } of openOrders(and(wantsCourier, lte(deliveries.next_wave_at, now)))) callCouriers(order, store);
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
     changeStatus(found, 'central', 'settle');
-  const placedFor = sql`coalesce(${deliveries.scheduled_at}, ${deliveries.created_at})`;
+  const waitsSince = sql`max(coalesce(${deliveries.scheduled_at}, 0), coalesce(${deliveries.accepted_at}, ${deliveries.created_at}))`;
   const patience = sql`iif(${deliveries.status} = 'saiu', ${2 * MAX_WAIT_MS}, ${MAX_WAIT_MS})`;
-  for (const found of openOrders(and(ne(deliveries.status, 'entregue'), lte(placedFor, sql`${now} - ${patience}`)))) {
+  for (const found of openOrders(and(ne(deliveries.status, 'entregue'), lte(waitsSince, sql`${now} - ${patience}`)))) {
     const { order, store } = found;
     const cancel_reason = STUCK[order.status];
     changeStatus(found, 'central', 'expire', { cancel_reason });
