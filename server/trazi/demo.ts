@@ -50,7 +50,7 @@ export async function fillDemo() {
     )
     .run();
   const [zeca, jorge, patricia] = people.map(({ id }) => id) as [string, string, string];
-  const here = { city: 'recife-pe', verified: true };
+  const here = { city: 'recife-pe', verified: true, category: 'carro' as const };
   db.insert(drivers)
     .values([
       { account_sub: zeca, ...here, vehicle: 'Toyota Etios', color: 'Prata', plate: 'PEX4E21' },
