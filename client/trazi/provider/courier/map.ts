@@ -29,7 +29,7 @@ export function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntrega
   line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(map);
   line?.setLatLngs(ends.length === 2 ? ends.map(({ at }) => at) : []);
 
-  const key = `${atual?.code ?? ''}:${disponiveis.length}`;
+  const key = `${atual?.code ?? ''}:${disponiveis.length}:${!!here}`;
   if (!forcarZoom && key === ultimoZoomEnt) return;
   ultimoZoomEnt = key;
   framePoints(map, [...marks, ...ends].map(({ at }) => at).concat(here ?? []));

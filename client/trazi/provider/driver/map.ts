@@ -30,7 +30,7 @@ export function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPa
   line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(mapa);
   line?.setLatLngs(ends);
 
-  const key = `${atual?.code ?? ''}:${disponiveis.length}`;
+  const key = `${atual?.code ?? ''}:${disponiveis.length}:${isPlace(here)}`;
   if (!forcarZoom && key === ultimoZoomMot) return;
   ultimoZoomMot = key;
   framePoints(
