@@ -1,3 +1,4 @@
+import { isPlace } from '../../../../common/geo';
 import { must } from '../../../shell/dom/query';
 import { describePrecision, type PointName, precisionNotice, TRAZI_LOCAL, traziEnderecoDe, traziRuaDe } from './points';
 import { view } from './view';
@@ -11,6 +12,7 @@ export const traziNumDe = (name: PointName) => must<HTMLInputElement>(name === '
 
 const summary = must('#ride-resumo', view);
 const notice = must('#ride-precisao', view);
+const hint = must('#ride-pick-hint', view);
 
 /** Writes a point into its fields. */
 export function traziPintarPonto(name: PointName) {
@@ -27,8 +29,14 @@ export function traziAtualizarResumo() {
   summary.classList.toggle('ready', !!origem?.numero && !!destino?.numero);
   must('#ride-resumo-origem', view).textContent = traziEnderecoDe(origem) || 'ainda não marcada';
   must('#ride-resumo-destino', view).textContent = traziEnderecoDe(destino) || 'ainda não marcado';
+  updateHint();
   traziAtualizarPrecisao();
 }
+
+/** The hint asks for a point only until that is on the map. */
+const updateHint = () => {
+  hint.hidden = isPlace(TRAZI_LOCAL[TRAZI_LOCAL.modo]);
+};
 
 export function traziAtualizarPrecisao() {
   for (const name of NAMES) {
@@ -49,6 +57,7 @@ const modeButtons = view.querySelectorAll<HTMLButtonElement>('[data-pick]');
 export function traziDefinirModo(mode: string) {
   TRAZI_LOCAL.modo = mode === 'origem' ? 'origem' : 'destino';
   for (const button of modeButtons) button.ariaPressed = String(button.dataset.pick === TRAZI_LOCAL.modo);
-  must('#ride-pick-hint', view).textContent =
+  hint.textContent =
     TRAZI_LOCAL.modo === 'origem' ? 'Toque no mapa para marcar o ponto de partida.' : 'Toque no mapa para marcar o destino.';
+  updateHint();
 }

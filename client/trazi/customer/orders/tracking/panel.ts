@@ -100,7 +100,7 @@ function drawAmounts({ itens, entrega, entregaBase, deslocamento = 0, total, ...
   );
 }
 
-function drawCourier({ entregador, veiculo, entrega, code }: TraziOrder, changed: boolean) {
+function drawCourier({ entregador, veiculo, entrega, code, statusInterno }: TraziOrder, changed: boolean) {
   const card = byId('courier-card');
   if (card.hidden || !entregador) expandCourier(false);
   const appears = !!entregador && (changed || card.hidden);
@@ -112,7 +112,8 @@ function drawCourier({ entregador, veiculo, entrega, code }: TraziOrder, changed
   const vehicleName = vehicle || veiculo || 'Moto';
   redraw(must('.face', card), avatar(name || 'Voralê', picture));
   write(byId('courier-name'), name || 'Entregador');
-  write(byId('courier-vehicle'), [vehicleName, plate, color || 'levando seu pedido'].filter(Boolean).join(' · '));
+  const isCarrying = statusInterno === 'a_caminho' || statusInterno === 'saiu';
+  write(byId('courier-vehicle'), [vehicleName, plate, color || (isCarrying && 'levando seu pedido')].filter(Boolean).join(' · '));
   write(byId('courier-rating'), rating ? `★ ${stars}` : '');
   const rows = { Veículo: vehicleName, Código: entregador.code || '—', Nota: stars, Entrega: traziDinheiro(entrega), Pedido: code || '—' };
   redraw(must('dl', card), html`${Object.entries(rows).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}`);
