@@ -1,6 +1,6 @@
 import http from 'node:http';
 import https from 'node:https';
-import { and, eq, getTableColumns, inArray, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import webPush from 'web-push';
 import type { DadosPush } from '../../client/shell/records';
@@ -29,12 +29,12 @@ export function pushAfterCommit(to: string, push: DadosPush) {
 const MAX_DEVICES = 10;
 
 /** The newest first. */
-const subscriptionsOf = (sub: string) =>
+const subscriptionsOf = (sub: string, condition?: SQL) =>
   db
     .select(getTableColumns(pushSubscriptions))
     .from(sessions)
     .innerJoin(pushSubscriptions, eq(pushSubscriptions.session_id, sessions.id))
-    .where(eq(sessions.account_sub, sub))
+    .where(and(eq(sessions.account_sub, sub), condition))
     .orderBy(sql`${pushSubscriptions}.rowid desc`)
     .all();
 
@@ -50,7 +50,8 @@ export const countDevices = (sub: string) => subscriptionsOf(sub).length;
 
 /** Gives how many devices there are, and how many were reached. */
 async function sendPush(to: string, push: DadosPush) {
-  const subscriptions = subscriptionsOf(to);
+  // Where another account is in use, nobody could answer or refuse a call. The notice that it was missed arrives there, too.
+  const subscriptions = subscriptionsOf(to, push.call ? eq(sessions.current, true) : undefined);
   const outcomes = await Promise.all(subscriptions.map((one) => deliver(one, push)));
   countPush(outcomes, { isOffer: !!push.tag?.startsWith('ride_offer-') });
   return { devices: subscriptions.length, reached: outcomes.filter((outcome) => outcome === 'delivered').length };
