@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-orm';
+import * as z from 'zod';
 import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client/conversations/records';
 import { MINUTE_MS } from '../../../common/time';
 import { getAccount } from '../../accounts/accounts';
@@ -81,7 +82,10 @@ onAccountDeletion(({ id }) => {
   for (const call of openCallsOf(id)) hangUp(call, id);
 });
 
-export function placeCall(me: Account, sub: string) {
+const isNewId = (id: string) => z.uuid().safeParse(id).success && !db.select().from(calls).where(eq(calls.id, id)).get();
+
+/** A page proposes the id, so that it can cancel a call whose answer never arrives. */
+export function placeCall(me: Account, sub: string, proposedId: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para ligar.');
   const callee = peerOr404(me, sub);
   if (callee.official) throw new Refusal(403, 'Perfil oficial da Voralê: fale por mensagem no Devu Vave.');
@@ -94,7 +98,7 @@ export function placeCall(me: Account, sub: string) {
   const call = db
     .insert(calls)
     .values({
-      id: randomUUID(),
+      id: isNewId(proposedId) ? proposedId : randomUUID(),
       conversation_id: ensureConversation(me.id, sub),
       caller_sub: me.id,
       callee_sub: sub,

@@ -37,7 +37,7 @@ const isRelayed = (step: string): step is RelayedStep => RELAYED_STEPS.some((rel
 function handleCallSignal(c: Context, sent: unknown) {
   const me = requireUser(c);
   const { acao, id, para } = parseFields(sent, callFields);
-  if (acao === 'ligar') return { chamada: placeCall(me, para) };
+  if (acao === 'ligar') return { chamada: placeCall(me, para, id) };
   const call = callOr404(me, id);
   if (isRelayed(acao)) relayInCall(call, me.id, acao, readConnectionData(sent));
   else ({ aceitar: answerCall, recusar: refuseCall, cancelar: hangUp, encerrar: hangUp })[acao](call, me.id);

@@ -101,8 +101,11 @@ export async function ligar(para: string, nome?: string | null, picture?: string
 
 async function placeCall(para: string, nome?: string | null, picture: string | null = null) {
   if (await isBusy()) return aviso('Você já está em uma chamada.');
-  const reply = await postWithRetry<{ chamada?: string }>({ tipo: 'ligacao', acao: 'ligar', para });
+  const id = crypto.randomUUID();
+  const reply = await postWithRetry<{ chamada?: string }>({ tipo: 'ligacao', acao: 'ligar', para, id });
   if (!reply.ok || !reply.chamada) {
+    // The answer alone may be lost: the other phone would ring for nobody.
+    if (!reply.ok && reply.unreachable) void postWithRetry({ tipo: 'ligacao', acao: 'cancelar', id }, PERSISTENT_RETRY_MS);
     aviso((!reply.ok && reply.error) || 'Falha ao iniciar a chamada.');
     return poll(); // the other person may be calling at this moment
   }
