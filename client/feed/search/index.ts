@@ -107,8 +107,9 @@ function showDiscover() {
   showStatus('');
 }
 
-const showStatus = (text: string, visible = true) => {
-  status.classList.toggle('only-read', !visible);
+/** Grey rows stand above the text only while the answer is on its way. */
+const showStatus = (text: string, className: 'loading' | 'empty' | 'only-read' = 'empty') => {
+  status.className = className;
   status.textContent = text;
 };
 
@@ -120,7 +121,7 @@ export async function runSearch(typed: string) {
   discover.hidden = true;
   results.hidden = false;
   results.replaceChildren();
-  showStatus('Buscando…');
+  showStatus('Buscando…', 'loading');
   try {
     drawResults(text, await get<Found>(`/api/search?q=${encodeURIComponent(text)}&tipo=${searchTipo}`, { signal }));
   } catch (error) {
@@ -133,7 +134,7 @@ export async function runSearch(typed: string) {
 function drawResults(text: string, { users = [], groups = [], posts = [] }: Partial<Found>) {
   const count = users.length + groups.length + posts.length;
   if (!count) return showStatus(`Nada encontrado para “${text}”. Tente outras palavras. 🔍`);
-  showStatus(`${count} ${count === 1 ? 'resultado' : 'resultados'}`, false);
+  showStatus(`${count} ${count === 1 ? 'resultado' : 'resultados'}`, 'only-read');
   put(
     results,
     html`

@@ -20,7 +20,7 @@ export async function showDoor({ path, signal, draw, reload }: Panel) {
     </div>
     <p class="hint">${door.rotating ? 'QR rotativo ligado (renova a cada 2 minutos).' : 'QR rotativo desligado.'}${door.photo && ' Foto no momento da leitura ligada.'}</p>
     <h3>Últimas leituras</h3>
-    ${scans.length ? html`<ul>${scans.map(scanRow)}</ul>` : html`<p class="loading">Nenhuma leitura ainda.</p>`}
+    ${scans.length ? html`<ul>${scans.map(scanRow)}</ul>` : html`<p class="meta">Nenhuma leitura ainda.</p>`}
     <button type="button" class="btn quiet wide" data-do="refresh">${icon('refresh-cw')}Atualizar</button>`);
   must('[data-do=copy]', box).addEventListener('click', () => tkCopiar(door.url, 'Link da portaria copiado.'));
   must('[data-do=refresh]', box).addEventListener('click', reload);

@@ -11,7 +11,7 @@ const hourFormat = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-
 export async function showNumbers({ path, signal, draw, reload }: Panel) {
   const { analytics } = await get<{ analytics?: TicketAnalytics }>(`${path}/tickets/analytics`, { signal });
   const box = draw(html`
-    ${analytics ? figures(analytics) : html`<p class="loading">Sem números ainda.</p>`}
+    ${analytics ? figures(analytics) : html`<p class="meta">Sem números ainda.</p>`}
     <button type="button" class="btn quiet wide" data-do="refresh">${icon('refresh-cw')}Atualizar</button>`);
   must('[data-do=refresh]', box).addEventListener('click', reload);
 }

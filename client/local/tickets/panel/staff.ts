@@ -14,7 +14,7 @@ export async function showStaff({ path, signal, draw, reload }: Panel) {
   const { staff } = await get<{ staff: DoorWorker[] }>(`${path}/door/staff`, { signal });
   const box = draw(html`
     <p class="hint">Cada pessoa da portaria recebe um link próprio: assim o painel mostra quem validou cada entrada.</p>
-    <div class="list">${staff.length ? staff.map(workerRow) : html`<p class="loading">Só você tem o link da portaria.</p>`}</div>
+    <div class="list">${staff.length ? staff.map(workerRow) : html`<p class="meta">Só você tem o link da portaria.</p>`}</div>
     <form class="ask-text">
       <p class="field"><label for="tk-porteiro">Nome de quem fica na porta</label><input id="tk-porteiro" name="name" maxlength="40" placeholder="Biu da porta" autocomplete="off"></p>
       <button class="btn wide">Criar link</button>

@@ -12,7 +12,7 @@ export async function showTiers({ path, signal, draw, reload }: Panel) {
   const { tiers } = await get<{ tiers: Lote[] }>(`${path}/tiers`, { signal });
   const box = draw(html`
     <p class="hint">Lotes separam preço e vagas (VIP, meia-entrada, mesa). O limite do evento continua valendo.</p>
-    <div class="list">${tiers.length ? tiers.map(tierRow) : html`<p class="loading">Nenhum lote criado.</p>`}</div>
+    <div class="list">${tiers.length ? tiers.map(tierRow) : html`<p class="meta">Nenhum lote criado.</p>`}</div>
     <form class="ask-text">
       <p class="field"><label for="tk-lote-nome">Nome do lote</label><input id="tk-lote-nome" name="name" maxlength="40" placeholder="VIP, Meia, Mesa…" autocomplete="off"></p>
       <div class="two">
