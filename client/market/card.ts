@@ -6,6 +6,7 @@ import { icon } from '../shell/ui/icon';
 import { precoComPromo } from '../shell/ui/price';
 import { cityLabel } from './city-name';
 import type { MarketItem } from './records';
+import '../shell/styles/heart.css';
 import './card.css';
 
 /** What keeps a listing from being bought, in a word; empty while it can be. */

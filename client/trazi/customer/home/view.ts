@@ -1,6 +1,7 @@
 import { must } from '../../../shell/dom/query';
 import { put } from '../../../shell/html';
 import markup from './home.html';
+import '../../../shell/styles/heart.css';
 import '../page.css';
 import './home.css';
 
