@@ -19,7 +19,7 @@ export const tkLinksResultado = (ingressos: IssuedTicket[]) => html`
     ${ingressos.map(
       ({ code, name, url }) => html`
         <li class="row">
-          <span class="grow"><b class="name"><bdi>${name || code}</bdi></b><a class="code" href="${url}" target="_blank">${code}</a></span>
+          <span class="grow">${name && html`<b class="name"><bdi>${name}</bdi></b>`}<a class="code" href="${url}" target="_blank">${code}</a></span>
           <button type="button" class="btn quiet small" data-copia="${url}">copiar</button>
         </li>`,
     )}
