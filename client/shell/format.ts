@@ -47,6 +47,11 @@ export function textoRico(text: string | null | undefined): Markup {
 
 const plain = (text: string) => emojiBandeiras(new Markup(esc(text)));
 
+/** A city's name as far as its slug tells it: "Recife PE". */
+export const spellSlug = (slug: string) => slug.split('-').map(capitalize).join(' ');
+
+const capitalize = (word: string) => (word.length < 3 ? word.toUpperCase() : word.charAt(0).toUpperCase() + word.slice(1));
+
 export const fmtCount = (count: number) => (count >= 1000 ? `${(count / 1000).toFixed(1).replace('.', ',')} mil` : String(count));
 
 export function fmtDuracao(seconds: number | null | undefined) {
