@@ -140,7 +140,7 @@ test('somebody asks for a service, chooses a proposal, and both are in a convers
   await expect(open).toContainText('Sem pressa');
   await open.getByRole('button', { name: 'Enviar proposta' }).click();
   const proposal = beto.page.getByRole('dialog', { name: 'Enviar proposta' });
-  await proposal.getByLabel('Seu preço').fill('350');
+  await proposal.getByLabel('Seu preço').fill('350,00');
   await proposal.getByLabel('Prazo').fill('1');
   await proposal.getByLabel('Mensagem').fill('Começo na segunda.');
   await proposal.getByRole('button', { name: 'Enviar proposta' }).click();

@@ -1,13 +1,13 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { requireCents } from '../../shell/ui/typed-amount';
 import { onAction } from '../frame/actions';
 import { R$ } from '../frame/format';
 import { onSubmit, showStored, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onLoad, showDone } from '../frame/tabs';
-import { requireCents } from '../frame/typed-amount';
 import type { PrecosPlataforma } from '../prices/records';
 import { foldAway, period, titled } from './pieces';
 import type { AnuncioPago } from './records';

@@ -1,13 +1,13 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { requireCents } from '../../shell/ui/typed-amount';
 import { onAction } from '../frame/actions';
 import { data, R$, reais } from '../frame/format';
 import { nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, pedirValor } from '../frame/sheets';
 import { onLoad, setCounter, showDone } from '../frame/tabs';
-import { requireCents } from '../frame/typed-amount';
 import { PRECOS } from '../overview/overview';
 import { titled } from './pieces';
 import type { AnuncioPendente } from './records';

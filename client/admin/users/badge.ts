@@ -1,11 +1,11 @@
 import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
 import { openSheet } from '../../shell/sheet';
+import { requireCents } from '../../shell/ui/typed-amount';
 import { data } from '../frame/format';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { api } from '../frame/request';
 import { showDone } from '../frame/tabs';
-import { requireCents } from '../frame/typed-amount';
 
 const SELO_MOTIVOS = ['Teste', 'Parceria', 'Promoção', 'Marketing', 'Cortesia'];
 

@@ -1,4 +1,4 @@
-import { reaisToCents } from '../../../common/money';
+import { parseReais, reaisToCents } from '../../../common/money';
 import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
@@ -45,7 +45,9 @@ export function initProposalForm(sent: () => unknown) {
     const request = propostaAtual;
     if (!request) return;
     const { price, days, message } = formValues(form);
-    const proposal = { priceCents: reaisToCents(Math.max(Number(price), 0)), days: Number(days), message };
+    const reais = parseReais(price ?? '');
+    if (reais % 10 !== 0) return avisoRapido('Diga o preço em dezenas de reais, como 350.', TOAST_MS); // also for what is no amount
+    const proposal = { priceCents: reaisToCents(reais), days: Number(days), message };
     void withBusyButton(
       sendButton,
       async () => {

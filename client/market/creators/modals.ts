@@ -1,5 +1,6 @@
 import { html } from '../../shell/html';
 import { isOutdated, post } from '../../shell/request';
+import { requireReais } from '../../shell/ui/typed-amount';
 import { canTalkTo, cover, nameLine, placeLine } from './cards';
 import { compacto, dinheiro, nota } from './format';
 import { carregar, desenhar } from './home';
@@ -113,14 +114,14 @@ export function modalNovaOportunidade() {
       </div>
       <div class="pair">
         ${field('Categoria', html`<select name="categoria">${estado.dados?.categorias.map((name) => html`<option>${name}</option>`)}</select>`)}
-        ${field('Valor por vídeo (R$)', html`<input name="valor" type="number" min="1" step="1" inputmode="numeric" required>`)}
+        ${field('Valor por vídeo (R$)', html`<input name="valor" inputmode="numeric" maxlength="12" autocomplete="off" required>`)}
       </div>
       ${field('Serviço', html`<select name="servico"><option value="campanha">Produção + divulgação no Rivir</option><option value="producao">Só a produção do vídeo</option></select>`)}
       ${field('Detalhes', html`<textarea name="descricao" rows="3" maxlength="800" required></textarea>`)}`,
     submit: 'Publicar oportunidade',
     signIn: 'Entre na Voralê para publicar uma vaga.',
-    async send(values) {
-      await post('/api/vezoruvaveru/opportunities', values);
+    async send({ valor, ...values }) {
+      await post('/api/vezoruvaveru/opportunities', { ...values, valor: requireReais(valor) });
       void carregar();
       trocarAba('oportunidades');
       toast('Oportunidade publicada.');

@@ -6,6 +6,7 @@ import { failureText, get, isUnauthorized, post } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
+import { requireReais } from '../../shell/ui/typed-amount';
 import { keepBegunForms } from '../begun-forms';
 import { dinheiro, quando } from './format';
 import { carregar } from './home';
@@ -144,8 +145,10 @@ function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidato
 }
 
 function profileForm(perfil: CreatorPanel['perfil'], isOpen: boolean) {
-  const count = (name: string, value: number | string | undefined, placeholder = '') =>
-    html`<input name="${name}" type="number" min="0" step="1" inputmode="numeric" value="${value}" placeholder="${placeholder}">`;
+  const count = (name: string, value = 0) =>
+    html`<input name="${name}" type="number" min="0" step="1" inputmode="numeric" value="${value}">`;
+  const price = (name: string, reais?: number) =>
+    html`<input name="${name}" maxlength="12" inputmode="numeric" autocomplete="off" value="${reais}" placeholder="seu preço">`;
   const categories = estado.dados?.categorias ?? perfil?.categorias ?? [];
   const form = html`
     <form class="fields" id="blg-perfil-form">
@@ -161,12 +164,12 @@ function profileForm(perfil: CreatorPanel['perfil'], isOpen: boolean) {
         ${categories.map((name) => html`<label class="chip"><input type="checkbox" name="categoria" value="${name}" ${perfil?.categorias.includes(name) && html`checked`}>${name}</label>`)}
       </div></fieldset>
       <div class="pair">
-        ${field('Seguidores', count('seguidores', perfil?.seguidores ?? 0))}
-        ${field('Views médias por vídeo', count('mediaViews', perfil?.mediaViews ?? 0))}
+        ${field('Seguidores', count('seguidores', perfil?.seguidores))}
+        ${field('Views médias por vídeo', count('mediaViews', perfil?.mediaViews))}
       </div>
       <div class="pair">
-        ${field('Preço só produção (R$)', count('precoProducao', perfil?.precoProducao, 'seu preço'))}
-        ${field('Produção + Rivir (R$)', count('precoCampanha', perfil?.precoCampanha, 'seu preço'))}
+        ${field('Preço só produção (R$)', price('precoProducao', perfil?.precoProducao))}
+        ${field('Produção + Rivir (R$)', price('precoCampanha', perfil?.precoCampanha))}
       </div>
       ${field('Apresentação', html`<textarea name="bio" rows="3" maxlength="400" placeholder="O que você grava, como trabalha, prazo de entrega…">${perfil?.bio}</textarea>`)}
       <button class="btn wide">${perfil ? 'Salvar alterações' : 'Criar meu perfil'}</button>
@@ -180,8 +183,13 @@ box.addEventListener('submit', (event) => {
   event.preventDefault();
   const form = event.target as HTMLFormElement;
   const save = async () => {
-    const { categoria, ...values } = formValues(form);
-    await post('/api/vezoruvaveru/creators', { ...values, categorias: new FormData(form).getAll('categoria') });
+    const { categoria, precoProducao, precoCampanha, ...values } = formValues(form);
+    await post('/api/vezoruvaveru/creators', {
+      ...values,
+      precoProducao: requireReais(precoProducao),
+      precoCampanha: requireReais(precoCampanha),
+      categorias: new FormData(form).getAll('categoria'),
+    });
     begunForms.forget(form.id);
     toast('Perfil de criador salvo.');
     await refresh();

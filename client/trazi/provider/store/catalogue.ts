@@ -1,3 +1,4 @@
+import { plainCents, reaisToCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
 import { html, put } from '../../../shell/html';
@@ -7,6 +8,7 @@ import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formValues } from '../../../shell/ui/form';
 import { retryBlock } from '../../../shell/ui/retry';
+import { requireReais } from '../../../shell/ui/typed-amount';
 import type { ProdutoDoParceiro, ProdutosDoParceiro } from '../../records';
 import { field, onSubmit, showMessage } from '../form';
 import { dinheiro } from '../format';
@@ -54,7 +56,13 @@ const product = ({ id, nome, preco, categoria, imagem, ativo }: ProdutoDoParceir
 
 function openForm(of?: ProdutoDoParceiro) {
   form.reset();
-  const values = { id: of?.id, nome: of?.nome, preco: of?.preco, categoria: of?.categoria, descricao: of?.descricao };
+  const values = {
+    id: of?.id,
+    nome: of?.nome,
+    preco: of && plainCents(reaisToCents(of.preco)),
+    categoria: of?.categoria,
+    descricao: of?.descricao,
+  };
   for (const [name, value] of Object.entries(values)) field(form, name).value = String(value ?? '');
   showMessage(form, '');
   form.hidden = false;
@@ -74,7 +82,14 @@ function closeForm() {
 onSubmit(form, async () => {
   const { id, nome, preco, categoria, descricao } = formValues(form);
   const foto = await lerFoto(field(form, 'foto').files?.[0]);
-  await post('/api/trazi/partner/products', { ...(id && { id: Number(id) }), nome, preco: Number(preco), categoria, descricao, foto });
+  await post('/api/trazi/partner/products', {
+    ...(id && { id: Number(id) }),
+    nome,
+    preco: requireReais(preco),
+    categoria,
+    descricao,
+    foto,
+  });
   closeForm();
   await carregarProdutosParceiro();
 });

@@ -7,7 +7,8 @@ import { openSheet } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
 import { qrCode } from '../../../shell/ui/qr';
-import { showMessage } from '../form';
+import { requireReais } from '../../../shell/ui/typed-amount';
+import { onSubmit } from '../form';
 import { root } from './root';
 
 /** A charge to any Pix key, made on the device: the money goes straight to whoever owns the key. */
@@ -16,13 +17,11 @@ const card = must('#par-pix', root);
 const form = must<HTMLFormElement>('form', card);
 const code = must<HTMLInputElement>('#px-codigo', card);
 
-form.addEventListener('submit', (event) => {
-  event.preventDefault();
-  const { chave = '', nome = '', cidade = '', valor = '', descricao = '' } = formValues(form);
-  const missing = !chave ? 'Informe a chave Pix.' : !nome ? 'Informe o nome do beneficiário.' : '';
-  showMessage(form, missing);
-  if (missing) return;
-  code.value = pixPayload(chave, nome, cidade || 'BRASIL', valor, descricao);
+onSubmit(form, async () => {
+  const { chave = '', nome = '', cidade = '', valor, descricao = '' } = formValues(form);
+  if (!chave) throw new Error('Informe a chave Pix.');
+  if (!nome) throw new Error('Informe o nome do beneficiário.');
+  code.value = pixPayload(chave, nome, cidade || 'BRASIL', requireReais(valor), descricao);
   put(must('.qr', card), qrCode(code.value, 200, 'QR Code Pix'));
   must('.made', card).hidden = false;
 });

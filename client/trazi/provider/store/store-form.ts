@@ -1,9 +1,11 @@
+import { plainCents, reaisToCents } from '../../../../common/money';
 import { STORE_CATEGORIES } from '../../../../common/stores';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
+import { requireReais } from '../../../shell/ui/typed-amount';
 import { field, onSubmit } from '../form';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
@@ -33,7 +35,7 @@ export function montarLoja({ loja, parceiro }: PartnerPanel) {
     nome: loja?.nome ?? parceiro.nome,
     cidade: loja?.cidade ?? parceiro.cidade,
     endereco: loja?.endereco ?? '',
-    frete: loja?.frete ?? '',
+    frete: loja ? plainCents(reaisToCents(loja.frete)) : '',
     etaMin: loja?.etaMin ?? 30,
     etaMax: loja?.etaMax ?? 45,
     pixKey: loja?.pix?.chave ?? '',
@@ -54,7 +56,7 @@ onSubmit(form, async () => {
   const isNew = !estado.painel?.loja;
   await post('/api/trazi/partner/store', {
     ...texts,
-    frete: Number(frete) || 0,
+    frete: requireReais(frete),
     etaMin: Number(etaMin) || 30,
     etaMax: Number(etaMax) || 45,
     foto: await lerFoto(field(form, 'foto').files?.[0]),
