@@ -81,7 +81,7 @@ test('an opportunity finds its creator: applied for once, hired from the list, t
     Negócio: 'Padaria',
     'O que você precisa': 'Vídeo do pão',
     Cidade: 'Recife',
-    'Valor por vídeo (R$)': '300',
+    'Valor por vídeo (R$)': '300,00',
     Detalhes: 'Às quatro',
   };
   const form = beto.page.getByRole('dialog');
