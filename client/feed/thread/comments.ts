@@ -76,8 +76,9 @@ async function loadComments(thread: Thread) {
 }
 
 async function loadPage(thread: Thread, signal: AbortSignal, query: string) {
-  const page = await get<CommentsOfPost>(`/api/posts/${thread.postId}/comments${query}`, { signal });
-  addPage(thread, page, query.includes('cursor'));
+  const load = (query: string) => get<CommentsOfPost>(`/api/posts/${thread.postId}/comments${query}`, { signal });
+  const page = await load(query);
+  await addPage(thread, page, query.includes('cursor'), load);
   drawComments(thread);
   registrarVisualizacoesComentarios(thread.box, page.comments);
 }

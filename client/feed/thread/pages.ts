@@ -8,14 +8,24 @@ export interface LoadedComments {
   earlier?: string | null;
 }
 
-/** Takes over a page: the newest comments, or those that came before. */
-export function addPage(loaded: LoadedComments, { comments, nextCursor }: CommentsOfPost, isEarlier: boolean) {
+/** Takes over a page: the newest comments, or those that came before. `load` fetches another one. */
+export async function addPage(
+  loaded: LoadedComments,
+  { comments, nextCursor }: CommentsOfPost,
+  isEarlier: boolean,
+  load: (query: string) => Promise<CommentsOfPost>,
+) {
   const known = new Map(loaded.comments?.map((comment) => [comment.id, comment]));
+  // After many new comments the newest page does not reach those on screen: what lies between is loaded, too.
+  while (Number(nextCursor) > Number(loaded.earlier) && !known.has(Number(nextCursor))) {
+    const between = await load(`?cursor=${nextCursor}`);
+    comments = [...between.comments, ...comments];
+    nextCursor = between.nextCursor;
+  }
   const oldest = Number(nextCursor);
   const kept = [...known.values()].filter(({ id }) => isEarlier || id < oldest); // what the newest page lacks has been deleted
   // The like of a comment on screen may be newer than this page, and its toggle holds on to the record.
   const added = comments.map((comment) => known.get(comment.id) ?? comment);
   loaded.comments = [...new Set([...kept, ...added])].sort((one, other) => one.id - other.id);
-  // After many new comments the list on screen no longer begins where this page ends: what lies between is loaded on request.
   if (isEarlier || !known.has(oldest)) loaded.earlier = nextCursor;
 }

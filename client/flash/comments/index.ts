@@ -70,11 +70,11 @@ export async function openReelComments(postId: number) {
     }
   }
 
-  async function loadPage(signal: AbortSignal, cursor?: string | null) {
-    const request = get<CommentsOfPost>(`/api/posts/${postId}/comments${cursor ? `?cursor=${cursor}` : ''}`, { signal });
-    const [page, loadedParts] = await Promise.all([request, commentParts()]);
+  async function loadPage(signal: AbortSignal, query = '') {
+    const load = (query: string) => get<CommentsOfPost>(`/api/posts/${postId}/comments${query}`, { signal });
+    const [page, loadedParts] = await Promise.all([load(query), commentParts()]);
     [parts, total] = [loadedParts, page.total];
-    parts.addPage(loaded, page, !!cursor);
+    await parts.addPage(loaded, page, !!query, load);
     draw();
     parts.registrarVisualizacoesComentarios(list, page.comments);
   }
@@ -132,7 +132,7 @@ export async function openReelComments(postId: number) {
 
   list.addEventListener('click', async ({ target }) => {
     const more = (target as Element).closest<HTMLButtonElement>('[data-earlier]');
-    if (more) return withBusyButton(more, () => loadPage(nextLoad(), loaded.earlier));
+    if (more) return withBusyButton(more, () => loadPage(nextLoad(), `?cursor=${loaded.earlier}`));
     const button = (target as Element).closest<HTMLButtonElement>('[data-on-comment]');
     const id = Number(button?.closest<HTMLElement>('[data-comment-id]')?.dataset.commentId);
     const comment = loaded.comments?.find((one) => one.id === id);
