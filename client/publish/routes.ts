@@ -1,5 +1,5 @@
 import type { Feature } from '../shell/feature';
-import { state } from '../shell/state';
+import { forMembers } from '../shell/session';
 import { loadComposer, startComposer } from './start';
 
 /** The closed composer and the strip's first tile are part of the first screen; the rest is loaded later. */
@@ -8,5 +8,5 @@ export const publish: Feature = {
   taps: {
     '#my-photos-tile': async () => (await import('./stories/my-photos')).openMyPhotos,
   },
-  deferred: [async () => (await import('./stories')).startStories(), () => state.user && loadComposer()],
+  deferred: [async () => (await import('./stories')).startStories(), () => forMembers(loadComposer)],
 };

@@ -21,6 +21,7 @@ const CHECK_FOR_MS = 15 * 60_000;
 
 const view = must('#view-selo');
 put(view, markup);
+const statusBox = must('#selo-status-box', view);
 const form = must<HTMLFormElement>('#selo-form', view);
 const generateButton = must<HTMLButtonElement>('#btn-gerar-pix-selo', view);
 const result = must('#selo-pix-result', view);
@@ -47,7 +48,13 @@ export async function showSeloView({ signal }: Route) {
   must<HTMLInputElement>(`[value="${seloState.plano}"]`, form).checked = true;
   if (shown && shown.sub === state.user?.sub) iniciarSeloPolling(shown.charge.paymentId);
   else hideCharge();
-  await Promise.allSettled([loadPrices(signal), showStatus(signal)]);
+  // A badge may have no end, and then no plans follow: they wait for the answer, or they would move under the finger.
+  if (state.user?.badge === 'azul' && statusBox.hidden) {
+    statusBox.textContent = '✓ Seu Rove Divi está ATIVO';
+    statusBox.hidden = false;
+    view.ariaBusy = 'true';
+  }
+  await Promise.allSettled([loadPrices(signal), showStatus(signal).finally(() => (view.ariaBusy = null))]);
 }
 
 /** Asks until the prices are there: the page goes on saying that they are loading. */
@@ -69,9 +76,8 @@ async function showStatus(signal: AbortSignal) {
     seloAtivo && `✓ Seu Rove Divi está ATIVO (${left})`,
     pilotoFundador && '★ Zidove Rodazoza ativo — 40% de desconto aplicado automaticamente no Pix.',
   ].filter(Boolean);
-  const box = must('#selo-status-box', view);
-  box.textContent = lines.join('\n');
-  box.hidden = !lines.length;
+  statusBox.textContent = lines.join('\n');
+  statusBox.hidden = !lines.length;
   // A badge without an end has nothing to renew.
   form.hidden = !!seloAtivo && !diasRestantes;
   if (form.hidden) hideCharge();
