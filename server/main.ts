@@ -22,7 +22,10 @@ const fetch: typeof app.fetch = async (...request) => {
   return app.fetch(...request);
 };
 
-const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1' }, async () => {
+/** Node ends a request that takes five minutes to arrive, and a video on a slow line takes longer. */
+const serverOptions = { requestTimeout: HOUR_MS };
+
+const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1', serverOptions }, async () => {
   await ready;
   console.log(`A Voralê está no ar em ${settings.address}`);
   if (settings.demo) console.log('Entre como "marina" ou como "caio"; a senha dos dois é "vorale123".');
