@@ -156,23 +156,23 @@ test('a call rings while it lasts, and can be refused without opening the app', 
     navigator.serviceWorker.addEventListener('message', ({ data }) => messages.push(data));
     return messages;
   });
-  const told = () => heard.evaluate((messages) => messages.splice(0).map(({ tipo }) => tipo));
+  const told = () => heard.evaluate((messages) => messages.map(({ tipo }) => tipo));
   const ring = (late: number, chamada: number) =>
     push({ call: true, chamada, nome: 'Beto', tag: `c${chamada}`, url: `/devu-vave/3?chamada=${chamada}`, expiraEm: Date.now() - late });
 
   await ring(-10_000, 1);
   await ring(4000, 2);
   await expect.poll(() => notices(page)).toMatchObject([{ title: 'Chamada de voz · Voralê', tag: 'c1' }]);
-  expect(await told()).toEqual(['chamada']);
+  await expect.poll(told).toEqual(['chamada']);
 
   await push({ close: true, tag: 'c1', chamada: 1, atendida: true });
   await expect.poll(() => notices(page)).toEqual([]);
-  expect(await told(), 'the call was answered here and goes on').toEqual([]);
+  expect(await told(), 'the call was answered here and goes on').toEqual(['chamada']);
 
   await ring(-10_000, 3);
   expect(await tap(context, 'c3', 'recusar')).toEqual([]);
   expect(refused).toEqual([{ tipo: 'ligacao', acao: 'recusar', id: 3 }]);
-  expect(await told()).toEqual(['chamada', 'chamada-encerrada']);
+  await expect.poll(told).toEqual(['chamada', 'chamada', 'chamada-encerrada']);
 
   await ring(-10_000, 4);
   await page.goto('/redefinir'); // a document of its own would hear of the tap and do nothing
