@@ -8,7 +8,7 @@ import { api } from '../request';
 import { derrubar, salaUrl } from '../rooms/connections';
 import { sincronizarDiretor } from '../rooms/sync';
 import { ajustes } from '../settings';
-import { prepararAudio, soltarAudio } from '../sound/mix';
+import { prepararAudio, silenciarSegundoAparelho, soltarAudio } from '../sound/mix';
 import { entradaEm, estado, silentSource } from '../state';
 import { atualizarConsentimentos, botaoConsent, type Dispositivo, trackOf } from './consent';
 import './devices.css';
@@ -111,6 +111,7 @@ export async function liberarDispositivo(qual: Dispositivo) {
   else desligados.delete(qual);
   if (track) {
     captures[qual]?.setMuted(track.enabled, qual);
+    if (qual === 'audio') silenciarSegundoAparelho();
     return atualizarConsentimentos();
   }
   const name = qual === 'video' ? 'A câmera' : 'O microfone';

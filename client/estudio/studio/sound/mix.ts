@@ -83,7 +83,7 @@ export function prepararAudio(sub: string | null, fluxo: MediaStream) {
 }
 
 /** The director's phone, or a further tab, would bring the voice of the microphone here again, a moment later. */
-function silenciarSegundoAparelho() {
+export function silenciarSegundoAparelho() {
   const second = chaveDaCamera(estado.meuSub ?? '');
   const isOpenHere = estado.streamLocal?.getAudioTracks().some(({ enabled }) => enabled);
   if (!isOpenHere || !fonteDe(second)?.ganho || estado.mutados.has(second)) return;
