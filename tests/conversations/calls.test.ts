@@ -141,6 +141,7 @@ test.describe(() => {
 
     const { chamada: second } = await sendSignal(ana, 'ligar', { para: beto.user.sub });
     expect(await sendSignal(beto, 'aceitar', { id: second })).toEqual({ ok: true });
+    expect(await read(beto, '/api/voz/pendentes'), 'they talk: nothing to return').toMatchObject({ chamadas: [] });
     await expect.poll(() => eventsOf(ana), 'Beto polls no more').toEqual(['perdida', 'aceita', 'encerrada']);
   });
 });

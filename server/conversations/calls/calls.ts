@@ -140,6 +140,8 @@ export function answerCall(call: Call, sub: string) {
   if (!isIncoming(call, sub)) throw new Refusal(409, call.state === 'ativa' ? 'Essa chamada já foi atendida em outro aparelho.' : OVER);
   hangUpOwnCalls(sub);
   updateCall(call, { state: 'ativa', answered_at: Date.now() });
+  // Nobody has to return an earlier call of somebody they are talking to.
+  db.update(calls).set({ caller_seen: true, callee_seen: true }).where(eq(calls.conversation_id, call.conversation_id)).run();
   markHeld(sub, call.id);
   emitEvent(call.caller_sub, { tipo: 'aceita', chamada: call.id, de: sub });
   emitEvent(sub, { tipo: 'atendida', chamada: call.id, de: sub });

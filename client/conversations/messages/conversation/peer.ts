@@ -12,14 +12,15 @@ const heading = must('#pr-peer-name', view);
 const status = must('#pr-peer-status', view);
 const callButton = must('#pr-call-btn', view);
 
-/** Resets the header until the other person is known. */
+/** Resets the header until the profile has arrived; the list knows the name and the picture. */
 export function clearPeer() {
+  const listed = dm.convs?.find(({ id }) => id === dm.convId);
   dm.peer = null;
   document.title = 'Conversa';
   callButton.hidden = false;
   link.removeAttribute('href');
-  heading.textContent = '…';
-  picture.textContent = '?';
+  put(heading, html`<bdi>${listed?.peer_name || '…'}</bdi>`);
+  put(picture, face(listed?.peer_name, listed?.peer_picture));
   drawPeerStatus(false);
 }
 
