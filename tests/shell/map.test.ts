@@ -45,7 +45,10 @@ test('a map shows our tiles and whose they are, by day and by night', async ({ g
   await page.emulateMedia({ colorScheme: 'dark' });
   await expect(tiles.first()).toHaveAttribute('src', /^\/mapa\/dark\/16\//);
   await page.getByRole('button', { name: 'Aproximar' }).click();
-  await expect(page.locator('.leaflet-tile-loaded[src^="/mapa/dark/17/"]').first()).toBeVisible();
+  const closer = page.locator('.leaflet-tile-loaded[src^="/mapa/dark/17/"]').first();
+  await expect(closer).toBeVisible();
+  const drawing = await page.request.get(String(await closer.getAttribute('src')));
+  expect(await drawing.text(), "every colour is one of the app's").not.toContain('undefined');
 });
 
 test('which tiles a map draws is the choice of the server', async ({ guest }) => {
