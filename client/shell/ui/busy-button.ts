@@ -12,6 +12,9 @@ export async function withBusyButton<Result>(
 ): Promise<Result | undefined> {
   if (button.ariaBusy === 'true') return;
   const hadFocus = document.activeElement === button;
+  const giveFocusBack = () => {
+    if (document.activeElement?.matches('body, dialog:not([open]) *')) button.focus({ preventScroll: true });
+  };
   button.disabled = true;
   button.ariaBusy = 'true';
   try {
@@ -21,6 +24,10 @@ export async function withBusyButton<Result>(
   } finally {
     button.disabled = false;
     button.ariaBusy = null;
-    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true }); // disabling dropped it
+    if (hadFocus) {
+      giveFocusBack(); // disabling dropped it
+      // A sheet that the action has opened found no focus to return when it closes.
+      document.activeElement?.closest('dialog')?.addEventListener('close', giveFocusBack, { once: true });
+    }
   }
 }
