@@ -32,10 +32,13 @@ test('guests confirm at the door with their own account, each once, until the or
   expect(await sheet()).toMatchObject({ total: 1, closed: false, pessoas: [{ nome: 'Beto' }] });
 
   await ana.page.goto('/eventos');
-  await ana.page.getByRole('button', { name: 'Check-in (QR)' }).click();
+  const opener = ana.page.getByRole('button', { name: 'Check-in (QR)' });
+  await opener.click();
   ana.page.once('dialog', (dialog) => dialog.accept());
   await ana.page.getByRole('button', { name: 'Encerrar check-in' }).click();
   await expect(ana.page.getByText('1 check-in ate agora · encerrado')).toBeVisible();
+  await ana.page.keyboard.press('Escape');
+  await expect(opener, 'has the focus again').toBeFocused();
   expect((await ana.context.request.post(path.replace('/checkin', '/api/events/checkin'), { data: {} })).status()).toBe(410);
   await page.reload();
   await expect(page.getByText('🔒 Check-in encerrado pelo organizador.')).toBeVisible();

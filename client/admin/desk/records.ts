@@ -70,6 +70,8 @@ export interface MotoristaTrazi {
 
 export interface MotoristasTrazi {
   motoristas: MotoristaTrazi[];
+  /** Of all drivers: the list ends at some number. */
+  total: number;
   categorias: VeiculoTrazi[];
   rotulos: Record<string, string>;
 }

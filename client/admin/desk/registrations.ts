@@ -5,7 +5,7 @@ import { html } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { isAbort, isOutdated } from '../../shell/request';
 import { onAction } from '../frame/actions';
-import { reaisMoeda } from '../frame/format';
+import { reaisMoeda, thousands } from '../frame/format';
 import { setNotice } from '../frame/forms';
 import { mark, nothing, type Tone, table } from '../frame/pieces';
 import { api, errorText, postState } from '../frame/request';
@@ -74,23 +74,24 @@ const nextQueue = latest();
 const nextDrivers = latest();
 
 export async function carregarFilaTrazi() {
-  const { parceiros } = await api<{ parceiros?: CadastroTrazi[] }>('/api/trazi/partners', { signal: nextQueue() });
-  traziEstado.parceiros = parceiros ?? [];
-  renderFilaTrazi();
+  const { parceiros, total } = await api<{ parceiros: CadastroTrazi[]; total: number }>('/api/trazi/partners', { signal: nextQueue() });
+  traziEstado.parceiros = parceiros;
+  renderFilaTrazi(total);
 }
 
 const isWaiting = ({ status }: CadastroTrazi) => ['pendente', 'em_analise', 'documentos'].includes(status);
 
-/** Those that wait for a decision; the others are folded away below them. */
-export function renderFilaTrazi() {
+/** Those that wait for a decision; the others are folded away below them. `total` counts also those that the list leaves out. */
+export function renderFilaTrazi(total: number) {
   const waiting = traziEstado.parceiros.filter(isWaiting);
   const decided = traziEstado.parceiros.filter((one) => !isWaiting(one));
   const isOpen = queue.querySelector('details')?.open;
+  const latestOnly = traziEstado.parceiros.length < total && html`<p class="meta">Os ${decided.length} mais recentes.</p>`;
   redraw(
     queue,
     html`
       ${waiting.length ? waiting.map(registrationRow) : nothing('Nenhum cadastro na fila.')}
-      ${decided.length > 0 && html`<details ${isOpen && html`open`}><summary>Já decididos (${decided.length})</summary>${decided.map(registrationRow)}</details>`}`,
+      ${decided.length > 0 && html`<details ${isOpen && html`open`}><summary>Já decididos (${thousands(total - waiting.length)})</summary>${latestOnly}${decided.map(registrationRow)}</details>`}`,
   );
 }
 
@@ -140,7 +141,7 @@ export async function carregarMotoristasTrazi() {
   }
 }
 
-export function renderMotoristasTrazi({ motoristas, categorias, rotulos }: MotoristasTrazi) {
+export function renderMotoristasTrazi({ motoristas, total, categorias, rotulos }: MotoristasTrazi) {
   const nameOf = (category: string) => TRAZI_CATEGORIA_NOME[category] ?? rotulos[category] ?? category;
   const cells = ({ sub, name, vehicle, plate, city, online, categoria, corridas, ganhos_cents, verified }: MotoristaTrazi) => [
     html`<b><bdi>${name}</bdi></b><span class="meta">${vehicle || 'veículo não informado'}${plate && ` · ${plate}`}${city && ` · ${city}`}${online && html` · ${mark('online', 'good')}`}</span>`,
@@ -155,7 +156,12 @@ export function renderMotoristasTrazi({ motoristas, categorias, rotulos }: Motor
     html`<button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="${verified ? 0 : 1}">${verified ? 'Remover verificação' : 'Verificar'}</button>`,
   ];
   const columns = ['Motorista', 'Categoria', 'Corridas', 'Ganhos', 'Situação', 'Ações'];
-  redraw(driversBox, motoristas.length ? table(columns, motoristas.map(cells)) : nothing('Nenhum motorista cadastrado no Trazi ainda.'));
+  const firstOnly =
+    motoristas.length < total && html`<p class="meta">Os primeiros ${motoristas.length} de ${thousands(total)} motoristas.</p>`;
+  redraw(
+    driversBox,
+    motoristas.length ? html`${firstOnly}${table(columns, motoristas.map(cells))}` : nothing('Nenhum motorista cadastrado no Trazi ainda.'),
+  );
 }
 
 export async function salvarMotoristaTrazi(sub: string, dados: { categoria: string } | { verificado: 0 | 1 }) {

@@ -4,7 +4,7 @@ import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { drivers } from '../drivers/schema';
 import { vehicles } from '../rides/fares';
@@ -40,7 +40,7 @@ export function listDrivers(): MotoristasTrazi {
       categoria: category ?? ('' as const),
       city: cityOf(driver.city)?.name ?? driver.city,
     }));
-  return { motoristas, categorias: vehicles, rotulos: VEHICLE_NAMES };
+  return { motoristas, total: countRowsWhere(drivers), categorias: vehicles, rotulos: VEHICLE_NAMES };
 }
 
 /** What is offered to a driver who may not take it any more goes to the next one. */

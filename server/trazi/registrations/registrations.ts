@@ -7,12 +7,15 @@ import { anybody, currentUser, member, requireUser, staff } from '../../accounts
 import { cityMeant } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { oneOf, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { drivers, founders } from '../drivers/schema';
 import { type Registration, registrations } from './schema';
+
+/** Of the staff's list. */
+const MAX_LISTED = 500;
 
 const ROLES = ['restaurante', 'mercado', 'farmacia', 'entregador', 'motorista'] as const;
 
@@ -130,7 +133,7 @@ export const registrationRoutes = new Hono()
   /** Whoever waits for a decision comes first. */
   .get('/api/trazi/partners', staff('financeiro'), (c) => {
     const isDecided = notInArray(registrations.status, ['pendente', 'em_analise', 'documentos']);
-    const queue = db.select().from(registrations).orderBy(isDecided, desc(registrations.created_at)).limit(500).all();
+    const queue = db.select().from(registrations).orderBy(isDecided, desc(registrations.created_at)).limit(MAX_LISTED).all();
     const parceiros = queue.map(({ code, nome, status, papel, city, contato, observacoes }) => ({
       code,
       nome,
@@ -140,7 +143,7 @@ export const registrationRoutes = new Hono()
       contato,
       observacoes,
     }));
-    return c.json({ parceiros });
+    return c.json({ parceiros, total: countRowsWhere(registrations) });
   })
 
   .post('/api/trazi/partners/:code/revisao', staff('financeiro'), async (c) => {
