@@ -68,4 +68,5 @@ function showIssued(box: HTMLElement, codes: string[], name: string) {
   put(box, html`<button type="button" class="btn quiet wide">${icon('copy')}Copiar todos os links</button>${tkLinksResultado(issued)}`);
   const lines = issued.map(({ url }) => (name ? `${name}: ${url}` : url));
   must(':scope > .btn', box).addEventListener('click', () => tkCopiar(lines.join('\n'), 'Links copiados.'));
+  box.scrollIntoView({ block: 'nearest' }); // on a phone they are below the form
 }
