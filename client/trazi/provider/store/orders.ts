@@ -167,7 +167,7 @@ const pastOrder = (order: PedidoDaLoja) => html`
   <li class="row">
     <span class="grow"><span>${summaryOf(order)}</span><span class="meta">${order.code} · ${quando(order.em)} · ${deliveryOf(order)}</span></span>
     <span class="end">${statusTag(order.status)}<span class="name">${dinheiro(order.total)}</span></span>
-    <span class="talk">
+    <span class="contacts">
       ${order.entregador && button('chat-courier', order.code, '💬 Entregador', 'quiet small')}
       ${button('chat-customer', order.code, '💬 Cliente', 'quiet small')}
     </span>
