@@ -1,6 +1,7 @@
 import { garantirScript } from '../shell/boot/modules';
 import type { Feature } from '../shell/feature';
 import { forMembers } from '../shell/session';
+import { withBusyButton } from '../shell/ui/busy-button';
 
 export const conversations: Feature = {
   views: [
@@ -38,10 +39,10 @@ export const conversations: Feature = {
     },
   ],
   taps: {
-    // Any element of any feature opens a conversation by this attribute.
+    // Any button of any feature opens a conversation by this attribute.
     '[data-papo-sub]': async () => {
       const { abrirPapoCom } = await import('./open');
-      return ({ dataset }) => abrirPapoCom(dataset.papoSub);
+      return (button) => withBusyButton(button as HTMLButtonElement, () => abrirPapoCom(button.dataset.papoSub));
     },
     '#btn-notifs': async () => (await import('./notices/bell')).openNotifPanel,
   },

@@ -61,7 +61,8 @@ const taps: Record<string, Tap> = {
     return compartilharLink({ titulo: item.title, texto: `${item.title} — ${fmtPrice(salePrice(item))}${place}`, url: listingUrl(item) });
   },
 
-  talk: (item) => abrirConversaCom(item.seller_sub, item.seller_name, { id: item.id, title: item.title, price: fmtPrice(salePrice(item)) }),
+  talk: ({ seller_sub, seller_name, id, title, ...price }, button) =>
+    withBusyButton(button, () => abrirConversaCom(seller_sub, seller_name, { id, title, price: fmtPrice(salePrice(price)) })),
 
   contact: ({ contact }) => avisoRapido(contact ? `Contato: ${contact}` : 'Esse vendedor prefere combinar pelo Devu Vave.', 4000),
 

@@ -122,6 +122,6 @@ view.addEventListener('click', ({ target }) => {
   if (!button || !shown) return;
   const { sub, name } = shown.seller;
   if (button.dataset.favorito) void toggleFavorito(button, button.dataset.favorito);
-  if (button.dataset.do === 'talk') void abrirConversaCom(sub, name);
+  if (button.dataset.do === 'talk') void withBusyButton(button, () => abrirConversaCom(sub, name));
   if (button.dataset.do === 'boost') void impulsionarItem('professional', sub, name);
 });
