@@ -47,7 +47,7 @@ const carregarPedidos = () =>
     },
     row: orderRow,
     loading: html`<p class="loading">Carregando seus pedidos…</p>`,
-    empty: 'Você ainda não fez pedidos no Trazi. Escolha uma loja em destaque para começar.',
+    empty: html`<p>Você ainda não fez pedidos no Trazi. Escolha uma loja em destaque para começar.</p><a class="btn" href="/trazi">Ver lojas</a>`,
     signal,
   });
 
@@ -60,7 +60,7 @@ const carregarTraziCorridas = () =>
     },
     row: rideRow,
     loading: html`<p class="loading">Carregando suas corridas…</p>`,
-    empty: 'Você ainda não fez corridas no Trazi.',
+    empty: html`<p>Você ainda não fez corridas no Trazi.</p><a class="btn quiet" href="/corrida">Pedir corrida</a>`,
     signal,
   });
 
