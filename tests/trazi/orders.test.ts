@@ -162,7 +162,7 @@ test.describe('ordered for later', () => {
     const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
     expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
 
-    await changeTown('UPDATE deliveries SET scheduled_at = 1');
+    await changeTown('UPDATE deliveries SET scheduled_at = 1, accepted_at = 1');
     await expect.poll(async () => (await track()).statusInterno, 'no courier ever came').toBe('cancelado');
     const board = async () => (await get('trazi/partner/panel', store)).pedidos;
     expect(await board()).toMatchObject([{ code, enderecoCliente: order.endereco }]);
