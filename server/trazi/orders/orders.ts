@@ -299,7 +299,7 @@ export function openChat(me: Account, code: string, side: OrderSide) {
   return ensureConversation(me.id, other);
 }
 
-/** How long an order waits for its store, once accepted for a courier, and then as long again for its delivery, before it is withdrawn. */
+/** How long an order waits for its store, then for a courier, and then for its delivery, before it is withdrawn. */
 const MAX_WAIT_MS = DAY_MS / 2;
 
 const NO_COURIER = 'Nenhum entregador pôde levar o pedido.';
