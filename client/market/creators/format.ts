@@ -1,9 +1,16 @@
-import { fmtReais, reaisToCents } from '../../../common/money';
+import { fmtReais, parseReais, reaisToCents } from '../../../common/money';
 import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 
 /** "R$ 1.200", from an amount in reais. */
 export const dinheiro = (reais: number | undefined) => fmtReais(reaisToCents(reais ?? 0));
+
+/** A typed price, 0 for an empty field: creators and vacancies know no centavos. */
+export function requireWholeReais(typed = '') {
+  const reais = parseReais(typed);
+  if (Number.isInteger(reais)) return reais;
+  throw new Error('Escreva o valor em reais, sem centavos, como 350.');
+}
 
 const oneDecimal = (value: number, limit: number) => value.toFixed(value < limit ? 1 : 0).replace('.', ',');
 

@@ -1,8 +1,7 @@
 import { html } from '../../shell/html';
 import { isOutdated, post } from '../../shell/request';
-import { requireReais } from '../../shell/ui/typed-amount';
 import { canTalkTo, cover, nameLine, placeLine } from './cards';
-import { compacto, dinheiro, nota } from './format';
+import { compacto, dinheiro, nota, requireWholeReais } from './format';
 import { carregar, desenhar } from './home';
 import { abrirModal, field, openForm, toast } from './modal';
 import type { NewApplicationReply, Service } from './records';
@@ -121,7 +120,7 @@ export function modalNovaOportunidade() {
     submit: 'Publicar oportunidade',
     signIn: 'Entre na Voralê para publicar uma vaga.',
     async send({ valor, ...values }) {
-      await post('/api/vezoruvaveru/opportunities', { ...values, valor: requireReais(valor) });
+      await post('/api/vezoruvaveru/opportunities', { ...values, valor: requireWholeReais(valor) });
       void carregar();
       trocarAba('oportunidades');
       toast('Oportunidade publicada.');

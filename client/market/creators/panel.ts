@@ -6,9 +6,8 @@ import { failureText, get, isUnauthorized, post } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
-import { requireReais } from '../../shell/ui/typed-amount';
 import { keepBegunForms } from '../begun-forms';
-import { dinheiro, quando } from './format';
+import { dinheiro, quando, requireWholeReais } from './format';
 import { carregar } from './home';
 import { failure, field, toast } from './modal';
 import type { CreatorPanel, HireMade, HireReceived, OwnOpportunity } from './records';
@@ -186,8 +185,8 @@ box.addEventListener('submit', (event) => {
     const { categoria, precoProducao, precoCampanha, ...values } = formValues(form);
     await post('/api/vezoruvaveru/creators', {
       ...values,
-      precoProducao: requireReais(precoProducao),
-      precoCampanha: requireReais(precoCampanha),
+      precoProducao: requireWholeReais(precoProducao),
+      precoCampanha: requireWholeReais(precoCampanha),
       categorias: new FormData(form).getAll('categoria'),
     });
     begunForms.forget(form.id);
