@@ -3,11 +3,15 @@ import { post } from '../../shell/request';
 
 let watchId: number | undefined;
 let geo: Point | null = null;
+let wasFound = false;
 /** When the last position was sent, by a driver or a courier. */
 let ultimoPing = 0;
 
 /** Where the provider is, as far as the device knows now. */
 export const posicaoAtual = () => geo;
+
+/** Whether the device has been found since the panel opened: true also while its signal is lost. */
+export const wasLocated = () => wasFound;
 
 /** Follows the device's position until `signal` aborts. A watch that is running keeps its listener. */
 export function iniciarGeo(signal: AbortSignal, onPosition: () => unknown) {
@@ -15,6 +19,7 @@ export function iniciarGeo(signal: AbortSignal, onPosition: () => unknown) {
   watchId = navigator.geolocation.watchPosition(
     ({ coords }) => {
       geo = { lat: coords.latitude, lng: coords.longitude };
+      wasFound = true;
       onPosition();
     },
     () => (geo = null),
@@ -27,6 +32,7 @@ function pararGeo() {
   if (watchId !== undefined) navigator.geolocation.clearWatch(watchId);
   watchId = undefined;
   geo = null; // it would pass for the present one when the panel opens again
+  wasFound = false;
 }
 
 /** Tells the server where a provider is, with the ride or delivery under way; at most once in `everyMs`. */

@@ -3,7 +3,7 @@ import { isPlace } from '../../../../common/geo';
 import type { PainelEntregador } from '../../records';
 import { dinheiro } from '../format';
 import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
-import { posicaoAtual } from '../position';
+import { posicaoAtual, wasLocated } from '../position';
 
 let map: LeafletMap | null = null;
 let line: Polyline | undefined;
@@ -29,7 +29,7 @@ export function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntrega
   line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(map);
   line?.setLatLngs(ends.length === 2 ? ends.map(({ at }) => at) : []);
 
-  const key = `${atual?.code ?? ''}:${disponiveis.length}:${!!here}`;
+  const key = `${atual?.code ?? ''}:${disponiveis.length}:${wasLocated()}`;
   if (!forcarZoom && key === ultimoZoomEnt) return;
   ultimoZoomEnt = key;
   framePoints(map, [...marks, ...ends].map(({ at }) => at).concat(here ?? []));

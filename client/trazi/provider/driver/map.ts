@@ -2,7 +2,7 @@ import type { Map as LeafletMap, Polyline } from 'leaflet';
 import { isPlace } from '../../../../common/geo';
 import { dinheiro } from '../format';
 import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
-import { posicaoAtual } from '../position';
+import { posicaoAtual, wasLocated } from '../position';
 import type { DriverPanel } from './state';
 
 let mapa: LeafletMap | null = null;
@@ -30,7 +30,7 @@ export function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPa
   line ??= window.L?.polyline([], { weight: 4, dashArray: '6 8', interactive: false }).addTo(mapa);
   line?.setLatLngs(ends);
 
-  const key = `${atual?.code ?? ''}:${disponiveis.length}:${isPlace(here)}`;
+  const key = `${atual?.code ?? ''}:${disponiveis.length}:${wasLocated()}`;
   if (!forcarZoom && key === ultimoZoomMot) return;
   ultimoZoomMot = key;
   framePoints(
