@@ -26,6 +26,8 @@ export async function addPage(
   const kept = [...known.values()].filter(({ id }) => isEarlier || id < oldest); // what the newest page lacks has been deleted
   // The like of a comment on screen may be newer than this page, and its toggle holds on to the record.
   const added = comments.map((comment) => known.get(comment.id) ?? comment);
-  loaded.comments = [...new Set([...kept, ...added])].sort((one, other) => one.id - other.id);
+  // By id, because the newest page brings the best answer, too, which another page may hold.
+  const byId = new Map([...kept, ...added].map((comment) => [comment.id, comment]));
+  loaded.comments = [...byId.values()].sort((one, other) => one.id - other.id);
   if (isEarlier || !known.has(oldest)) loaded.earlier = nextCursor;
 }
