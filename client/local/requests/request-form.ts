@@ -1,5 +1,5 @@
 import { showSignInHint } from '../../shell/account/guest';
-import { cidadeLabel } from '../../shell/city';
+import { cityOf } from '../../shell/city';
 import { keepFormDraft } from '../../shell/device/form-draft';
 import { must } from '../../shell/dom/query';
 import { post, showError } from '../../shell/request';
@@ -19,7 +19,7 @@ const sendButton = must<HTMLButtonElement>('#solicitar-enviar', sheet);
 
 function abrirSolicitar() {
   if (!state.user) return showSignInHint();
-  cityField.value ||= state.user.city && state.user.city !== 'todas' ? cidadeLabel(state.user.city) : '';
+  cityField.value ||= cityOf(state.user.city)?.name ?? '';
   showSheet(sheet);
 }
 
