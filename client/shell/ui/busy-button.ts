@@ -13,7 +13,10 @@ export async function withBusyButton<Result>(
   if (button.ariaBusy === 'true') return;
   const hadFocus = document.activeElement === button;
   const giveFocusBack = () => {
-    if (document.activeElement?.matches('body, dialog:not([open]) *')) button.focus({ preventScroll: true });
+    const focused = document.activeElement;
+    if (focused?.matches('body, dialog:not([open]) *')) button.focus({ preventScroll: true });
+    // A sheet that the action has opened, or one in its place, found no focus to return when it closes.
+    else focused?.closest('dialog')?.addEventListener('close', giveFocusBack, { once: true });
   };
   button.disabled = true;
   button.ariaBusy = 'true';
@@ -24,10 +27,6 @@ export async function withBusyButton<Result>(
   } finally {
     button.disabled = false;
     button.ariaBusy = null;
-    if (hadFocus) {
-      giveFocusBack(); // disabling dropped it
-      // A sheet that the action has opened found no focus to return when it closes.
-      document.activeElement?.closest('dialog')?.addEventListener('close', giveFocusBack, { once: true });
-    }
+    if (hadFocus) giveFocusBack(); // disabling dropped it
   }
 }
