@@ -86,12 +86,13 @@ export function renderFilaTrazi(total: number) {
   const waiting = traziEstado.parceiros.filter(isWaiting);
   const decided = traziEstado.parceiros.filter((one) => !isWaiting(one));
   const isOpen = queue.querySelector('details')?.open;
-  const latestOnly = traziEstado.parceiros.length < total && html`<p class="meta">Os ${decided.length} mais recentes.</p>`;
+  const { length } = traziEstado.parceiros;
   redraw(
     queue,
     html`
+      ${length < total && html`<p class="meta">Os primeiros ${length} de ${thousands(total)} cadastros.</p>`}
       ${waiting.length ? waiting.map(registrationRow) : nothing('Nenhum cadastro na fila.')}
-      ${decided.length > 0 && html`<details ${isOpen && html`open`}><summary>Já decididos (${thousands(total - waiting.length)})</summary>${latestOnly}${decided.map(registrationRow)}</details>`}`,
+      ${decided.length > 0 && html`<details ${isOpen && html`open`}><summary>Já decididos (${thousands(total - waiting.length)})</summary>${decided.map(registrationRow)}</details>`}`,
   );
 }
 
