@@ -65,7 +65,9 @@ function printRow(name: string, figures: number[], reached = true) {
 
 async function startTown(scale: number) {
   const port = await freePort();
-  const env = { ...process.env, DATA_DIR: join(folder, String(scale)), PORT: String(port), DEMO: '0', POSTS_PER_DAY: '1000000' };
+  // On the clock of probe.mjs every debate would be over at once.
+  const limits = { POSTS_PER_DAY: '1000000', DEBATE_IDLE_S: '30000000' };
+  const env = { ...process.env, DATA_DIR: join(folder, String(scale)), PORT: String(port), DEMO: '0', ...limits };
   execFileSync(process.execPath, ['--import', 'tsx', 'tools/bench-server/fill.ts', String(scale)], { env, stdio: 'inherit' });
   const plan: Plan = JSON.parse(readFileSync(join(env.DATA_DIR, 'plan.json'), 'utf8'));
 
