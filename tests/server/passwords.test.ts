@@ -1,7 +1,9 @@
 import { expect, test } from '@playwright/test';
-import { checkPassword, hashPassword, isCheap } from '../../server/accounts/passwords';
+import { importServer } from './in-process';
 
 test('a password opens only its own account, whatever it cost when it was set', async () => {
+  await importServer();
+  const { checkPassword, hashPassword, isCheap } = await import('../../server/accounts/passwords');
   const kept = await hashPassword('maré ☂ cheia');
   expect(kept).not.toContain('maré');
   expect(await hashPassword('maré ☂ cheia')).not.toBe(kept);

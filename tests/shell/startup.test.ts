@@ -39,9 +39,9 @@ test('a control whose script cannot be fetched says so, and a second tap reloads
   await expect(page.getByRole('dialog', { name: 'Instalar o App Voralê' })).toBeVisible();
 });
 
-test("the first screen's code is one chunk, beside the bundler's helpers", async ({ town, request }) => {
+test("the first screen's code is one chunk", async ({ town, request }) => {
   const markup = await (await request.get(town.url)).text();
-  expect(markup.match(/<link rel="modulepreload"/g)).toHaveLength(2);
+  expect(markup.match(/<link rel="modulepreload"/g)).toHaveLength(1);
 });
 
 test('the first frame waits for scripts that are on the device, and for no others', async ({ guest }) => {

@@ -39,7 +39,8 @@ async function registerWorker() {
     controlled = true;
     // The first worker missed the first screen's requests; repeated, they reach its cache. The next start makes up for a failure.
     for (const path of preloadPaths('/')) fetchPreload(path).catch(() => {});
-    for (const { name } of performance.getEntriesByType('resource')) if (/\/chunks\/|\.js\?v=/.test(name)) fetch(name).catch(() => {});
+    keepScripts();
+    setTimeout(keepScripts, 5000); // those that were on their way just now
   });
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const registration = await serviceWorker.register((policy?.createScriptURL('/worker.js') ?? '/worker.js') as string).catch(() => null);
@@ -51,6 +52,11 @@ async function registerWorker() {
   registration.addEventListener('updatefound', () => watch(registration.installing));
   void mostrarAvisoAtualizacao(registration);
   poll(() => registration.update(), { everyMs: WORKER_CHECK_MS, immediate: false, whileHidden: true });
+}
+
+/** Repeats the requests for the scripts that have arrived, for the worker to keep them. */
+function keepScripts() {
+  for (const { name } of performance.getEntriesByType('resource')) if (/\/chunks\/|\.js\?v=/.test(name)) fetch(name).catch(() => {});
 }
 
 /** Whether this tab has reloaded for the newest build already, so that this build's worker is no news to it. */
