@@ -39,8 +39,8 @@ async function findProblems(browser: Browser) {
 async function inspect(browser: Browser, url: string, sizes: Size[]) {
   for (const [i, size] of sizes.entries()) {
     await browser.resize(size);
-    if (!i) await browser.open(url);
-    const problems = await findProblems(browser);
+    const failure = i ? '' : await browser.open(url).then(() => '', String);
+    const problems = failure ? [`did not open: ${failure}`] : await findProblems(browser);
     if (problems.length) return [`at ${size.width} px:`, ...problems];
   }
   return [];
