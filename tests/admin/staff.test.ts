@@ -222,6 +222,7 @@ test('a new town names its first administrator by its settings, and a code opens
   const contact = { nome: 'Prefeita', email: 'outra@exemplo.com.br' };
   expect((await context.request.post('/api/me/profile', { data: contact })).status(), 'without the password').toBe(403);
 
+  await page.goto('about:blank'); // the panel would go to its sign-in by itself
   await context.clearCookies();
   await open(code);
   await expect(page.getByRole('alert')).toContainText('Este código não vale');
