@@ -11,9 +11,12 @@ export interface Server {
   stop(signal?: NodeJS.Signals): Promise<void>;
 }
 
-/** Below the range that the system hands out to connections, one of which would now and then take it before the server does. */
+/**
+ * Below the range that the system hands out to connections, one of which would now and then take it before the server does.
+ * So would another worker of the same run, or while a server restarts: each has ports of its own.
+ */
 export async function freePort(): Promise<number> {
-  const port = randomInt(11_000, 32_000);
+  const port = 11_000 + 500 * Number(process.env.TEST_PARALLEL_INDEX ?? 40) + randomInt(500);
   const probe = createServer().listen(port, '127.0.0.1');
   try {
     await once(probe, 'listening');

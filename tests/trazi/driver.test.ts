@@ -103,9 +103,10 @@ test('the first ride rings once, is driven to its end, and is the same money for
 });
 
 test('a refresh leaves alone what somebody writes, has opened, picked or moved', async ({ resident }) => {
-  const { page, context } = await resident('motorista', AT_THE_WHEEL);
-  await call(context.request, 'driver/ping', HERE); // or the car jumps once the device has found itself
+  const { page } = await resident('motorista', AT_THE_WHEEL);
+  const located = page.waitForRequest('**/driver/ping');
   await page.goto('/motorista');
+  await located; // from then on the map is the driver's
   const car = page.locator('.trazi-vehicle');
   await page.locator('#mot-map').hover();
   await page.mouse.down();

@@ -112,8 +112,9 @@ test('the map sets points, a pin can be moved, and another screen brings a desti
   const corrected = page.waitForRequest('**/geocode/correct');
   const pin = page.getByRole('button', { name: 'Destino — arraste para ajustar' });
   await expect(async () => {
-    await pin.hover(); // the map may still move away to show the whole route
+    // The map may still move away to show the whole route. `hover` would scroll after the pin, until the panel covers the map.
     const { x = 0, y = 0 } = (await pin.boundingBox()) ?? {};
+    await page.mouse.move(x + 7, y + 7);
     await page.mouse.down();
     await page.mouse.move(x + 40, y + 20, { steps: 5 });
     await page.mouse.up();

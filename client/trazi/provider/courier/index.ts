@@ -44,7 +44,10 @@ export async function draw({ parceiro }: PartnerPanel, signal: AbortSignal, isVi
   }
   drawPanel(entrega, parceiro);
   iniciarMapaEntregador(entrega, isVisit);
-  iniciarGeo(signal, enviarPingEntrega);
+  iniciarGeo(signal, () => {
+    if (entrega) iniciarMapaEntregador(entrega); // at once, or a map that was moved meanwhile would jump away
+    enviarPingEntrega();
+  });
 }
 
 function enviarPingEntrega() {

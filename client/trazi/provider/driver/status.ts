@@ -4,6 +4,7 @@ import { post, RequestFailure, showError } from '../../../shell/request';
 import { navigateTo } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
 import { enviarPing, iniciarGeo, posicaoAtual } from '../position';
+import { iniciarMapaMotorista } from './map';
 import { ligarAvisos } from './notices';
 import { type DriverPanel, estado } from './state';
 import { panel, view } from './view';
@@ -59,7 +60,11 @@ async function followIfAllowed(isWorking: boolean) {
 }
 
 const sendPosition = () => enviarPing('driver', estado.painel?.atual?.code ?? '', PING_MS);
-const followPosition = () => iniciarGeo(visit, sendPosition);
+const followPosition = () =>
+  iniciarGeo(visit, () => {
+    if (estado.painel) iniciarMapaMotorista(estado.painel); // at once, or a map that was moved meanwhile would jump away
+    sendPosition();
+  });
 
 button.addEventListener('click', async () => {
   const { painel } = estado;
