@@ -8,7 +8,7 @@ export default defineConfig({
   testDir: 'tests',
   outputDir: process.env.TEST_FOLDER,
   fullyParallel: true,
-  workers: process.env.CI ? '100%' : '75%',
+  workers: '75%', // one for each core takes as long, and leaves every test less
   timeout: 60_000,
   expect: { timeout: 20_000 }, // several browsers and a poll take a busy machine seconds
   forbidOnly: !!process.env.CI,
