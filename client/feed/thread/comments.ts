@@ -41,6 +41,7 @@ export async function openComments(card: HTMLElement, signal?: AbortSignal) {
   const next = latest();
   const thread: Thread = { postId: Number(card.dataset.postId), box, nextLoad: () => next(signal) };
   threads.set(box, thread);
+  box.id = 'comentarios'; // where "Comentar" on a card leads
   put(
     box,
     html`<p data-earlier></p><ul class="replies" aria-label="Comentários"></ul><div data-status><p class="loading">Carregando comentários…</p></div>`,
