@@ -110,6 +110,8 @@ export interface NotificacaoPapo {
 /** The support inbox. */
 export interface Papo {
   conversas: ConversaPapo[];
+  /** Older ones are left out. */
+  temMais: boolean;
   naoLidas: number;
   notificacoes: NotificacaoPapo[];
   naoLidasNotif: boolean;

@@ -40,7 +40,7 @@ export async function carregarAudiencia() {
       ${listaAud('Páginas mais vistas', reply.paginas)}`,
   );
   redraw(must('#aud-recentes'), block('Últimos acessos', 'ao vivo, últimos 3 dias', recentVisits(reply)));
-  redraw(must('#aud-cadastros'), block('Novos cadastros', `${reply.resumo.novos} no período`, signups(reply)));
+  redraw(must('#aud-cadastros'), block('Novos cadastros', signupNote(reply), signups(reply)));
 }
 
 function summary({ resumo, hoje, dispositivos }: Audiencia) {
@@ -104,6 +104,9 @@ const recentVisits = ({ recentes }: Audiencia) =>
         ]),
       )
     : nothing('Nenhum acesso recente.');
+
+const signupNote = ({ resumo, cadastros }: Audiencia) =>
+  `${resumo.novos} no período${cadastros.length < resumo.novos ? `. Abaixo, os ${cadastros.length} mais recentes.` : ''}`;
 
 const signups = ({ cadastros }: Audiencia) =>
   cadastros.length

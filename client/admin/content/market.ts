@@ -4,7 +4,7 @@ import { html } from '../../shell/html';
 import { requireCents } from '../../shell/ui/typed-amount';
 import { onAction } from '../frame/actions';
 import { data, R$, reais } from '../frame/format';
-import { nothing, table } from '../frame/pieces';
+import { firstOf, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, pedirValor } from '../frame/sheets';
 import { onLoad, setCounter, showDone } from '../frame/tabs';
@@ -15,12 +15,17 @@ import type { AnuncioPendente } from './records';
 const DEFAULT_DAYS = 15;
 
 export async function carregarMarket() {
-  const { items } = await api<{ items: AnuncioPendente[] }>('/api/admin/market?status=pendente');
+  const { items, total } = await api<{ items: AnuncioPendente[]; total: number }>('/api/admin/market?status=pendente');
   const { anuncioPago, diasAnuncioPago, diasAnuncioGratis } = PRECOS;
   must('#market-desc').textContent =
     `Anúncios da Viviz od Evoz. Grátis: ${diasAnuncioGratis ?? '—'} dias. Pago: ${R$(anuncioPago)} por ${diasAnuncioPago ?? '—'} dias com destaque — ao aprovar, o anúncio entra no ar e o pagamento é registrado.`;
-  setCounter('market', items.length);
-  redraw(must('#market-box'), items.length ? pendingTable(items) : nothing('Nenhum anúncio aguardando pagamento.'));
+  setCounter('market', total);
+  redraw(
+    must('#market-box'),
+    items.length
+      ? html`${firstOf(items.length, total, 'anúncios')}${pendingTable(items)}`
+      : nothing('Nenhum anúncio aguardando pagamento.'),
+  );
 }
 
 const pendingTable = (items: AnuncioPendente[]) =>

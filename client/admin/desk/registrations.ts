@@ -7,7 +7,7 @@ import { isAbort, isOutdated } from '../../shell/request';
 import { onAction } from '../frame/actions';
 import { reaisMoeda, thousands } from '../frame/format';
 import { setNotice } from '../frame/forms';
-import { mark, nothing, type Tone, table } from '../frame/pieces';
+import { firstOf, mark, nothing, type Tone, table } from '../frame/pieces';
 import { api, errorText, postState } from '../frame/request';
 import { pedirValor, toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
@@ -86,11 +86,10 @@ export function renderFilaTrazi(total: number) {
   const waiting = traziEstado.parceiros.filter(isWaiting);
   const decided = traziEstado.parceiros.filter((one) => !isWaiting(one));
   const isOpen = queue.querySelector('details')?.open;
-  const { length } = traziEstado.parceiros;
   redraw(
     queue,
     html`
-      ${length < total && html`<p class="meta">Os primeiros ${length} de ${thousands(total)} cadastros.</p>`}
+      ${firstOf(traziEstado.parceiros.length, total, 'cadastros')}
       ${waiting.length ? waiting.map(registrationRow) : nothing('Nenhum cadastro na fila.')}
       ${decided.length > 0 && html`<details ${isOpen && html`open`}><summary>Já decididos (${thousands(total - waiting.length)})</summary>${decided.map(registrationRow)}</details>`}`,
   );
@@ -157,11 +156,11 @@ export function renderMotoristasTrazi({ motoristas, total, categorias, rotulos }
     html`<button class="btn small quiet" data-trazi-verificar="${sub}" data-valor="${verified ? 0 : 1}">${verified ? 'Remover verificação' : 'Verificar'}</button>`,
   ];
   const columns = ['Motorista', 'Categoria', 'Corridas', 'Ganhos', 'Situação', 'Ações'];
-  const firstOnly =
-    motoristas.length < total && html`<p class="meta">Os primeiros ${motoristas.length} de ${thousands(total)} motoristas.</p>`;
   redraw(
     driversBox,
-    motoristas.length ? html`${firstOnly}${table(columns, motoristas.map(cells))}` : nothing('Nenhum motorista cadastrado no Trazi ainda.'),
+    motoristas.length
+      ? html`${firstOf(motoristas.length, total, 'motoristas')}${table(columns, motoristas.map(cells))}`
+      : nothing('Nenhum motorista cadastrado no Trazi ainda.'),
   );
 }
 

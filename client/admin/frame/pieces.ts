@@ -1,4 +1,5 @@
 import { html, type Markup, type Value } from '../../shell/html';
+import { thousands } from './format';
 
 /** Numbers at a glance: what each counts, how many, and what else there is to say about it. */
 export const figures = (list: [label: string, value: Value, hint: Value][]) =>
@@ -28,6 +29,10 @@ export const mark = (text: Value, tone: Tone = '') => html`<span class="mark ${t
 
 /** What stands where a list is empty. */
 export const nothing = (text: string) => html`<p class="meta nothing">${text}</p>`;
+
+/** What stands above a list that does not hold all that there is. */
+export const firstOf = (shown: number, total: number, what: string) =>
+  shown < total && html`<p class="meta">Os primeiros ${shown} de ${thousands(total)} ${what}.</p>`;
 
 /** A headed part of a panel, with a small note beside its title. */
 export const block = (title: string, note: Value, content: Markup) =>

@@ -17,12 +17,13 @@ import { conversationRow, message, notificationLine } from './rows';
 
 interface Estado {
   conversas: ConversaPapo[];
+  temMais: boolean;
   ativa: number | null;
   /** Whether the active conversation stands on the screen, so that something can be sent. */
   aberta: boolean;
 }
 
-export const papoEstado: Estado = { conversas: [], ativa: null, aberta: false };
+export const papoEstado: Estado = { conversas: [], temMais: false, ativa: null, aberta: false };
 
 /** What was begun in each conversation and not sent. */
 const drafts = new Map<number, string>();
@@ -39,8 +40,8 @@ const attach = must<HTMLButtonElement>('#papo-anexar');
 export async function carregarPapo(silencioso = false) {
   if (!pode('equipe')) return false;
   try {
-    const { conversas, naoLidas, notificacoes, naoLidasNotif } = await api<Papo>('/api/admin/papo');
-    papoEstado.conversas = conversas;
+    const { conversas, temMais, naoLidas, notificacoes, naoLidasNotif } = await api<Papo>('/api/admin/papo');
+    Object.assign(papoEstado, { conversas, temMais });
     setCounter('papo', naoLidas);
     renderPapoLista();
     renderPapoNotifs(notificacoes);
@@ -53,9 +54,12 @@ export async function carregarPapo(silencioso = false) {
 }
 
 function renderPapoLista() {
-  const { conversas, ativa } = papoEstado;
+  const { conversas, temMais, ativa } = papoEstado;
   const none = 'Nenhuma conversa ainda. Use “Falar com alguém” ou espere alguém chamar a Voralê.';
-  redraw(must('#papo-lista'), conversas.length ? html`${conversas.map((one) => conversationRow(one, one.id === ativa))}` : nothing(none));
+  const more =
+    temMais && html`<p class="meta">São as ${conversas.length} conversas mais recentes. “Falar com alguém” encontra as outras pessoas.</p>`;
+  const rows = conversas.map((one) => conversationRow(one, one.id === ativa));
+  redraw(must('#papo-lista'), conversas.length ? html`${rows}${more}` : nothing(none));
 }
 
 const renderPapoNotifs = (list: NotificacaoPapo[]) =>

@@ -47,7 +47,7 @@ export async function carregarPlanos() {
       ['Receita mensal', R$(receitaMensalCents), 'soma dos planos ativos'],
     ]),
   );
-  drawSubscriptions(assinaturas, ativas);
+  drawSubscriptions(assinaturas, resumo);
   redraw(must('#planos-lista'), planos.length ? planTable(planos) : nothing('Nenhum plano cadastrado.'));
   redraw(must('#planos-faturas'), faturas.length ? invoiceTable(faturas) : nothing('Nenhuma fatura ainda.'));
   if (planos[0] && !code.value) planosPreencherForm(planos[0]);
@@ -70,15 +70,16 @@ const planTable = (planos: PlanoTrazi[]) =>
   );
 
 /** Those that have ended are what somebody has to look at; the others are folded away. */
-function drawSubscriptions(assinaturas: Assinatura[], total: number) {
+function drawSubscriptions(assinaturas: Assinatura[], { ativas, inadimplentes }: PlanosTrazi['resumo']) {
   const ended = assinaturas.filter(({ vencida }) => vencida);
   const running = assinaturas.filter(({ vencida }) => !vencida);
   const none = running.length ? 'Nenhuma assinatura vencida ou suspensa.' : 'Nenhuma assinatura ainda.';
-  redraw(must('#planos-vencidas'), ended.length ? subscriptionTable(ended) : nothing(none));
+  const latest = ended.length < inadimplentes && html`<p class="meta">As ${ended.length} que acabaram por último.</p>`;
+  redraw(must('#planos-vencidas'), ended.length ? html`${latest}${subscriptionTable(ended)}` : nothing(none));
   const fold = must('#planos-em-dia');
   fold.hidden = !running.length;
-  must('h3', fold).textContent = `Em dia (${thousands(total)})`;
-  const soonest = running.length < total && html`<p class="meta">As ${running.length} que acabam primeiro.</p>`;
+  must('h3', fold).textContent = `Em dia (${thousands(ativas)})`;
+  const soonest = running.length < ativas && html`<p class="meta">As ${running.length} que acabam primeiro.</p>`;
   redraw(must('div', fold), html`${soonest}${subscriptionTable(running)}`);
 }
 

@@ -5,7 +5,7 @@ import { requireUser, staff } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -40,15 +40,19 @@ export const marketAdminRoutes = new Hono()
   /** The listings that wait for the payment of their highlight; who has waited longest comes first. */
   .get('/api/admin/market', staff('financeiro'), (c) => {
     const { id, title, body, seller_sub, contact, city, price_cents, created_at } = listings;
+    const isListed = and(isPending, isSellerHere);
     const items = db
       .select({ id, title, body, vendedor: accounts.name, vendedor_sub: seller_sub, contact, city, price_cents, created_at })
       .from(listings)
       .innerJoin(accounts, eq(accounts.id, seller_sub))
-      .where(and(isPending, isSellerHere))
+      .where(isListed)
       .orderBy(created_at)
       .limit(MAX_LISTED)
       .all();
-    return c.json<{ items: AnuncioPendente[] }>({ items: items.map((item) => ({ ...item, city: cityOf(item.city)?.name ?? item.city })) });
+    return c.json<{ items: AnuncioPendente[]; total: number }>({
+      items: items.map((item) => ({ ...item, city: cityOf(item.city)?.name ?? item.city })),
+      total: countRowsWhere(listings, isListed),
+    });
   })
 
   /** The staff has received the money for a highlight. */

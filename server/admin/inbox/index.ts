@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, inArray, isNull, ne, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
-import type { ContatoPapo, ConversaPapo, Papo, PapoAberto } from '../../../client/admin/records';
+import type { ContatoPapo, Papo, PapoAberto } from '../../../client/admin/records';
 import type { DmMessage } from '../../../client/conversations/records';
 import { requireUser, staff } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
@@ -25,10 +25,10 @@ const MAX_NOTICES = 50;
 const MAX_CONTACTS = 30;
 
 /** The newest first. What two of the accounts say to each other is listed once. */
-function listInbox(team: Account[]): ConversaPapo[] {
-  const rows = team.flatMap(({ id: owner }) => listConversations(owner, MAX_CONVERSATIONS).map((row) => ({ ...row, owner })));
+function listInbox(team: Account[]) {
+  const rows = team.flatMap(({ id: owner }) => listConversations(owner, MAX_CONVERSATIONS + 1).map((row) => ({ ...row, owner })));
   const byId = new Map(rows.reverse().map((row) => [row.id, row]));
-  return [...byId.values()]
+  const conversas = [...byId.values()]
     .sort((one, other) => other.last_at - one.last_at || other.id - one.id)
     .slice(0, MAX_CONVERSATIONS)
     .map(({ id, peer_name, peer_username, peer_picture, last_kind, last_body, last_sender, unread, owner }) => ({
@@ -40,6 +40,7 @@ function listInbox(team: Account[]): ConversaPapo[] {
       lastDeMim: last_sender === owner,
       unread,
     }));
+  return { conversas, temMais: byId.size > MAX_CONVERSATIONS };
 }
 
 const noticesOf = (team: Account[]) =>
@@ -123,7 +124,7 @@ export const inboxAdminRoutes = new Hono()
     const team = answeringAccounts();
     const notificacoes = listNotices(team);
     return c.json<Papo>({
-      conversas: listInbox(team),
+      ...listInbox(team),
       naoLidas: team.reduce((total, { id }) => total + countUnreadMessages(id), 0),
       notificacoes,
       naoLidasNotif: notificacoes.some(({ read_at }) => !read_at),

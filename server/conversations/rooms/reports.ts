@@ -5,7 +5,7 @@ import { MOTIVOS_DENUNCIA } from '../../../common/rooms';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody, member, requireUser } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { atMost } from '../../core/limits';
 import { idParam, oneOf, readBody, recordId } from '../../core/validate';
@@ -39,6 +39,7 @@ export const groupReportRoutes = new Hono()
   /** The newest first. Blocking hides nothing here: it would let an author escape the group's moderators. */
   .get('/api/groups/:id/reports', member, (c) => {
     const group = moderatedGroup(requireUser(c), idParam(c), 'Só quem administra o grupo vê as denúncias.');
+    const isHere = eq(groupReports.group_id, group.id);
     const denuncias = db
       .select({
         target_nome: sql<string>`coalesce(${groupMessages.nickname}, ${accounts.name})`,
@@ -50,9 +51,9 @@ export const groupReportRoutes = new Hono()
       .from(groupReports)
       .innerJoin(groupMessages, eq(groupMessages.id, groupReports.message_id))
       .leftJoin(accounts, eq(accounts.id, groupMessages.author_sub))
-      .where(eq(groupReports.group_id, group.id))
+      .where(isHere)
       .orderBy(desc(groupReports.id))
       .limit(MAX_LISTED_REPORTS)
       .all();
-    return c.json<{ denuncias: Denuncia[] }>({ denuncias });
+    return c.json<{ denuncias: Denuncia[]; total: number }>({ denuncias, total: countRowsWhere(groupReports, isHere) });
   });

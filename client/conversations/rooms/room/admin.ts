@@ -59,8 +59,11 @@ const requestRow = (person: Candidate) => html`
 
 async function loadReports() {
   const signal = nextReportsRequest(grupos.signal);
-  const reply = await get<{ denuncias: Denuncia[] }>(`${groupPath()}/reports`, { signal }).catch(() => null);
-  if (reply?.denuncias.length) put(reports, html`<h3>Denúncias recebidas</h3>${reply.denuncias.map(reportRow)}`);
+  const reply = await get<{ denuncias: Denuncia[]; total: number }>(`${groupPath()}/reports`, { signal }).catch(() => null);
+  if (!reply?.denuncias.length) return;
+  const { denuncias, total } = reply;
+  const more = denuncias.length < total && html`<p class="meta">As ${denuncias.length} mais recentes de ${total}.</p>`;
+  put(reports, html`<h3>Denúncias recebidas</h3>${more}${denuncias.map(reportRow)}`);
 }
 
 const reportRow = ({ target_nome, target_sub, reason, created_at, message_body }: Denuncia) => html`
