@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
-import { devices } from '@playwright/test';
+import { devices, type Page } from '@playwright/test';
 import { organise } from '../local/tickets/steps';
 import { expect, test, workerReady } from '../support/fixtures';
 
@@ -34,11 +34,16 @@ async function startDeploys(town: string) {
   };
 }
 
+/** A page also finds a new build by itself after a while. On a slow machine it would be gone before anybody taps. */
+const keepOldBuild = (page: Page) =>
+  page.evaluate(() => sessionStorage.setItem(`vorale-build-${document.documentElement.dataset.build}`, 'reloaded'));
+
 test('a new version is offered, and takes nothing from anybody who is writing in another tab', async ({ guest, town }) => {
   const { url, deploy, stop } = await startDeploys(town.url);
   const { page, context } = await guest({ baseURL: url, serviceWorkers: 'allow' });
   await page.goto('/entrar');
   await workerReady(page);
+  await keepOldBuild(page);
   const writing = await context.newPage();
   await writing.goto('/entrar');
   const field = writing.getByRole('textbox', { name: 'Usuário ou e-mail' });
@@ -90,6 +95,7 @@ test('a tab that reloaded for a new build on return is not reloaded again by the
   await workerReady(page);
   const other = await context.newPage();
   await other.goto('/entrar');
+  await keepOldBuild(other);
 
   deploy();
   await Promise.all([page.waitForEvent('load'), page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))]);
@@ -111,6 +117,7 @@ test('a member gets the new version at once, though the polls of two tabs keep t
   await page.goto('/');
   await expect(page.getByRole('link', { name: 'Entrar' }), 'a member').toBeHidden();
   await workerReady(page);
+  await keepOldBuild(page);
   const other = await context.newPage();
   await other.goto('/grupos');
   await other.evaluate((path) => void fetch(path), UNANSWERED);
@@ -133,6 +140,7 @@ test('on mobile data a ticket that was read before an update opens without netwo
   await expect.poll(() => page.evaluate(async (path) => !!(await caches.match(path)), `/api/tickets/${code}`)).toBe(true);
 
   await page.goto('/entrar');
+  await keepOldBuild(page);
   deploy();
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Atualizar' }).click()]);

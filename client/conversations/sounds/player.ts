@@ -11,44 +11,47 @@ interface PlayOptions {
   volume: number;
 }
 
-/** The ring of an incoming call. */
-export const toque = () => tocar('toque', { loop: true, volume: 0.85 });
-export const pararToque = () => parar('toque');
-/** The ring-back tone of an outgoing call. */
-export const chamando = () => tocar('chamando', { loop: true, volume: 0.45 });
-export const pararChamando = () => parar('chamando');
-export const atendeu = () => tocar('atendeu', { volume: 0.6 });
-export const desligou = () => tocar('desligou', { volume: 0.6 });
-/** There is a new ride, delivery or order. */
-export const servico = () => tocar('trazi-servico', { volume: 0.78 });
-export const pararServico = () => parar('trazi-servico');
+/** The sounds of calls and of the panels of drivers and shops. */
+export const player = {
+  /** The ring of an incoming call. */
+  toque: () => tocar('toque', { loop: true, volume: 0.85 }),
+  pararToque: () => parar('toque'),
+  /** The ring-back tone of an outgoing call. */
+  chamando: () => tocar('chamando', { loop: true, volume: 0.45 }),
+  pararChamando: () => parar('chamando'),
+  atendeu: () => tocar('atendeu', { volume: 0.6 }),
+  desligou: () => tocar('desligou', { volume: 0.6 }),
+  /** There is a new ride, delivery or order. */
+  servico: () => tocar('trazi-servico', { volume: 0.78 }),
+  pararServico: () => parar('trazi-servico'),
 
-/** The short rising chime of a new message. Where no sound is allowed yet there is none: a later one would be about nothing. */
-export async function mensagem() {
-  const context = garantirCtx();
-  if (!context || !(await resumeContext(context))) return;
-  const now = context.currentTime;
-  const tone = new OscillatorNode(context, { frequency: 650 });
-  const volume = new GainNode(context, { gain: 0.12 });
-  tone.frequency.setValueAtTime(650, now);
-  tone.frequency.exponentialRampToValueAtTime(980, now + 0.08);
-  volume.gain.setValueAtTime(0.12, now);
-  volume.gain.exponentialRampToValueAtTime(0.001, now + 0.15);
-  tone.connect(volume).connect(context.destination);
-  tone.start();
-  tone.stop(now + 0.15);
-}
+  /** The short rising chime of a new message. Where no sound is allowed yet there is none: a later one would be about nothing. */
+  async mensagem() {
+    const context = garantirCtx();
+    if (!context || !(await resumeContext(context))) return;
+    const now = context.currentTime;
+    const tone = new OscillatorNode(context, { frequency: 650 });
+    const volume = new GainNode(context, { gain: 0.12 });
+    tone.frequency.setValueAtTime(650, now);
+    tone.frequency.exponentialRampToValueAtTime(980, now + 0.08);
+    volume.gain.setValueAtTime(0.12, now);
+    volume.gain.exponentialRampToValueAtTime(0.001, now + 0.15);
+    tone.connect(volume).connect(context.destination);
+    tone.start();
+    tone.stop(now + 0.15);
+  },
 
-export function pararTudo() {
-  pendentes.clear();
-  for (const name of [...ativos.keys()]) parar(name);
-}
+  pararTudo() {
+    pendentes.clear();
+    for (const name of [...ativos.keys()]) parar(name);
+  },
 
-/** Loads everything at a tap, so that the first call rings at once. */
-export function preparar() {
-  void garantirCtx()?.resume();
-  for (const name of NOMES) void carregarBuffer(name);
-}
+  /** Loads everything at a tap, so that the first call rings at once. */
+  preparar() {
+    void garantirCtx()?.resume();
+    for (const name of NOMES) void carregarBuffer(name);
+  },
+};
 
 /** For each name, what stops the sound that is playing or still loading. */
 const ativos = new Map<Nome, () => void>();

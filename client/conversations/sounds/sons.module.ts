@@ -1,35 +1,6 @@
-import {
-  atendeu,
-  chamando,
-  desligou,
-  mensagem,
-  pararChamando,
-  pararServico,
-  pararToque,
-  pararTudo,
-  preparar,
-  servico,
-  toque,
-} from './player';
+import { player } from './player';
 
-/**
- * The sounds of calls and of the panels of drivers and shops. Pages load this file by its address when they need it. Each is
- * named, because `import *` would cost the first screen a script: the bundler's helper, which all modules share.
- */
-const player = {
-  atendeu,
-  chamando,
-  desligou,
-  mensagem,
-  pararChamando,
-  pararServico,
-  pararToque,
-  pararTudo,
-  preparar,
-  servico,
-  toque,
-};
-
+/** Pages load this file by its address when they need the sounds. */
 export type Sons = typeof player;
 
 window.Sons = player;
