@@ -1,7 +1,7 @@
+import type { Sons } from '../../client/conversations/sounds/sons.module';
 import { bundle } from '../support/bundle';
 import { expect, test } from '../support/fixtures';
 
-type Sons = typeof import('../../client/conversations/sounds/player');
 type Heard = Window & { Sons: Sons; heard: string[] };
 
 test('a ring waits for the first tap or key, one that was stopped is never heard, and a chime is heard now or never', async ({ guest }) => {
@@ -23,7 +23,7 @@ test('a ring waits for the first tap or key, one that was stopped is never heard
     Object.assign(window, { heard });
   });
   // It rings as the page opens, because what a test runs later counts as a tap.
-  const player = await bundle(`import * as player from './conversations/sounds/player'; window.Sons = player;`);
+  const player = await bundle(`import './conversations/sounds/sons.module';`);
   const ring = 'Sons.mensagem(); Sons.toque(); Sons.chamando(); Sons.pararChamando();';
   await page.addInitScript(`addEventListener('DOMContentLoaded', () => { ${player} ${ring} })`);
   const play = (...names: (keyof Sons)[]) =>
