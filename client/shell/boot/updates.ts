@@ -40,7 +40,6 @@ async function registerWorker() {
     // The first worker missed the first screen's requests; repeated, they reach its cache. The next start makes up for a failure.
     for (const path of preloadPaths('/')) fetchPreload(path).catch(() => {});
     keepScripts();
-    setTimeout(keepScripts, 5000); // those that were on their way just now
   });
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const registration = await serviceWorker.register((policy?.createScriptURL('/worker.js') ?? '/worker.js') as string).catch(() => null);
@@ -54,9 +53,12 @@ async function registerWorker() {
   poll(() => registration.update(), { everyMs: WORKER_CHECK_MS, immediate: false, whileHidden: true });
 }
 
-/** Repeats the requests for the scripts that have arrived, for the worker to keep them. */
+/** Repeats the request for each script that has arrived or still does, for the worker to keep it. */
 function keepScripts() {
-  for (const { name } of performance.getEntriesByType('resource')) if (/\/chunks\/|\.js\?v=/.test(name)) fetch(name).catch(() => {});
+  new PerformanceObserver((list) => {
+    for (const { name, initiatorType } of list.getEntries() as PerformanceResourceTiming[])
+      if (initiatorType !== 'fetch' && /\/chunks\/|\.js\?v=/.test(name)) fetch(name).catch(() => {});
+  }).observe({ type: 'resource', buffered: true });
 }
 
 /** Whether this tab has reloaded for the newest build already, so that this build's worker is no news to it. */
