@@ -174,11 +174,16 @@ test('a second tab neither brings back who has left nor shows a photo that is go
   await page.goto('/vovovo?aba=perfil');
   const visible = page.getByRole('switch', { name: 'Aparecer no Vovovo' });
   const saveButton = page.getByRole('button', { name: 'Salvar perfil do Vovovo' });
+  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))); // from the other tab
   await visible.uncheck();
+  await save({ work: 'Pintora' });
+  await comeBack();
+  await expect(page.getByLabel('Profissão').last()).toHaveValue('Pintora');
+  await expect(visible, 'what was not saved yet stays as it was chosen').not.toBeChecked();
   await visible.check(); // no edit, after all
 
   await save({ enabled: false });
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))); // back from the other tab
+  await comeBack();
   await expect(visible).not.toBeChecked();
   await page.getByLabel('Sobre você (bio)').fill('Oi');
   await saveButton.click();

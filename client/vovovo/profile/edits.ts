@@ -9,22 +9,23 @@ type Values = Record<string, string>;
  * draft it leaves the other fields to the server, because another screen may save the same profile meanwhile.
  */
 export function keepEdits(form: HTMLFormElement, name: string) {
-  const switches = [...form.querySelectorAll<HTMLInputElement>('[type="checkbox"]')];
+  const switches = [...form.querySelectorAll<HTMLInputElement>('[type="checkbox"]')].map(({ name }) => name);
+  const pick = (edits: Values, ofSwitches: boolean) =>
+    Object.fromEntries(Object.entries(edits).filter(([field]) => switches.includes(field) === ofSwitches));
 
-  /** Never a switch: one that was not saved would say that somebody is out of sight while others see them. */
-  const read = () => {
-    const stored = Object.entries(deviceStorage.getJson<Values>(accountKey(name)) ?? {});
-    return Object.fromEntries(stored.filter(([field]) => !switches.some((one) => one.name === field)));
-  };
+  /** Ends with the page: after a reload, a switch that was not saved would say that somebody is out of sight while others see them. */
+  let switched: Values = {};
+
+  const read = (): Values => ({ ...pick(deviceStorage.getJson<Values>(accountKey(name)) ?? {}, false), ...switched });
 
   function write(edits: Values) {
-    deviceStorage.setJson(accountKey(name), edits);
+    switched = pick(edits, true);
+    deviceStorage.setJson(accountKey(name), pick(edits, false));
     markEdited();
   }
 
   /** Lets styles show that there is something to save. */
-  const markEdited = () =>
-    form.toggleAttribute('data-edited', Object.keys(read()).length > 0 || switches.some((one) => one.checked !== !!shown[one.name]));
+  const markEdited = () => form.toggleAttribute('data-edited', Object.keys(read()).length > 0);
 
   let shown: Values = {};
 
@@ -35,9 +36,8 @@ export function keepEdits(form: HTMLFormElement, name: string) {
   }
 
   form.addEventListener('input', ({ target }) => {
-    const { name: field, type, value } = target as HTMLInputElement;
-    if (type === 'checkbox') markEdited();
-    else keep(field, value);
+    const { name: field, type, checked, value } = target as HTMLInputElement;
+    keep(field, type === 'checkbox' && !checked ? '' : value);
     (target as HTMLElement).scrollIntoView({ block: 'nearest' }); // out from under what has just appeared
   });
 
