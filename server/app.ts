@@ -7,6 +7,7 @@ import { idempotency } from './core/idempotency';
 import { limitAddress, limitBodySize } from './core/limits';
 import { requireSameOrigin } from './core/origin';
 import { pages } from './core/pages';
+import { takeTurns } from './core/turns';
 import { features } from './features';
 
 /** The routes of every feature, and after them the pages. */
@@ -17,6 +18,7 @@ app.use(limitAddress);
 app.use(requireSameOrigin);
 app.use('/api/*', compressJson);
 app.use(limitBodySize);
+app.use(takeTurns);
 app.use('/api/*', confirmCookie);
 app.use(idempotency);
 
