@@ -1,6 +1,7 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { hasPermission, member, requireUser } from '../../accounts/access';
+import { getOfficialAccount } from '../../accounts/accounts';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -8,9 +9,13 @@ import { idParam, parseFields, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
+import { notify } from '../../notices/notices';
 import { countWeeklyActivity } from '../highlights';
 import { deletedPosts, type PostRow, postReports, posts } from '../schema';
 import { filesOf, postOr404 } from '.';
+
+const REPORTED_LISTING = 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.';
+const REPORTED_POST = 'A equipe da Voralê está analisando este post. Por enquanto, ele não pode ser excluído.';
 
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
   // Staff give a reason; an author sends no body.
@@ -21,8 +26,7 @@ export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c
     const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
     const isOwn = post.author_sub === me.id;
     if (!isOwn && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
-    if (isOwn && post.listing_id && isReported(post))
-      throw new Refusal(409, 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.');
+    if (isOwn && post.announces && isReported(post)) throw new Refusal(409, post.listing_id ? REPORTED_LISTING : REPORTED_POST);
     deletePost(post, me, motivo);
     if (!isOwn) for (const followUp of takedownFollowUps) followUp(post);
     return { ok: true };
@@ -35,6 +39,12 @@ const takedownFollowUps: FollowUp[] = [];
 
 /** For what a post announces: it leaves together with a post that the staff take away. */
 export const onTakedown = (followUp: FollowUp) => takedownFollowUps.push(followUp);
+
+/** Tells somebody that the staff have removed what they had published. */
+export function notifyRemoval(owner: string, text: string) {
+  const network = getOfficialAccount();
+  if (network) notify(owner, 'market', network, { text });
+}
 
 /** Whether the staff have a report to decide about, which would go with the post. */
 const isReported = ({ id }: PostRow) =>

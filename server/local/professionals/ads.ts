@@ -11,6 +11,7 @@ import { requireCleanText } from '../../core/filter';
 import { flag, list, oneOf, position, readBody, recordId, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
+import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { admitShowing } from '../../feed/showings';
 import { type ProfessionalRow, professionals } from '../schema';
 import { adRow } from './ad-row';
@@ -86,3 +87,8 @@ const announce = ({ id, sub, name, title, servicesTags, bio, city }: Professiona
     city: cityOf(city)?.slug ?? 'todas',
     professional_id: id,
   });
+
+onTakedown(({ professional_id }) => {
+  const ad = professional_id && db.delete(professionals).where(eq(professionals.id, professional_id)).returning().get();
+  if (ad) notifyRemoval(ad.sub, `Anúncio removido: ${ad.title}`);
+});

@@ -1,21 +1,26 @@
-import { and, eq, notExists } from 'drizzle-orm';
+import { and, eq, gt, inArray, not, notExists, or, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { member, requireUser } from '../../accounts/access';
+import { getOfficialAccount } from '../../accounts/accounts';
 import { requireDailyLimit } from '../../accounts/daily-limits';
 import { onAccountDeletion } from '../../accounts/deletion';
-import type { Account } from '../../accounts/schema';
+import { onSuspension } from '../../accounts/suspension';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
+import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { notify } from '../../notices/notices';
 import { announceEvent, moment } from '../events/publish';
 import { events } from '../schema';
 import { created, ownEvent } from './organizer';
 import { tickets, ticketTiers } from './schema';
 
-/** Cancels an event with every ticket that still had places left, tells who has kept one in their account, and counts them. */
-function callOff(id: number, organizer: Account) {
+/**
+ * Cancels an event with every ticket that still had places left, tells who has kept one in their account, and counts them. The
+ * network speaks for an organiser who is suspended or leaves: nobody would read a notice of theirs.
+ */
+function callOff(id: number, speaker = getOfficialAccount()) {
   db.update(events).set({ cancelled: true }).where(eq(events.id, id)).run();
   const cancelled = db
     .update(tickets)
@@ -25,22 +30,39 @@ function callOff(id: number, organizer: Account) {
     .all();
   // Several tickets of one person are one notice.
   for (const [holder, text] of new Map(cancelled.map(({ holder, code }) => [holder, code])))
-    if (holder) notify(holder, 'ticket_void', organizer, { entity: 'ticket', text });
+    if (holder && speaker) notify(holder, 'ticket_void', speaker, { entity: 'ticket', text });
   return cancelled.length;
 }
 
-// Whoever has a ticket can go on reading it, and learns from it that nothing will take place. The other events go with their organiser.
-onAccountDeletion((organizer) => {
-  const own = eq(events.author_sub, organizer.id);
-  const ticketsOfEvent = db.select({ id: tickets.id }).from(tickets).where(eq(tickets.event_id, events.id));
-  db.delete(events)
-    .where(and(own, notExists(ticketsOfEvent)))
-    .run();
-  for (const { id, starts_at } of db.select().from(events).where(own).all()) {
-    if (!starts_at || starts_at > Date.now()) callOff(id, organizer);
-    // What the organiser wrote down about people is for nobody else.
-    db.update(tickets).set({ buyer_phone: '', note: '', refund_note: '' }).where(eq(tickets.event_id, id)).run();
-  }
+function callOffComing(organizer: string) {
+  const isComing = or(eq(events.starts_at, 0), gt(events.starts_at, Date.now()));
+  const coming = and(eq(events.author_sub, organizer), not(events.cancelled), isComing);
+  for (const { id } of db.select({ id: events.id }).from(events).where(coming).all()) callOff(id);
+}
+
+/** Whoever has a ticket can go on reading it, and learns from it that nothing will take place. The other events can go. */
+const deleteWithoutTickets = (which: SQL) =>
+  db
+    .delete(events)
+    .where(and(which, notExists(db.select({ id: tickets.id }).from(tickets).where(eq(tickets.event_id, events.id)))))
+    .run().changes;
+
+onSuspension(callOffComing);
+
+onTakedown(({ event_id }) => {
+  const event = event_id && db.select().from(events).where(eq(events.id, event_id)).get();
+  if (!event) return;
+  if (!deleteWithoutTickets(eq(events.id, event.id))) callOff(event.id);
+  if (event.author_sub) notifyRemoval(event.author_sub, `Evento removido: ${event.title}`);
+});
+
+onAccountDeletion(({ id }) => {
+  const own = eq(events.author_sub, id);
+  deleteWithoutTickets(own);
+  callOffComing(id);
+  // What the organiser wrote down about people is for nobody else.
+  const left = db.select({ id: events.id }).from(events).where(own);
+  db.update(tickets).set({ buyer_phone: '', note: '', refund_note: '' }).where(inArray(tickets.event_id, left)).run();
 });
 
 // The organiser of another event keeps the ticket, and not whose it was.

@@ -7,6 +7,7 @@ import { db } from '../../core/db';
 import { requireCleanText } from '../../core/filter';
 import { list, required, text, whole } from '../../core/validate';
 import { createPost } from '../../feed/posts/create';
+import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
 import { sellerRecords } from '../listings/items';
 import { type Creator, creators, hires } from './schema';
@@ -117,3 +118,9 @@ export function saveCreator({ id: account_sub }: Account, values: CreatorValues)
       .where(and(eq(posts.author_sub, account_sub), isNotNull(posts.blg_creator)))
       .run();
 }
+
+// Work that was agreed on goes on.
+onTakedown(({ blg_creator, author_sub }) => {
+  const creator = blg_creator && db.delete(creators).where(eq(creators.account_sub, author_sub)).returning().get();
+  if (creator) notifyRemoval(author_sub, `Perfil de criador removido: ${creator.nome}`);
+});

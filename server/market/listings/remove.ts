@@ -3,7 +3,7 @@ import { getOfficialAccount } from '../../accounts/accounts';
 import type { Account } from '../../accounts/schema';
 import { onSuspension } from '../../accounts/suspension';
 import { db } from '../../core/db';
-import { deletePost, onTakedown } from '../../feed/posts/delete';
+import { deletePost, notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
 import { deleteMedia } from '../../media/media';
 import { media } from '../../media/schema';
@@ -28,8 +28,7 @@ export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing,
 /** Not by its seller, who is told, as are its buyers. */
 export function takeListingDown(listing: Listing, by?: Account) {
   removeListing(listing, by);
-  const network = getOfficialAccount();
-  if (network) notify(listing.seller_sub, 'market', network, { text: `Anúncio removido: ${listing.title}` });
+  notifyRemoval(listing.seller_sub, `Anúncio removido: ${listing.title}`);
   notifyBuyers(eq(orders.market_id, listing.id), 'Anúncio removido');
 }
 

@@ -1,0 +1,74 @@
+import { DAY_MS } from '../../common/time';
+import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
+import { organise } from './tickets/steps';
+
+const AD = { name: 'Ana Tintas', category: 'obras', title: 'Pintora', phoneWhatsapp: '81999990000', city: 'Recife', bio: 'Pinto tudo.' };
+const CREATOR = { nome: 'Ana Cria', cidade: 'Recife', uf: 'PE', categorias: ['Pets'], precoProducao: 90, precoCampanha: 90 };
+
+const read = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
+const notices = async (who: Account) =>
+  (await read(who, '/api/notifications')).notifications.map(({ text }: { text: string }) => text) as string[];
+
+test.use({ settings: { TEST_PAYMENT_S: '1' } });
+
+test('an event, an ad and a creator leave with the post that the staff remove, and not by their author before that', async ({
+  account,
+  changeTown,
+}) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+  await changeTown(`${hire(`id = '${staff.user.sub}'`)} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
+  const sold = await organise(ana, { title: 'Show falso' });
+  await organise(ana, { title: 'Outro show falso' });
+  const [code] = await sold.issue();
+  await beto.context.request.post(`/api/tickets/${code}/claim`);
+  await sold.call('/api/profissionais', AD);
+  await sold.call('/api/vezoruvaveru/creators', CREATOR);
+  const { paymentId } = await sold.call<{ paymentId: string }>('/api/boost/criar-pix', {
+    kind: 'event',
+    refId: String(sold.id),
+    cpfCnpj: '12345678909',
+  });
+  await expect.poll(() => sold.call('/api/selo/simular-pagamento', { paymentId })).toMatchObject({ status: 'pago' });
+
+  const listed = async () => [
+    (await read(beto, '/api/events')).events.length,
+    (await read(beto, '/api/boosts/active')).boosts.length,
+    (await read(beto, '/api/profissionais')).professionals.length,
+    (await read(beto, '/api/vezoruvaveru/home')).criadores.length,
+  ];
+  expect(await listed()).toEqual([2, 1, 1, 1]);
+  const { posts } = await read(beto, '/api/feed');
+  expect(posts).toHaveLength(4);
+  for (const { id } of posts) {
+    await beto.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'golpe' } });
+    expect((await ana.context.request.delete(`/api/posts/${id}`)).status(), 'reported').toBe(409);
+    expect((await staff.context.request.delete(`/api/posts/${id}`, { data: { motivo: 'Golpe' } })).status()).toBe(200);
+  }
+  expect(await listed()).toEqual([0, 0, 0, 0]);
+  expect((await ana.context.request.post(`${sold.path}/tickets`, { data: { count: 1 } })).status()).toBe(409);
+  expect(await notices(beto)).toEqual([code]);
+  expect((await notices(ana)).sort()).toEqual([
+    'Anúncio removido: Pintora',
+    'Evento removido: Outro show falso',
+    'Evento removido: Show falso',
+    'Perfil de criador removido: Ana Cria',
+  ]);
+});
+
+for (const [how, leave] of [
+  ['is suspended', (ana: Account, staff: Account) => staff.context.request.post(`/api/admin/users/${ana.user.sub}/block`, { data: {} })],
+  ['deletes their account', (ana: Account) => ana.context.request.delete('/api/account')],
+] as const)
+  test(`ticket holders hear of it when an organiser ${how}`, async ({ account, changeTown }) => {
+    const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+    await changeTown(`${hire(`id = '${staff.user.sub}'`)} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
+    const [coming, past] = [await organise(ana), await organise(ana, { title: 'Baile de ontem' })];
+    const [[code], [old]] = [await coming.issue(), await past.issue()];
+    for (const one of [code, old]) await beto.context.request.post(`/api/tickets/${one}/claim`);
+    await changeTown(`UPDATE events SET starts_at = ${Date.now() - DAY_MS} WHERE id = ${past.id}`);
+    expect((await leave(ana, staff)).ok()).toBe(true);
+    expect(await notices(beto)).toEqual([code]);
+    expect((await read(beto, `/api/tickets/${code}`)).evento.cancelled).toBe(true);
+    expect((await read(beto, `/api/tickets/${old}`)).evento.cancelled).toBe(false);
+  });
