@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { and, eq, getTableColumns, isNotNull, lt, ne, notInArray, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNotNull, lt, ne, sql } from 'drizzle-orm';
 import type { Context, MiddlewareHandler } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { DAY_MS, HOUR_MS } from '../../common/time';
@@ -96,16 +96,20 @@ const renewedDevice = db
   .where(and(eq(devices.secret_digest, sql.placeholder('digest')), isNotNull(devices.former_id)))
   .prepare();
 
-/** With the first request under a new cookie, the accounts of the former one move over, and that one ends. */
+/** With the first request under a new cookie, the sessions of the former one move over, and that one ends. */
 function endFormerCookie(c: Context) {
   const { id = 0, former_id } = renewedDevice.get({ digest: cookieDigest(c) }) ?? {};
   if (!former_id) return;
   transaction(() => {
-    const here = db.select({ sub: sessions.account_sub }).from(sessions).where(eq(sessions.device_id, id));
-    db.update(sessions)
-      .set({ device_id: id, current: false })
-      .where(and(eq(sessions.device_id, former_id), notInArray(sessions.account_sub, here)))
-      .run();
+    const opened = db.delete(sessions).where(eq(sessions.device_id, id)).returning().get();
+    db.update(sessions).set({ device_id: id, current: false }).where(eq(sessions.device_id, former_id)).run();
+    // Whoever was signed in here before keeps that session, because this browser's pushes belong to it.
+    const set = { current: true, staff_until: opened?.staff_until };
+    if (opened)
+      db.insert(sessions)
+        .values(opened)
+        .onConflictDoUpdate({ target: [sessions.device_id, sessions.account_sub], set })
+        .run();
     db.delete(devices).where(eq(devices.id, former_id)).run();
   });
 }

@@ -31,10 +31,13 @@ const DEFAULT_CHOICES = { muted_groups: [] as string[], quiet_from: null, quiet_
 
 const choicesOf = (sub: string) => db.select().from(noticeChoices).where(eq(noticeChoices.account_sub, sub)).get() ?? DEFAULT_CHOICES;
 
+/** What is worth little some minutes later. */
+const TIMELY = new Set(['chamadas', 'pedidos']);
+
 /** Pushes to somebody's devices after the commit, unless they muted the group or are in their quiet hours. */
 export function announce(to: string, group: string, push: DadosPush) {
   const choices = choicesOf(to);
-  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push);
+  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push, TIMELY.has(group) ? 'timely' : 'social');
 }
 
 const clock = new Intl.DateTimeFormat('pt-BR', { timeZone: 'America/Sao_Paulo', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });

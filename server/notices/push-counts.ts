@@ -4,7 +4,7 @@ import { db } from '../core/db';
 import { pushMinutes } from './schema';
 
 /** What became of a push on one device. */
-export type PushOutcome = 'delivered' | 'unsubscribed' | { error: string };
+export type PushOutcome = 'delivered' | 'unsubscribed' | 'replaced' | { error: string };
 
 const NOTHING = { delivered: 0, failed: 0, without_device: 0, offers_missed: 0, last_error: '', last_error_at: 0 };
 
@@ -17,6 +17,8 @@ export function countPush(outcomes: PushOutcome[], { isOffer }: { isOffer: boole
   let failed = 0;
   for (const outcome of outcomes) {
     if (outcome === 'delivered') reached++;
+    else if (outcome === 'replaced')
+      return; // the newer one counts
     else if (outcome !== 'unsubscribed') {
       failed++;
       Object.assign(counts, { last_error: outcome.error.slice(0, 200), last_error_at: Date.now() });

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
 import { and, eq, getTableColumns, inArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
@@ -21,9 +22,12 @@ const vapidKeys = transaction(
   () => db.select().from(pushKeys).get() ?? db.insert(pushKeys).values(webPush.generateVAPIDKeys()).returning().get(),
 );
 
+/** What cannot wait, calls, rides and orders, never stands behind messages, comments and likes. */
+type Queue = 'timely' | 'social';
+
 /** Pushes to every device on which somebody is signed in, whatever they chose in their settings; `announce` asks those first. */
-export function pushAfterCommit(to: string, push: DadosPush) {
-  afterCommit(() => sendPush(to, push));
+export function pushAfterCommit(to: string, push: DadosPush, queue: Queue = 'timely') {
+  afterCommit(() => sendPush(to, push, queue));
 }
 
 const MAX_DEVICES = 10;
@@ -49,10 +53,10 @@ const isSubscribed = ({ id }: { id: number }) => !!db.select().from(pushSubscrip
 export const countDevices = (sub: string) => subscriptionsOf(sub).length;
 
 /** Gives how many devices there are, and how many were reached. */
-async function sendPush(to: string, push: DadosPush) {
+async function sendPush(to: string, push: DadosPush, queue: Queue) {
   // Where another account is in use, nobody could answer or refuse a call. The notice that it was missed arrives there, too.
   const subscriptions = subscriptionsOf(to, push.call ? eq(sessions.current, true) : undefined);
-  const outcomes = await Promise.all(subscriptions.map((one) => deliver(one, push)));
+  const outcomes = await Promise.all(subscriptions.map((one) => deliver(one, push, queue)));
   countPush(outcomes, { isOffer: !!push.tag?.startsWith('ride_offer-') });
   return { devices: subscriptions.length, reached: outcomes.filter((outcome) => outcome === 'delivered').length };
 }
@@ -61,18 +65,29 @@ const SEND_TIMEOUT_MS = 10_000;
 /** What has waited so long behind others is not worth sending any more. */
 const MAX_WAIT_MS = 60_000;
 
-/** The last push to each device that is still on its way. */
+/** The last push in each device's queues that is still on its way. */
 const underWay = new Map<string, Promise<PushOutcome>>();
 
-/** One after another: a device that never answers holds one connection, and nobody else up. */
-function deliver(subscription: Subscription, push: DadosPush): Promise<PushOutcome> {
-  const { endpoint } = subscription;
+/** The newest push for each notification that a device is still to get. */
+const newest = new Map<string, DadosPush>();
+
+/**
+ * One after another: a device that never answers holds a connection for each queue, and nobody else up. A push that still waits
+ * when a newer one for the same notification comes is not sent: somebody who writes without a pause would fill the queue.
+ */
+function deliver(subscription: Subscription, push: DadosPush, queue: Queue): Promise<PushOutcome> {
+  const place = `${queue} ${subscription.endpoint}`;
+  const notification = `${push.tag ?? push.convId ?? randomUUID()} ${subscription.endpoint}`;
   const asked = performance.now();
-  const isLate = () => performance.now() - asked > MAX_WAIT_MS;
-  const before = underWay.get(endpoint) ?? Promise.resolve();
-  const outcome = before.then(() => (isLate() ? { error: 'O aparelho demorou demais para responder.' } : send(subscription, push)));
-  underWay.set(endpoint, outcome);
-  void outcome.then(() => underWay.get(endpoint) === outcome && underWay.delete(endpoint));
+  const before = underWay.get(place) ?? Promise.resolve();
+  newest.set(notification, push);
+  const outcome = before.then((): PushOutcome | Promise<PushOutcome> => {
+    if (newest.get(notification) !== push) return 'replaced';
+    newest.delete(notification);
+    return performance.now() - asked > MAX_WAIT_MS ? { error: 'O aparelho demorou demais para responder.' } : send(subscription, push);
+  });
+  underWay.set(place, outcome);
+  void outcome.then(() => underWay.get(place) === outcome && underWay.delete(place));
   return outcome;
 }
 
@@ -167,11 +182,8 @@ export const pushRoutes = new Hono()
   .post('/api/push/test', member, async (c) => {
     const { tipo } = await readBody(c, { tipo: text(20) });
     const url = tipo === 'papo' ? '/devu-vave' : '/';
-    const { devices, reached } = await sendPush(requireUser(c).id, {
-      title: 'Voralê',
-      body: 'É assim que os avisos chegam neste aparelho.',
-      url,
-    });
+    const push = { title: 'Voralê', body: 'É assim que os avisos chegam neste aparelho.', url };
+    const { devices, reached } = await sendPush(requireUser(c).id, push, 'timely');
     if (reached || !devices) return c.json({ ok: reached > 0 });
     return c.json({ ok: false, erro: 'O serviço de avisos do seu navegador não respondeu. Tente de novo daqui a pouco.' });
   });

@@ -2,6 +2,7 @@ import { TOTP } from 'otpauth';
 import type { StaffRole } from '../../server/accounts/staff';
 import { importServer } from '../server/in-process';
 import { expect, type Person, test } from '../support/fixtures';
+import { startPushService } from '../support/push-service';
 
 test.use({ demo: true });
 
@@ -235,4 +236,18 @@ test('a new town names its first administrator by its settings, and a code opens
   await context.close();
 
   await ownServer({ ...settings, ADMIN_LOGIN: 'prefeita@exemplo.com.br' }); // no user name: the town starts without an administrator
+});
+
+test('a browser that signs in once more, or to the panel, goes on getting its pushes', async ({ account, staff }) => {
+  const [admin, beto, device] = [await staff('admin'), await account('Beto'), await startPushService()];
+  const { request } = admin.context;
+  expect((await request.post('/api/push/subscribe', { data: { subscription: device.subscription } })).ok()).toBe(true);
+  const data = { login: 'admin', senha: 'vorale123', codigo: '' };
+  for (const path of ['/api/admin/login', '/api/auth/login']) {
+    expect((await request.post(path, { data })).ok()).toBe(true);
+    expect((await request.get('/api/admin/eu')).ok()).toBe(true);
+  }
+  await beto.context.request.post(`/api/users/${admin.user.sub}/follow`);
+  await expect.poll(() => device.received).toHaveLength(1);
+  device.stop();
 });

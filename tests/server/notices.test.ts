@@ -44,3 +44,32 @@ test('addresses that never answer take one connection, and hold up no other devi
   silent.close();
   device.stop();
 });
+
+test('a call reaches a device that still has messages to take, and of those only the newest of each conversation waits', async ({
+  account,
+}) => {
+  const [ana, beto, caio] = await Promise.all([account('Ana'), account('Beto'), account('Caio')]);
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const device = await startPushService(async ({ body }) => void (body === '0' && (await answered)));
+  const post = async ({ context }: Account, path: string, data = {}) => (await context.request.post(path, { data })).json();
+  await post(ana, '/api/push/subscribe', { subscription: device.subscription });
+  await post(ana, `/api/users/${beto.user.sub}/follow`);
+  await post(beto, `/api/users/${ana.user.sub}/follow`);
+  await expect.poll(() => device.received).toHaveLength(1);
+  const write = async (from: Account, body: string) => {
+    const { convId } = await post(from, '/api/conversations', { sub: ana.user.sub });
+    await post(from, `/api/conversations/${convId}/messages`, { body });
+  };
+  for (let n = 0; n < 20; n++) await write(beto, String(n));
+  await write(caio, 'Oi');
+
+  await post(beto, '/api/voz/sinal', { tipo: 'ligacao', acao: 'ligar', para: ana.user.sub });
+  const bodies = () => device.received.slice(1).map(({ body }) => body);
+  await expect.poll(bodies).toEqual(['0', 'Beto está ligando para você']);
+  answer();
+  await expect.poll(bodies).toEqual(['0', 'Beto está ligando para você', '19', 'Oi']);
+  device.stop();
+});

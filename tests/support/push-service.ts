@@ -4,8 +4,8 @@ import { createServer } from 'node:http';
 import type { BrowserContext } from '@playwright/test';
 import type { DadosPush } from '../../client/shell/records';
 
-/** Stands for the service of a browser's maker: takes what the town sends to one browser, and opens it as that browser would. */
-export async function startPushService() {
+/** Stands for the service of a browser's maker: takes what the town sends to one browser, and opens it as that browser would. It answers once `taken` ends. */
+export async function startPushService(taken = async (_push: DadosPush) => {}) {
   const keys = createECDH('prime256v1');
   const own = keys.generateKeys();
   const auth = randomBytes(16);
@@ -13,7 +13,9 @@ export async function startPushService() {
   const service = createServer(async (request, answer) => {
     const parts: Buffer[] = [];
     for await (const part of request) parts.push(part);
-    received.push(JSON.parse(open(Buffer.concat(parts))));
+    const push: DadosPush = JSON.parse(open(Buffer.concat(parts)));
+    received.push(push);
+    await taken(push);
     answer.writeHead(201).end();
   }).listen(0, '127.0.0.1');
   await once(service, 'listening');
