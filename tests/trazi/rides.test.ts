@@ -110,6 +110,29 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
   expect((await get(ana, 'confianca')).passageiro, 'a late cancellation counts, being left waiting does not').toMatchObject({ pontos: 1 });
 });
 
+test('an unanswered ride keeps its driver from nobody, and one person does not fill the search', async ({ town, changeTown }) => {
+  const [ana, driver, beto] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(`${releaseDrivers(true)} DELETE FROM drivers WHERE rowid > 1;`);
+  const { get, post } = await callsTo(town.url);
+  await post(ana, 'rides', request);
+  const { code } = (await post(beto, 'rides', request)).ride;
+  const offered = async () => (await get(driver, 'driver/panel')).disponiveis.map((ride: { code: string }) => ride.code);
+  expect(await offered(), 'while the first still has the time to answer').not.toContain(code);
+  await expect.poll(offered, 'once that has passed').toEqual([code]);
+  await expect.poll(offered, 'and then it goes round').not.toContain(code);
+
+  const book = async (hours: number) => (await post(ana, 'rides', { ...request, scheduledAt: Date.now() + hours * 3_600_000 })).status;
+  const replies = [];
+  for (let hours = 1; hours <= 7; hours++) replies.push(await book(hours));
+  expect(replies).toEqual([200, 200, 200, 200, 200, 200, 409]);
+
+  await changeTown(`
+    UPDATE accounts SET official = 1 WHERE rowid = 2;
+    UPDATE rides SET status = 'agendada', scheduled_at = 1 WHERE code = '${code}';`);
+  const bell = async () => (await fetch(`${town.url}/api/notifications`, { headers: { cookie: beto.cookie } })).text();
+  await expect.poll(bell, 'a booked ride for which nobody came').toContain('Nenhum motorista aceitou');
+});
+
 test.describe('a short absence', () => {
   test.use({ settings: { RIDE_OFFER_S: '1', DRIVER_AWAY_S: '2' } });
 

@@ -14,14 +14,12 @@ import { isAtWork, mayTakeRide } from '../rides/free-drivers';
 import { DRIVING } from '../rides/moves';
 import { offerToNext } from '../rides/offers';
 import { findRide, takeRide, tell } from '../rides/rides';
-import { type Ride, rideOffers, rides } from '../rides/schema';
+import { hasOffer, isSearching, type Ride, rideOffers, rides } from '../rides/schema';
 
 const MAX_RIDES = 30;
 const MAX_DRIVERS = 30;
 /** Sorts whoever has no position last. */
 const UNKNOWN_KM = 1e5;
-
-const isSearching = and(sql`${rides.status} in ('agendada', 'procurando')`, eq(rides.status, 'procurando'));
 
 /**
  * A city's released drivers with nobody on board: those that the desk can call, and those that the search asks by itself.
@@ -40,7 +38,7 @@ const freeDriversIn = (city: string) =>
       },
       ...{ lat: drivers.lat, lng: drivers.lng, category: drivers.category, verified: drivers.verified },
       ...{ contato: registrations.contato, phone: accounts.phone },
-      isAsked: sql<number>`exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando')`,
+      isAsked: hasOffer(drivers.account_sub).mapWith(Boolean),
     })
     .from(drivers)
     .innerJoin(accounts, eq(accounts.id, drivers.account_sub))
@@ -143,5 +141,5 @@ export function assignRide(code: string, sub: string) {
 export function offerAgain(code: string) {
   const ride = requireRide(code);
   if (ride.status !== 'procurando') throw new Refusal(409, 'Esta corrida já não espera motorista.');
-  return offerToNext(ride, { onlyNew: true });
+  return offerToNext(ride, { onlyNew: true }) ? 1 : 0;
 }

@@ -1,94 +1,136 @@
-import { and, asc, eq, isNull, lte, ne, or, sql } from 'drizzle-orm';
-import { distanceKm } from '../../../common/geo';
+import { and, eq, isNull, lte, max, not, or, sql } from 'drizzle-orm';
+import { distanceKm, isPlace } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
-import { getAccount } from '../../accounts/accounts';
-import type { Account } from '../../accounts/schema';
+import { getAccount, getOfficialAccount } from '../../accounts/accounts';
+import { blockedSubs } from '../../accounts/blocks';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
 import { freeDriversIn } from './free-drivers';
-import { type Ride, rideOffers, rides } from './schema';
+import { hasOffer, isBooked, isSearching, type Ride, rideOffers, rides } from './schema';
 
 /** Passengers stop following a search after that long, so nobody should still accept it. */
 const MAX_SEARCH_MS = 2 * HOUR_MS;
 
-/** Whom a ride can be offered to now: of the right kind, and without another offer. */
-const freeDriversFor = ({ id, city, vehicle }: Ride, passenger: Account) =>
+const NO_OFFER = { offered_to: null, offer_expires_at: null };
+
+/** A city's drivers who can be asked now. */
+const driversToAsk = (city: string) =>
   db
-    .select({ sub: drivers.account_sub, lat: drivers.lat, lng: drivers.lng, round: rideOffers.round })
+    .select({ sub: drivers.account_sub, lat: drivers.lat, lng: drivers.lng, category: drivers.category })
     .from(drivers)
-    .leftJoin(rideOffers, and(eq(rideOffers.ride_id, id), eq(rideOffers.driver_sub, drivers.account_sub)))
-    .where(
-      and(
-        freeDriversIn(city, passenger.id),
-        ne(drivers.account_sub, passenger.id),
-        or(isNull(drivers.category), eq(drivers.category, vehicle)),
-        sql`not exists (select 1 from ${rides} r where r.offered_to = ${drivers.account_sub} and r.status = 'procurando' and r.id <> ${id})`,
-      ),
-    )
+    .where(and(freeDriversIn(city), not(hasOffer(drivers.account_sub))))
     .all();
 
 /** What was offered to somebody who cannot take it now goes to the next driver at once. */
 export function passOffersOn(driverSub: string) {
-  db.update(rides).set({ offered_to: null, offer_expires_at: null }).where(eq(rides.offered_to, driverSub)).run();
+  db.update(rides).set(NO_OFFER).where(eq(rides.offered_to, driverSub)).run();
 }
 
 /**
- * Asks the nearest driver who was not asked yet in this round. Once all were, the next round begins; with `onlyNew` nothing
- * changes then. Gives how many were asked.
+ * Asks the nearest of the free drivers who was not asked yet in this round. Once all were, the next round begins; with `onlyNew`
+ * nothing changes then. Gives who was asked.
  */
-export function offerToNext(ride: Ride, { onlyNew = false } = {}) {
-  const passenger = getAccount(ride.client_sub ?? '');
-  if (!passenger) return 0;
-  const origin = { lat: ride.origin_lat, lng: ride.origin_lng };
-  const candidates = freeDriversFor(ride, passenger).map(({ sub, lat, lng, round }) => ({
-    sub,
-    round: round ?? 0,
-    // Nobody knows yet how far somebody without a position is: they come last.
-    distance: lat === null || lng === null ? Number.POSITIVE_INFINITY : distanceKm(origin, { lat, lng }),
-  }));
-  const next = candidates.sort((a, b) => a.round - b.round || a.distance - b.distance).find(({ round }) => !(onlyNew && round));
-  if (onlyNew && !next) return 0;
-  const offer = next
-    ? { offered_to: next.sub, offer_expires_at: Date.now() + settings.rideOfferMs }
-    : { offered_to: null, offer_expires_at: null };
+export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(ride.city) } = {}) {
+  const next = nextDriver(ride, free);
+  if (onlyNew && next?.round !== 0) return;
+  if (!next) {
+    if (ride.offered_to) db.update(rides).set(NO_OFFER).where(eq(rides.id, ride.id)).run();
+    return;
+  }
+  const { driver, passenger } = next;
+  const offer = { offered_to: driver.sub, offer_expires_at: Date.now() + settings.rideOfferMs };
   db.update(rides).set(offer).where(eq(rides.id, ride.id)).run();
-  if (!next) return 0;
   const round = next.round + 1;
   db.insert(rideOffers)
-    .values({ ride_id: ride.id, driver_sub: next.sub, round })
+    .values({ ride_id: ride.id, driver_sub: driver.sub, round })
     .onConflictDoUpdate({ target: [rideOffers.ride_id, rideOffers.driver_sub], set: { round, offered_at: Date.now() } })
     .run();
   if (round === 1) {
-    notify(next.sub, 'ride_offer', passenger, { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` });
+    notify(driver.sub, 'ride_offer', passenger, { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` });
   }
-  return 1;
+  return driver;
+}
+
+function nextDriver({ id, client_sub, vehicle, origin_lat, origin_lng }: Ride, free: ReturnType<typeof driversToAsk>) {
+  const fitting = free.filter(({ sub, category }) => sub !== client_sub && (!category || category === vehicle));
+  const passenger = fitting.length ? getAccount(client_sub ?? '') : undefined;
+  if (!passenger) return;
+  const blocked = blockedSubs(passenger.id);
+  const offers = db.select().from(rideOffers).where(eq(rideOffers.ride_id, id)).all();
+  const rounds = new Map(offers.map(({ driver_sub, round }) => [driver_sub, round]));
+  const origin = { lat: origin_lat, lng: origin_lng };
+  const [next] = fitting
+    .filter(({ sub }) => !blocked.has(sub))
+    .map((driver) => ({
+      driver,
+      passenger,
+      round: rounds.get(driver.sub) ?? 0,
+      // Nobody knows yet how far somebody without a position is: they come last.
+      distance: isPlace(driver) ? distanceKm(origin, driver) : Number.POSITIVE_INFINITY,
+    }))
+    .sort((a, b) => a.round - b.round || a.distance - b.distance);
+  return next;
+}
+
+/**
+ * Rides without an offer that still runs. First comes the passenger for whom nobody has been asked for the longest time: else one
+ * whom nobody answers would keep the drivers from all others, and whoever asks for several rides would come first with each.
+ */
+function ridesWithoutOffer() {
+  const lastOffers = db
+    .select({ sub: rides.client_sub, at: max(rideOffers.offered_at).as('at') })
+    .from(rides)
+    .innerJoin(rideOffers, eq(rideOffers.ride_id, rides.id))
+    .where(isSearching)
+    .groupBy(rides.client_sub)
+    .as('last_offers');
+  return db
+    .select({ ride: rides })
+    .from(rides)
+    .leftJoin(lastOffers, eq(lastOffers.sub, rides.client_sub))
+    .where(and(isSearching, or(isNull(rides.offer_expires_at), lte(rides.offer_expires_at, Date.now()))))
+    .orderBy(sql`max(${rides.searched_at}, coalesce(${lastOffers.at} + ${settings.rideOfferMs}, 0))`)
+    .all()
+    .map(({ ride }) => ride);
 }
 
 /** A job: releases booked rides, passes offers on that nobody took in time, and gives up searches that nobody follows any more. */
 export function advanceSearches() {
   const now = Date.now();
-  const released = and(eq(rides.status, 'agendada'), lte(rides.scheduled_at, now + settings.bookingReleaseMs));
+  const released = and(isBooked, lte(rides.scheduled_at, now + settings.bookingReleaseMs));
   db.update(rides).set({ status: 'procurando', searched_at: now }).where(released).run();
-  const waiting = db
-    .select()
-    .from(rides)
-    .where(and(eq(rides.status, 'procurando'), or(isNull(rides.offer_expires_at), lte(rides.offer_expires_at, now))))
-    .orderBy(asc(rides.created_at))
-    .all();
-  for (const ride of waiting) {
+  /** Asked for once a city, however many rides wait there. */
+  const free = new Map<string, ReturnType<typeof driversToAsk>>();
+  for (const ride of ridesWithoutOffer()) {
     if (now > (ride.scheduled_at ?? ride.created_at) + MAX_SEARCH_MS) {
-      const ended = {
-        status: 'cancelada',
-        ended_at: now,
-        cancelled_by: 'central',
-        cancel_reason: 'Nenhum motorista aceitou a tempo',
-      } as const;
-      db.update(rides)
-        .set({ ...ended, offered_to: null, offer_expires_at: null })
-        .where(eq(rides.id, ride.id))
-        .run();
-    } else offerToNext(ride);
+      giveUp(ride);
+      continue;
+    }
+    const here = free.get(ride.city) ?? driversToAsk(ride.city);
+    const asked = offerToNext(ride, { free: here });
+    free.set(ride.city, asked ? here.filter((driver) => driver !== asked) : here);
   }
+}
+
+/** Nobody came. Whoever booked the ride hours ago does not look at the screen and has to be told. */
+function giveUp(ride: Ride) {
+  const ended = {
+    status: 'cancelada',
+    ended_at: Date.now(),
+    cancelled_by: 'central',
+    cancel_reason: 'Nenhum motorista aceitou a tempo',
+  } as const;
+  db.update(rides)
+    .set({ ...ended, ...NO_OFFER })
+    .where(eq(rides.id, ride.id))
+    .run();
+  const network = getOfficialAccount();
+  if (!ride.client_sub || !network) return;
+  notify(ride.client_sub, 'ride', network, {
+    entity: 'ride',
+    entity_id: ride.id,
+    text: 'Nenhum motorista aceitou, e a corrida foi cancelada',
+  });
 }

@@ -8,7 +8,7 @@ import { isSeparatedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
@@ -18,7 +18,7 @@ import { getFare } from './fares';
 import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
 import { offerToNext, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
-import { type Ride, rideOffers, rides } from './schema';
+import { isBooked, type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, trustOf } from './trust';
 import { totalCents } from './views';
 
@@ -67,13 +67,25 @@ const awaitedRideOf = (sub: string) =>
     .where(and(eq(rides.client_sub, sub), inArray(rides.status, ['procurando', 'aceita', 'chegou'])))
     .get();
 
+/** Enough for a weekend there and back; each calls the drivers when its time comes. */
+const MAX_BOOKED = 6;
+
+function requireMayBook(sub: string) {
+  if (countRowsWhere(rides, and(eq(rides.client_sub, sub), isBooked)) >= MAX_BOOKED) {
+    throw new Refusal(409, `Você já tem ${MAX_BOOKED} corridas agendadas. Para agendar outra, cancele uma delas em Seus pedidos.`);
+  }
+}
+
 export function requestRide(passenger: Account, { from, to, vehicle, origin, destination, km, scheduledAt, preco }: RideRequest) {
   const trust = trustOf(passenger.id, 'passageiro');
   if (trust.bloqueado) throw new Refusal(403, 'Sua conta está temporariamente bloqueada para pedir corridas.');
   if (!getFare(vehicle).corrida_ativa) throw new Refusal(409, 'Esse veículo não está disponível agora. Escolha outro.');
   const city = cityNear(origin);
   if (!city) throw new Refusal(400, 'O Trazi ainda não chega a esse ponto de partida.', { campo: 'origem' });
-  if (scheduledAt) requireBookable(scheduledAt);
+  if (scheduledAt) {
+    requireBookable(scheduledAt);
+    requireMayBook(passenger.id);
+  }
   const awaited = scheduledAt ? undefined : awaitedRideOf(passenger.id);
   if (awaited) throw new Refusal(409, 'Você já pediu uma corrida. Para pedir outra, cancele essa antes.', { corrida: awaited.code });
   const { duration_s, price_cents } = priceRide(km, vehicle);

@@ -85,6 +85,15 @@ export type Ride = typeof rides.$inferSelect;
 export const isFree = (driver: SQLWrapper) =>
   sql`not exists (select 1 from ${rides} r where r.driver_sub = ${driver} and r.status in ('aceita', 'chegou', 'em_viagem'))`;
 
+// SQLite uses the index `rides_waiting` only where a query repeats its condition.
+const isWaitingAs = (status: StatusCorrida) => sql`(${rides.status} in ('agendada', 'procurando') and ${rides.status} = ${status})`;
+export const isBooked = isWaitingAs('agendada');
+export const isSearching = isWaitingAs('procurando');
+
+/** Whether a driver is being asked for a ride: a condition for queries on the drivers. An offer that has lapsed is nobody's. */
+export const hasOffer = (driver: SQLWrapper) =>
+  sql`exists (select 1 from ${rides} r where r.offered_to = ${driver} and r.status = 'procurando' and r.offer_expires_at > ${Date.now()})`;
+
 /** Who was asked to take a ride, and how often the search went round when they were. */
 export const rideOffers = sqliteTable(
   'ride_offers',
