@@ -115,6 +115,13 @@ test('an edited product costs the same everywhere, and a piece sold meanwhile st
   await expect(page.getByText('Pausado', { exact: true })).toBeVisible();
   await visitor.page.goto('/feira');
   await expect(visitor.page.locator('#view-feira')).not.toContainText('Bicicleta aro 29');
+
+  const renamed = { title: 'Guidão de bicicleta', price: 20, promo: 0, body: 'Só o guidão.' };
+  expect((await ana.context.request.put(`/api/market/${id}`, { data: renamed })).ok()).toBe(true);
+  const dealsOf = async ({ context }: Account) => (await context.request.get('/api/market/minha-loja')).json();
+  const bought = { title: 'Bicicleta aro 29', price_cents: 45000, removido: false };
+  expect((await dealsOf(beto)).compras, 'what he bought stays what it was').toMatchObject([bought]);
+  expect((await dealsOf(ana)).vendas).toMatchObject([bought]);
 });
 
 test('a member opens a shop; a guest is asked to sign in and reads nothing', async ({ someone, guest }) => {

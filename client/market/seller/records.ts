@@ -10,8 +10,9 @@ export interface MarketOrder {
   /** Empty once that account is gone. */
   buyer_name: string;
   seller_name: string;
-  /** The listing. When it is gone its number and title stay, its photo does not. */
+  /** The listing. When it is gone its number stays, its photo does not. */
   market_id: number;
+  /** Under which it was bought, whatever the listing is called now. */
   title: string;
   removido: boolean;
   image_r2_key: string | null;

@@ -35,7 +35,7 @@ export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick
 export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] {
   const other = lado === 'venda' ? orders.buyer_sub : orders.seller_sub;
   const rows = db
-    .select({ order: orders, title: listings.title, image_r2_key: listings.image_r2_key, name: accounts.name })
+    .select({ order: orders, listing: listings.id, image_r2_key: listings.image_r2_key, name: accounts.name })
     .from(orders)
     .leftJoin(accounts, eq(accounts.id, other))
     .leftJoin(listings, eq(listings.id, orders.market_id))
@@ -43,9 +43,9 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
     .orderBy(desc(orders.updated_at))
     .limit(MAX_ORDERS_LISTED)
     .all();
-  return rows.map(({ order: { id, market_id, price_cents, status, rating, updated_at, ...order }, image_r2_key, ...found }) => {
-    const removido = found.title === null;
-    const title = found.title ?? order.title;
+  return rows.map(({ order, listing, image_r2_key, ...found }) => {
+    const { id, market_id, title, price_cents, status, rating, updated_at } = order;
+    const removido = listing === null;
     const name = found.name ?? ''; // the account is gone
     const names = lado === 'venda' ? { buyer_name: name, seller_name: me.name } : { buyer_name: me.name, seller_name: name };
     return { id, lado, ...names, market_id, title, removido, image_r2_key, price_cents, status, rating, updated_at };
