@@ -62,12 +62,12 @@ export function crc16(text: string) {
 }
 
 /**
- * The code that pays `amount` reais to a Pix key; without an amount the payer types one. `reference` comes back with the
- * payment, and holds at most 25 letters and digits.
+ * The code that pays `amount` reais to a Pix key, however that was typed; without an amount the payer types one.
+ * `reference` comes back with the payment, and holds at most 25 letters and digits.
  */
 export function pixPayload(key: string, name: string, city: string, amount: string | number = '', desc = '', reference = '***') {
   const reais = Number(String(amount).replace(',', '.'));
-  const account = field('00', 'br.gov.bcb.pix') + field('01', normalizarChavePix(key));
+  const account = field('00', 'br.gov.bcb.pix') + field('01', normalizarChavePix(pixKeyMeant(key)));
   const descriptionRoom = Math.max(0, MAX_FIELD_BYTES - utf8.encode(account).length - field('02', '').length);
   const description = limparAsciiPix(desc, Math.min(40, descriptionRoom));
   const unsigned = [

@@ -32,6 +32,7 @@ test('a Pix code is a valid BR Code, whatever goes into it', () => {
     ],
     [pixPayload('123.456.789-00', '★', ''), { pixKey: '12345678900', merchantName: 'RECEBEDOR', merchantCity: 'BRASIL' }],
     [pixPayload(randomKey, 'Ana', 'Recife', 3, long), { pixKey: randomKey, merchantCity: 'RECIFE' }],
+    [pixPayload('81 99999-0048', 'Ana', 'Recife'), { pixKey: '+5581999990048' }], // and not the CPF of a stranger
   ] as const)
     expect(readPix(code)).toMatchObject(read);
   expect(normalizarChavePix(' +55 (81) 99999-8888 ')).toBe('+5581999998888');

@@ -1,7 +1,7 @@
 import { and, avg, count, desc, eq, inArray } from 'drizzle-orm';
 import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
-import { pixKeyMeant, pixPayload } from '../../../common/pix';
+import { pixPayload } from '../../../common/pix';
 import { MINUTE_MS } from '../../../common/time';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { hasPaidBadge } from '../../accounts/badges';
@@ -203,14 +203,7 @@ export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: Pi
 function pixOf(order: Delivery, { pix_key, pix_name, nome, city }: PartnerStore): PixDoPedido | undefined {
   if (!pix_key) return undefined;
   const valor = totalCents(order) / 100;
-  const copiaECola = pixPayload(
-    pixKeyMeant(pix_key),
-    pix_name || nome,
-    cityOf(city)?.name ?? '',
-    valor,
-    `Pedido ${order.code}`,
-    order.code,
-  );
+  const copiaECola = pixPayload(pix_key, pix_name || nome, cityOf(city)?.name ?? '', valor, `Pedido ${order.code}`, order.code);
   return { copiaECola, valor };
 }
 

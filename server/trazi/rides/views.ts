@@ -8,7 +8,7 @@ import type {
   TraziRideItem,
 } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
-import { pixKeyMeant, pixPayload } from '../../../common/pix';
+import { pixPayload } from '../../../common/pix';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
@@ -96,7 +96,7 @@ function paymentOf(ride: Ride): TraziRide['pagamento'] {
     ...(payee?.key && {
       pix: {
         copiaECola: pixPayload(
-          pixKeyMeant(payee.key), // some were saved as typed
+          payee.key,
           payee.name,
           cityOf(payee.city)?.name ?? '',
           amount,
