@@ -4,7 +4,7 @@ import type { PagamentoSelo, Plano, SeloCharge, SeloPrecos, SeloStatus } from '.
 import { DAY_MS, HOUR_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import { getAccount } from '../accounts/accounts';
-import { giveBadge, hasPaidBadge, nextPeriod } from '../accounts/badges';
+import { hasPaidBadge, nextPeriod } from '../accounts/badges';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -14,7 +14,7 @@ import { write } from '../core/write';
 import { createCharge, ownPayment, prepareCharge, taxId } from '../payments/charges';
 import { isMock } from '../payments/gateway';
 import { getEntryPlan } from '../payments/plans/plans';
-import { addSuspendedTime, keepEndedSubscriptions } from '../payments/plans/subscriptions';
+import { grantBadge, keepEndedSubscriptions } from '../payments/plans/subscriptions';
 import { getPrices } from '../payments/prices';
 import type { Payment } from '../payments/schema';
 import { type Charge, onPaid, settlePayment } from '../payments/settlement';
@@ -63,8 +63,7 @@ function extendBadge({ payer_sub, details }: Charge) {
   const account = getAccount(payer_sub);
   const from = account && nextPeriod(account);
   if (!from) return 'seu Rove Divi não tem data para acabar.';
-  giveBadge(account, from + Number(details.days) * DAY_MS);
-  addSuspendedTime(payer_sub);
+  grantBadge(account, from + Number(details.days) * DAY_MS);
   return undefined;
 }
 

@@ -26,6 +26,27 @@ test('a suspended subscription loses the badge at once, and gets back the time t
   expect(await badgeOf(dandara)).toEqual(before);
 });
 
+test('whoever pays after a suspension loses nothing of what they had', async ({ staff, resident }) => {
+  const { context } = await staff('admin');
+  const [dandara, biu] = [await resident('dandara'), await resident('biu')];
+  const suspend = async ({ user }: Account) =>
+    (await context.request.post(`/api/admin/trazi/assinaturas/${user.sub}/status`, { data: { status: 'inadimplente' } })).status();
+
+  const give = ({ user }: Account, data: object) =>
+    context.request.post(`/api/admin/users/${user.sub}/badge`, { data: { badge: 'azul', ...data } });
+  await give(dandara, { indefinite: true });
+  expect(await suspend(dandara)).toBe(200);
+  const charge = await dandara.context.request.post('/api/selo/criar-pix', { data: { plano: 'mensal', cpfCnpj: '12345678909' } });
+  await dandara.context.request.post('/api/selo/simular-pagamento', { data: await charge.json() });
+  expect(await badgeOf(dandara), 'a badge without an end').toMatchObject({ seloAtivo: true });
+  expect(await badgeOf(dandara)).not.toHaveProperty('badgeUntil');
+
+  const { diasRestantes } = await badgeOf(biu);
+  expect(await suspend(biu)).toBe(200);
+  await give(biu, { amount: 1990, days: 30 });
+  expect(await badgeOf(biu), 'paid to the staff').toMatchObject({ diasRestantes: diasRestantes + 30 });
+});
+
 test('a period that is over stands among the lapsed ones, and reactivating begins a new one', async ({ staff, resident, changeTown }) => {
   const { context } = await staff('admin');
   const dandara = await resident('dandara');

@@ -4,7 +4,7 @@ import type { Ficha, ListaContas, PostFicha } from '../../../client/admin/users/
 import { DAY_MS } from '../../../common/time';
 import { requireUser, staff } from '../../accounts/access';
 import { updateAccount } from '../../accounts/accounts';
-import { giveBadge, nextPeriod, takeBadge } from '../../accounts/badges';
+import { nextPeriod, takeBadge } from '../../accounts/badges';
 import { replaceResetLinks } from '../../accounts/password-reset';
 import { accountOr404 } from '../../accounts/people';
 import { requireRankOver } from '../../accounts/staff';
@@ -13,7 +13,7 @@ import { Refusal } from '../../core/errors';
 import { flag, oneOf, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { recordPayment } from '../../payments/charges';
-import { takeEndedSubscription } from '../../payments/plans/subscriptions';
+import { grantBadge, takeEndedSubscription } from '../../payments/plans/subscriptions';
 import { listUsers } from './list';
 import { overviewFor } from './overview';
 import { recentPostsOf, recordOf } from './record';
@@ -93,11 +93,11 @@ export const userAdminRoutes = new Hono()
       const account = accountOr404(c.req.param('sub'));
       const from = nextPeriod(account);
       const until = indefinite || !from ? null : later(from, { days, months, years });
-      giveBadge(account, until);
+      const selo_ate = grantBadge(account, until);
       const note = `Rove Divi: ${motivo || 'equipe'}`;
       const details: Record<string, number> = until && from ? { days: Math.round((until - from) / DAY_MS) } : {};
       if (amount) recordPayment(account.id, { kind: 'badge', amount_cents: amount, note, details });
-      return { ok: true, indefinido: !until, selo_ate: until };
+      return { ok: true, indefinido: !selo_ate, selo_ate };
     });
   })
 

@@ -1,8 +1,8 @@
 import { eq, lte, sql } from 'drizzle-orm';
 import { DAY_MS } from '../../../common/time';
-import { getAccount, updateAccount } from '../../accounts/accounts';
+import { getAccount } from '../../accounts/accounts';
 import { giveBadge, hasPaidBadge, takeBadge } from '../../accounts/badges';
-import { accounts } from '../../accounts/schema';
+import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { getEntryPlan } from './plans';
@@ -38,11 +38,13 @@ export function keepEndedSubscriptions(now: number) {
 export const takeEndedSubscription = (sub: string) =>
   db.delete(endedSubscriptions).where(eq(endedSubscriptions.account_sub, sub)).returning().get();
 
-/** Whoever pays anew after a suspension also gets the time that was paid for and not used. */
-export function addSuspendedTime(sub: string) {
-  const left = (takeEndedSubscription(sub)?.paid_until ?? 0) - Date.now();
-  const badge_until = getAccount(sub)?.badge_until;
-  if (left > 0 && badge_until) updateAccount(sub, { badge_until: badge_until + left });
+/** Gives the badge until then, and with it what a suspension had cut off: the time that was left, or a badge without an end. */
+export function grantBadge(account: Account, until: number | null) {
+  const suspended = takeEndedSubscription(account.id);
+  const left = suspended ? (suspended.paid_until ?? Number.POSITIVE_INFINITY) - Date.now() : 0;
+  const badge_until = until === null || left === Number.POSITIVE_INFINITY ? null : until + Math.max(0, left);
+  giveBadge(account, badge_until);
+  return badge_until;
 }
 
 /** Takes the badge away at once. The time that was paid for is kept for its return, and runs on. */
