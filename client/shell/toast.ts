@@ -15,10 +15,17 @@ export function avisoRapido(text: string, durationMs = 1800) {
   if (!corner.isConnected) document.body.append(corner);
   corner.hidePopover();
   corner.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BAR_GAP_PX}px`); // above them, so that their buttons stay free
-  corner.showPopover(); // again each time, so that it lies over a sheet that was opened meanwhile
+  corner.showPopover();
   toast.textContent = text;
   window.clearTimeout(hideTimer);
   hideTimer = window.setTimeout(() => corner.hidePopover(), durationMs);
+}
+
+/** Puts the toast that shows, if any, over what has just opened. */
+export function raiseToast() {
+  if (!corner.matches(':popover-open')) return;
+  corner.hidePopover();
+  corner.showPopover();
 }
 
 /** Resolves when no toast is showing: what opens unasked waits for it. */

@@ -65,12 +65,13 @@ Nos próximos três dias, o link para criar uma senha nova chega aqui. Com ela, 
   );
 }
 
-/** Whoever sets a new password within these days was reached under the former address: it is the account's again. */
+/** Whoever sets a new password within these days was reached under the former address: it is the account's again. Gives that address. */
 export function restoreFormerContact(sub: string) {
   const former = formerContactOf(sub);
-  if (!former) return;
+  if (!former) return undefined;
   updateAccount(sub, { email: former.email, phone: former.phone });
   db.delete(formerContacts).where(eq(formerContacts.account_sub, sub)).run();
+  return former.email || former.phone;
 }
 
 export function deleteFormerContacts() {

@@ -92,8 +92,8 @@ export const passwordResetRoutes = new Hono()
       const { account_sub } = findResetLink(token);
       // The account's other links go, too: one may lie in a mailbox that somebody else reads.
       db.delete(resetLinks).where(eq(resetLinks.account_sub, account_sub)).run();
-      restoreFormerContact(account_sub);
+      const contato = restoreFormerContact(account_sub);
       setPassword(account_sub, password);
-      return { ok: true };
+      return { ok: true, contato };
     });
   });

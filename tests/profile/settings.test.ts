@@ -108,7 +108,7 @@ test('who appears offline is gone from the others’ list at once, and downloads
   await toast(ana.page, 'Não foi possível salvar agora.');
   await expect(ana.page.getByRole('switch', { name: 'Permitir download' })).not.toBeChecked();
   await ana.page.unrouteAll();
-  await ana.page.route('**/api/me/media-download', (route) => route.fetch().then(() => route.abort()));
+  await ana.page.route('**/api/me/media-download', (route) => route.fetch().then(() => route.fulfill({ status: 502 })));
   await ana.page.getByRole('switch', { name: 'Permitir download' }).click();
   await expect(ana.page.getByRole('switch', { name: 'Permitir download' }), 'saved, though the answer was lost').toBeChecked();
 });
@@ -193,6 +193,8 @@ test('choices of the device take effect on what is on screen', async ({ someone,
   await expect(page.getByRole('button', { name: 'Trocar a cidade padrão' })).toBeFocused();
   await goTo('Vedaz Idezave');
   await expect(page.locator('#feed').getByText('Bom dia, Belém')).toBeVisible();
+  await page.reload();
+  await expect(page.locator('#feed').getByText('Bom dia, Belém')).toBeVisible();
   await expect(page.getByText('Cuidado')).toHaveCount(0);
 });
 
@@ -245,7 +247,7 @@ test('both exports arrive as files, and only the right word deletes the account'
   await expect.poll(() => answers).toEqual(['EXCLUIR']);
   expect(await exists()).toBe(true);
   // The answer is lost: the account is gone all the same, and the page says so.
-  await page.route('**/api/account', (route) => route.fetch().then(() => route.abort()));
+  await page.route('**/api/account', (route) => route.fetch().then(() => route.fulfill({ status: 502 })));
   await remove();
   await toast(page, 'Conta excluída.');
   await expect(page).toHaveURL('/');

@@ -147,6 +147,16 @@ test('a connection that breaks in the middle of an upload costs nothing, and all
   await expect(page.getByRole('article').filter({ hasText: 'Da ponte' })).toHaveCount(1);
 });
 
+test('a photo that a proxy did not pass on goes out with its post', async ({ someone }) => {
+  const page = await open(await someone('Ana'));
+  await page.route('**/api/upload', (route) => route.fulfill({ status: 502 }), { times: 1 });
+  await attach(page, [await banded('a.jpg')]);
+  await page.getByRole('button', { name: 'Usar esta foto' }).click();
+  await expect(page.getByText('Uma foto não foi enviada')).toBeVisible();
+  await publish(page).click();
+  await expect(newest(page).locator('.photos img')).toHaveCount(1);
+});
+
 test('a refused or unanswered post stays as it was, also over a reload, and is published once', async ({ someone }) => {
   const { page, context } = await someone('Ana');
   await open({ page, context } as Person);

@@ -39,7 +39,6 @@ test('a sticker made from a picture is sent as a comment, and others keep it whe
   await beto.page.getByLabel('Texto', { exact: true }).fill('Oxe');
   await beto.page.getByRole('button', { name: 'Exportar e enviar' }).click();
   await expect(beto.page.getByRole('status')).toHaveText('Figurinha criada. Toque nela para enviar.');
-  await openPanel(beto.page, 'Minhas');
   await beto.page.getByTitle('Enviar figurinha').click();
   const sent = beto.page.getByRole('main').getByRole('img', { name: 'Figurinha' });
   await expect(sent).toBeVisible();

@@ -12,9 +12,10 @@ const picture = async (colour: string) => ({
     .toBuffer(),
 });
 
+/** As a proxy does while the server restarts. */
 const loseAnswer = async (route: Route) => {
   await route.fetch();
-  await route.abort();
+  await route.fulfill({ status: 502 });
 };
 
 const statusOf = async (viewer: { context: BrowserContext }, url = '') => (await viewer.context.request.get(url)).status();

@@ -1,5 +1,5 @@
 import { must } from '../../shell/dom/query';
-import { RequestFailure, refusalText, statusOf, upload } from '../../shell/request';
+import { RequestFailure, refusalText, upload, wasAnswered } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { api, errorText } from '../frame/request';
@@ -57,7 +57,7 @@ async function papoEnviarArquivo(file: File | undefined) {
       };
       unanswered.set(choice, stored);
       await api(`/api/admin/papo/${id}`, { method: 'POST', body }).catch((error) => {
-        if (statusOf(error)) unanswered.delete(choice);
+        if (wasAnswered(error)) unanswered.delete(choice);
         throw error;
       });
       unanswered.delete(choice);

@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
-import { failureText, RequestFailure, refusalText } from '../../shell/request';
+import { failureText, refusalText, wasAnswered } from '../../shell/request';
 import type { TrConector, TrEstado } from '../records';
 import markup from './crossposting.html';
 import './crossposting.css';
@@ -40,8 +40,7 @@ export const showChannelMessage = showMessage('#tr-conectar-msg');
 export const showFeedMessage = showMessage('#tr-fonte-msg');
 
 /** What went wrong: the server's words, or that there is no connection; `otherwise` where neither is known. */
-export const problem = (error: unknown, otherwise: string) =>
-  error instanceof RequestFailure ? refusalText(error, otherwise) : failureText(error);
+export const problem = (error: unknown, otherwise: string) => (wasAnswered(error) ? refusalText(error, otherwise) : failureText(error));
 
 /** The networks that members can authorise. */
 export const trRedesAuth = () =>

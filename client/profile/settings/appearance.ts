@@ -1,4 +1,6 @@
+import { DEFAULT_CITY_KEY } from '../../shell/boot/initial-city';
 import { chooseCity, fillCitySelect } from '../../shell/city';
+import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { state } from '../../shell/state';
@@ -21,7 +23,6 @@ export function cfgMarcarTema() {
 
 const cityButton = part('settings-city');
 
-/** For this visit alone: the next one starts with the city that the app chooses. */
 cityButton.addEventListener('click', () => {
   const field = element(html`<span class="field"><select aria-label="Cidade padrão"></select></span>`);
   const select = must<HTMLSelectElement>('select', field);
@@ -38,6 +39,7 @@ cityButton.addEventListener('click', () => {
   cityButton.after(field);
   select.focus();
   select.addEventListener('change', () => {
+    deviceStorage.set(DEFAULT_CITY_KEY, select.value);
     chooseCity(select.value);
     close();
   });

@@ -1,7 +1,7 @@
 import { showSignInHint } from '../../shell/account/guest';
 import { eraseAccountData } from '../../shell/device/draft';
 import { saveFile } from '../../shell/device/save';
-import { del, fetchAsShown, get, post, RequestFailure, refusalText } from '../../shell/request';
+import { del, fetchAsShown, get, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
 import { loadSession } from '../../shell/session';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -54,7 +54,7 @@ async function leaveWith(deleteAccount: () => Promise<unknown>) {
     await deleteAccount();
   } catch (error) {
     // Without an answer the account may be gone all the same: then nobody is signed in with it any more.
-    if (error instanceof RequestFailure || !(await loadSession()) || state.user?.sub === sub) throw error;
+    if (wasAnswered(error) || !(await loadSession()) || state.user?.sub === sub) throw error;
   }
   eraseAccountData(sub);
   await loadSession(); // the other tabs learn of it, and the service worker drops what it cached

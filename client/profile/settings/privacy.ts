@@ -1,7 +1,7 @@
 import { chooseSensitive, prefVerSensivel } from '../../feed';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
-import { get, post, RequestFailure, showError, update } from '../../shell/request';
+import { get, post, showError, update, wasAnswered } from '../../shell/request';
 import { choosePresence, choosesOnline, loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -99,7 +99,7 @@ async function cfgAlternarDownloadMidia() {
     cfgAtualizarDownloadMidia();
     avisoRapido(part('cfg-downloads-status').textContent);
   } catch (error) {
-    if (!(error instanceof RequestFailure)) await loadSession(); // it may be stored all the same
+    if (!wasAnswered(error)) await loadSession(); // it may be stored all the same
     cfgAtualizarDownloadMidia();
     showError(error, 'Não foi possível salvar agora.');
   }

@@ -1,6 +1,6 @@
 import { showSignInHint } from '../../shell/account/guest';
 import type { UploadResult } from '../../shell/records';
-import { isUnauthorized, RequestFailure, refusalText, upload } from '../../shell/request';
+import { isUnauthorized, RequestFailure, refusalText, upload, wasAnswered } from '../../shell/request';
 import { avisoRapido } from '../../shell/toast';
 import { textField } from '../field';
 import { tkEnquadrarFoto } from '../framing';
@@ -101,13 +101,13 @@ async function uploadPhoto(photo: File, i: number, count: number): Promise<boole
     desenharMidiaComposer();
     saveDraft();
   } catch (error) {
-    const isRefused = error instanceof RequestFailure && !isUnauthorized(error);
+    const isRefused = wasAnswered(error) && !isUnauthorized(error) && error.status !== 429;
     if (!isRefused) pending.failedPhotos.push(photo); // kept as framed, for another try
     if (isUnauthorized(error)) {
       void showSignInHint('publicar');
       return false;
     }
-    avisoRapido(isRefused ? refusalText(error, 'Falha no upload da foto.') : 'Erro ao enviar foto. Tente novamente.');
+    avisoRapido(wasAnswered(error) ? refusalText(error, 'Falha no upload da foto.') : 'Erro ao enviar foto. Tente novamente.');
   }
   return true;
 }

@@ -90,12 +90,18 @@ function posicionarMidiaPop() {
   Object.assign(midiaPainel.style, { left: `${Math.round(left)}px`, top: `${Math.round(clampedTop)}px` });
 }
 
+/** For whoever has just made a sticker, to send it. */
+function reopenAtOwn() {
+  const { ancora, opener } = midiaEstado;
+  if (ancora?.isConnected) abrirMidiaPop(ancora, { ...opener, aba: 'minhas' });
+}
+
 export function mostrarAbaMidia(aba: Aba) {
   if (!midiaPainel) return;
   selectTab(aba);
   const body = must('.body', midiaPainel);
   body.scrollTop = 0;
-  if (aba === 'minhas') void renderMinhas(body);
+  if (aba === 'minhas') void renderMinhas(body, reopenAtOwn);
   else put(body, aba === 'praca' ? openStickersTab() : emojiTab());
 }
 

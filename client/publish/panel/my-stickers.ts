@@ -1,6 +1,6 @@
 import { urlFigurinha } from '../../../common/stickers';
 import { showSignInHint } from '../../shell/account/guest';
-import { $, must } from '../../shell/dom/query';
+import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { del, get, isUnauthorized, refusalText, upload } from '../../shell/request';
 import { state } from '../../shell/state';
@@ -21,7 +21,7 @@ export function forgetMyStickers() {
 }
 
 /** Draws the "Minhas" tab into the panel's body. */
-export async function renderMinhas(body: HTMLElement) {
+export async function renderMinhas(body: HTMLElement, reopen: () => unknown) {
   if (!state.user) return put(body, html`<p class="hint">${INVITATION}</p>`);
   minhas ??= get<{ stickers?: Sticker[] }>('/api/stickers').then(
     ({ stickers }) => stickers ?? [],
@@ -43,12 +43,12 @@ export async function renderMinhas(body: HTMLElement) {
   const tab = must('.my-stickers', body);
   if (!stickers) {
     forgetMyStickers();
-    tab.append(retryBlock('Não deu para carregar suas figurinhas.', () => renderMinhas(body)));
+    tab.append(retryBlock('Não deu para carregar suas figurinhas.', () => renderMinhas(body, reopen)));
   }
   tab.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button');
-    if (button?.hasAttribute('data-create')) void criarFigurinha(body);
-    if (button?.dataset.delete) void deleteSticker(button, body);
+    if (button?.hasAttribute('data-create')) void criarFigurinha(body, reopen);
+    if (button?.dataset.delete) void deleteSticker(button, () => renderMinhas(body, reopen));
   });
 }
 
@@ -63,29 +63,27 @@ function showFailure(error: unknown, otherwise: string) {
   else avisoRapido(refusalText(error, otherwise));
 }
 
-const redrawIfShown = (body: HTMLElement) => $('.my-stickers', body) && renderMinhas(body);
-
-async function deleteSticker(button: HTMLButtonElement, body: HTMLElement) {
+async function deleteSticker(button: HTMLButtonElement, redraw: () => unknown) {
   if (!confirm('Apagar esta figurinha?')) return;
   const deletedId = button.dataset.delete;
   const remove = async () => {
     await del(`/api/stickers/${deletedId}`);
     minhas = minhas?.then((stickers) => stickers?.filter(({ id }) => String(id) !== deletedId) ?? null);
-    await redrawIfShown(body);
+    if (button.isConnected) await redraw();
   };
   await withBusyButton(button, remove, (error) => showFailure(error, 'Não foi possível apagar.'));
 }
 
-/** Opens the sticker editor and uploads its result. */
-export async function criarFigurinha(body: HTMLElement) {
+/** Opens the sticker editor and uploads its result. The panel is then open again, with the new sticker in it. */
+async function criarFigurinha(body: HTMLElement, reopen: () => unknown) {
   if (!state.user) return showSignInHint(INVITATION);
   const editor = await import('../stickers').catch(() => null);
   if (!editor) return avisoRapido('Editor de figurinhas indisponível.');
   body.closest<HTMLElement>('[popover]')?.hidePopover(); // so that the focus goes back to the button that opened the panel
-  editor.abrirEditorFigurinha({ onPronto: (image, details) => uploadSticker(image, details, body) });
+  editor.abrirEditorFigurinha({ onPronto: uploadSticker, onSaved: reopen });
 }
 
-async function uploadSticker(image: Blob, details: StickerDetails, body: HTMLElement) {
+async function uploadSticker(image: Blob, details: StickerDetails) {
   const form = new FormData();
   form.append('image', image, image.type === 'image/webp' ? 'figurinha.webp' : 'figurinha.png');
   form.append('target', 'sticker');
@@ -97,8 +95,6 @@ async function uploadSticker(image: Blob, details: StickerDetails, body: HTMLEle
     showFailure(error, 'Não foi possível criar a figurinha.');
     return false;
   }
-  forgetMyStickers();
-  void redrawIfShown(body);
   avisoRapido('Figurinha criada. Toque nela para enviar.');
   return true;
 }

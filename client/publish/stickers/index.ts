@@ -19,6 +19,8 @@ export interface StickerDetails {
 interface EditorOptions {
   /** Gets the exported picture and resolves with whether it was saved. If not, the editor stays open, unchanged. */
   onPronto(image: Blob, details: StickerDetails): Promise<boolean>;
+  /** Runs after the editor has closed on a sticker that was saved. */
+  onSaved?(): unknown;
 }
 
 const editor = element<HTMLDialogElement>(view);
@@ -103,7 +105,9 @@ async function exportar() {
   const is_public = fields.has('publica') ? '1' : '0';
   const details = { width, height, name: text('nome'), category: text('categoria'), is_public } as const;
   const saved = await withBusyButton(exportButton, async () => estado.options?.onPronto(image, details));
-  if (saved && !signal.aborted) editor.close();
+  if (!saved || signal.aborted) return;
+  editor.close();
+  estado.options?.onSaved?.();
 }
 
 const encode = (type?: string) => new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.92));

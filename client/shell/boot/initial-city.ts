@@ -3,8 +3,11 @@ import { deviceStorage } from '../device/storage';
 /** Holds the city that an invitation named, or what was chosen in its place. */
 export const CITY_KEY = 'vorale.city';
 
-/** The city in which the app opens: the one in the address, or the stored one. Whether it exists is known once the list has arrived. */
+/** Holds the city that somebody has chosen in the settings. */
+export const DEFAULT_CITY_KEY = 'vorale.city.padrao';
+
+/** The city in which the app opens: the one in the address, or a stored one. Whether it exists is known once the list has arrived. */
 export function initialCity() {
-  const slug = new URLSearchParams(location.search).get('city') ?? deviceStorage.get(CITY_KEY) ?? '';
+  const slug = new URLSearchParams(location.search).get('city') ?? deviceStorage.get(DEFAULT_CITY_KEY) ?? deviceStorage.get(CITY_KEY) ?? '';
   return /^[a-z0-9-]+$/.test(slug) ? slug : 'todas';
 }

@@ -1,3 +1,5 @@
+import { raiseToast } from '../toast';
+
 /**
  * What lies over a view: sheets, viewers, the drawer. Each takes a step in the history, so that going back closes the
  * topmost before it leaves the view, and one that was closed by its own button leaves no step behind.
@@ -10,6 +12,7 @@ const historyDepth = (): number => history.state?.layers ?? 0;
 export function openLayer(close: () => void): () => void {
   open.push(close);
   markRoot();
+  raiseToast();
   void syncHistory();
   return () => {
     const at = open.indexOf(close);

@@ -3,7 +3,7 @@ import { HOUR_MS } from '../../../common/time';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { get, isOutdated, post, RequestFailure, refusalText } from '../../shell/request';
+import { get, isOutdated, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
 import { traziLerAgendamento } from '../customer/schedule';
 import { dinheiro } from '../format';
 import type { TraziQuote } from '../records';
@@ -91,10 +91,9 @@ async function cotar(): Promise<boolean> {
   } catch (error) {
     if (typedIn('endereco') !== endereco) return false;
     const refusal = error instanceof RequestFailure && error.data?.error;
-    const otherwise =
-      error instanceof RequestFailure
-        ? 'Não consegui calcular a entrega. Confira o endereço.'
-        : 'Sem conexão para calcular a entrega. Tente de novo.';
+    const otherwise = wasAnswered(error)
+      ? 'Não consegui calcular a entrega. Confira o endereço.'
+      : 'Sem conexão para calcular a entrega. Tente de novo.';
     return setQuote(null, String(refusal || otherwise));
   }
 }
@@ -151,7 +150,7 @@ async function sendAsShown(): Promise<Mistake | undefined> {
 
 async function explainFailure(error: unknown): Promise<Mistake> {
   if (isOutdated(error)) await showAnew().catch(() => {}); // the refusal says enough
-  const isReply = error instanceof RequestFailure;
+  const isReply = wasAnswered(error);
   const otherwise = isReply
     ? 'Não consegui enviar o pedido. Tente de novo.'
     : 'Sem conexão para enviar o pedido. Confira a internet e tente de novo.';

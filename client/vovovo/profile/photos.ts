@@ -4,7 +4,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { acceptDrops } from '../../shell/dom/drops';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { del, get, post, RequestFailure, refusalText, showError, upload } from '../../shell/request';
+import { del, get, post, refusalText, showError, upload, wasAnswered } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -77,7 +77,7 @@ export async function enviarFotoVovovo(file?: File) {
 const sendPhoto = (form: FormData) => {
   const send = () => upload<PhotosReply>('/api/vovovo/photos', form);
   return send().catch((error) => {
-    if (error instanceof RequestFailure) throw error;
+    if (wasAnswered(error)) throw error;
     return send();
   });
 };

@@ -5,7 +5,7 @@ import { deviceStorage } from '../../shell/device/storage';
 import { changePicture } from '../../shell/dom/pictures';
 import { $, must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
-import { failureText, get, isUnauthorized, RequestFailure, showError } from '../../shell/request';
+import { failureText, get, isUnauthorized, RequestFailure, showError, wasAnswered } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
@@ -147,7 +147,7 @@ async function saveVisibility(choice: string, before: string) {
     return choice;
   } catch (error) {
     showError(error);
-    if (error instanceof RequestFailure) return before;
+    if (wasAnswered(error)) return before;
     // Where only the answer was lost, the choice holds all the same.
     const stored = await get<VovovoPerfilReply>(PROFILE).catch(() => null);
     return stored ? (stored.profile?.enabled ? 'todos' : 'oculto') : before;

@@ -11,7 +11,7 @@ export function initPushControls() {
   const button = must('#pr-list-push-btn', view);
   button.addEventListener('click', async () => {
     if (button.ariaPressed === 'true') return sendTestPush();
-    await enablePush();
+    if (!(await enablePush())) tabStorage.remove(PR_PUSH_BANNER_DISMISS_KEY); // it says what is in the way
     atualizarBotaoPush();
   });
 

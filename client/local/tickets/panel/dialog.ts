@@ -1,6 +1,6 @@
 import { must } from '../../../shell/dom/query';
 import { element, html } from '../../../shell/html';
-import { failureText, RequestFailure, refusalText } from '../../../shell/request';
+import { failureText, refusalText, wasAnswered } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -59,7 +59,7 @@ export async function tkAgir(button: HTMLButtonElement, action: () => Promise<un
       await action();
       return true;
     },
-    (error) => avisoRapido(error instanceof RequestFailure ? refusalText(error, failure) : failureText(error), 3000),
+    (error) => avisoRapido(wasAnswered(error) ? refusalText(error, failure) : failureText(error), 3000),
   );
   if (succeeded) avisoRapido(typeof done === 'string' ? done : done());
   return !!succeeded;

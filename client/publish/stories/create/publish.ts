@@ -1,5 +1,5 @@
 import { showSignInHint } from '../../../shell/account/guest';
-import { isUnauthorized, RequestFailure, refusalText, upload } from '../../../shell/request';
+import { isUnauthorized, RequestFailure, refusalText, upload, wasAnswered } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import { stories } from '../state';
@@ -10,6 +10,7 @@ import { closeStoryCreate, el, panel } from './panel';
 
 const button = el<HTMLButtonElement>('sc-publish');
 const hint = el('sc-hint');
+const NO_CONNECTION = 'Sem conexão com o servidor. Tente de novo.';
 
 /** Saves the dating card, uploads the story and shows it. A failure leaves the panel as it was. */
 export async function publishStory() {
@@ -27,8 +28,9 @@ export async function publishStory() {
     await showPublished(file);
   } catch (error) {
     if (isUnauthorized(error)) void showSignInHint();
-    else if (error instanceof RequestFailure) avisoRapido(refusalText(error, 'Não foi possível publicar o story.'));
-    else avisoRapido(error instanceof TypeError ? 'Sem conexão com o servidor. Tente de novo.' : 'Não foi possível publicar.');
+    else if (wasAnswered(error)) avisoRapido(refusalText(error, 'Não foi possível publicar o story.'));
+    else if (error instanceof RequestFailure) avisoRapido(refusalText(error, NO_CONNECTION));
+    else avisoRapido(error instanceof TypeError ? NO_CONNECTION : 'Não foi possível publicar.');
   } finally {
     setLocked(false);
     button.textContent = label;

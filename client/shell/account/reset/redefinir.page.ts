@@ -4,6 +4,8 @@ import './redefinir.css';
 const form = must<HTMLFormElement>('form');
 const button = must<HTMLButtonElement>('button');
 const notice = must('[role="status"]');
+const SAVED = 'Senha salva. Você já pode entrar com ela.';
+const NO_CONNECTION = 'Sem conexão com a Voralê. Tente de novo.';
 const token = new URLSearchParams(location.search).get('token');
 
 function showNotice(text: string, look: 'danger' | 'success' = 'danger') {
@@ -24,30 +26,35 @@ form.addEventListener('submit', async (event) => {
   if (senha !== must<HTMLInputElement>('#again').value) return showNotice('As duas senhas não são iguais.');
   button.disabled = true;
   button.textContent = 'Salvando…';
-  const failure = await savePassword(senha);
+  const { failure, contact } = await savePassword(senha);
   if (failure) {
     showNotice(failure);
     button.disabled = false;
     button.textContent = 'Salvar senha';
   } else {
     form.hidden = true;
-    showNotice('Senha salva. Você já pode entrar com ela.', 'success');
-    setTimeout(() => location.replace('/entrar'), 1600);
+    showNotice(contact ? `Senha salva. Entre com ${contact}: esse contato voltou a ser o da sua conta.` : SAVED, 'success');
+    setTimeout(() => location.replace('/entrar'), contact ? 6000 : 1600);
   }
 });
 
 /** With it, a second try after a lost answer succeeds; the link alone works only once. */
 const key = crypto.randomUUID();
 
-/** Sends the new password; resolves with the text of a failure. */
-async function savePassword(senha: string): Promise<string | undefined> {
+interface Outcome {
+  failure?: string;
+  /** The e-mail or phone that the account was reached under before, and now is again. */
+  contact?: string;
+}
+
+async function savePassword(senha: string): Promise<Outcome> {
   try {
     const headers = { 'Content-Type': 'application/json', 'Idempotency-Key': key };
     const reply = await fetch('/api/auth/reset', { method: 'POST', headers, body: JSON.stringify({ token, senha }) });
-    if (reply.ok) return undefined;
-    const { error } = await reply.json().catch(() => ({}));
-    return error || 'Não foi possível salvar a senha.';
+    const { error, contato } = await reply.json().catch(() => ({}));
+    if (reply.ok) return { contact: contato };
+    return { failure: error || (reply.status < 500 ? 'Não foi possível salvar a senha.' : NO_CONNECTION) };
   } catch {
-    return 'Sem conexão com a Voralê. Tente de novo.';
+    return { failure: NO_CONNECTION };
   }
 }

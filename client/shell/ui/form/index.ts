@@ -1,5 +1,5 @@
 import { must } from '../../dom/query';
-import { failureText, RequestFailure, refusalText } from '../../request';
+import { failureText, refusalText, wasAnswered } from '../../request';
 import '../../styles/form.css';
 
 /** What was typed into a form: a password as it is, everything else trimmed. */
@@ -64,7 +64,7 @@ export async function submitForm(form: HTMLFormElement, busy: string, submit: ()
     button.textContent = done ?? label;
   } catch (error) {
     button.textContent = label;
-    if (!(error instanceof RequestFailure)) showFormMessage(form, failureText(error));
+    if (!wasAnswered(error)) showFormMessage(form, failureText(error));
     else if (error.data?.campo) showFieldError(form, String(error.data.campo), error.message);
     else showFormMessage(form, refusalText(error, failure));
   }

@@ -1,7 +1,7 @@
 import { isPlace } from '../../../../common/geo';
 import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
-import { failureText, post, RequestFailure, refusalText } from '../../../shell/request';
+import { failureText, post, refusalText, wasAnswered } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -146,7 +146,7 @@ function followOther(code: string, text: string) {
 }
 
 function showRefusal(error: unknown) {
-  const refusal = error instanceof RequestFailure ? error : undefined;
+  const refusal = wasAnswered(error) ? error : undefined;
   if (refusal?.status === 401) return abrirModalCadastro(INVITATION);
   const field = refusal?.data?.campo;
   const about = field === 'origem' || field === 'destino' ? field : undefined;
