@@ -202,7 +202,7 @@ test('a call that is answered ends the recording, and keeps what was filmed', as
   expect(await openMicrophones(page)).toBe(1);
 });
 
-test('whoever signs out in another tab is asked before a clip is lost, while it is filmed and until it is published', async ({
+test('whoever changes or leaves the account is asked before a clip is lost, while it is filmed and until it is published', async ({
   someone,
 }) => {
   test.slow();
@@ -218,6 +218,17 @@ test('whoever signs out in another tab is asked before a clip is lost, while it 
   await expect(question).toContainText('A gravação se perde.');
   await question.getByRole('button', { name: 'Terminar antes' }).click();
   await expect(recorder(page).getByText('Gravação pronta. Escreva a legenda e publique.')).toBeVisible({ timeout: 60_000 });
+
+  await page.keyboard.press('Escape');
+  await page.getByRole('heading', { name: 'Conta', exact: true }).click();
+  await page.getByRole('button', { name: 'Contas conectadas' }).click();
+  page.once('dialog', (leaving) => leaving.dismiss());
+  const asked = page.waitForEvent('dialog');
+  await page.getByRole('button', { name: 'Conectar outra conta' }).click();
+  expect((await asked).type()).toBe('beforeunload');
+  await page.getByRole('button', { name: 'Gravar Rivir' }).click();
+  await expect(recorder(page).getByText('Este vídeo ainda não foi publicado.')).toBeVisible();
+
   await signOut.click();
   await question.getByRole('button', { name: 'Sair agora' }).click();
   await expect(page.getByRole('link', { name: 'Entrar' }).first()).toBeVisible();

@@ -96,7 +96,7 @@ function discardRecording() {
 
 function showPreview(recorded: Recorded) {
   note = recorded;
-  unblockReload = blockReload('writing');
+  unblockReload = blockReload('recording');
   loadSound(player(), recorded.blob);
   must('#rna-preview').hidden = false;
   must('#rna-gravar').hidden = true;

@@ -1,6 +1,7 @@
 import type { ContaConectada } from '../records';
 import './connected.css';
 import { confirmAccountChange } from '../boot/reload';
+import { acceptLoss } from '../boot/reload-guard';
 import { eraseAccountData } from '../device/draft';
 import { leaveLayers } from '../dom/layers';
 import { must } from '../dom/query';
@@ -88,16 +89,20 @@ async function trocarParaConta(sub: string) {
   if (!(await confirmAccountChange())) return;
   if (!(await changeAccount('trocar', sub, 'Não foi possível trocar de conta.'))) return;
   syncAccount(sub); // else the other tabs would act in its name until this page has loaded
+  acceptLoss();
   await loadPage();
 }
 
 async function desconectarConta(sub: string) {
-  const name = contasConectadasCache.find((conta) => conta.sub === sub)?.nome || 'esta conta';
+  const { nome, atual } = contasConectadasCache.find((conta) => conta.sub === sub) ?? {};
+  const name = nome || 'esta conta';
   if (!confirm(`Desconectar ${name} deste aparelho? Para voltar, será preciso entrar com a senha dela.`)) return;
+  if (atual && !(await confirmAccountChange())) return;
   const reply = await changeAccount('desconectar', sub, 'Não foi possível desconectar.');
   if (!reply) return;
   eraseAccountData(reply.saiu ? undefined : sub);
   if (reply.trocou) await loadSession(); // tells the other tabs who follows
+  if (atual) acceptLoss();
   await (reply.trocou || reply.saiu ? loadPage() : renderContasConectadas());
 }
 

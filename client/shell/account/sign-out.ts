@@ -1,4 +1,5 @@
 import { confirmSignOut } from '../boot/reload';
+import { acceptLoss } from '../boot/reload-guard';
 import { eraseAccountData } from '../device/draft';
 import { tabStorage } from '../device/storage';
 import { leaveLayers } from '../dom/layers';
@@ -23,6 +24,7 @@ export async function submitSignOut() {
   await leaveLayers();
   eraseAccountData();
   syncAccount(''); // else the other tabs would show the account until the next page has loaded
+  acceptLoss();
   location.replace('/');
 }
 

@@ -7,6 +7,11 @@ const blockers = new Map<symbol, Activity>();
 /** Held by every page that records, so that the other tabs know of it. */
 const RECORDING_LOCK = 'vorale.recording';
 
+const askFirst = (event: Event) => event.preventDefault();
+
+/** The browser no longer asks whether the page may go: the person has said so already. */
+export const acceptLoss = () => removeEventListener('beforeunload', askFirst);
+
 /**
  * Keeps the page from reloading for a new version, until the returned function is called:
  *
@@ -15,16 +20,21 @@ const RECORDING_LOCK = 'vorale.recording';
  *     done();
  *
  * Text in fields and what `shell/request` sends are noticed without it. It is for recordings, calls, and for what was
- * chosen but not sent yet, such as photos ('writing').
+ * chosen but not sent yet, such as photos ('writing'). While there is a 'recording', which exists nowhere else, the browser
+ * asks before the page goes, however it goes.
  */
 export function blockReload(activity: Activity) {
   const token = Symbol(activity);
   blockers.set(token, activity);
   let end = () => {};
   const ended = new Promise<void>((resolve) => (end = resolve));
-  if (activity === 'recording') void navigator.locks?.request(RECORDING_LOCK, { mode: 'shared' }, () => ended);
+  if (activity === 'recording') {
+    addEventListener('beforeunload', askFirst);
+    void navigator.locks?.request(RECORDING_LOCK, { mode: 'shared' }, () => ended);
+  }
   return () => {
     blockers.delete(token);
+    if (![...blockers.values()].includes('recording')) acceptLoss();
     end();
   };
 }

@@ -1,7 +1,7 @@
 import { hasUnsentDraft } from '../device/draft';
 import { probeServer } from '../net/reachable';
 import { confirmarAcao } from '../sheet';
-import { type Activity, isAnyTabRecording, reloadBlocker } from './reload-guard';
+import { type Activity, acceptLoss, isAnyTabRecording, reloadBlocker } from './reload-guard';
 
 /** What a reload in the middle of each activity costs. */
 const LOSS: Record<Activity, string> = {
@@ -14,7 +14,9 @@ const LOSS: Record<Activity, string> = {
 /** True where a reload loses nothing, or the person accepts the loss. */
 export async function confirmReload() {
   const activity = reloadBlocker();
-  return !activity || confirmLoss(activity, 'Atualizar agora?', 'Atualizar agora');
+  if (activity && !(await confirmLoss(activity, 'Atualizar agora?', 'Atualizar agora'))) return false;
+  acceptLoss();
+  return true;
 }
 
 const confirmLeaving = (activity: Activity) => confirmLoss(activity, 'Sair da conta agora?', 'Sair agora');

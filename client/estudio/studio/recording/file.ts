@@ -18,25 +18,12 @@ interface Arquivo {
 
 let arquivo: Arquivo | null = null;
 
-/** How many recordings would be lost with the page. */
-let unsaved = 0;
-
-/** The page asks before it closes, until the returned function is called. */
-export function protegerPagina() {
-  const allowReload = blockReload('recording');
-  unsaved++;
-  return () => {
-    allowReload();
-    unsaved--;
-  };
-}
-
 const megabytes = ({ size }: Blob) => (size / 1048576).toFixed(1);
 
 /** Puts a recording behind the download buttons, in place of the one before. */
 export function oferecerArquivo(blob: Blob, codigo: string, em: number) {
   baixarAnterior(); // it was finished only after this recording had begun
-  const unblock = blob.size ? protegerPagina() : () => {};
+  const unblock = blob.size ? blockReload('recording') : () => {};
   arquivo = { blob, codigo, em, mb: megabytes(blob), isSaved: !blob.size, unblock };
   desenharDownload();
   return arquivo.mb;
@@ -74,7 +61,4 @@ function desenharDownload() {
 
 export function wireFile() {
   for (const id of ['#baixar', '#baixarInicio']) must(id).addEventListener('click', baixar);
-  addEventListener('beforeunload', (event) => {
-    if (unsaved) event.preventDefault();
-  });
 }

@@ -1,3 +1,4 @@
+import { blockReload } from '../../../shell/boot/reload-guard';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
 import { fmtRelogio } from '../../../shell/format';
@@ -7,7 +8,7 @@ import { api } from '../request';
 import { ajustes } from '../settings';
 import { garantirAudio, retomarAudio } from '../sound/mix';
 import { estado } from '../state';
-import { baixarAnterior, oferecerArquivo, protegerPagina, wireFile } from './file';
+import { baixarAnterior, oferecerArquivo, wireFile } from './file';
 import { registrarGravacao, wireLibrary } from './library';
 import { createVideoFile } from './webm';
 
@@ -84,7 +85,7 @@ function acompanhar(recorder: MediaRecorder, codigo: string) {
   const isStageEmpty = estado.cena === 'destaque' && !estado.noAr;
   avisar(`${saved} ${isStageEmpty ? 'Gravando só o fundo: toque duas vezes numa câmera para ela entrar no palco.' : ''}`.trim());
   const file = createVideoFile(recorder);
-  const allowClosing = protegerPagina();
+  const allowClosing = blockReload('recording');
   const nova: Gravacao = {
     recorder,
     codigo,
