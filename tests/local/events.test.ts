@@ -24,7 +24,7 @@ test('an event is published once, with all that its form asks for', async ({ som
   await expect(form.getByText('Localização capturada (-8.050, -34.880)')).toBeVisible();
   await form.getByRole('switch', { name: /Habilitar ingressos/ }).check();
   await form.getByLabel('Preço').fill('R$ 20');
-  await form.getByLabel('Quantidade').fill('80');
+  await form.getByLabel('Quantidade').fill('1.000');
   await form.getByLabel('Cor do ingresso').fill('#8d447f');
   await form.getByLabel('Patrocínio').fill('Padaria');
   await form.getByLabel('Entrada a partir de').fill('2099-05-20T18:00');
@@ -47,6 +47,14 @@ test('an event is published once, with all that its form asks for', async ({ som
   });
   await page.getByRole('button', { name: 'Divulgar evento' }).click();
   await expect(form.getByLabel('Nome do evento'), 'what was sent is gone').toHaveValue('');
+  await form.getByLabel('Nome do evento').fill('Sarau em outro lugar');
+  await form.getByLabel('Data e hora').pressSequentially('05202099');
+  await publish.click();
+  await expect(page.getByText('Escolha um horário válido'), 'a day without its time').toBeVisible();
+  await form.getByLabel('Data e hora').fill('2099-05-21T19:00');
+  await publish.click();
+  await expect(page.getByRole('article').filter({ hasText: 'Sarau em outro lugar' })).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Ir de Trazi' }), 'only the first has a position').toHaveCount(1);
 
   const call = async (path: string, data?: object) => (await (data ? page.request.post(path, { data }) : page.request.get(path))).json();
   const { events } = await call('/api/events');
@@ -58,9 +66,8 @@ test('an event is published once, with all that its form asks for', async ({ som
     evento: { starts_at: at(19), valid_from: at(18), valid_until: at(21) },
     visual: { color: '#8d447f', sponsor: 'Padaria' },
   });
-  expect((await page.request.post(`/api/events/${events[0].id}/tickets`, { data: { count: 80, seats: 1 } })).ok(), 'more than 80').toBe(
-    false,
-  );
+  const more = (count: number) => page.request.post(`/api/events/${events[0].id}/tickets`, { data: { count, seats: 50 } });
+  expect([(await more(20)).status(), (await more(19)).status()], 'of 1.000 places one is taken').toEqual([409, 200]);
   await page.goto('/');
   const post = page.getByRole('article').filter({ hasText: 'Sarau da praça' });
   await expect(post.getByRole('link', { name: 'Ir com o Trazi' })).toHaveAttribute('href', ride.pathname + ride.search);

@@ -23,12 +23,14 @@ test('a creator is hired, delivers, adjusts, and the approved video is in the fe
   await ana.page.getByLabel('Cidade', { exact: true }).last().fill('recife');
   await ana.page.getByLabel('UF').fill('pe');
   await ana.page.getByText('Gastronomia', { exact: true }).last().click();
+  await ana.page.getByRole('textbox', { name: 'Seguidores' }).fill('12.000');
   await ana.page.getByLabel('Produção + Rivir (R$)').fill('480');
   await ana.page.getByRole('button', { name: 'Criar meu perfil' }).click();
   await expect(ana.page.getByText('Perfil de criador salvo.')).toBeVisible();
 
   await beto.page.goto('/vezoruvaveru');
   await expect(beto.page.getByText('1 criador · 0 vagas')).toBeVisible();
+  await expect(beto.page.getByText('12 mil seguidores').first()).toBeVisible();
   await beto.page.getByRole('button', { name: 'Ver perfil' }).click();
   await beto.page.getByRole('button', { name: /Produção \+ Rivir.*480/ }).click();
   await beto.page.getByLabel('Seu negócio').fill('Padaria do Beto');

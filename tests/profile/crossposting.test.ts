@@ -71,8 +71,14 @@ test('one publication reaches the city, a Telegram channel and Mastodon, once', 
     'Como vai sair: Feira de troca no sábado, das 9h às 17h, na praça.…',
   );
   const publish = page.getByRole('button', { name: 'Publicar', exact: true });
-  await publish.click();
   const outcome = page.locator('#tr-msg');
+  await page.getByText('Texto longo e horário').click();
+  const when = page.getByLabel('Agendar (opcional)');
+  await when.pressSequentially('05202099'); // a day without its time
+  await publish.click();
+  await expect(outcome).toHaveText('Escolha um horário válido para agendar.');
+  await when.fill('');
+  await publish.click();
   await expect(outcome).toHaveText('Publicado nos destinos escolhidos.');
   await expect(page.getByRole('article').filter({ hasText: 'Publicada' })).toContainText(
     /Zazur: Publicado\s*Achados <b>do<\/b> Recife: Publicado\s*Ana no Mastodon: Publicado — saiu encurtado/,

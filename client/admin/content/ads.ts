@@ -2,6 +2,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { requireCents } from '../../shell/ui/typed-amount';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
 import { R$ } from '../frame/format';
 import { onSubmit, showStored, valuesOf } from '../frame/forms';
@@ -46,8 +47,9 @@ onAction('data-ad', async (id) => {
 onSubmit(
   form,
   async () => {
-    const { title, body, link, city, days, amount = '' } = valuesOf(form);
-    const ad = { title, body, link, city: city?.trim() || 'todas', days: Number(days) || null, amount: requireCents(amount) };
+    const { title, body, link, city, amount = '' } = valuesOf(form);
+    const days = requireWhole(must('#ad-days'), 1, 365);
+    const ad = { title, body, link, city: city?.trim() || 'todas', days, amount: requireCents(amount) };
     await api('/api/admin/ads', { method: 'POST', body: ad });
     form.reset();
     foldAway(form);

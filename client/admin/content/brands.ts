@@ -2,6 +2,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { RequestFailure, upload } from '../../shell/request';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
@@ -64,11 +65,12 @@ async function uploadLogo(logo: File) {
 onSubmit(
   form,
   async () => {
-    const { name, link, slot, days } = valuesOf(form);
+    const { name, link, slot } = valuesOf(form);
+    const days = requireWhole(must('#marca-days'), 1, 365) ?? DEFAULT_DAYS;
     const logo = must<HTMLInputElement>('#marca-logo').files?.[0];
     if (!logo?.size) return toast('Escolha a logo da marca.');
     const logoKey = await uploadLogo(logo);
-    await api('/api/admin/brands', { method: 'POST', body: { name, link, slot, days: Number(days) || DEFAULT_DAYS, logoKey } });
+    await api('/api/admin/brands', { method: 'POST', body: { name, link, slot, days, logoKey } });
     form.reset();
     foldAway(form);
     await showDone('Marca no ar.');

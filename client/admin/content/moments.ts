@@ -5,6 +5,7 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { isOutdated } from '../../shell/request';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
@@ -113,11 +114,18 @@ cancel.addEventListener('click', momentoLimparForm);
 onSubmit(
   form,
   async () => {
-    const { momento_id, inicio = '', fim = '', prioridade, ...texts } = valuesOf(form);
+    const { momento_id, inicio = '', fim = '', ...texts } = valuesOf(form);
     const [id, starts_at, ends_at] = [Number(momento_id), new Date(inicio).getTime(), new Date(fim).getTime()];
     if (Number.isNaN(starts_at + ends_at)) return toast('Informe o começo e o fim.');
     if (ends_at <= starts_at) return toast('O fim precisa ser depois do começo.');
-    const momento = { ...texts, id, prioridade: Number(prioridade), starts_at, ends_at, active: stopped.hidden };
+    const momento = {
+      ...texts,
+      id,
+      prioridade: requireWhole(must('#momento-prioridade'), 0, 999) ?? 0,
+      starts_at,
+      ends_at,
+      active: stopped.hidden,
+    };
     await api('/api/admin/praca-momentos', { method: 'POST', body: momento, ...(id && { key: crypto.randomUUID() }) }).catch((error) => {
       if (isOutdated(error)) stopped.hidden = false;
       throw error;

@@ -2,6 +2,7 @@ import { parseReais, reaisToCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
 import { data, R$, reais, thousands } from '../frame/format';
 import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
@@ -175,10 +176,10 @@ onSubmit(
       name: typed.name?.trim(),
       audience: typed.audience,
       priceCents: reaisToCents(parseReais(typed.priceCents ?? '')), // null in JSON for what is no amount: the server refuses it with a text
-      days: Number(typed.days),
+      days: requireWhole(must('#plano-days'), 1, 730),
       annualCents: reaisToCents(parseReais(typed.annualCents ?? '')),
-      annualDays: Number(typed.annualDays),
-      sort: Number(typed.sort),
+      annualDays: requireWhole(must('#plano-annual-days'), 1, 730),
+      sort: requireWhole(must('#plano-sort'), 0, 999) ?? 0,
       active: 'active' in typed,
       entitlements,
     };

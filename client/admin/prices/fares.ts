@@ -1,4 +1,5 @@
 import { fareOf } from '../../../common/fares';
+import { parseReais } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html, put } from '../../shell/html';
@@ -93,8 +94,8 @@ export function simularCorridaTrazi(precos: Record<string, number>, km: number, 
 /** An empty field counts as 0; one that holds no number as what stood there first. */
 function simulated(id: string) {
   const field = must<HTMLInputElement>(id);
-  const value = field.validity.badInput ? Number.NaN : Number(field.value.replace(',', '.'));
-  return value >= 0 && Number.isFinite(value) ? value : Number(field.defaultValue);
+  const value = parseReais(field.value);
+  return value >= 0 ? value : Number(field.defaultValue);
 }
 
 function marketTag(kmCents: number): [string, Tone] {

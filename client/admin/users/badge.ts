@@ -2,6 +2,7 @@ import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
 import { openSheet } from '../../shell/sheet';
 import { requireCents } from '../../shell/ui/typed-amount';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { data } from '../frame/format';
 import { onSubmit, valuesOf } from '../frame/forms';
 import { api } from '../frame/request';
@@ -19,8 +20,6 @@ const MODES = {
 const badgePath = (sub: string) => `/api/admin/users/${encodeURIComponent(sub)}/badge`;
 
 export const removerSelo = (sub: string) => api(badgePath(sub), { method: 'DELETE', key: crypto.randomUUID() });
-
-const typedCount = (typed: string) => Math.max(0, Math.round(Number(typed.replace(',', '.')) || 0));
 
 /** Asks for how long somebody gets the badge, and why. */
 export function abrirSelo(sub: string) {
@@ -54,9 +53,9 @@ export function abrirSelo(sub: string) {
   onSubmit(
     form,
     async () => {
-      const { quantidade = '', motivo, valor = '' } = valuesOf(form);
+      const { motivo, valor = '' } = valuesOf(form);
       const chosen = chosenMode();
-      const period = chosen && { [chosen.field]: typedCount(quantidade) };
+      const period = chosen && { [chosen.field]: requireWhole(must('#selo-quantidade', form)) ?? 0 };
       const body = { badge: 'azul', amount: requireCents(valor), motivo, indefinite: !chosen, ...period };
       const reply = await api<{ indefinido: boolean; selo_ate: number | null }>(badgePath(sub), { method: 'POST', body });
       sheet.close();

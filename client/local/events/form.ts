@@ -12,6 +12,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { requireMoment, requireWhole } from '../../shell/ui/typed-field';
 import type { Evento } from '../records';
 import { view } from './view';
 
@@ -62,11 +63,11 @@ export function initEventos(published: (id: number) => unknown) {
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     if (!state.user) return showSignInHint();
-    const values = readEvent();
-    if (!values.title) return avisoRapido('Informe o nome do evento.');
+    if (!field('title').value.trim()) return avisoRapido('Informe o nome do evento.');
     return withBusyButton(
       publishButton,
       async () => {
+        const values = readEvent();
         const { id } = await post<Pick<Evento, 'id'>>('/api/events', values, { key: draft.key });
         avisoRapido('Evento publicado com sucesso!');
         sheet.close();
@@ -86,17 +87,14 @@ function showPosition() {
   positionStatus.textContent = lat && lng ? `Localização capturada (${Number(lat).toFixed(3)}, ${Number(lng).toFixed(3)})` : '';
 }
 
-/** A date field's local time; 0 for an empty one. */
-const readTime = (typed = '') => new Date(typed).getTime() || 0;
-
 function readEvent() {
-  const { when, lat, lng, ticketEnabled, ticketPrice, ticketQty, ticketCustom, ticketColor, ticketSponsor, ...values } = formValues(form);
+  const { lat, lng, ticketEnabled, ticketPrice, ticketCustom, ticketColor, ticketSponsor, ...values } = formValues(form);
   const event = {
     title: values.title,
     kind: values.kind,
     city: values.city,
     place: values.place,
-    startsAt: readTime(when),
+    startsAt: requireMoment(field('when')),
     description: values.description,
     lat: lat ? Number(lat) : null,
     lng: lng ? Number(lng) : null,
@@ -106,12 +104,12 @@ function readEvent() {
   return {
     ...event,
     ticketPrice,
-    ticketQty: Number(ticketQty),
+    ticketQty: requireWhole(field('ticketQty'), 0, 100_000),
     ticketCustom,
     ticketColor,
     ticketSponsor,
-    ticketFrom: readTime(values.ticketFrom),
-    ticketUntil: readTime(values.ticketUntil),
+    ticketFrom: requireMoment(field('ticketFrom')),
+    ticketUntil: requireMoment(field('ticketUntil')),
     ticketRotating: !!values.ticketRotating,
     ticketPhoto: !!values.ticketPhoto,
   };

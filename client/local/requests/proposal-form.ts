@@ -7,6 +7,7 @@ import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { joinPlace } from '../professionals/card';
 import { categoryLabel } from '../professionals/categories';
 import { view } from '../professionals/view';
@@ -21,6 +22,7 @@ const sendButton = must<HTMLButtonElement>('#proposta-enviar', sheet);
 const draft = keepFormDraft(form, 'proposta');
 /** Which request the draft answers. */
 const answered = form.elements.namedItem('request') as HTMLInputElement;
+const daysField = form.elements.namedItem('days') as HTMLInputElement;
 /** The request that is being answered. */
 let propostaAtual: PedidoAberto | undefined;
 
@@ -44,13 +46,13 @@ export function initProposalForm(sent: () => unknown) {
     event.preventDefault();
     const request = propostaAtual;
     if (!request) return;
-    const { price, days, message } = formValues(form);
+    const { price, message } = formValues(form);
     const reais = parseReais(price ?? '');
     if (reais % 10 !== 0) return avisoRapido('Diga o preço em dezenas de reais, como 350.', TOAST_MS); // also for what is no amount
-    const proposal = { priceCents: reaisToCents(reais), days: Number(days), message };
     void withBusyButton(
       sendButton,
       async () => {
+        const proposal = { priceCents: reaisToCents(reais), days: requireWhole(daysField, 1, 365), message };
         await post(`/api/servicos/pedidos/${request.id}/propostas`, proposal, { key: draft.key });
         sheet.close();
         draft.drop();

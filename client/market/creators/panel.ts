@@ -6,6 +6,7 @@ import { failureText, get, isUnauthorized, post } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
+import { requireWhole } from '../../shell/ui/typed-field';
 import { keepBegunForms } from '../begun-forms';
 import { dinheiro, quando, requireWholeReais } from './format';
 import { carregar } from './home';
@@ -145,7 +146,7 @@ function ownOpportunity({ id, titulo, negocio, valor, status, servico, candidato
 
 function profileForm(perfil: CreatorPanel['perfil'], isOpen: boolean) {
   const count = (name: string, value = 0) =>
-    html`<input name="${name}" type="number" min="0" step="1" inputmode="numeric" value="${value}">`;
+    html`<input name="${name}" value="${value}" inputmode="numeric" maxlength="13" autocomplete="off">`;
   const price = (name: string, reais?: number) =>
     html`<input name="${name}" maxlength="12" inputmode="numeric" autocomplete="off" value="${reais}" placeholder="seu preço">`;
   const categories = estado.dados?.categorias ?? perfil?.categorias ?? [];
@@ -185,6 +186,8 @@ box.addEventListener('submit', (event) => {
     const { categoria, precoProducao, precoCampanha, ...values } = formValues(form);
     await post('/api/vezoruvaveru/creators', {
       ...values,
+      seguidores: requireWhole(must<HTMLInputElement>('[name=seguidores]', form)),
+      mediaViews: requireWhole(must<HTMLInputElement>('[name=mediaViews]', form)),
       precoProducao: requireWholeReais(precoProducao),
       precoCampanha: requireWholeReais(precoCampanha),
       categorias: new FormData(form).getAll('categoria'),

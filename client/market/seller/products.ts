@@ -7,6 +7,7 @@ import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { emptyBlock } from '../../shell/ui/list';
 import { precoComPromo } from '../../shell/ui/price';
+import { requireWhole } from '../../shell/ui/typed-field';
 import type { MarketItem } from '../records';
 import { begunForms, cityChoices, opcoesDe, thumbnail } from './forms';
 import type { SellerPanel } from './records';
@@ -78,7 +79,7 @@ function editorProdutoHtml(item: MarketItem) {
         ${field('Preço promocional (R$)', html`<input name="promo" ${money} value="${promo_cents ? plainCents(promo_cents) : ''}" placeholder="sem promoção">`)}
       </div>
       <div class="pair">
-        ${field('Estoque', html`<input name="stock" type="number" min="0" max="9999" step="1" inputmode="numeric" value="${stock ?? ''}" placeholder="sem controle">`)}
+        ${field('Estoque', html`<input name="stock" value="${stock ?? ''}" placeholder="sem controle" inputmode="numeric" maxlength="13" autocomplete="off">`)}
         ${field('Condição', html`<select name="condition">${opcoesDe(CONDITIONS, condition || 'Usado')}</select>`)}
       </div>
       <div class="pair">
@@ -103,7 +104,7 @@ export async function saveProduct(form: HTMLFormElement) {
     price: reais,
     promo: promoReais,
     // An untouched count is left out: somebody may have bought a piece since the editor opened.
-    ...(stock !== stockField.defaultValue && { stock: stock === '' ? '' : Number(stock) }),
+    ...(stock !== stockField.defaultValue && { stock: requireWhole(stockField, 0, 9999) }),
   });
   begunForms.forget(form.id);
   painelLoja.editando = 0;

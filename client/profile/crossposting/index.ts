@@ -123,7 +123,8 @@ function initTranspor() {
     describeOptions();
     void trPlanejar();
   });
-  inView('#tr-quando').addEventListener('change', describeOptions);
+  // A date without its time is no change yet.
+  for (const type of ['change', 'blur']) inView('#tr-quando').addEventListener(type, describeOptions);
   inView('#tr-arquivo').addEventListener('change', ({ target }) => chooseMedia((target as HTMLInputElement).files?.[0]));
   inView('#tr-midia-limpar').addEventListener('click', () => {
     trLimparMidia();

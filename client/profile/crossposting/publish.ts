@@ -1,5 +1,6 @@
 import { type Draft, keepDraft } from '../../shell/device/draft';
 import { post, upload } from '../../shell/request';
+import { requireMoment } from '../../shell/ui/typed-field';
 import type { TrPublicacao } from '../records';
 import { chosenStrategy, chosenTargets, trAgendarPlano, typedText } from './plan';
 import { inView, problem, TR, trStatus } from './state';
@@ -42,7 +43,9 @@ export function describeOptions() {
   const strategy = { encurtar: 'encurta', sequencia: 'vira sequência', manter: 'fica só aqui' }[chosenStrategy()];
   const when = whenField.value
     ? new Date(whenField.value).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' })
-    : 'sai agora';
+    : whenField.validity.badInput
+      ? 'horário incompleto'
+      : 'sai agora';
   inView('#tr-opcoes').textContent = `Se não couber, ${strategy} · ${when}`;
 }
 
@@ -91,10 +94,10 @@ export async function trEnviar() {
 async function send(texto: string, destinos: ReturnType<typeof chosenTargets>) {
   TR.ocupado = true;
   try {
+    const agendarPara = requireMoment(whenField) || undefined;
     await sendMedia();
     trStatus('', 'Distribuindo…');
     const media = TR.midiaUrl && { [/\.(mp4|webm|mov)$/i.test(TR.midiaUrl) ? 'videoKey' : 'imageKey']: TR.midiaUrl };
-    const agendarPara = whenField.value ? new Date(whenField.value).getTime() : undefined;
     const reply = await post<Outcome>('/api/transposicao/publicar', {
       texto,
       destinos,

@@ -50,6 +50,7 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
     begun = !!stored;
     key = stored?.key ?? crypto.randomUUID();
     form.reset();
+    for (const field of fieldsOf(form)) if (field.type === 'hidden') field.value = ''; // which resetting leaves as they are
     if (stored) fillForm(form, stored.values);
     restored();
   }

@@ -1,5 +1,6 @@
 import { dateTimeValue as traziInputHora } from '../../../common/dates';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
+import { INVALID_TIME } from '../../shell/ui/typed-field';
 import { traziId } from './text';
 
 /** How far ahead a ride or a delivery can be booked. */
@@ -21,7 +22,7 @@ export function traziLerAgendamento(id: string): { ts: number | null; erro?: und
   // A half-typed time leaves the field's value empty, and must not become a ride at once.
   if (!field?.value && !field?.validity.badInput) return { ts: null };
   const ts = new Date(field.value).getTime();
-  if (Number.isNaN(ts)) return { erro: 'Escolha um horário válido para agendar.' };
+  if (Number.isNaN(ts)) return { erro: INVALID_TIME };
   const ahead = ts - Date.now();
   if (ahead < TRAZI_AGENDA_MIN_MS) return { erro: 'Para agendar, escolha um horário com pelo menos 35 minutos de antecedência.' };
   if (ahead > TRAZI_AGENDA_MAX_MS) return { erro: 'Só dá para agendar até 30 dias à frente.' };

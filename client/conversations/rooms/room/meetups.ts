@@ -7,6 +7,7 @@ import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { showList } from '../../../shell/ui/list';
+import { requireMoment } from '../../../shell/ui/typed-field';
 import type { Encontro, Resposta } from '../records';
 import { groupPath, grupos } from '../state';
 import { view } from './view';
@@ -60,7 +61,7 @@ async function createMeetup() {
   if (!state.user) return showSignInHint();
   const title = must<HTMLInputElement>('#evento-title', form).value.trim();
   const place = must<HTMLInputElement>('#evento-place', form).value.trim();
-  const startsAt = new Date(must<HTMLInputElement>('#evento-date', form).value).getTime();
+  const startsAt = requireMoment(must('#evento-date', form));
   if (title.length < 3) return avisoRapido('De um titulo ao encontro.');
   if (!(startsAt > Date.now())) return avisoRapido('Escolha uma data futura.');
   await post(`${groupPath()}/events`, { title, place, startsAt });

@@ -3,6 +3,7 @@ import { html, put } from '../../../shell/html';
 import { get, post } from '../../../shell/request';
 import { formValues, showFormMessage, submitForm } from '../../../shell/ui/form';
 import { icon } from '../../../shell/ui/icon';
+import { requireWhole } from '../../../shell/ui/typed-field';
 import type { Lote } from '../records';
 import { tkCopiar } from '../ticket';
 import type { Panel } from '.';
@@ -35,8 +36,8 @@ export async function showIssueForm({ path, signal, draw }: Panel) {
     <form class="ask-text">
       <p class="field"><label for="tk-lote">Lote</label><select id="tk-lote" name="tierId"><option value="">Sem lote</option>${tiers.map(tierChoice)}</select></p>
       <div class="two">
-        <p class="field"><label for="tk-quantos">Quantos ingressos</label><input id="tk-quantos" name="count" type="number" inputmode="numeric" min="1" max="500" value="1"></p>
-        <p class="field"><label for="tk-lugares">Lugares por ingresso</label><input id="tk-lugares" name="seats" type="number" inputmode="numeric" min="1" max="50" value="1"></p>
+        <p class="field"><label for="tk-quantos">Quantos ingressos</label><input id="tk-quantos" name="count" value="1" inputmode="numeric" maxlength="13" autocomplete="off"></p>
+        <p class="field"><label for="tk-lugares">Lugares por ingresso</label><input id="tk-lugares" name="seats" value="1" inputmode="numeric" maxlength="13" autocomplete="off"></p>
       </div>
       <p class="field"><label for="tk-nome">Nome do comprador</label><input id="tk-nome" name="buyerName" maxlength="80" placeholder="opcional" autocomplete="off"></p>
       <div class="two">
@@ -52,9 +53,11 @@ export async function showIssueForm({ path, signal, draw }: Panel) {
   const form = must<HTMLFormElement>('form', box);
   form.addEventListener('submit', (event) => {
     event.preventDefault();
-    const { tierId, count, seats, buyerName = '', buyerPhone, note } = formValues(form);
-    const order = { count: Number(count) || 1, seats: Number(seats) || 1, tierId: Number(tierId) || null, buyerName, buyerPhone, note };
+    const { tierId, buyerName = '', buyerPhone, note } = formValues(form);
+    const typed = (name: string, max: number) => requireWhole(must<HTMLInputElement>(`[name=${name}]`, form), 1, max);
     const submit = async () => {
+      const [count, seats] = [typed('count', 500), typed('seats', 50)];
+      const order = { count, seats, tierId: Number(tierId) || null, buyerName, buyerPhone, note };
       const { codes } = await post<{ codes: string[] }>(`${path}/tickets`, order);
       showFormMessage(form, `✅ ${codes.length} ingresso(s) emitido(s).`, 'success');
       showIssued(must('.issued', box), codes, buyerName);

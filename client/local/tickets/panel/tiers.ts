@@ -3,6 +3,7 @@ import { html } from '../../../shell/html';
 import { del, get, post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues, submitForm } from '../../../shell/ui/form';
+import { requireWhole } from '../../../shell/ui/typed-field';
 import type { Lote } from '../records';
 import type { Panel } from '.';
 import { tkAgir } from './dialog';
@@ -17,7 +18,7 @@ export async function showTiers({ path, signal, draw, reload }: Panel) {
       <p class="field"><label for="tk-lote-nome">Nome do lote</label><input id="tk-lote-nome" name="name" maxlength="40" placeholder="VIP, Meia, Mesa…" autocomplete="off"></p>
       <div class="two">
         <p class="field"><label for="tk-lote-preco">Preço</label><input id="tk-lote-preco" name="price" maxlength="40" placeholder="R$ 80" autocomplete="off"></p>
-        <p class="field"><label for="tk-lote-vagas">Vagas (0 = sem limite)</label><input id="tk-lote-vagas" name="qty" type="number" inputmode="numeric" min="0" max="100000" value="0"></p>
+        <p class="field"><label for="tk-lote-vagas">Vagas (0 = sem limite)</label><input id="tk-lote-vagas" name="qty" value="0" inputmode="numeric" maxlength="13" autocomplete="off"></p>
       </div>
       <button class="btn wide">Criar lote</button>
     </form>
@@ -26,9 +27,10 @@ export async function showTiers({ path, signal, draw, reload }: Panel) {
   const form = must<HTMLFormElement>('form', box);
   form.addEventListener('submit', (event) => {
     event.preventDefault();
-    const { name, price, qty } = formValues(form);
+    const { name, price } = formValues(form);
     const submit = async () => {
-      await post(`${path}/tiers`, { name, price, qty: Number(qty) || 0 });
+      const qty = requireWhole(must<HTMLInputElement>('[name=qty]', form), 0, 100_000);
+      await post(`${path}/tiers`, { name, price, qty });
       avisoRapido('Lote criado.');
       await reload();
     };

@@ -6,6 +6,7 @@ import { post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
 import { requireReais } from '../../../shell/ui/typed-amount';
+import { requireWhole } from '../../../shell/ui/typed-field';
 import { field, onSubmit } from '../form';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
@@ -52,13 +53,13 @@ edit.addEventListener('click', () => {
 });
 
 onSubmit(form, async () => {
-  const { frete, etaMin, etaMax, ...texts } = formValues(form);
+  const { frete, ...texts } = formValues(form);
   const isNew = !estado.painel?.loja;
   await post('/api/trazi/partner/store', {
     ...texts,
     frete: requireReais(frete),
-    etaMin: Number(etaMin) || 30,
-    etaMax: Number(etaMax) || 45,
+    etaMin: requireWhole(field(form, 'etaMin'), 5, 180) ?? 30,
+    etaMax: requireWhole(field(form, 'etaMax'), 5, 240) ?? 45,
     foto: await lerFoto(field(form, 'foto').files?.[0]),
   });
   form.reset();
