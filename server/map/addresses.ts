@@ -2,8 +2,7 @@ import { and, desc, eq } from 'drizzle-orm';
 import { distanceKm, type Point } from '../../common/geo';
 import { withoutAccents } from '../../common/text';
 import { db } from '../core/db';
-import { neighbourhoods } from './names';
-import { allNames } from './plan';
+import { allNames, neighbourhoodNames } from './plan';
 import { confirmedAddresses } from './schema';
 import { begins, findAddresses, streetBeside, type TownAddress, wordsOf } from './streets';
 
@@ -17,16 +16,17 @@ const MAX_CORRECTION_KM: Record<TownAddress['precision'], number> = { numero: 0.
 /** Pins so near to each other say the same. */
 const SAME_DOOR_KM = 0.03;
 
-const neighbourhoodNames = new Set(['Centro', ...neighbourhoods].map(withoutAccents));
 const MAX_NEIGHBOURHOODS = 3;
 
-/** Those of an address's parts that name a neighbourhood. Each costs a search of the whole city, so a few have to do. */
+/** Those of an address's parts that name a neighbourhood. Nobody means more than a few. */
 export const neighbourhoodsIn = (parts: string[]) =>
-  [...new Set(parts.map(withoutAccents))].filter((part) => neighbourhoodNames.has(part)).slice(0, MAX_NEIGHBOURHOODS);
+  [...new Set(parts.map(withoutAccents))]
+    .flatMap((part) => neighbourhoodNames.find((name) => withoutAccents(name) === part) ?? [])
+    .slice(0, MAX_NEIGHBOURHOODS);
 
 /** In a hurry nobody types a comma: "rua do sol 120 boa vista". */
 function splitNeighbourhood(part: string, i: number) {
-  const end = i === 0 && [...neighbourhoods, 'Centro'].find((name) => withoutAccents(part).endsWith(` ${withoutAccents(name)}`));
+  const end = i === 0 && neighbourhoodNames.find((name) => withoutAccents(part).endsWith(` ${withoutAccents(name)}`));
   if (!end || allNames.some((name) => begins(name, wordsOf(part)))) return [part]; // "Rua da Glória" is a whole name
   return [part.normalize().slice(0, -end.length).trim(), end];
 }
@@ -105,9 +105,6 @@ export function confirmAddress(account_sub: string, { lat, lng, ...address }: Om
  */
 export function locateAddress(typed: string, city: string, near?: Point): TownAddress | undefined {
   const { street, number, others } = parseAddress(typed);
-  const options = { city, near, whole: true, limit: 1 };
-  for (const neighbourhood of [...neighbourhoodsIn(others), undefined]) {
-    const [found] = findAddresses({ street, number, neighbourhood }, options);
-    if (found) return withConfirmedDoor(found, number);
-  }
+  const [found] = findAddresses({ street, number, neighbourhoods: neighbourhoodsIn(others) }, { city, near, whole: true, limit: 1 });
+  return found && withConfirmedDoor(found, number);
 }

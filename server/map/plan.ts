@@ -103,20 +103,21 @@ const avenueName = (axis: Axis, line: number, along: number) =>
   pick(avenueNames, line * 9 + Math.floor(along / AVENUE_QUARTERS) * 7 + axis * 20);
 
 /** The names that may stand in a quarter, without laying it out. */
-export const namesAt = (i: number, j: number) => ({
-  neighbourhood: neighbourhoodName(i >> 1, j >> 1),
-  names: [
-    ...range(1, 2 * QUARTER_BLOCKS - 2).map((n) => `Rua ${nameIn(i, j, n)}`),
-    ...['Praça', 'Parque'].map((kind) => `${kind} ${nameIn(i, j, 0)}`),
-    ...['Avenida', 'Estrada'].flatMap((kind) => [`${kind} ${avenueName(0, i, j)}`, `${kind} ${avenueName(1, j, i)}`]),
-  ],
-});
+export const namesAt = memoize((i, j) => [
+  ...range(1, 2 * QUARTER_BLOCKS - 2).map((n) => `Rua ${nameIn(i, j, n)}`),
+  ...['Praça', 'Parque'].map((kind) => `${kind} ${nameIn(i, j, 0)}`),
+  ...['Avenida', 'Estrada'].flatMap((kind) => [`${kind} ${avenueName(0, i, j)}`, `${kind} ${avenueName(1, j, i)}`]),
+]);
+
+export const neighbourhoodNameAt = (i: number, j: number) => neighbourhoodName(i >> 1, j >> 1);
 
 /** All names that there are. */
 export const allNames = [
   ...['Rua', 'Praça', 'Parque'].flatMap((kind) => streetNames.map((name) => `${kind} ${name}`)),
   ...['Avenida', 'Estrada'].flatMap((kind) => avenueNames.map((name) => `${kind} ${name}`)),
 ];
+
+export const neighbourhoodNames = ['Centro', ...neighbourhoods];
 
 /** How far along a line of the paper a place lies, in blocks. */
 export function blocksAlong(axis: Axis, place: Point) {

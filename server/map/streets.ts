@@ -2,7 +2,19 @@ import type { Point as Place } from '../../common/geo';
 import { withoutAccents } from '../../common/text';
 import { countMapCall } from './calls';
 import { between, centreOf, cityPlaces, isDry, noise, type Point, toDegrees, toFlat } from './land';
-import { type Axis, allNames, blocksAlong, namesAt, onPaper, QUARTER_BLOCKS, quarterAt, type Street, startOf } from './plan';
+import {
+  type Axis,
+  allNames,
+  blocksAlong,
+  namesAt,
+  neighbourhoodNameAt,
+  neighbourhoodNames,
+  onPaper,
+  QUARTER_BLOCKS,
+  quarterAt,
+  type Street,
+  startOf,
+} from './plan';
 
 /**
  * Addresses are made by rule, like the streets. A block has a hundred numbers, even ones on one side and odd ones on the
@@ -34,7 +46,8 @@ export interface AddressQuery {
   /** All of a street's name, or its beginning. */
   street: string;
   number?: string;
-  neighbourhood?: string;
+  /** Where it may lie, by their whole names: the first of them that has the street is meant, and without one any place in the city. */
+  neighbourhoods?: string[];
 }
 
 const SHORT: Record<string, string> = { r: 'rua', av: 'avenida', pca: 'praca', est: 'estrada', pq: 'parque' };
@@ -164,49 +177,74 @@ function startIn(city: string, near?: Place) {
   return centre && from && { from, rings: RINGS + Math.hypot(from.x - centre.x, from.y - centre.y) / QUARTER_M };
 }
 
-/** The streets, squares and parks that somebody may mean, nearest first. Names return all over a city. */
-export function findAddresses({ street, number = '', neighbourhood = '' }: AddressQuery, { city, near, whole, limit }: SearchOptions) {
+/** What a search has found in a neighbourhood, or anywhere. */
+interface SearchedArea {
+  /** Of a neighbourhood; empty for anywhere. */
+  name: string;
+  found: Map<string, TownAddress>;
+  /** Avenues of that name that have that number elsewhere or nowhere; another one may have it here. */
+  elsewhere: Map<string, TownAddress>;
+}
+
+const isIn = ({ name }: SearchedArea, neighbourhood: string) => !name || neighbourhood === name;
+
+/**
+ * The streets, squares and parks that somebody may mean, nearest first. Names return all over a city, and looking through it is
+ * dear: so that is done once, whatever neighbourhoods the address names.
+ */
+export function findAddresses({ street, number = '', neighbourhoods = [] }: AddressQuery, { city, near, whole, limit }: SearchOptions) {
   countMapCall('geocoding');
   const typed = wordsOf(street);
   const wanted = new Set(allNames.filter((name) => (whole ? isWhole : begins)(name, typed)));
   const start = startIn(city, near);
   if (!wanted.size || !start) return [];
 
-  const found = new Map<string, TownAddress>();
-  /** Avenues of that name that have that number elsewhere or nowhere; another one may have it here. */
-  const elsewhere = new Map<string, TownAddress>();
-  const add = (key: string, place: Point, address: Omit<TownAddress, 'lat' | 'lng' | 'city'>, list = found) => {
-    if (!list.has(key) && cityAt(place) === city) list.set(key, { ...toDegrees(place), ...address, city });
-  };
-  const isWanted = (name: string) => wanted.has(name);
+  const areas = [...neighbourhoods, ''].map((name): SearchedArea => ({ name, found: new Map(), elsewhere: new Map() }));
   for (const at of quartersFrom(start.from, start.rings)) {
-    if (found.size >= limit) break;
-    const { neighbourhood: here, names } = namesAt(...at);
-    if ((neighbourhood && withoutAccents(here) !== withoutAccents(neighbourhood)) || !names.some(isWanted)) continue;
-    const { park, streets } = quarterAt(...at);
-    if (park && wanted.has(park.name)) {
-      add(`${park.name} ${here}`, middleOf(park.outline), { street: park.name, number: '', neighbourhood: here, precision: 'local' });
-    }
-    // An interrupted street is where most of it is.
-    const meant = streets.filter(({ name }) => isWanted(name)).sort((a, b) => b.path.length - a.path.length);
-    for (const one of meant) {
-      const isAvenue = one.rank > 1;
-      const known = knownEvery(one.name, here);
-      const house = known ? Number.parseInt(number, 10) : 0;
-      const quarter = isAvenue && house ? quarterWith(house, one, at) : at;
-      const door = house ? doorIn(quarter, one.name, house) : undefined;
-      const address = {
-        street: one.name,
-        number: door ? number : '',
-        neighbourhood: namesAt(...(door ? quarter : at)).neighbourhood,
-        precision: !door ? 'rua' : number === String(house) && house % known === 0 ? 'numero' : 'interpolado',
-      } as const;
-      const isElsewhere =
-        isAvenue && house && (!door || (neighbourhood && withoutAccents(address.neighbourhood) !== withoutAccents(neighbourhood)));
-      add(isAvenue ? one.name : `${one.name} ${here}`, door ?? halfWay(one.path), address, isElsewhere ? elsewhere : found);
+    if ((areas[0] as SearchedArea).found.size >= limit) break;
+    const here = neighbourhoodNameAt(...at);
+    const searched = areas.filter((area) => area.found.size < limit && isIn(area, here));
+    if (!searched.length || !namesAt(...at).some((name) => wanted.has(name))) continue;
+    for (const { key, numberIs, ...address } of addressesIn(at, wanted, number)) {
+      const isElsewhere = (area: SearchedArea) =>
+        numberIs === 'nowhere' || (numberIs === 'somewhere' && !isIn(area, address.neighbourhood));
+      const lists = searched.map((area) => (isElsewhere(area) ? area.elsewhere : area.found)).filter((list) => !list.has(key));
+      if (!lists.length || cityAt(toFlat(address.lng, address.lat)) !== city) continue;
+      for (const list of lists) list.set(key, { ...address, city });
     }
   }
-  return [...new Map([...elsewhere, ...found]).values()].slice(0, limit);
+  const results = areas.map(({ found, elsewhere }) => [...new Map([...elsewhere, ...found]).values()].slice(0, limit));
+  return results.find(({ length }) => length) ?? [];
+}
+
+/** The wanted streets, squares and parks of a quarter, with a key for what is the same one in the next quarter. */
+function addressesIn(at: QuarterAt, wanted: Set<string>, number: string) {
+  const here = neighbourhoodNameAt(...at);
+  const { park, streets } = quarterAt(...at);
+  // An interrupted street is where most of it is.
+  const meant = streets.filter(({ name }) => wanted.has(name)).sort((a, b) => b.path.length - a.path.length);
+  const found = meant.map((one) => {
+    const isAvenue = one.rank > 1;
+    const known = knownEvery(one.name, here);
+    const house = known ? Number.parseInt(number, 10) : 0;
+    const quarter = isAvenue && house ? quarterWith(house, one, at) : at;
+    // Laying out a quarter is dear, and the avenue may have ended long before.
+    const door = house && (quarter === at || namesAt(...quarter).includes(one.name)) ? doorIn(quarter, one.name, house) : undefined;
+    return {
+      key: isAvenue ? one.name : `${one.name} ${here}`,
+      /** The number of an avenue may be far away from here. */
+      numberIs: isAvenue && house ? (door ? 'somewhere' : 'nowhere') : 'here',
+      ...toDegrees(door ?? halfWay(one.path)),
+      street: one.name,
+      number: door ? number : '',
+      neighbourhood: neighbourhoodNameAt(...(door ? quarter : at)),
+      precision: !door ? 'rua' : number === String(house) && house % known === 0 ? 'numero' : 'interpolado',
+    } as const;
+  });
+  if (!park || !wanted.has(park.name)) return found;
+  const middle = toDegrees(middleOf(park.outline));
+  const square = { key: `${park.name} ${here}`, numberIs: 'here', ...middle, street: park.name, number: '' } as const;
+  return [{ ...square, neighbourhood: here, precision: 'local' } as const, ...found];
 }
 
 /** The nearest stretch of a street. */
@@ -237,7 +275,7 @@ export function nearestAddress({ lat, lng }: Place): TownAddress | undefined {
   const nearest = stretchBeside(place);
   if (!nearest) return;
   const { at, street, end, part, foot, isOdd } = nearest;
-  const { neighbourhood } = namesAt(...at);
+  const neighbourhood = neighbourhoodNameAt(...at);
   const { numbers } = numbered(street, at);
   const [from, to] = [numbers[end - 1] as number, numbers[end] as number];
   const house = houseAt(from + (to - from) * part, isOdd, knownEvery(street.name, neighbourhood));
@@ -263,9 +301,10 @@ export function streetBeside({ lat, lng }: Place, typed: string) {
 export function neighbourhoodBox(typed: string, { city, near }: Pick<SearchOptions, 'city' | 'near'>): [Place, Place] | undefined {
   const name = withoutAccents(typed.trim());
   const start = startIn(city, near);
-  if (!start || name.length < 3) return;
+  const meant = new Set(name.length < 3 ? [] : neighbourhoodNames.filter((one) => withoutAccents(one).startsWith(name)));
+  if (!start || !meant.size) return;
   for (const [i, j] of quartersFrom(start.from, start.rings)) {
-    if (!withoutAccents(namesAt(i, j).neighbourhood).startsWith(name)) continue;
+    if (!meant.has(neighbourhoodNameAt(i, j))) continue;
     const [west, south] = [i & ~1, j & ~1];
     const corners = [0, 1, 2, 3].flatMap((n) => quarterAt(west + (n & 1), south + (n >> 1)).outline);
     const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];

@@ -10,10 +10,13 @@ test('every house of the town is found again by its address, on its street', () 
     const house = nearestAddress(place);
     if (!house) continue;
     const { street, number, neighbourhood, city } = house;
-    const [found] = findAddresses({ street, number, neighbourhood }, { city, near: house, whole: true, limit: 1 });
+    const [found] = findAddresses({ street, number, neighbourhoods: [neighbourhood] }, { city, near: house, whole: true, limit: 1 });
     expect(found, `${street}, ${number}`).toMatchObject({ street, number, neighbourhood, precision: number ? 'numero' : 'rua' });
     if (number) expect(distanceKm(house, found as typeof house), `${street}, ${number}`).toBeLessThan(0.002);
-    const [unknown] = findAddresses({ street, number: '121', neighbourhood }, { city, near: house, whole: true, limit: 1 });
+    const [unknown] = findAddresses(
+      { street, number: '121', neighbourhoods: [neighbourhood] },
+      { city, near: house, whole: true, limit: 1 },
+    );
     seen.add(unknown?.precision ?? '');
   }
   expect([...seen].sort()).toEqual(['interpolado', 'rua']);

@@ -38,8 +38,7 @@ export function findPlaces({ typed, number, neighbourhood, city, near, home, me 
   const within = { city: chosen ?? (near && cityNear(near)) ?? home, near, limit: neighbourhood ? 1 : MAX_SUGGESTIONS };
 
   const neighbourhoods = neighbourhoodsIn([neighbourhood, ...others.filter((part) => !cityMeant(part))]);
-  const search = (inside?: string) => findAddresses({ street, number: house, neighbourhood: inside }, within);
-  const found = neighbourhoods.map(search).find(({ length }) => length) ?? search();
+  const found = findAddresses({ street, number: house, neighbourhoods }, within);
   const doors = found.map((address) => withConfirmedDoor(address, house, me));
   const isLearned = (address: TownAddress, i: number) => address !== found[i];
   const streets = [...doors.filter(isLearned), ...doors.filter((address, i) => !isLearned(address, i))];
