@@ -64,12 +64,17 @@ async function startOnce() {
 /** What the towns are made from. Whatever else a change of the server does to them shows after `TOWN_LIFETIME_MS` at the latest. */
 const isTownSource = (name: string) => /demo|schema\.ts$|\.sql$|^media/.test(name);
 
+/** Changes with what a town is made from, so that a filled one is kept no longer: the server's sources and these. */
+export function townKey(...sources: string[]) {
+  const ofServer = readdirSync('server', { recursive: true, encoding: 'utf8' }).filter((name) => isTownSource(name) && extname(name));
+  const key = createHash('sha256').update(`${HOSTILE} ${Math.floor(Date.now() / TOWN_LIFETIME_MS)}`); // pictures are taken without the marker
+  for (const file of [...sources, ...ofServer.sort().map((name) => `server/${name}`)]) key.update(readFileSync(file));
+  return key.digest('hex').slice(0, 10);
+}
+
 /** The folder with the towns that tests copy: `empty`, `demo` and `hostile`. Filling them takes a minute of processor time, so they are kept. */
 async function fillTowns() {
-  const sources = readdirSync('server', { recursive: true, encoding: 'utf8' }).filter((name) => isTownSource(name) && extname(name));
-  const key = createHash('sha256').update(`${HOSTILE} ${Math.floor(Date.now() / TOWN_LIFETIME_MS)}`); // pictures are taken without the marker
-  for (const file of ['tests/support/hostile.ts', ...sources.sort().map((name) => `server/${name}`)]) key.update(readFileSync(file));
-  const towns = `${RESULTS}/towns-${key.digest('hex').slice(0, 10)}`;
+  const towns = `${RESULTS}/towns-${townKey('tests/support/hostile.ts')}`;
   if (existsSync(towns)) return towns;
 
   const unfinished = `${process.env.TEST_FOLDER}/towns`;

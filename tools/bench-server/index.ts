@@ -1,13 +1,7 @@
-import { execFileSync, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { Agent, request } from 'node:http';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { freePort } from '../../tests/support/server';
-import type { Plan } from './fill';
 import { measureRadioChannel } from './radio-channel';
+import { startTown } from './server';
 import type { Call } from './town';
 
 /**
@@ -23,13 +17,11 @@ const ROUNDS = 5;
 const CALLS_PER_ROUND = 40;
 
 const only = process.argv[2] ?? '';
-const folder = mkdtempSync(join(tmpdir(), 'vorale-bench-'));
-process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
 
-type Server = Awaited<ReturnType<typeof startTown>>;
+type Server = Awaited<ReturnType<typeof startMeasured>>;
 
-const small = await startTown(1);
-const large = await startTown(100);
+const small = await startMeasured(1);
+const large = await startMeasured(100);
 let missed = false;
 
 console.log(`${'processor ms for a call'.padEnd(44)}   small   large   ratio`);
@@ -63,26 +55,13 @@ function printRow(name: string, figures: number[], reached = true) {
   console.log(name.padEnd(44) + figures.map((figure) => figure.toFixed(2).padStart(8)).join('') + (reached ? '' : '  over the target'));
 }
 
-async function startTown(scale: number) {
-  const port = await freePort();
+async function startMeasured(scale: number) {
   // On the clock of probe.mjs every debate would be over at once.
   const limits = { POSTS_PER_DAY: '1000000', DEBATE_IDLE_S: '30000000' };
-  const env = { ...process.env, DATA_DIR: join(folder, String(scale)), PORT: String(port), DEMO: '0', ...limits };
-  execFileSync(process.execPath, ['--import', 'tsx', 'tools/bench-server/fill.ts', String(scale)], { env, stdio: 'inherit' });
-  const plan: Plan = JSON.parse(readFileSync(join(env.DATA_DIR, 'plan.json'), 'utf8'));
-
-  const began = performance.now();
-  const options = ['--import', 'tsx', '--import', './tools/bench-server/probe.mjs', 'server/main.ts'];
-  const server = spawn(process.execPath, options, { env, stdio: ['ignore', 'pipe', 'inherit', 'ipc'] });
-  server.on('exit', () => process.exit(1));
-  await once(server.stdout as NodeJS.ReadableStream, 'data');
-  async function usage(): Promise<{ cpuMs: number; megabytes: number }> {
-    server.send('usage');
-    return (await once(server, 'message'))[0];
-  }
+  const town = await startTown(scale, './tools/bench-server/probe.mjs', limits);
   // The server closes a connection that has been idle for 5 s.
   const agent = new Agent({ keepAlive: true, timeout: 4000 });
-  return { ...plan, port, agent, usage, startSeconds: (performance.now() - began) / 1000 };
+  return { ...town, agent, usage: () => town.ask<{ cpuMs: number; megabytes: number }>('usage') };
 }
 
 function send({ port, agent }: Server, { name, path, body, guest }: Call, cookie = '') {

@@ -1,0 +1,161 @@
+import { setMaxListeners } from 'node:events';
+import { existsSync, readFileSync } from 'node:fs';
+import { Agent, type IncomingMessage, request } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
+import { bodyWith, callableRoutes, idFields, VALID_FIELDS } from '../../tests/support/routes';
+import { startTown } from '../bench-server/server';
+import type { Answers } from './probe';
+
+/**
+ * Which calls hold everybody else up, and by which one person puts much before others. Every route is called a hundred times
+ * at once in the large town of bench:server, by a guest and by a new account if they may, and so
+ * are the common calls of every feature, which the town's oldest member makes. Meanwhile another member waits for an answer.
+ * `npm run bench:strangers -- /api/market` measures only the calls with that word in their address.
+ */
+const AT_ONCE = 100;
+const LIMITS = { waitMs: 300, things: 30 };
+/** So long at most a call is watched; and so long after the last answer, because some wait for news. */
+const WATCHED_MS = 10_000;
+const QUIET_MS = 500;
+
+/** Rows that nobody else comes to see, or only as a number. */
+const UNSEEN = new Set(['idempotent_replies', 'showings', 'favourite_listings']);
+
+/** What calls that look something up are asked for. Every second one goes without it, because it leaves other lists empty. */
+const QUERY = new URLSearchParams({
+  ...{ q: 'Rua da Aurora, 325, Boa Vista, Recife', origem: 'Rua da Aurora, 325', destino: 'Rua do Sol, 120', cidade: 'recife-pe' },
+  ...{ lat: '-8.05', lng: '-34.88', from: '-8.05,-34.88', to: '-8.03,-34.9' },
+});
+
+interface Sent {
+  method: string;
+  path: string;
+  body?: string;
+}
+
+interface Attempt {
+  name: string;
+  who: 'guest' | 'new account' | 'member';
+  sent(index: number): Sent;
+}
+
+const only = process.argv[2] ?? '';
+// Few rounds of scrypt: each attempt signs up somebody new.
+const town = await startTown(100, './tools/bench-strangers/probe.ts', { TRUST_PROXY: '1', PASSWORD_COST: '10' });
+const ask = <Question extends keyof Answers>(question: Question) => town.ask<Answers[Question]>(question);
+const people = await ask('people');
+let addresses = 0;
+const agent = new Agent({ keepAlive: true, timeout: 4000 }); // the server closes a connection that has been idle for 5 s
+
+const attempts = [...(await routeAttempts()), ...commonAttempts()].filter(({ name }) => name.includes(only));
+const slow: string[] = [];
+const loud: string[] = [];
+for (const attempt of attempts) {
+  let { waited, things, answers } = await measure(attempt);
+  if (waited > LIMITS.waitMs) waited = Math.min(waited, (await measure(attempt)).waited); // it may have been this machine
+  const title = `${attempt.name}, ${attempt.who}`;
+  if (waited > LIMITS.waitMs) slow.push(`${waited.toFixed().padStart(7)} ms  ${title}`);
+  if (things.length) loud.push(`${title}: ${things.join(', ')}`);
+  if (only || waited > LIMITS.waitMs || things.length)
+    console.log(`${waited.toFixed().padStart(7)} ms  ${title}  ${JSON.stringify(answers)}  ${things.join(', ')}`);
+}
+console.log(`\nAnother member waits over ${LIMITS.waitMs} ms:\n${slow.join('\n') || 'for none'}`);
+console.log(`\nMore than ${LIMITS.things} things before others:\n${loud.join('\n') || 'by none'}`);
+process.exit(slow.length || loud.length ? 1 : 0);
+
+async function routeAttempts(): Promise<Attempt[]> {
+  return callableRoutes(await ask('routes')).flatMap(({ route, access, method, pathWith }) => {
+    const bodies = VALID_FIELDS[route] ?? [{}];
+    function sent(index: number): Sent {
+      const person = people[index % people.length] ?? '';
+      const ids = idFields(String(index + 1), person);
+      const path = pathWith(String(index + 1), person);
+      if (method === 'GET') return { method, path: index % 2 ? `${path}?${QUERY}` : path };
+      return { method, path, body: bodyWith(ids, bodies[index % bodies.length] ?? {}) };
+    }
+    // Whoever may not call a route is refused before it begins.
+    const callers = access === 'anybody' ? (['guest', 'new account'] as const) : access === 'member' ? (['new account'] as const) : [];
+    return callers.map((who) => ({ name: `${method} ${decodeURIComponent(pathWith(':id'))}`, who, sent }));
+  });
+}
+
+function commonAttempts(): Attempt[] {
+  return town.calls.map(({ path, body, guest }) => {
+    const method = body ? 'POST' : 'GET';
+    return {
+      name: `${method} ${path}`,
+      who: guest ? 'guest' : 'member',
+      sent: () => ({ method, path, body: body && JSON.stringify(body) }),
+    };
+  });
+}
+
+/** How long another member waited at most, and what others found more of than they should. */
+async function measure({ who, sent }: Attempt) {
+  const address = `10.0.${addresses >> 8}.${addresses++ & 255}`;
+  const cookie = who === 'new account' ? await signUp(address) : who === 'member' ? town.cookies[0] : undefined;
+  const before = await ask('amounts');
+
+  const gaveUp = new AbortController();
+  setMaxListeners(AT_ONCE, gaveUp.signal);
+  const began = performance.now();
+  let open = AT_ONCE;
+  let lastAnswer = began;
+  const answers: Record<string, number> = {};
+  for (let index = 0; index < AT_ONCE; index++) {
+    void call(sent(index), { address, cookie, signal: gaveUp.signal }).then((reply) => {
+      const status = reply?.statusCode ?? 'none';
+      answers[status] = (answers[status] ?? 0) + 1;
+      open--;
+      lastAnswer = performance.now();
+    });
+  }
+  async function longestWait(path: string) {
+    for (let longest = 0; ; await setTimeout(20)) {
+      const asked = performance.now();
+      const starved = starvedMs();
+      await call({ method: 'GET', path }, { address: '10.1.0.1', cookie: town.cookies[1] });
+      const now = performance.now();
+      longest = Math.max(longest, now - asked - (starvedMs() - starved));
+      if (!open || now - began > WATCHED_MS || (now - asked < QUIET_MS / 2 && now - lastAnswer > QUIET_MS)) return longest;
+    }
+  }
+  const waited = Math.max(...(await Promise.all(['/api/session', '/api/feed?city=todas'].map(longestWait))));
+  gaveUp.abort();
+
+  const after = await ask('amounts');
+  const more = Object.entries(after).map(([name, amount]) => [name, amount - (before[name] ?? 0)] as const);
+  const things = more.filter(([name, count]) => count > LIMITS.things && !UNSEEN.has(name)).map(([name, count]) => `${count} ${name}`);
+  return { waited, things, answers };
+}
+
+/** How long the server and this process have waited for a processor that other programs had. Only Linux says it; elsewhere keep the machine quiet. */
+function starvedMs() {
+  const threads = [`/proc/${town.pid}/task/${town.pid}/schedstat`, '/proc/self/schedstat'];
+  return threads.reduce((sum, file) => sum + (existsSync(file) ? Number(readFileSync(file, 'utf8').split(' ')[1]) / 1e6 : 0), 0);
+}
+
+async function signUp(address: string) {
+  const email = `${crypto.randomUUID()}@exemplo.com.br`;
+  const body = JSON.stringify({ nome: 'Ana', cidade: 'recife-pe', estado: 'pe', email, senha: 'segredo123' });
+  const reply = await call({ method: 'POST', path: '/api/auth/register', body }, { address });
+  const cookie = reply?.headers['set-cookie']?.[0]?.split(';')[0];
+  if (!cookie) throw new Error('Nobody could sign up.');
+  return cookie;
+}
+
+/** Gives the reply, or nothing if there was none. */
+function call({ method, path, body }: Sent, from: { address: string; cookie?: string; signal?: AbortSignal }) {
+  const headers = {
+    'accept-encoding': 'gzip',
+    'x-forwarded-for': from.address,
+    ...(from.cookie && { cookie: from.cookie }),
+    ...(body && { 'content-type': 'application/json', 'idempotency-key': crypto.randomUUID() }),
+  };
+  return new Promise<IncomingMessage | undefined>((resolve) => {
+    const sent = request({ host: '127.0.0.1', port: town.port, agent, method, path, headers, signal: from.signal }, (reply) => {
+      reply.resume().on('close', () => resolve(reply));
+    });
+    sent.on('error', () => resolve(undefined)).end(body);
+  });
+}
