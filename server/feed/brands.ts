@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Marca } from '../../client/feed/records';
 import { anybody } from '../accounts/access';
@@ -9,7 +9,7 @@ import { write } from '../core/write';
 import { mediaAddress } from '../media/media';
 import { isOnAir } from './ads';
 import { brands } from './schema';
-import { admitShowing } from './showings';
+import { admitShowing, countedViews, countViews } from './showings';
 
 /** The sponsors on air, in one slot or in all. They are the same in every city. */
 export const brandsOnAir = (slot?: string): Marca[] =>
@@ -21,25 +21,19 @@ export const brandsOnAir = (slot?: string): Marca[] =>
     .filter((brand) => slot === undefined || brand.slot === slot)
     .map(({ id, name, link, logo_key }) => ({ id, nome: name, logo: logo_key && mediaAddress(logo_key), link: link || null }));
 
+const GONE = 'Esta marca não está mais no ar.';
+
 /** Only the first brand of a list is shown, so each list begins with another one. */
 let rotation = 0;
 
-const countShowing = (c: Context, counter: 'views' | 'clicks') =>
-  write<{ ok: true }>(c, () => {
-    const brand = db
-      .select()
-      .from(brands)
-      .where(and(eq(brands.id, idParam(c)), isOnAir(brands)))
-      .get();
-    if (!brand) throw new Refusal(404, 'Esta marca não está mais no ar.');
-    if (admitShowing(c, `brand ${brand.id} ${counter}`)) {
-      db.update(brands)
-        .set({ [counter]: brand[counter] + 1 })
-        .where(eq(brands.id, brand.id))
-        .run();
-    }
-    return { ok: true };
-  });
+function countBrandViews(c: Context, ids: number[]) {
+  const shown = db
+    .select()
+    .from(brands)
+    .where(and(inArray(brands.id, ids), isOnAir(brands)))
+    .all();
+  return countViews(c, brands, shown);
+}
 
 export const brandRoutes = new Hono()
   .get('/api/brands', anybody, (c) => {
@@ -48,6 +42,21 @@ export const brandRoutes = new Hono()
     return c.json<{ marcas: Marca[] }>({ marcas: [...found.slice(first), ...found.slice(0, first)] });
   })
 
-  .post('/api/brands/:id/view', anybody, (c) => countShowing(c, 'views'))
+  .post('/api/brands/:id/click', anybody, (c) =>
+    write<{ ok: true }>(c, () => {
+      const brand = db
+        .select()
+        .from(brands)
+        .where(and(eq(brands.id, idParam(c)), isOnAir(brands)))
+        .get();
+      if (!brand) throw new Refusal(404, GONE);
+      if (admitShowing(c, `brand ${brand.id} clicks`))
+        db.update(brands)
+          .set({ clicks: brand.clicks + 1 })
+          .where(eq(brands.id, brand.id))
+          .run();
+      return { ok: true };
+    }),
+  )
 
-  .post('/api/brands/:id/click', anybody, (c) => countShowing(c, 'clicks'));
+  .route('/', countedViews('/api/brands', GONE, countBrandViews));

@@ -1,11 +1,15 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { and, eq, lt, sql } from 'drizzle-orm';
-import type { Context } from 'hono';
+import { and, eq, getTableName, inArray, lt, sql } from 'drizzle-orm';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { type Context, Hono } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { DAY_MS } from '../../common/time';
-import { currentUser } from '../accounts/access';
+import { anybody, currentUser } from '../accounts/access';
 import { db } from '../core/db';
+import { Refusal } from '../core/errors';
 import { clientAddress } from '../core/limits';
+import { idParam, list, readBody, recordId, required } from '../core/validate';
+import { write } from '../core/write';
 import { showings } from './schema';
 
 const DAILY_SHOWINGS_PER_READER = 3;
@@ -24,29 +28,40 @@ declare module 'hono' {
 const today = () => Math.floor(Date.now() / DAY_MS);
 
 /**
- * Whether this request may add one to a number that anybody can raise: the views of a post, a boost or a sponsor. It may a
- * few times a day for each reader and for the guests of each address, so that nobody uses up what somebody else paid for.
+ * Which of these things this request may add one to, where the number is one that anybody can raise: the views of a post, a
+ * boost or a sponsor. It may a few times a day for each reader and for the guests of each address, so that nobody uses up what
+ * somebody else paid for.
  */
-export function admitShowing(c: Context, subject: string) {
+export function admitShowings(c: Context, subjects: string[]) {
   const day = today();
-  const limit = (source: string, max: number) => ({ max, digest: createHash('sha256').update(`${subject} ${source}`).digest('base64url') });
   const account = currentUser(c);
-  const limits = account
-    ? [limit(account.id, DAILY_SHOWINGS_PER_READER)]
-    : [limit(browserId(c), DAILY_SHOWINGS_PER_READER), limit(clientAddress(c), DAILY_SHOWINGS_PER_ADDRESS)];
-  const countOf = (digest: string) =>
-    db
-      .select()
-      .from(showings)
-      .where(and(eq(showings.day, day), eq(showings.digest, digest)))
-      .get()?.count ?? 0;
-  if (limits.some(({ digest, max }) => countOf(digest) >= max)) return false;
-  db.insert(showings)
-    .values(limits.map(({ digest }) => ({ day, digest, count: 1 })))
-    .onConflictDoUpdate({ target: [showings.day, showings.digest], set: { count: sql`count + 1` } })
-    .run();
-  return true;
+  const sources = account
+    ? [{ source: account.id, max: DAILY_SHOWINGS_PER_READER }]
+    : [
+        { source: browserId(c), max: DAILY_SHOWINGS_PER_READER },
+        { source: clientAddress(c), max: DAILY_SHOWINGS_PER_ADDRESS },
+      ];
+  const limits = subjects.flatMap((subject) =>
+    sources.map(({ source, max }) => ({ subject, max, digest: createHash('sha256').update(`${subject} ${source}`).digest('base64url') })),
+  );
+  const digests = limits.map(({ digest }) => digest);
+  const rows = db
+    .select()
+    .from(showings)
+    .where(and(eq(showings.day, day), inArray(showings.digest, digests)))
+    .all();
+  const counts = new Map(rows.map(({ digest, count }) => [digest, count]));
+  const refused = new Set(limits.flatMap(({ subject, max, digest }) => ((counts.get(digest) ?? 0) >= max ? [subject] : [])));
+  const admitted = limits.filter(({ subject }) => !refused.has(subject));
+  if (admitted.length)
+    db.insert(showings)
+      .values(admitted.map(({ digest }) => ({ day, digest, count: 1 })))
+      .onConflictDoUpdate({ target: [showings.day, showings.digest], set: { count: sql`count + 1` } })
+      .run();
+  return new Set(admitted.map(({ subject }) => subject));
 }
+
+export const admitShowing = (c: Context, subject: string) => admitShowings(c, [subject]).size > 0;
 
 /** What tells guests apart. A browser that has none is given one. */
 export function browserId(c: Context) {
@@ -56,6 +71,47 @@ export function browserId(c: Context) {
   setCookie(c, BROWSER_COOKIE, id, { httpOnly: true, sameSite: 'Lax', path: '/', maxAge: BROWSER_COOKIE_AGE_S });
   c.set('newBrowserId', id);
   return id;
+}
+
+/** More than any page shows in a moment. */
+const MAX_REPORTED = 200;
+
+/**
+ * How pages report what somebody sees: all that shows within a moment at once, since each report is a write. `count` raises the
+ * views of those things that are still there for the caller, and gives their new numbers by id. Pages of an older build report
+ * one by one.
+ */
+export const countedViews = (path: string, gone: string, count: (c: Context, ids: number[]) => Record<number, number>) =>
+  new Hono()
+    .post(`${path}/views`, anybody, async (c) => {
+      const { ids } = await readBody(c, { ids: list(required(recordId(), 'Diga o que apareceu na tela.'), MAX_REPORTED) });
+      return write<{ views: Record<number, number> }>(c, () => ({ views: count(c, ids) }));
+    })
+
+    .post(`${path}/:id/view`, anybody, (c) =>
+      write<{ views: number }>(c, () => {
+        const id = idParam(c);
+        const views = count(c, [id])[id];
+        if (views === undefined) throw new Refusal(404, gone);
+        return { views };
+      }),
+    );
+
+/** Raises by one the views of those `shown` that this request may raise, and gives the number of each by id. */
+export function countViews(
+  c: Context,
+  table: SQLiteTable & Record<'id' | 'views', SQLiteColumn>,
+  shown: { id: number; views: number }[],
+  onRaised?: (ids: number[]) => unknown,
+) {
+  const subjects = new Map(shown.map(({ id }) => [id, `${getTableName(table)} ${id} views`]));
+  const admitted = admitShowings(c, [...subjects.values()]);
+  const raised = new Set([...subjects].flatMap(([id, subject]) => (admitted.has(subject) ? [id] : [])));
+  if (raised.size) {
+    db.run(sql`update ${table} set views = views + 1 where ${inArray(table.id, [...raised])}`);
+    onRaised?.([...raised]);
+  }
+  return Object.fromEntries(shown.map(({ id, views }) => [id, views + Number(raised.has(id))]));
 }
 
 export function deleteOldShowings() {

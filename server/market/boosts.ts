@@ -1,5 +1,5 @@
-import { and, eq, gt, lt, not, or } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { and, eq, gt, inArray, lt, not, or } from 'drizzle-orm';
+import { type Context, Hono } from 'hono';
 import type { Boost } from '../../client/feed/records';
 import type { PixCharge } from '../../client/shell/records';
 import { excerpt } from '../../common/text';
@@ -10,10 +10,10 @@ import { notBlocked, notMuted } from '../accounts/blocks';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { atMost } from '../core/limits';
-import { idParam, oneOf, readBody, text } from '../core/validate';
+import { oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { posts } from '../feed/schema';
-import { admitShowing } from '../feed/showings';
+import { countedViews, countViews } from '../feed/showings';
 import { events } from '../local/schema';
 import { createCharge, prepareCharge, taxId } from '../payments/charges';
 import { onPaid } from '../payments/settlement';
@@ -113,6 +113,15 @@ export function endBoosts() {
   }
 }
 
+function countBoostViews(c: Context, ids: number[]) {
+  const shown = db
+    .select()
+    .from(boosts)
+    .where(and(inArray(boosts.id, ids), isRunning(), notBlocked(currentUser(c)?.id, boosts.owner_sub)))
+    .all();
+  return countViews(c, boosts, shown);
+}
+
 export const boostRoutes = new Hono()
   /** Those that end first come first, so that each gets its turn. */
   .get('/api/boosts/active', anybody, (c) => {
@@ -142,20 +151,7 @@ export const boostRoutes = new Hono()
 
   .get('/api/boosts/rules', anybody, (c) => c.json<{ rules: string[] }>({ rules: RULES }))
 
-  .post('/api/boosts/:id/view', anybody, (c) =>
-    write<Pick<Boost, 'views'>>(c, () => {
-      const boost = db
-        .select()
-        .from(boosts)
-        .where(and(eq(boosts.id, idParam(c)), isRunning(), notBlocked(currentUser(c)?.id, boosts.owner_sub)))
-        .get();
-      if (!boost) throw new Refusal(404, 'Este destaque já terminou.');
-      if (!admitShowing(c, `boost ${boost.id}`)) return { views: boost.views };
-      const views = boost.views + 1;
-      db.update(boosts).set({ views }).where(eq(boosts.id, boost.id)).run();
-      return { views };
-    }),
-  )
+  .route('/', countedViews('/api/boosts', 'Este destaque já terminou.', countBoostViews))
 
   .post('/api/boost/criar-pix', member, atMost(60, HOUR_MS), async (c) => {
     const { kind, refId, cpfCnpj } = await readBody(c, {

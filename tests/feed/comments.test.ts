@@ -39,6 +39,17 @@ test('two people talk under a post, each answer inside what it answers', async (
   await expect(beto.page.getByRole('button', { name: 'Curtir comentário' }).first()).toHaveText('❤1');
 });
 
+test('whoever opens a post reports the views of all its comments in one request', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const post = await publish(ana, { body: 'Qual a melhor tapioca?' });
+  for (const body of ['A da Nair.', 'A da orla.', 'A minha.']) await comment(ana, post, body);
+  const reports: string[] = [];
+  ana.page.on('request', (request) => /\/views?$/.test(request.url()) && reports.push(new URL(request.url()).pathname));
+  await ana.page.goto(`/post/${post}`);
+  await expect(ana.page.locator('.comment').getByRole('img', { name: '1 visualizações' })).toHaveText(['1', '1', '1']);
+  expect(reports).toEqual(['/api/comments/views']);
+});
+
 test('what people write stays until it is sent, and is sent once', async ({ someone }) => {
   const { page, context, ...ana } = await someone('Ana');
   const post = await publish({ context, ...ana }, { body: 'Chove?' });

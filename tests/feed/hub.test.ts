@@ -65,7 +65,7 @@ test('a sponsor greets people on phones once a day, and is counted once', async 
   await expect(splash).toContainText(/Continuar no app · \ds/);
   await page.clock.runFor(6000);
   await expect(splash).toBeHidden();
-  expect(posted.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/3/view']);
+  expect(posted.filter((path) => path.startsWith('/api/brands'))).toEqual(['/api/brands/views']);
 
   await page.waitForFunction(() => !history.state.layers); // a step back stops whatever is loading
   const offered = page.waitForResponse('**/api/brands?slot=entrada*');

@@ -131,12 +131,17 @@ test.describe('in the demo town', () => {
     const guest = { context: await openBrowser() };
     const id = await publish(ana, { body: 'Bom dia' });
     const [boost] = (await get(ana, '/api/boosts/active')).boosts;
-    const paths = [`/api/boosts/${boost.id}/view`, `/api/posts/${id}/view`, `/api/comments/${await comment(ana, id, 'Oi')}/view`];
+    const shown = { boosts: boost.id, posts: id, comments: await comment(ana, id, 'Oi') };
     async function showOften(reader: Caller, { newCookie = false } = {}) {
       const views: number[] = [];
       for (let i = 0; i < 50; i++) {
         if (newCookie) await reader.context.clearCookies();
-        for (const [which, path] of paths.entries()) views[which] = (await post(reader, path)).views;
+        // As pages report them, and as those of an older build do.
+        for (const [which, [kind, id]] of Object.entries(shown).entries())
+          views[which] =
+            i % 2
+              ? (await post(reader, `/api/${kind}/views`, { ids: [id, id, 99_999] })).views[id]
+              : (await post(reader, `/api/${kind}/${id}/view`)).views;
       }
       return views;
     }

@@ -81,7 +81,6 @@ test('after many clips the page holds no more than after a few, and a page that 
     const clips = Array.from({ length: 10 }, (_, i) => ({ ...flashes[0], id: 1000 + from * 10 + i, author_name: `Ana ${from * 10 + i}` }));
     return route.fulfill({ json: { flashes: clips, nextCursor: String(from + 1) } });
   });
-  await page.route('**/api/posts/*/view', (route) => route.fulfill({ json: { views: 1 } }));
   await page.goto('/flash?v=1000');
   const weight = () => page.locator('#flash-feed > * *').count();
   const watch = async (until: number) => {

@@ -8,7 +8,7 @@ import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
 import { descubraQuando } from '../discover/when';
-import { countBrand } from '../hub/brand-stats';
+import { countBrandClick, countBrandView } from '../hub/brand-stats';
 import { driversItem, groupActivity, loadWhatIsLive, radioItem } from '../list/strip';
 import type { CidadeResumo, Marca } from '../records';
 import view from './page.html';
@@ -27,7 +27,7 @@ select.addEventListener('change', () => {
 });
 part('marcas').addEventListener('click', ({ target }) => {
   const brand = (target as Element).closest<HTMLElement>('[data-brand]')?.dataset.brand;
-  if (brand) countBrand(Number(brand), 'click');
+  if (brand) countBrandClick(Number(brand));
 });
 onCity(() => cidadeSelectPreencher(cidadeDaUrl()));
 
@@ -89,7 +89,7 @@ function drawCity(slug: string, reply: Partial<CidadeResumo>, live: Awaited<Retu
   fill('eventos', eventos.length > 0 && block('Próximos eventos', '/eventos', 'ver agenda', eventos.map(eventItem)));
   fill('pros', profissionais.length > 0 && block('Profissionais da cidade', '/profissionais', 'ver todos', profissionais.map(proItem)));
   fill('marcas', marcas.length > 0 && brands(name, marcas));
-  for (const { id } of marcas) countBrand(id, 'view');
+  for (const { id } of marcas) void countBrandView(id);
   if (alive.text || grupos.length || eventos.length || profissionais.length || marcas.length) return;
   fill(
     'vazio',

@@ -1,5 +1,9 @@
 import { post } from '../../shell/request';
+import { viewReporter } from '../card/report-views';
 
-/** Reports that a brand was seen or tapped. Nobody waits for it, and a lost one does no harm. */
-export const countBrand = (id: number, what: 'view' | 'click') =>
-  void post(`/api/brands/${id}/${what}`, undefined, { key: crypto.randomUUID() }).catch(() => {});
+/** Reports that a brand was seen. Nobody waits for it, and a lost one does no harm. */
+export const countBrandView = viewReporter('/api/brands/views');
+
+/** The same for a tap on it, at once: the page may be left. */
+export const countBrandClick = (id: number) =>
+  void post(`/api/brands/${id}/click`, undefined, { key: crypto.randomUUID() }).catch(() => {});

@@ -8,7 +8,7 @@ import { state } from '../../shell/state';
 import { whenToastHidden } from '../../shell/toast';
 import { falarComVorale } from '../column/contact';
 import type { Marca } from '../records';
-import { countBrand } from './brand-stats';
+import { countBrandClick, countBrandView } from './brand-stats';
 import './brands.css';
 
 const NARROW = matchMedia('(max-width: 900px)');
@@ -48,7 +48,7 @@ function desenharCantoMarca(marca: Marca) {
   const seen = new IntersectionObserver((entries) => {
     if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
     seen.disconnect();
-    countBrand(marca.id, 'view');
+    void countBrandView(marca.id);
   });
   seen.observe(place);
 }
@@ -69,8 +69,8 @@ function mostrarEntradaMarca(marca: Marca) {
     </dialog>`);
   document.body.append(splash);
   showSheet(splash);
-  countBrand(marca.id, 'view');
-  $('#em-link', splash)?.addEventListener('click', () => countBrand(marca.id, 'click'), { once: true });
+  void countBrandView(marca.id);
+  $('#em-link', splash)?.addEventListener('click', () => countBrandClick(marca.id), { once: true });
 
   let left = SPLASH_SECONDS;
   const countdown = window.setInterval(() => {

@@ -1,12 +1,13 @@
 import { advertLink } from '../../../common/routes';
 import { deviceStorage } from '../../shell/device/storage';
 import { element, html } from '../../shell/html';
-import { get, post } from '../../shell/request';
+import { get } from '../../shell/request';
 import { runIsolated } from '../../shell/router';
 import { sessionKnown } from '../../shell/session';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { removeCard } from '../card/focus';
+import { viewReporter } from '../card/report-views';
 import { whenSeen } from '../card/views';
 import type { Boost, FeedPage } from '../records';
 import { EXTRAS_AFTER_POST, insertAfterPost } from './insert';
@@ -31,6 +32,8 @@ const BOOST_URLS: Record<string, (ref: string) => string> = {
   video: (ref) => `/flash?v=${ref}`,
 };
 
+const reportBoost = viewReporter('/api/boosts/views');
+
 async function addBoosts(list: HTMLElement, signal: AbortSignal) {
   const { boosts } = await get<{ boosts: Boost[] }>('/api/boosts/active', { signal });
   for (const { id, kind, ref_id, views, target_views, title } of boosts) {
@@ -43,7 +46,7 @@ async function addBoosts(list: HTMLElement, signal: AbortSignal) {
         </div>
       </article>`);
     insertAfterPost(list, card, EXTRAS_AFTER_POST.boosts);
-    whenSeen(card, () => post(`/api/boosts/${id}/view`).catch(() => {})); // it may have ended meanwhile
+    whenSeen(card, () => reportBoost(id));
   }
 }
 

@@ -1,7 +1,9 @@
 import { $ } from '../../shell/dom/query';
 import { fmtCount } from '../../shell/format';
-import { post } from '../../shell/request';
+import { viewReporter } from '../card/report-views';
 import type { Comment } from '../records';
+
+const reportView = viewReporter('/api/comments/views');
 
 /** Comments whose view was counted since the page was loaded. */
 const comentariosVistos = new Set<number>();
@@ -21,8 +23,10 @@ export function registrarVisualizacoesComentarios(escopo: HTMLElement, lista: Co
 
 async function countView(escopo: HTMLElement, comment: Comment) {
   const { id } = comment;
-  const reply = await post<{ views?: number }>(`/api/comments/${id}/view`).catch(() => null); // the counter keeps its number
-  if (reply?.views === undefined) return;
-  comment.comment_views = reply.views;
-  $(`[data-comment-id="${id}"] .comment-views-n, [data-comment="${id}"] .rc-views-n`, escopo)?.replaceChildren(fmtCount(reply.views));
+  const views = await reportView(id);
+  if (views === undefined) return;
+  comment.comment_views = views;
+  const counter = $(`[data-comment-id="${id}"] .comment-views-n`, escopo);
+  counter?.replaceChildren(fmtCount(views));
+  if (counter?.parentElement) counter.parentElement.ariaLabel = `${fmtCount(views)} visualizações`;
 }

@@ -18,8 +18,8 @@ import { notifyMentioned } from '../../notices/mentions';
 import { notify } from '../../notices/notices';
 import { isSticker } from '../../publish/stickers';
 import { countWeeklyActivity } from '../highlights';
-import { type CommentRow, commentLikes, comments, type PostRow } from '../schema';
-import { admitShowing } from '../showings';
+import { type CommentRow, commentLikes, comments, type PostRow, posts } from '../schema';
+import { admitShowing, countedViews, countViews } from '../showings';
 import { postOr404 } from '.';
 
 export function createComment(values: typeof comments.$inferInsert) {
@@ -124,16 +124,15 @@ function visibleParent(viewer: Account | undefined, parentId: number | null) {
   return null;
 }
 
-/** Adds one to a comment's views or shares, within the limits on showings, and gives the new number. */
-function countShowing(c: Context, counter: 'views' | 'shares') {
-  const comment = commentOr404(currentUser(c), idParam(c));
-  if (!admitShowing(c, `comment ${comment.id} ${counter}`)) return comment[counter];
-  const count = comment[counter] + 1;
-  db.update(comments)
-    .set({ [counter]: count })
-    .where(eq(comments.id, comment.id))
-    .run();
-  return count;
+function countCommentViews(c: Context, ids: number[]) {
+  const viewer = currentUser(c);
+  const shown = db
+    .select({ id: comments.id, views: comments.views })
+    .from(comments)
+    .innerJoin(posts, eq(posts.id, comments.post_id))
+    .where(and(inArray(comments.id, ids), notBlocked(viewer?.id, comments.author_sub), notBlocked(viewer?.id, posts.author_sub)))
+    .all();
+  return countViews(c, comments, shown);
 }
 
 export const commentRoutes = new Hono()
@@ -178,6 +177,16 @@ export const commentRoutes = new Hono()
     }),
   )
 
-  .post('/api/comments/:id/view', anybody, (c) => write<{ views: number }>(c, () => ({ views: countShowing(c, 'views') })))
+  .post('/api/comments/:id/share', anybody, (c) =>
+    write<{ shares: number }>(c, () => {
+      const { id, shares } = commentOr404(currentUser(c), idParam(c));
+      if (!admitShowing(c, `comment ${id} shares`)) return { shares };
+      db.update(comments)
+        .set({ shares: shares + 1 })
+        .where(eq(comments.id, id))
+        .run();
+      return { shares: shares + 1 };
+    }),
+  )
 
-  .post('/api/comments/:id/share', anybody, (c) => write<{ shares: number }>(c, () => ({ shares: countShowing(c, 'shares') })));
+  .route('/', countedViews('/api/comments', 'Este comentário foi apagado.', countCommentViews));
