@@ -33,7 +33,8 @@ test('signals pass only between the two debaters, and a new stay begins without 
   if (!a || !b || !c) throw new Error('Three people take part');
   await a.send('join', { side: 'A' });
   await b.send('join', { side: 'B' });
-  await c.send('join', { side: 'A', role: 'spectator' });
+  for (let page = 0; page < 2; page++) await c.send('join', { side: 'A', role: 'spectator' });
+  expect(await a.room(), 'who only watches is counted once').toMatchObject({ participants: [{ side: 'A' }, { side: 'B' }], spectators: 1 });
 
   // A spectator neither takes a side that is held, nor the link of those who hold it.
   expect(await c.send('join', { side: 'B' })).toBe(409);

@@ -47,6 +47,8 @@ export interface DebateMessage {
 export interface FlashDebateSala {
   debate: FlashDebate;
   participants: DebateParticipant[];
+  /** How many watch. Missing where the server lists them among the participants. */
+  spectators?: number;
   questions: DebateMessage[];
   chat: DebateMessage[];
   my_vote: DebateSide | null;

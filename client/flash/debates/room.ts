@@ -77,7 +77,7 @@ const pararPollDebate = () => stopPolling.abort();
 
 /* ---- Drawing ---- */
 
-function renderSalaDebate({ debate, participants, questions, chat: messages, my_vote }: FlashDebateSala) {
+function renderSalaDebate({ debate, participants, questions, chat: messages, my_vote, ...reply }: FlashDebateSala) {
   sala.debateAtual = debate;
   const { title, side_a, side_b, format, votes, status } = debate;
   const isOver = status === 'ended';
@@ -86,7 +86,7 @@ function renderSalaDebate({ debate, participants, questions, chat: messages, my_
   document.title = `${title} · Voralê`;
   for (const side of ['A', 'B'] as const) drawHalf(side, debate, participants, my_vote);
 
-  const spectators = participants.filter(({ role }) => role === 'spectator').length;
+  const spectators = reply.spectators ?? participants.filter(({ role }) => role === 'spectator').length;
   must('#debate-votos', view).textContent = `Votos: ${votes.a} (${side_a}) × ${votes.b} (${side_b}) · ${spectators} espectadores`;
   Object.assign(must('.score progress', view), shareOf(votes));
 

@@ -13,7 +13,7 @@ import { atMost } from '../../core/limits';
 import { pageSize } from '../../core/paging';
 import { oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { isAbandoned, isPresent, markInUse, markPresent } from './presence';
+import { isAbandoned, isPresent, markAbsent, markInUse, markPresent } from './presence';
 import { asFlashDebate, debateOr404, isParticipant, listDebaters, participantOf, readRoom, sideName, speakerOf } from './room';
 import { type Debate, debateMessages, debateParticipants, debateReports, debates, debateVotes } from './schema';
 
@@ -41,6 +41,7 @@ function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
   const before = participantOf(debate.id, me.id);
   if (joinedSide) clearSide(debate, me, joinedSide);
   db.delete(debateParticipants).where(isParticipant(debate.id, me.id)).run();
+  if (before) markAbsent(debate.id, before.id);
   const { id } = db
     .insert(debateParticipants)
     .values({ debate_id: debate.id, account_sub: me.id, side: joinedSide, asked_at: before?.asked_at })

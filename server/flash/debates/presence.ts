@@ -20,7 +20,9 @@ export function markPresent(debateId: number, participantId: number) {
 
 export const isPresent = (debateId: number, participantId: number) => isRecent(rooms.get(debateId)?.get(participantId));
 
-export const listPresent = (debateId: number) => [...(rooms.get(debateId) ?? [])].filter(([, at]) => isRecent(at)).map(([id]) => id);
+export const countPresent = (debateId: number) => [...(rooms.get(debateId)?.values() ?? [])].filter(isRecent).length;
+
+export const markAbsent = (debateId: number, participantId: number) => void rooms.get(debateId)?.delete(participantId);
 
 export const markInUse = (debateId: number) => void lastUses.set(debateId, now());
 

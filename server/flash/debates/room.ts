@@ -4,7 +4,7 @@ import { isBlockedPair, notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { isPresent, listPresent } from './presence';
+import { countPresent, isPresent } from './presence';
 import { type Debate, debateMessages, debateParticipants, debates, debateVotes } from './schema';
 
 const MAX_CHAT_MESSAGES = 100;
@@ -52,49 +52,59 @@ function speakerName(viewer: Account | undefined, debate: Debate, { account_sub,
   return db.select({ name: accounts.name }).from(accounts).where(eq(accounts.id, account_sub)).get()?.name ?? '';
 }
 
+/** The names of those who are there and wait for the floor, in order. */
+function listQueue(viewer: Account | undefined, debateId: number) {
+  const waiting = db
+    .select({ id: debateParticipants.id })
+    .from(debateParticipants)
+    .where(and(eq(debateParticipants.debate_id, debateId), isNotNull(debateParticipants.asked_at)))
+    .orderBy(debateParticipants.asked_at)
+    .all()
+    .filter(({ id }) => isPresent(debateId, id))
+    .slice(0, MAX_QUEUE);
+  if (!waiting.length) return [];
+  const ids = waiting.map(({ id }) => id);
+  return db
+    .select({ name: accounts.name })
+    .from(debateParticipants)
+    .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
+    .where(and(inArray(debateParticipants.id, ids), notBlocked(viewer?.id, debateParticipants.account_sub)))
+    .orderBy(debateParticipants.asked_at)
+    .all()
+    .map(({ name }) => name);
+}
+
 /** A debate as the viewer sees it. */
 export function asFlashDebate(viewer: Account | undefined, debate: Debate): FlashDebate {
   const { code, title, description, category, side_a, side_b, status, format, turn_started_at, turn_duration, turn_type } = debate;
   const speaker = speakerOf(debate);
-  const queue = db
-    .select({ name: accounts.name })
-    .from(debateParticipants)
-    .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
-    .where(
-      and(
-        inArray(debateParticipants.id, listPresent(debate.id)),
-        isNotNull(debateParticipants.asked_at),
-        notBlocked(viewer?.id, debateParticipants.account_sub),
-      ),
-    )
-    .orderBy(debateParticipants.asked_at)
-    .limit(MAX_QUEUE)
-    .all();
   return {
     ...{ code, title, description, category, side_a, side_b, status, format, turn_started_at, turn_duration, turn_type },
     votes: { a: debate.side_a_count, b: debate.side_b_count },
     participants: debate.participant_count,
     current_speaker: speaker ? speakerName(viewer, debate, speaker) : '',
     speaker_side: speaker?.side ?? null,
-    queue: queue.map(({ name }) => name),
+    queue: listQueue(viewer, debate.id),
   };
 }
 
-function listParticipants(viewer: Account | undefined, debateId: number): DebateParticipant[] {
-  const ids = [...listPresent(debateId), ...listDebaters(debateId).map(({ id }) => id)];
-  return db
+/** Everybody who is in the room asks for it every few seconds: only those who debate are named, and the others counted. */
+function readPresent(viewer: Account | undefined, debateId: number): Pick<FlashDebateSala, 'participants' | 'spectators'> {
+  const debaters = listDebaters(debateId).map(({ id }) => id);
+  const participants = db
     .select({
       side: debateParticipants.side,
-      role: sql<DebateParticipant['role']>`iif(${debateParticipants.side} is null, 'spectator', 'debater')`,
+      role: sql<DebateParticipant['role']>`'debater'`,
       user_sub: accounts.id,
       user_name: accounts.name,
       user_picture: accounts.picture,
     })
     .from(debateParticipants)
     .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
-    .where(and(inArray(debateParticipants.id, ids), notBlocked(viewer?.id, accounts.id)))
+    .where(and(inArray(debateParticipants.id, debaters), notBlocked(viewer?.id, accounts.id)))
     .orderBy(debateParticipants.id)
     .all();
+  return { participants, spectators: countPresent(debateId) - debaters.length };
 }
 
 /** The latest ones, the oldest first. */
@@ -113,7 +123,7 @@ export function readRoom(viewer: Account | undefined, debate: Debate): FlashDeba
   const isOwnVote = and(eq(debateVotes.debate_id, debate.id), eq(debateVotes.account_sub, viewer?.id ?? ''));
   return {
     debate: asFlashDebate(viewer, debate),
-    participants: listParticipants(viewer, debate.id),
+    ...readPresent(viewer, debate.id),
     questions: listMessages(viewer, debate.id, 'question', MAX_QUESTIONS),
     chat: listMessages(viewer, debate.id, 'chat', MAX_CHAT_MESSAGES),
     my_vote: db.select().from(debateVotes).where(isOwnVote).get()?.side ?? null,
