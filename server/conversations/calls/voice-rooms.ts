@@ -155,15 +155,12 @@ const areInside = (groupId: number, ...subs: string[]) =>
 
 /* ---- What people do inside ---- */
 
-/** The room's participants, among them the actor and, where the step names one, its target. */
-function requireInside(groupId: number, sub: string, target: string | undefined) {
-  const participants = listParticipants(groupId);
-  const me = participants.find((one) => one.sub === sub);
-  if (!me) throw new Refusal(409, 'Você não está mais na sala. Entre de novo.');
-  if (target !== undefined && !participants.some((one) => one.sub === target)) throw new Refusal(409, 'Essa pessoa já saiu da sala.');
-  return { me, participants };
+function requireInside(groupId: number, sub: string, target?: string) {
+  if (!areInside(groupId, sub)) throw new Refusal(409, 'Você não está mais na sala. Entre de novo.');
+  if (target !== undefined && !areInside(groupId, target)) throw new Refusal(409, 'Essa pessoa já saiu da sala.');
 }
 
+/** Two browsers exchange dozens of these to connect. */
 export function relayInRoom(groupId: number, sub: string, target: string, tipo: RelayedStep, dados: DadosConexao) {
   requireInside(groupId, sub, target);
   markHeld(sub, groupId);
@@ -183,7 +180,9 @@ interface StepFields {
 /** Gives the room's state after the step. */
 export function takeRoomStep(groupId: number, sub: string, step: (typeof ROOM_STEPS)[number], fields: StepFields) {
   const { alvo, ativo, permitir, papel, valor } = fields;
-  const { me, participants } = requireInside(groupId, sub, step === 'liberar' || step === 'papel' ? alvo : undefined);
+  requireInside(groupId, sub, step === 'liberar' || step === 'papel' ? alvo : undefined);
+  const participants = listParticipants(groupId);
+  const me = participants.find((one) => one.sub === sub) as ParticipanteVoz;
   if ((step === 'papel' || step === 'limite') && me.papel !== 'admin') throw new Refusal(403, 'Só quem criou o grupo muda isso.');
   switch (step) {
     case 'pedir':
