@@ -1,5 +1,5 @@
 import { serve } from '@hono/node-server';
-import { HOUR_MS } from '../common/time';
+import { HOUR_MS, MINUTE_MS } from '../common/time';
 import { createFirstAdministrator } from './admin/staff/first';
 import { app } from './app';
 import { backUpNightly } from './core/backup';
@@ -22,8 +22,12 @@ const fetch: typeof app.fetch = async (...request) => {
   return app.fetch(...request);
 };
 
-/** Node ends a request that takes five minutes to arrive, and a video on a slow line takes longer. */
-const serverOptions = { requestTimeout: HOUR_MS };
+const serverOptions = {
+  /** Node ends a request that takes five minutes to arrive, and a video on a slow line takes longer. */
+  requestTimeout: HOUR_MS,
+  /** A web server in front keeps idle connections for a minute. If this end closed first, a write on its way would be lost. */
+  keepAliveTimeout: 2 * MINUTE_MS,
+};
 
 const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1', serverOptions }, async () => {
   await ready;
