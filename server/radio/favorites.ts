@@ -19,10 +19,14 @@ const favoritesOf = db
   .orderBy(radioFavorites.created_at)
   .prepare();
 
+export const hasFavorites = (sub: string) => favoritesOf.all({ sub }).length > 0;
+
 /** The channels that somebody follows, oldest first, without those that are closed to them by now. */
 export function listFavorites(sub: string): RadioCanal[] {
+  const favorites = favoritesOf.all({ sub });
+  if (!favorites.length) return [];
   const hidden = hiddenListeners(sub);
-  return favoritesOf.all({ sub }).flatMap(({ channel: key }) => {
+  return favorites.flatMap(({ channel: key }) => {
     const channel = findChannel(key);
     return channel && isOpenTo(key, sub) ? [withStatus(hidden, channel)] : [];
   });

@@ -8,10 +8,11 @@ import { currentSessionId } from '../accounts/sessions';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { rateLimiter } from '../core/limits';
+import { settings } from '../core/settings';
 import { oneOf, opaque, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { enterableChannel, isRestriction, moderates, restrictionOf } from './channels';
-import { listFavorites } from './favorites';
+import { hasFavorites, listFavorites } from './favorites';
 import {
   announceState,
   enterChannel,
@@ -29,8 +30,12 @@ import {
 import { radioRestrictions } from './schema';
 import { roomChange, roomState } from './state';
 
-/** Pages ask every 1.2 s: a longer wait would delay their next question. */
-const POLL_WAIT_MS = 1000;
+/**
+ * How long an answer is held while nothing happens. A thousand listeners who asked each second would leave no time for anybody
+ * else. Only a speaker hears at least each second that the line holds, and so does whoever has favourites, which answers bring.
+ */
+const POLL_WAIT_MS = Math.min(5000, settings.radioIdleMs / 3);
+const SHORT_POLL_WAIT_MS = 1000;
 const MAX_CONNECTION_DATA_LENGTH = 100_000;
 
 /** Each is told to everybody in the channel. Leaving it and giving back the floor are never refused. */
@@ -122,7 +127,9 @@ export const signalRoutes = new Hono()
     const markSeen = () => Object.assign(findListener(session) ?? {}, { seenAt: Date.now() });
     markSeen();
     const since = Number(c.req.query('desde')) || undefined; // a page's first poll asks with 0, for what comes from now on
-    const { cursor, events } = await pollEvents(session, since, { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal });
+    const isSpeaker = findListener(session)?.channel.speaker?.session === session;
+    const waitMs = isSpeaker || hasFavorites(requireUser(c).id) ? SHORT_POLL_WAIT_MS : POLL_WAIT_MS;
+    const { cursor, events } = await pollEvents(session, since, { waitMs, signal: c.req.raw.signal });
     const me = requireUser(c); // they may have signed out or been suspended meanwhile
     if (currentSessionId(c) !== session) throw new Refusal(401, 'Entre na sua conta para continuar.');
     if (!c.req.raw.signal.aborted) markSeen();
