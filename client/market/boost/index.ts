@@ -1,7 +1,9 @@
+import { formatCents, reaisToCents } from '../../../common/money';
 import { taxIdDigits } from '../../../common/pix';
+import { shorten } from '../../../common/text';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
-import { html } from '../../shell/html';
+import { element, html } from '../../shell/html';
 import type { PixCharge } from '../../shell/records';
 import { get, post, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
@@ -14,6 +16,8 @@ export type BoostKind = 'market' | 'professional' | 'video' | 'event';
 
 const FIXED_RULES = ['R$ 30,00 por 15 dias ou até 5.000 visualizações.'];
 const MAX_RULES = 4;
+/** A clip is called by its caption, and a long one would push the code out of sight. */
+const MAX_TITLE = 80;
 
 const readRules = () =>
   get<{ rules: string[] }>('/api/boosts/rules').then(
@@ -25,11 +29,12 @@ const readRules = () =>
 export async function impulsionarItem(kind: BoostKind, refId: string | number, title: string) {
   if (!state.user) return showSignInHint('impulsionar');
   const rules = await readRules();
+  const thing = shorten(title, MAX_TITLE) || 'seu conteúdo';
   const sheet = openSheet(
     '🚀 Impulsionar na Voralê',
     html`
       <form class="boost" novalidate>
-        <p>Destaque <b>${title || 'seu conteúdo'}</b> por <b>R$ 30,00</b> (15 dias ou até 5.000 visualizações).</p>
+        <p>Destaque <b>${thing}</b> por <b>R$ 30,00</b> (15 dias ou até 5.000 visualizações).</p>
         <ul class="meta">${rules.slice(0, MAX_RULES).map((rule) => html`<li>${rule}</li>`)}</ul>
         <div class="field"><label for="boost-cpf">CPF ou CNPJ</label><input id="boost-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
         <p class="notice danger" role="alert" hidden></p>
@@ -62,6 +67,8 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
       failed: 'Copie o código Pix manualmente.',
       next: 'Após o pagamento do Pix, seu impulsionamento é ativado automaticamente.',
     });
+    const amount = formatCents(reaisToCents(charge.valor));
+    panel.prepend(element(html`<div><h3>Pague via Pix: ${amount}</h3><p>Destaque de <b><bdi>${thing}</bdi></b></p></div>`));
     form.replaceWith(panel);
   });
 }

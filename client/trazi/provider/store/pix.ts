@@ -9,6 +9,7 @@ import { formValues } from '../../../shell/ui/form';
 import { qrCode } from '../../../shell/ui/qr';
 import { requireReais } from '../../../shell/ui/typed-amount';
 import { onSubmit } from '../form';
+import { dinheiro } from '../format';
 import { root } from './root';
 
 /** A charge to any Pix key, made on the device: the money goes straight to whoever owns the key. */
@@ -16,12 +17,16 @@ import { root } from './root';
 const card = must('#par-pix', root);
 const form = must<HTMLFormElement>('form', card);
 const code = must<HTMLInputElement>('#px-codigo', card);
+/** What the code pays, in words: the fields may say something else by the time that somebody scans it. */
+const about = must('.about', card);
 
 onSubmit(form, async () => {
   const { chave = '', nome = '', cidade = '', valor, descricao = '' } = formValues(form);
   if (!chave) throw new Error('Informe a chave Pix.');
   if (!nome) throw new Error('Informe o nome do beneficiário.');
-  code.value = pixPayload(chave, nome, cidade || 'BRASIL', requireReais(valor), descricao);
+  const amount = requireReais(valor);
+  code.value = pixPayload(chave, nome, cidade || 'BRASIL', amount, descricao);
+  about.textContent = `${amount ? dinheiro(amount) : 'Valor livre'} para ${nome}${descricao && ` · ${descricao}`}`;
   put(must('.qr', card), qrCode(code.value, 200, 'QR Code Pix'));
   must('.made', card).hidden = false;
 });
@@ -30,14 +35,18 @@ onSubmit(form, async () => {
 function showToCustomer() {
   const qr = qrCode(code.value, 260, 'QR Code Pix');
   const opened = window.open('', '', 'width=420,height=540');
-  if (!opened) return void openSheet('Pague via Pix', html`<div class="pix-shown">${qr}<p class="meta">${code.value}</p></div>`);
+  if (!opened)
+    return void openSheet(
+      'Pague via Pix',
+      html`<div class="pix-shown"><p class="name">${about.textContent}</p>${qr}<p class="meta">${code.value}</p></div>`,
+    );
   const { document: page } = opened;
   page.documentElement.lang = 'pt-BR';
   page.title = 'Pague via Pix';
   page.body.style.cssText = 'display:grid;justify-items:center;gap:1rem;margin:1.5rem;font:1rem system-ui;overflow-wrap:anywhere';
   const heading = Object.assign(page.createElement('h1'), { textContent: 'Pague via Pix' });
-  const text = Object.assign(page.createElement('p'), { textContent: code.value });
-  page.body.replaceChildren(heading, page.importNode(element(qr), true), text);
+  const line = (textContent: string | null) => Object.assign(page.createElement('p'), { textContent });
+  page.body.replaceChildren(heading, line(about.textContent), page.importNode(element(qr), true), line(code.value));
 }
 
 const actions: Record<string, () => unknown> = {
