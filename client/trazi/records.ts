@@ -266,6 +266,8 @@ export interface PerfilDoPedido {
   nestaRede?: string;
   pedidos?: number;
   pedidosRecebidos?: number;
+  /** Of a customer without an account, while the order is open. */
+  telefone?: string;
   dica?: string;
 }
 

@@ -130,13 +130,19 @@ test('an order without an account opens by code and token together, and pays the
     .toMatchObject({ centralAvisada: true });
 
   const reply = await post(store, `trazi/orders/${code}/reply`, { texto: 'Falta um item.' });
-  expect(reply.error, 'nobody would read it').toContain('WhatsApp: (81) 90000-0000');
+  expect(reply.error, 'nobody would read it').toContain('sem conta');
+  const phoneFor = async (who: Caller) => (await get(`trazi/orders/${code}/perfil?alvo=cliente`, who)).perfil?.telefone;
+  expect([await phoneFor(store), await phoneFor(courier)], 'not before the courier has the order').toEqual(['(81) 90000-0000', undefined]);
   await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
   await expect
     .poll(async () => (await open(placed.token)).order.despacho, 'called by themselves')
     .toMatchObject({ ativo: true, rodada: 1 });
-  for (const acao of ['aceitar', 'coletar', 'entregar'])
-    expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
+  const carry = async (acao: string) => expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
+  await carry('aceitar');
+  expect(await phoneFor(courier)).toBe('(81) 90000-0000');
+  await carry('coletar');
+  await carry('entregar');
+  expect(await phoneFor(courier), 'delivered').toBeUndefined();
   expect((await open(placed.token)).order.status, 'nobody could confirm it').toBe('confirmado');
 });
 

@@ -4,6 +4,7 @@ import { parsePix } from 'pix-utils';
 import sharp from 'sharp';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { expect, test } from '../support/fixtures';
+import { countSounds } from '../support/sound';
 import { call } from './two-sides';
 
 test.use({ demo: true });
@@ -53,8 +54,10 @@ test('an order goes through three hands', async ({ resident }) => {
   await expect(courier.page.locator('#par-atual'), 'free again').toBeHidden();
 });
 
-test('a refresh takes nothing out of the hands of whoever works', async ({ resident }) => {
-  const [{ page }, marina] = [await resident('loja', { viewport: { width: 1280, height: 900 } }), await resident('marina')];
+test('a refresh takes nothing out of the hands of whoever works, and a cancelled order rings', async ({ resident }) => {
+  const [loja, marina] = [await resident('loja', { viewport: { width: 1280, height: 900 } }), await resident('marina')];
+  const { page } = loja;
+  await countSounds(loja);
   const first = await placeOrder(marina);
   await page.goto('/parceiro');
   const order = orderOn(page, first);
@@ -79,7 +82,15 @@ test('a refresh takes nothing out of the hands of whoever works', async ({ resid
   await page.waitForResponse(/partner\/panel/, { timeout: 20_000 });
   await page.mouse.up();
   await expect(order).toContainText('Preparando');
-  await expect(orderOn(page, second)).toHaveCount(0);
+
+  await call(marina.context.request, `orders/${first}/cancel`);
+  await page.evaluate(() => (window.sounds = 0));
+  await expect(page.locator('.toast'), 'the kitchen hears of it').toHaveText(`Pedido cancelado: ${first}`, { timeout: 20_000 });
+  await expect.poll(() => page.evaluate(() => window.sounds)).toBe(1);
+  for (const code of [first, second]) await expect(orderOn(page, code), 'in its place').toContainText('Cancelado');
+  await page.reload();
+  await expect(page.locator('[data-fold="encerrados"]')).toContainText(first);
+  await expect(orderOn(page, first)).toHaveCount(0);
 });
 
 test('an impatient tap accepts no other order', async ({ resident }) => {

@@ -279,7 +279,7 @@ export function replyToCustomer(me: Account, code: string, text: string) {
 /** Why a customer cannot be written to here, and how else while the order is open. */
 const withoutAccount = ({ nome, telefone, status }: Delivery) =>
   telefone && !FINAL.includes(status)
-    ? `${nome} pediu sem conta. Fale pelo WhatsApp: ${telefone}`
+    ? `${nome} pediu sem conta. O WhatsApp está em “👤 ${nome}”.`
     : 'Quem fez este pedido não tem conta no Devu Vave.';
 
 const ABSENT: Record<Exclude<OrderSide, 'cliente'>, string> = {

@@ -1,4 +1,4 @@
-import { and, avg, count, desc, eq, inArray } from 'drizzle-orm';
+import { and, avg, count, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
 import { pixPayload } from '../../../common/pix';
@@ -123,18 +123,26 @@ export const ordersOfCustomer = (sub: string): TraziOrderItem[] =>
       total: totalCents(order) / 100,
     }));
 
-/** The store's board: what is open, whatever its age, and the latest of the rest. The newest first. */
+/** The store's board: what is open, whatever its age, and what has ended last. The newest first. */
 export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
-  const list = (open: boolean) =>
+  const { id, store_id, status, created_at, ended_at } = deliveries;
+  const list = (where: SQL | undefined, order: SQL, limit: number) =>
     db
       .select({ order: deliveries, courier: accounts.name })
       .from(deliveries)
       .leftJoin(accounts, eq(accounts.id, deliveries.courier_sub))
-      .where(and(eq(deliveries.store_id, store.id), open ? isOpen : inArray(deliveries.status, FINAL)))
-      .orderBy(desc(deliveries.created_at))
-      .limit(open ? 200 : 20)
+      .where(where)
+      .orderBy(order)
+      .limit(limit)
       .all();
-  return [...list(true), ...list(false)]
+  // One that was booked days ago may be cancelled now. Looking back this far is cheap.
+  const over = db
+    .select({ id })
+    .from(deliveries)
+    .where(and(eq(store_id, store.id), inArray(status, FINAL)))
+    .orderBy(desc(created_at))
+    .limit(500);
+  return [...list(and(eq(store_id, store.id), isOpen), desc(created_at), 200), ...list(inArray(id, over), desc(ended_at), 20)]
     .sort((a, b) => b.order.created_at - a.order.created_at)
     .map(({ order, courier }) => ({
       code: order.code,
@@ -224,8 +232,10 @@ export function profileInOrder(me: Account, code: string, target: 'cliente' | 'e
       dica: 'Combine tudo pelo Devu Vave: ninguém vê o telefone do outro.',
     };
   }
-  const { nome, token } = found.order;
-  if (!account) return { nome, dica: token ? 'Pediu pelo link da loja, sem conta na rede.' : 'Excluiu a conta na rede.' };
+  const { nome, token, telefone, status } = found.order;
+  if (!account && !token) return { nome, dica: 'Excluiu a conta na rede.' };
+  // Without an account there is no conversation: the number is the only way to them, while there is something to say.
+  if (!account) return { nome, dica: 'Pediu pelo link da loja, sem conta na rede.', ...(!FINAL.includes(status) && { telefone }) };
   const mine = eq(deliveries.client_sub, account.id);
   return {
     nome,

@@ -10,7 +10,7 @@ import { centralButton, partTabs } from '../frame';
 import { carregarProdutosParceiro } from './catalogue';
 import { renderLinkLoja } from './link';
 import { carregarMonitor } from './monitor';
-import { renderPedidosParceiro } from './orders';
+import { forgetCancelled, renderPedidosParceiro } from './orders';
 import { root } from './root';
 import { estado, type PartnerPanel } from './state';
 import { montarLoja } from './store-form';
@@ -32,6 +32,7 @@ const CHIPS: Partial<Record<StatusCadastro, ['on' | 'warn' | 'off', string]>> = 
 };
 
 export function open(signal: AbortSignal) {
+  forgetCancelled();
   showPart(estado.painel?.loja ? 'pedidos' : 'cardapio'); // first of all a store wants to be made
   tickCountdowns(root, signal);
   signal.addEventListener('abort', keepAwake());

@@ -8,7 +8,7 @@ import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { orderPath } from '../../paths';
 import type { PedidoDaLoja, StatusPedido, VeiculoEntrega } from '../../records';
-import { alertarNovosServicos } from '../alert';
+import { alertarNovosServicos, tocarAlertaServico } from '../alert';
 import { drawCard } from '../card';
 import { countdown, showCountdowns } from '../countdown';
 import { dinheiro, quando } from '../format';
@@ -37,25 +37,53 @@ const RESPOSTAS_RAPIDAS = [
 ] as const;
 
 const MIN_REPLY_LENGTH = 3;
+/** Whoever is at the stove has to turn round first. */
+const CANCELLED_TOAST_MS = 6000;
 
 const board = must('#par-pedidos', root);
 
 const isOver = ({ status }: PedidoDaLoja) => status === 'cancelado' || status === 'confirmado';
 const awaitsSchedule = ({ scheduledAt, courierRequestedAt }: PedidoDaLoja) => !!scheduledAt && !courierRequestedAt;
 
-/** What needs somebody now stands first: new orders, then those in the kitchen, then what is on its way or waits for its hour. */
-function rankOf(order: PedidoDaLoja) {
-  if (order.status === 'novo') return awaitsSchedule(order) ? 2 : 0;
-  return order.status === 'aceito' || order.status === 'preparando' ? 1 : 3;
+/** How each open order stood when the board was last drawn. */
+let openStatus = new Map<string, StatusPedido>();
+/** Orders that were cancelled while somebody may have been at work on them, with how they stood until then. */
+const cancelled = new Map<string, StatusPedido>();
+
+/** From the next visit on they stand among those that are over. */
+export const forgetCancelled = () => cancelled.clear();
+
+/** Rings for what was cancelled since the last drawing: the kitchen has to stop. */
+function alertCancelled(pedidos: PedidoDaLoja[]) {
+  const codes: string[] = [];
+  for (const { code, status } of pedidos) {
+    const before = openStatus.get(code);
+    if (status !== 'cancelado' || !before) continue;
+    cancelled.set(code, before);
+    codes.push(code);
+  }
+  openStatus = new Map(pedidos.filter((order) => !isOver(order)).map(({ code, status }) => [code, status]));
+  if (!codes.length) return;
+  void tocarAlertaServico();
+  avisoRapido(`Pedido cancelado: ${codes.join(', ')}`, CANCELLED_TOAST_MS);
 }
 
-/** Draws the board, and rings for an order that was not there before. */
+/** What needs somebody now stands first: new orders, then those in the kitchen, then what is on its way or waits for its hour. */
+function rankOf(order: PedidoDaLoja) {
+  const status = cancelled.get(order.code) ?? order.status;
+  if (status === 'novo') return awaitsSchedule(order) ? 2 : 0;
+  return status === 'aceito' || status === 'preparando' ? 1 : 3;
+}
+
+/** Draws the board, and rings for an order that was not there before, or is cancelled. */
 export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
+  alertCancelled(pedidos);
   const fresh = pedidos.filter(({ status }) => status === 'novo');
   alertarNovosServicos(fresh, 'parceiro');
   showCount(must('#par-novos', root), fresh.length);
-  const open = pedidos.filter((order) => !isOver(order)).sort((a, b) => rankOf(a) - rankOf(b) || a.em - b.em);
-  const over = pedidos.filter(isOver);
+  const isOnBoard = (order: PedidoDaLoja) => !isOver(order) || cancelled.has(order.code);
+  const open = pedidos.filter(isOnBoard).sort((a, b) => rankOf(a) - rankOf(b) || a.em - b.em);
+  const over = pedidos.filter((order) => !isOnBoard(order));
   drawCard(
     board,
     html`
@@ -132,6 +160,12 @@ function actionsOf(order: PedidoDaLoja): Markup | string | false {
   return status === 'preparando' && courierCall(order, 'main');
 }
 
+const quickReplies = (code: string) => html`
+  <div class="buttons replies">
+    ${RESPOSTAS_RAPIDAS.map(([label], i) => html`<button type="button" class="btn quiet small" data-order="reply" data-reply="${i}" value="${code}">${label}</button>`)}
+    <button type="button" class="btn quiet small" data-order="write" value="${code}">Outra mensagem</button>
+  </div>`;
+
 const openOrder = (order: PedidoDaLoja) => {
   const { code, status, em, enderecoCliente, total, cliente, entregador, storeReply } = order;
   const name = cliente || 'Cliente';
@@ -148,10 +182,7 @@ const openOrder = (order: PedidoDaLoja) => {
       <details data-fold="${code}">
         <summary>Falar com ${name}</summary>
         <div class="fields">
-          <div class="buttons replies">
-            ${RESPOSTAS_RAPIDAS.map(([label], i) => html`<button type="button" class="btn quiet small" data-order="reply" data-reply="${i}" value="${code}">${label}</button>`)}
-            <button type="button" class="btn quiet small" data-order="write" value="${code}">Outra mensagem</button>
-          </div>
+          ${!isOver(order) && quickReplies(code)}
           <div class="buttons">
             ${button('profile', code, `👤 ${name}`)}
             ${entregador && button('chat-courier', code, '💬 Entregador')}

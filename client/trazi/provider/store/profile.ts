@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../shell/html';
 import { failureText, get } from '../../../shell/request';
+import { linkWhatsApp } from '../../../shell/ui/phone-links';
 import { orderPath } from '../../paths';
 import type { PerfilDoPedido } from '../../records';
 
@@ -13,13 +14,17 @@ export const profileBox = (code: string) => {
 
 const plural = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
 
-function profile({ nome, nestaRede, pedidos, pedidosRecebidos, dica }: PerfilDoPedido) {
+function profile({ nome, nestaRede, pedidos, pedidosRecebidos, telefone, dica }: PerfilDoPedido) {
   const facts = [
     nestaRede && `Na rede desde ${nestaRede}`,
     pedidos && `${plural(pedidos, 'pedido')} no Trazi`,
     pedidosRecebidos && plural(pedidosRecebidos, 'recebido'),
   ].filter(Boolean);
-  return html`<p class="name">${nome || 'Cliente'}</p><p>${facts.join(' · ') || 'Cliente do Trazi'}</p>${dica && html`<p class="meta">${dica}</p>`}`;
+  return html`
+    <p class="name">${nome || 'Cliente'}</p>
+    <p>${facts.join(' · ') || 'Cliente do Trazi'}</p>
+    ${dica && html`<p class="meta">${dica}</p>`}
+    ${telefone && html`<a class="btn quiet" href="${linkWhatsApp(telefone)}" target="_blank" rel="noopener">WhatsApp ${telefone}</a>`}`;
 }
 
 /** Opens or closes the short profile of an order's customer. `redraw` draws the panel with it. */
