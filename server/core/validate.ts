@@ -73,9 +73,12 @@ export const flag = z
 /** Forms send numbers as texts, and an empty field as an empty one. */
 const fromDigits = (value: unknown) => (value === '' ? null : typeof value === 'string' && value.trim() ? Number(value) : value);
 
-const numeric = (base: z.ZodNumber, min: number, max: number, error: string) =>
+/** A typed "1.000" is a thousand, and 1 to JavaScript: it is refused. */
+const fromWholeDigits = (value: unknown) => (typeof value === 'string' && value.includes('.') ? Number.NaN : fromDigits(value));
+
+const numeric = (base: z.ZodNumber, min: number, max: number, error: string, read = fromDigits) =>
   z
-    .preprocess(fromDigits, base.min(min, error).max(max, error).nullable())
+    .preprocess(read, base.min(min, error).max(max, error).nullable())
     .optional()
     .transform((value) => value ?? null);
 
@@ -86,7 +89,8 @@ export const number = (min: number, max: number, label = 'Um valor') => numeric(
 export const position = (label = 'A posição') => ({ lat: number(-90, 90, label), lng: number(-180, 180, label) });
 
 /** The same without fractions: cents, counts, moments. */
-export const whole = (min: number, max: number, label = 'Um valor') => numeric(z.int(wrongValue(label)), min, max, wrongValue(label));
+export const whole = (min: number, max: number, label = 'Um valor') =>
+  numeric(z.int(wrongValue(label)), min, max, wrongValue(label), fromWholeDigits);
 
 /** A row's number; null when missing. */
 export const recordId = (label?: string) => whole(1, Number.MAX_SAFE_INTEGER, label);

@@ -60,6 +60,8 @@ test('an event is published once, with all that its form asks for', async ({ som
   const { events } = await call('/api/events');
   expect(await call(`/api/events/${events[0].id}/door`)).toMatchObject({ rotating: true, photo: true });
   const { codes } = await call(`/api/events/${events[0].id}/tickets`, { count: 1, seats: 1 });
+  const typed = await page.request.post('/api/events', { data: { title: 'Baile', ticketQty: '1.000' } });
+  expect(typed.status(), 'which other pages may send as it was typed').toBe(400);
   const at = (hour: number) => Date.UTC(2099, 4, 20, hour + 3);
   expect(await call(`/api/tickets/${codes[0]}`)).toMatchObject({
     ticket: { price: 'R$ 20' },

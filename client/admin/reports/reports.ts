@@ -100,7 +100,7 @@ onAction('data-report-debate', resolveBy('debate-reports', 'Autor bloqueado e de
 
 /** Asks for the reason and removes a post; tells whether it is gone. */
 export async function removerPostAdmin(postId: number) {
-  const desc = 'Motivo (fica registrado para a moderação):';
+  const desc = 'O que o post anuncia, como um produto ou um evento, sai junto. Motivo (fica registrado para a moderação):';
   const motivo = await pedirValor('Remover publicação', 'Fora das regras da comunidade', desc, 'Remover');
   if (motivo === null) return false;
   await api(`/api/posts/${postId}`, { method: 'DELETE', body: { motivo } });

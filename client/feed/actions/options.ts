@@ -79,8 +79,9 @@ async function deleteOwn({ id }: Post) {
   await removeFromPage(id, 'Post excluído.');
 }
 
-async function removeAsStaff({ id }: Post) {
-  if (!(await confirm('Remover este post?', 'Remover da rede', 'Some para todos; o registro fica no painel'))) return;
+async function removeAsStaff({ id, market, professional, event, blg_creator }: Post) {
+  const announced = event ? ', com o evento e os ingressos' : (market || professional || blg_creator) && ', com o que anuncia';
+  if (!(await confirm('Remover este post?', 'Remover da rede', `Some para todos${announced || ''}; o registro fica no painel`))) return;
   await del(`/api/posts/${id}`, { body: { motivo: 'removido pela moderação' } });
   await removeFromPage(id, 'Post removido.');
 }

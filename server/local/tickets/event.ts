@@ -1,5 +1,6 @@
 import { and, eq, gt, inArray, not, notExists, or, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { EVENT_DURATION_MS } from '../../../common/events';
 import { member, requireUser } from '../../accounts/access';
 import { getOfficialAccount } from '../../accounts/accounts';
 import { requireDailyLimit } from '../../accounts/daily-limits';
@@ -21,7 +22,8 @@ import { tickets, ticketTiers } from './schema';
  * network speaks for an organiser who is suspended or leaves: nobody would read a notice of theirs.
  */
 function callOff(id: number, speaker = getOfficialAccount()) {
-  db.update(events).set({ cancelled: true }).where(eq(events.id, id)).run();
+  const event = db.update(events).set({ cancelled: true }).where(eq(events.id, id)).returning().get();
+  const isOver = event.starts_at > 0 && event.starts_at < Date.now() - EVENT_DURATION_MS;
   const cancelled = db
     .update(tickets)
     .set({ status: 'cancelled' })
@@ -30,7 +32,7 @@ function callOff(id: number, speaker = getOfficialAccount()) {
     .all();
   // Several tickets of one person are one notice.
   for (const [holder, text] of new Map(cancelled.map(({ holder, code }) => [holder, code])))
-    if (holder && speaker) notify(holder, 'ticket_void', speaker, { entity: 'ticket', text });
+    if (holder && speaker && !isOver) notify(holder, 'ticket_void', speaker, { entity: 'ticket', text });
   return cancelled.length;
 }
 

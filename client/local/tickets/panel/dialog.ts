@@ -12,8 +12,6 @@ interface Campo {
   type?: string;
   value?: string;
   placeholder?: string;
-  min?: number;
-  max?: number;
 }
 
 interface Dialogo {
@@ -31,10 +29,10 @@ export function tkDialogo({ titulo, dica = '', campos, confirmar = 'Confirmar' }
       <form class="ask-text" method="dialog">
         ${dica && html`<p class="meta">${dica}</p>`}
         ${campos.map(
-          ({ name, label, type = 'text', value, placeholder, min = 1, max = 9999 }, i) => html`
+          ({ name, label, type = 'text', value, placeholder }, i) => html`
             <p class="field">
               <label for="tk-${name}">${label}</label>
-              <input id="tk-${name}" name="${name}" type="${type}" value="${value}" placeholder="${placeholder}" autocomplete="off" ${type === 'number' && html`min="${min}" max="${max}"`} ${i === 0 && html`autofocus`}>
+              <input id="tk-${name}" name="${name}" type="${type}" value="${value}" placeholder="${placeholder}" autocomplete="off" ${i === 0 && html`autofocus`}>
             </p>`,
         )}
         <div class="buttons answers"><button type="button" class="btn quiet">Cancelar</button><button class="btn" value="confirm">${confirmar}</button></div>
