@@ -4,6 +4,7 @@ import { Agent, type IncomingMessage, request } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
 import { bodyWith, callableRoutes, idFields, VALID_FIELDS } from '../../tests/support/routes';
 import { startTown } from '../bench-server/server';
+import { buildClient } from '../build';
 import type { Answers } from './probe';
 
 /**
@@ -19,7 +20,10 @@ const WATCHED_MS = 10_000;
 const QUIET_MS = 500;
 
 /** Rows that nobody else comes to see, or only as a number. */
-const UNSEEN = new Set(['idempotent_replies', 'showings', 'favourite_listings']);
+const UNSEEN = new Set([
+  ...['idempotent_replies', 'showings', 'favourite_listings', 'post_views', 'saved_posts', 'post_likes', 'comment_likes'],
+  ...['mutes', 'blocks', 'payments', 'media'],
+]);
 
 /** What calls that look something up are asked for. Every second one goes without it, because it leaves other lists empty. */
 const QUERY = new URLSearchParams({
@@ -40,6 +44,7 @@ interface Attempt {
 }
 
 const only = process.argv[2] ?? '';
+await buildClient(); // pages are routes, too
 // Few rounds of scrypt: each attempt signs up somebody new.
 const town = await startTown(100, './tools/bench-strangers/probe.ts', { TRUST_PROXY: '1', PASSWORD_COST: '10' });
 const ask = <Question extends keyof Answers>(question: Question) => town.ask<Answers[Question]>(question);
@@ -116,7 +121,8 @@ async function measure({ who, sent }: Attempt) {
       const starved = starvedMs();
       await call({ method: 'GET', path }, { address: '10.1.0.1', cookie: town.cookies[1] });
       const now = performance.now();
-      longest = Math.max(longest, now - asked - (starvedMs() - starved));
+      const starvedSince = Math.max(...starvedMs().map((total, index) => total - (starved[index] ?? 0)));
+      longest = Math.max(longest, now - asked - starvedSince);
       if (!open || now - began > WATCHED_MS || (now - asked < QUIET_MS / 2 && now - lastAnswer > QUIET_MS)) return longest;
     }
   }
@@ -129,10 +135,13 @@ async function measure({ who, sent }: Attempt) {
   return { waited, things, answers };
 }
 
-/** How long the server and this process have waited for a processor that other programs had. Only Linux says it; elsewhere keep the machine quiet. */
+/**
+ * How long the server, and how long this process, has waited for a processor that other programs had. Only Linux says it;
+ * elsewhere keep the machine quiet.
+ */
 function starvedMs() {
-  const threads = [`/proc/${town.pid}/task/${town.pid}/schedstat`, '/proc/self/schedstat'];
-  return threads.reduce((sum, file) => sum + (existsSync(file) ? Number(readFileSync(file, 'utf8').split(' ')[1]) / 1e6 : 0), 0);
+  const processes = [`/proc/${town.pid}/schedstat`, '/proc/self/schedstat'];
+  return processes.map((file) => (existsSync(file) ? Number(readFileSync(file, 'utf8').split(' ')[1]) / 1e6 : 0));
 }
 
 async function signUp(address: string) {

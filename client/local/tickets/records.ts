@@ -103,6 +103,13 @@ export interface IngressoEmitido extends Omit<Ingresso, 'price' | 'mine'> {
   url: string;
 }
 
+/** A page of them, newest first, and how many there are of each status. */
+export interface TicketList {
+  tickets: IngressoEmitido[];
+  nextCursor: string | null;
+  counts: Partial<Record<TicketStatus, number>>;
+}
+
 /** The numbers of an event's tickets and doors. */
 export interface TicketAnalytics {
   emitidos: number;

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Door, DoorInfo, DoorScan, DoorWorker } from '../../../client/local/tickets/records';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody, member } from '../../accounts/access';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { idParam, readBody, required, text } from '../../core/validate';
@@ -25,6 +25,7 @@ const RESULT_LABEL: Record<DoorRead['result'], string> = {
 };
 
 const SCANS_SHOWN = 30;
+const MAX_WORKERS = 100;
 /** What took longer than this to arrive had waited on the door's device. */
 const OFFLINE_AFTER_MS = MINUTE_MS / 2;
 
@@ -82,6 +83,8 @@ export const doorRoutes = new Hono()
     return created(
       write<Pick<DoorWorker, 'url'>>(c, () => {
         const { id: event_id } = ownEvent(c);
+        if (countRowsWhere(doorStaff, eq(doorStaff.event_id, event_id)) >= MAX_WORKERS)
+          throw new Refusal(409, `A portaria tem até ${MAX_WORKERS} pessoas. Remova quem não vai mais.`);
         const { token } = db.insert(doorStaff).values({ event_id, name }).returning().get();
         return { url: doorAddress(event_id, 's', token) };
       }),

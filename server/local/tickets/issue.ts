@@ -1,10 +1,11 @@
 import { and, count, desc, eq, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import type { IngressoEmitido, Lote } from '../../../client/local/tickets/records';
+import type { Lote, TicketList } from '../../../client/local/tickets/records';
 import { member, requireUser } from '../../accounts/access';
 import { personOr404 } from '../../accounts/people';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
@@ -12,6 +13,11 @@ import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
 import { created, ownEvent } from './organizer';
 import { type Ticket, tickets, ticketTiers } from './schema';
+
+/** Cancelled ones count, too: the lists and numbers of an event have an end. */
+const MAX_TICKETS = 10_000;
+const MAX_TIERS = 100;
+const TICKETS_PER_PAGE = 50;
 
 const placesTaken = (where: SQL) =>
   db
@@ -83,6 +89,8 @@ export const issueRoutes = new Hono()
     return created(
       write(c, () => {
         const { id: event_id } = ownEvent(c);
+        if (countRowsWhere(ticketTiers, eq(ticketTiers.event_id, event_id)) >= MAX_TIERS)
+          throw new Refusal(409, `Um evento tem até ${MAX_TIERS} lotes. Remova um que não usa mais.`);
         return db
           .insert(ticketTiers)
           .values({ event_id, name, price, qty: qty ?? 0 })
@@ -114,6 +122,11 @@ export const issueRoutes = new Hono()
       if (event.cancelled) throw new Refusal(409, 'Este evento foi cancelado: não dá mais para emitir ingressos.');
       const amount = sent.count ?? 1;
       const seats = sent.seats ?? 1;
+      const left = MAX_TICKETS - countRowsWhere(tickets, eq(tickets.event_id, event.id));
+      if (amount > left) {
+        const most = `Um evento tem até ${MAX_TICKETS.toLocaleString('pt-BR')} ingressos`;
+        throw new Refusal(409, `${most}: ${left > 0 ? `cabem mais ${left}` : 'não cabe mais nenhum'}. Cada um pode ter vários lugares.`);
+      }
       const tier = sent.tierId ? tierOr404(event.id, sent.tierId) : undefined;
       requirePlaces(amount * seats, event.ticket_qty, placesTaken(eq(tickets.event_id, event.id)), 'neste evento');
       if (tier) requirePlaces(amount * seats, tier.qty, placesTaken(eq(tickets.tier_id, tier.id)), `no lote ${tier.name}`);
@@ -138,15 +151,30 @@ export const issueRoutes = new Hono()
 
   .get('/api/events/:id/tickets', member, (c) => {
     const { id: event_id } = ownEvent(c);
-    const found = db.select().from(tickets).where(eq(tickets.event_id, event_id)).orderBy(desc(tickets.id)).all();
-    return c.json<{ tickets: IngressoEmitido[] }>({
-      tickets: found.map(
-        ({ id, code, status, seats, used_count, buyer_name, buyer_phone, note, tier, issued_at, used_at, holder_sub }) => ({
-          ...{ id, code, status, seats, used_count, buyer_name, buyer_phone, note, tier, issued_at, used_at },
-          claimed: !!holder_sub,
-          url: ticketAddress(code),
-        }),
-      ),
+    const ofEvent = eq(tickets.event_id, event_id);
+    const { status = '' } = c.req.query();
+    const { page, nextCursor } = paginate(
+      c,
+      tickets.id,
+      (older, limit) =>
+        db
+          .select()
+          .from(tickets)
+          .where(and(ofEvent, status ? sql`${tickets.status} = ${status}` : undefined, older))
+          .orderBy(desc(tickets.id))
+          .limit(limit)
+          .all(),
+      { size: TICKETS_PER_PAGE },
+    );
+    const counts = db.select({ status: tickets.status, n: count() }).from(tickets).where(ofEvent).groupBy(tickets.status).all();
+    return c.json<TicketList>({
+      tickets: page.map(({ id, code, status, seats, used_count, buyer_name, buyer_phone, note, tier, issued_at, used_at, holder_sub }) => ({
+        ...{ id, code, status, seats, used_count, buyer_name, buyer_phone, note, tier, issued_at, used_at },
+        claimed: !!holder_sub,
+        url: ticketAddress(code),
+      })),
+      nextCursor,
+      counts: Object.fromEntries(counts.map(({ status, n }) => [status, n])),
     });
   })
 

@@ -105,7 +105,7 @@ test('an event is repeated with its batches and settings, and called off with it
   expect(await event.call(`/api/events/${copy.id}/tiers`)).toMatchObject({
     tiers: [{ name: 'VIP', price: 'R$ 80', qty: 10, emitidos: 0 }],
   });
-  expect(await event.call(`/api/events/${copy.id}/tickets`)).toEqual({ tickets: [] });
+  expect(await event.call(`/api/events/${copy.id}/tickets`)).toMatchObject({ tickets: [] });
   const copied = await event.call<{ door_token: string; rotating: boolean }>(`/api/events/${copy.id}/door`);
   expect(copied.rotating).toBe(true);
   expect(copied.door_token).not.toBe(event.doorKey);

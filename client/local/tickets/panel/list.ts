@@ -3,13 +3,10 @@ import { html } from '../../../shell/html';
 import { get, post } from '../../../shell/request';
 import { icon } from '../../../shell/ui/icon';
 import { showList } from '../../../shell/ui/list';
-import type { IngressoEmitido, TicketStatus } from '../records';
+import type { IngressoEmitido, TicketList, TicketStatus } from '../records';
 import { TICKET_STATUS_UI, tkQuando } from '../ticket';
 import type { Panel } from '.';
 import { tkAgir, tkDialogo } from './dialog';
-
-/** A phone draws thousands too slowly. */
-const ROWS_AT_ONCE = 100;
 
 const FILTERS: [status: TicketStatus | '', label: string][] = [
   ['', 'Todos'],
@@ -26,20 +23,25 @@ export function tkStatusRotulo({ status }: { status: string }) {
 
 /** All tickets of the event, to look up, send again, hand on or invalidate. */
 export async function showTickets(panel: Panel) {
-  const { tickets } = await get<{ tickets: IngressoEmitido[] }>(`${panel.path}/tickets`, { signal: panel.signal });
-  const withStatus = (status: string) => (status ? tickets.filter((ticket) => ticket.status === status) : tickets);
+  const fetchPage = (signal: AbortSignal, status: string, cursor = '') =>
+    get<TicketList>(`${panel.path}/tickets?${new URLSearchParams({ status, cursor })}`, { signal });
+  let first: TicketList | undefined = await fetchPage(panel.signal, '');
+  const { counts } = first;
+  const countOf = (status: TicketStatus | '') => (status ? (counts[status] ?? 0) : Object.values(counts).reduce((sum, n) => sum + n, 0));
+  const tickets = new Map<string, IngressoEmitido>();
   const box = panel.draw(html`
     <div class="strip" role="group" aria-label="Mostrar">
-      ${FILTERS.map(([status, label]) => html`<button type="button" class="chip" value="${status}" aria-pressed="${!status}">${label} (${withStatus(status).length})</button>`)}
+      ${FILTERS.map(([status, label]) => html`<button type="button" class="chip" value="${status}" aria-pressed="${!status}">${label} (${countOf(status)})</button>`)}
     </div>
     <div class="tickets"></div>
     <button type="button" class="btn quiet wide" data-do="refresh">${icon('refresh-cw')}Atualizar</button>`);
   const list = must('.tickets', box);
   const show = (status: string) => {
-    const found = withStatus(status);
-    const load = async (_: AbortSignal, from = 0) => {
-      const to = from + ROWS_AT_ONCE;
-      return { items: found.slice(from, to), next: to < found.length ? to : null };
+    const load = async (signal: AbortSignal, cursor?: string) => {
+      const page = first ?? (await fetchPage(signal, status, cursor));
+      first = undefined;
+      for (const ticket of page.tickets) tickets.set(ticket.code, ticket);
+      return { items: page.tickets, next: page.nextCursor };
     };
     void showList(list, { load, row: ticketRow, empty: 'Nenhum ingresso nesse filtro.', signal: panel.signal });
   };
@@ -54,7 +56,7 @@ export async function showTickets(panel: Panel) {
   must('[data-do=refresh]', box).addEventListener('click', panel.reload);
   list.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button[data-do]');
-    const ticket = tickets.find(({ code }) => code === button?.value);
+    const ticket = tickets.get(button?.value ?? '');
     if (!button || !ticket) return;
     if (button.dataset.do === 'more') {
       button.ariaExpanded = String(button.ariaExpanded !== 'true');
