@@ -1,9 +1,12 @@
 import { and, eq, like, ne, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { VOVOVO_POSES } from '../../common/dating';
+import { HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { atMost } from '../core/limits';
+import { queue } from '../core/queue';
 import { oneOf, readBody, text } from '../core/validate';
 import { transaction, write } from '../core/write';
 import { deleteMedia, getMedia, mediaPath } from '../media/media';
@@ -39,11 +42,16 @@ function deleteFormerSelfies(sender: string, key: string) {
   for (const selfie of former) deleteMedia(selfie.key);
 }
 
-export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', member, async (c) => {
+/** A face is searched for on the thread that answers everybody. */
+const faceQueue = queue(1);
+const CHECKS_PER_HOUR = 10;
+
+export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', member, atMost(CHECKS_PER_HOUR, HOUR_MS), async (c) => {
   const { selfieKey } = await readBody(c, { selfieKey: text(100, 'A selfie'), pose: oneOf(poses, 'A pose') });
   refuseMinor(requireUser(c));
-  const { key } = ownSelfie(requireUser(c).id, selfieKey);
-  if (!(await hasFace(mediaPath(key)))) {
+  const sender = requireUser(c).id;
+  const { key } = ownSelfie(sender, selfieKey);
+  if (!(await faceQueue(sender, () => hasFace(mediaPath(key)), c.req.raw.signal))) {
     transaction(() => deleteMedia(key)); // nobody needs it any more
     throw new Refusal(422, 'Não vimos seu rosto na selfie. Olhe de frente, com boa luz, e tente de novo.');
   }
