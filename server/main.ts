@@ -52,7 +52,9 @@ function startJobs() {
     runJob(job);
     setInterval(runJob, job.everyMs, job);
   }
-  setInterval(() => backUpNightly().catch(console.error), HOUR_MS);
+  const backUp = () => backUpNightly().catch(console.error);
+  setTimeout(backUp, MINUTE_MS); // a start is busy enough
+  setInterval(backUp, HOUR_MS);
 }
 
 function runJob({ run }: Job) {

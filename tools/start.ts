@@ -1,19 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, watch } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { settings } from '../server/core/settings';
 import { buildClient } from './build';
 
 if (settings.demo && !existsSync(join(settings.dataDir, 'vorale.db')))
   console.log('Enchendo a cidade de demonstração (só na primeira vez, um minuto ou dois)…');
-if (process.argv.includes('--dev')) startDev();
+if (process.argv.includes('--dev')) await startDev();
 else {
   await buildClient();
   await import('../server/main');
 }
 
 /** Rebuilds and restarts on change. An open page notices that the server came back, and loads itself anew. */
-function startDev() {
+async function startDev() {
+  const { watch } = await import('chokidar'); // `fs.watch` goes deaf to files that an editor or a change of branch replaces
   let server: ChildProcess | undefined;
   const serve = () => {
     server?.kill();
@@ -30,8 +31,8 @@ function startDev() {
   };
   void rebuild();
   const onClientChange = debounce(rebuild);
-  for (const folder of ['client', 'common']) watch(folder, { recursive: true }, onClientChange);
-  watch('server', { recursive: true }, debounce(serve));
+  watch(['client', 'common'], { ignoreInitial: true }).on('all', onClientChange);
+  watch('server', { ignoreInitial: true }).on('all', debounce(serve));
   process.on('exit', () => server?.kill());
   process.on('SIGTERM', () => process.exit()); // by itself the signal ends a process without "exit"
 }

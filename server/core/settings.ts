@@ -69,8 +69,8 @@ export const settings = {
   testPaymentMs: number('TEST_PAYMENT_S', demo ? 8 : 0) * 1000,
   /** How long a debater may be out of reach before somebody else can take the side. */
   debateTimeoutMs: number('DEBATE_PATIENCE_S', 10) * 1000,
-  /** How long a debate stays live after everybody has left it. In the demo town one waits for visitors all day. */
-  debateIdleMs: number('DEBATE_IDLE_S', demo ? 86_400 : 900) * 1000,
+  /** How long a debate stays live after everybody has left it. */
+  debateIdleMs: number('DEBATE_IDLE_S', 900) * 1000,
   /** How long somebody may speak on the radio before the floor falls to the next one. */
   radioTurnMs: number('RADIO_TURN_S', 20) * 1000,
   /** How long somebody whose turn has come may wait before pressing the button. */

@@ -77,7 +77,8 @@ testScreens([
     at: '/debate',
     root: '#view-debate',
     async open(page) {
-      await openDebate(page);
+      const { debate } = await (await page.request.post('/api/flash-debates', { data: { title: 'Praia ou serra?' } })).json();
+      await page.goto(`/debate?d=${debate.code}`);
       await page.getByRole('button', { name: 'Entrar no Lado A' }).click();
       await page.locator('.debate-local').waitFor();
     },

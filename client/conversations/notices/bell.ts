@@ -12,7 +12,7 @@ import { icon } from '../../shell/ui/icon';
 import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
 import { formatBadgeCount } from '../format';
-import { avisoVisivel, carregarAvisos, onAvisos } from './choices';
+import { AVISOS, avisoVisivel, carregarAvisos, onAvisos, renderAvisos } from './choices';
 import './bell.css';
 
 const NOTICES_POLL_MS = 20_000;
@@ -42,6 +42,7 @@ export function initNotifPanel() {
   if (pollNow) return;
   pollNow = poll(pollNotifications, { everyMs: NOTICES_POLL_MS });
   onAvisos(draw);
+  if (AVISOS.carregado) renderAvisos(); // the settings page has loaded them already
   must('#notif-read-all', panel).addEventListener('click', async () => {
     await markAllRead();
     await pollNow?.();

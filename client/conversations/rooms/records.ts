@@ -63,6 +63,7 @@ export interface Participante {
   pkey: string;
   nome: string;
   apelido: 0 | 1;
+  picture: string | null;
 }
 
 /** The reply to a presence heartbeat. */

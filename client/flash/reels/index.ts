@@ -1,6 +1,7 @@
 import { loadIcons } from '../../shell/boot/icons';
 import { onCity } from '../../shell/city';
 import { prefersReducedMotion } from '../../shell/device/platform';
+import { onDialogToggle } from '../../shell/dom/dialogs';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { get } from '../../shell/request';
@@ -129,11 +130,19 @@ export function sairDoFlash() {
 
 const HINT_MS = 6000;
 
+let hintTime: Animation | undefined;
+
+// Its time stands still while something lies over it, such as the tour of a first visit.
+onDialogToggle(({ open }) => {
+  if (open && hintTime?.playState === 'running') hintTime.pause();
+  else if (!open && hintTime?.playState === 'paused') hintTime.play();
+});
+
 /** Shows for some seconds how to get around. */
 function atualizarModoFlash(hint: HTMLElement) {
-  for (const animation of hint.getAnimations()) animation.cancel();
+  hintTime?.cancel();
   const last = prefersReducedMotion() ? 1 : 0; // without motion it goes at once
-  hint.animate(
+  hintTime = hint.animate(
     { opacity: [1, 1, last], visibility: ['visible', 'visible', 'hidden'], offset: [0, 0.95, 1] },
     { duration: HINT_MS, fill: 'forwards' },
   );

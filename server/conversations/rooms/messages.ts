@@ -100,14 +100,15 @@ function listParticipants(groupId: number, viewer: Account | undefined): Partici
   const present = listPresent(groupId);
   const isPresent = sql`${accounts.id} in (select value from json_each(${JSON.stringify(present.map(({ key }) => key))}))`;
   const visible = db
-    .select({ id: accounts.id, name: accounts.name })
+    .select({ id: accounts.id, name: accounts.name, picture: accounts.picture })
     .from(accounts)
     .where(and(isPresent, notBlocked(viewer?.id, accounts.id)))
     .all();
-  const names = new Map(visible.map(({ id, name }) => [id, name]));
+  const people = new Map(visible.map((person) => [person.id, person]));
   return present.flatMap(({ key, nickname }) => {
-    const nome = nickname ?? names.get(key);
-    return nome ? { pkey: key, nome, apelido: nickname ? 1 : 0 } : [];
+    const person = people.get(key);
+    const nome = nickname ?? person?.name;
+    return nome ? { pkey: key, nome, apelido: nickname ? 1 : 0, picture: nickname ? null : (person?.picture ?? null) } : [];
   });
 }
 

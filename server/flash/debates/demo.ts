@@ -43,7 +43,8 @@ const all: DemoDebate[] = [
     side_a: 'Fecha',
     side_b: 'Deixa aberta',
     by: 'bia',
-    hoursAgo: 0.6,
+    hoursAgo: 27,
+    ended: true,
     votes: { A: ['bia', 'caio', 'rafael', 'helena', 'gabi', 'luana', 'tita'], B: ['zeca', 'leandro', 'wilson', 'antonio'] },
     questions: ['leandro: E quem mora na orla, sai de casa por onde?', 'silvia: Dá pra começar com um domingo por mês?'],
     chat: [
@@ -52,7 +53,7 @@ const all: DemoDebate[] = [
       'rafael: De bicicleta o senhor chegava antes, seu Zeca!',
       'zeca: Com duas malas?',
       'helena: Eu levo uma.',
-      'luana: Quem abre o debate? Tô com a pipoca pronta.',
+      'luana: Acabou minha pipoca. Domingo que vem tem mais!',
     ],
   },
 ];

@@ -19,8 +19,10 @@ export function clearPeer() {
   document.title = 'Conversa';
   callButton.hidden = false;
   link.removeAttribute('href');
-  put(heading, html`<bdi>${listed?.peer_name || '…'}</bdi>`);
-  put(picture, face(listed?.peer_name, listed?.peer_picture));
+  const name = listed?.peer_name;
+  put(heading, name ? html`<bdi>${name}</bdi>` : html`<span class="skeleton" aria-hidden="true">Quem é</span>`);
+  put(picture, face(name, listed?.peer_picture));
+  picture.classList.toggle('skeleton', !name);
   drawPeerStatus(false);
 }
 
@@ -42,6 +44,7 @@ export async function loadPeer(sub: string) {
   link.setAttribute('href', profileUrl(sub));
   put(heading, html`<bdi>${name || '…'}</bdi>`);
   put(picture, face(name, dm.peer.picture));
+  picture.classList.remove('skeleton');
   callButton.hidden = dm.peer.oficial;
   document.title = name ? `${name} — Devu Vave` : 'Conversa';
   drawPeerStatus(false);

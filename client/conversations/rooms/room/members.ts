@@ -26,12 +26,9 @@ const memberRow = ({ sub, name, picture, role }: Member, canModerate: boolean) =
 
 /** Lists who is in an open room now. */
 export function drawParticipants(participants: Participante[], ownKey: string) {
-  const chips = participants.map(
-    ({ pkey, nome, apelido }) => html`
-      <li class="chip" ${pkey === ownKey && html`aria-current="true"`}><bdi>${nome}</bdi>${Number(apelido) !== 0 && html` <span class="tag">visitante</span>`}</li>`,
+  const rows = participants.map(
+    ({ pkey, nome, apelido, picture }) => html`
+      <li class="row" ${pkey === ownKey && html`aria-current="true"`}>${avatar(nome, picture)}<span class="grow"><bdi class="name cut">${nome}</bdi></span>${Number(apelido) !== 0 && html` <span class="tag">visitante</span>`}</li>`,
   );
-  redraw(
-    panel,
-    html`<h2>Quem está na sala</h2>${chips.length ? html`<ul class="chips">${chips}</ul>` : html`<p class="meta">Ninguém online agora.</p>`}`,
-  );
+  redraw(panel, html`<h2>Quem está na sala</h2>${rows.length ? html`<ul>${rows}</ul>` : html`<p class="meta">Ninguém online agora.</p>`}`);
 }
