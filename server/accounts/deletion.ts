@@ -2,13 +2,14 @@ import { eq } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { deleteLittleByLittle, type Rows } from '../core/little-by-little';
 import { deleteMailOf } from '../core/mail';
 import { readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { deleteMedia } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
-import { type Account, accounts } from './schema';
+import { type Account, accounts, follows } from './schema';
 import { closeSessionsOf } from './sessions';
 
 type Settlement = (leaving: Account) => unknown;
@@ -21,7 +22,20 @@ const settlements: Settlement[] = [];
  */
 export const onAccountDeletion = (settle: Settlement) => settlements.push(settle);
 
+const checks: Settlement[] = [];
+
+/** For a `check` that refuses to let somebody go, with a `Refusal`. */
+export const beforeAccountDeletion = (check: Settlement) => checks.push(check);
+
+type Attached = (leaving: Account) => Rows[];
+
+const attached: Attached[] = [({ id }) => [{ table: follows, where: eq(follows.followed_sub, id) }]];
+
+/** For what others add to a popular account by the ten thousand. It goes first, little by little. */
+export const attachedToAccount = (rowsOf: Attached) => attached.push(rowsOf);
+
 function deleteAccount(leaving: Account) {
+  for (const check of checks) check(leaving);
   const followUps = settlements.map((settle) => settle(leaving));
   const files = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, leaving.id)).all();
   for (const { key } of files) deleteMedia(key);
@@ -32,9 +46,12 @@ function deleteAccount(leaving: Account) {
 }
 
 /** A lost answer cannot be kept for somebody who is gone: the page then sees that it is signed out. */
-function leave(c: Context) {
+async function leave(c: Context) {
   c.header('Cache-Control', 'no-store');
   c.header('Clear-Site-Data', '"cache"'); // as when signing out
+  const leaving = requireUser(c);
+  for (const check of checks) check(leaving);
+  await deleteLittleByLittle(attached.flatMap((rowsOf) => rowsOf(leaving)));
   return write<{ ok: true }>(c, () => {
     deleteAccount(requireUser(c));
     return { ok: true };

@@ -3,12 +3,15 @@ import { Hono } from 'hono';
 import type { Visitor } from '../../client/profile/records';
 import { member, requireUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
+import { attachedToAccount } from '../accounts/deletion';
 import { personOr404 } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { pageSize } from '../core/paging';
 import { write } from '../core/write';
 import { profileVisits } from './schema';
+
+attachedToAccount(({ id }) => [{ table: profileVisits, where: eq(profileVisits.owner_sub, id) }]);
 
 export const visitRoutes = new Hono()
   /** The client reports a look at a profile: reading the record alone also serves a conversation's header. */

@@ -6,7 +6,7 @@ import { requireUser, staff } from '../../accounts/access';
 import { createAccount, getAccount, updateAccount } from '../../accounts/accounts';
 import { clearGuesses, countGuess } from '../../accounts/attempts';
 import { announceContactChange } from '../../accounts/contact';
-import { onAccountDeletion } from '../../accounts/deletion';
+import { beforeAccountDeletion } from '../../accounts/deletion';
 import { setPassword } from '../../accounts/password-reset';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
 import { chosenHandle, newPassword, requireFreeMail } from '../../accounts/personal';
@@ -142,7 +142,7 @@ export const staffMemberRoutes = new Hono()
   });
 
 // A town whose last administrator leaves could not be run any more.
-onAccountDeletion(({ id }) => {
+beforeAccountDeletion(({ id }) => {
   if (roleOf(id)?.nivel === TOP_LEVEL && !hasAdministrator(id))
     throw new Refusal(409, 'Você é a última pessoa com o cargo de Administrador. Passe o cargo a alguém antes de excluir a conta.');
 });

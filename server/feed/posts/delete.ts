@@ -1,17 +1,20 @@
-import { and, eq, isNull } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { and, eq, inArray, isNull, type SQL } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import { type Context, Hono } from 'hono';
 import { hasPermission, member, requireUser } from '../../accounts/access';
 import { getOfficialAccount } from '../../accounts/accounts';
+import { attachedToAccount } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { deleteLittleByLittle } from '../../core/little-by-little';
 import { idParam, parseFields, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
 import { notify } from '../../notices/notices';
 import { countWeeklyActivity } from '../highlights';
-import { deletedPosts, type PostRow, postReports, posts } from '../schema';
+import { deletedPosts, type PostRow, postLikes, postReports, posts, postViews, savedPosts } from '../schema';
 import { filesOf, postOr404 } from '.';
 
 const REPORTED_LISTING = 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.';
@@ -20,17 +23,34 @@ const REPORTED_POST = 'A equipe da Voralê está analisando este post. Por enqua
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
   // Staff give a reason; an author sends no body.
   const { motivo } = parseFields(await c.req.json().catch(() => ({})), { motivo: text(500, 'O motivo') });
+  const { post } = removablePost(c);
+  await deleteLittleByLittle(attachedTo((postId) => eq(postId, post.id)));
   return write<{ ok: true }>(c, () => {
-    const me = requireUser(c);
-    const moderates = hasPermission(me, 'remover');
-    const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
-    const isOwn = post.author_sub === me.id;
-    if (!isOwn && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
-    if (isOwn && post.announces && isReported(post)) throw new Refusal(409, post.listing_id ? REPORTED_LISTING : REPORTED_POST);
+    const { me, isOwn } = removablePost(c);
     deletePost(post, me, motivo);
     if (!isOwn) for (const followUp of takedownFollowUps) followUp(post);
     return { ok: true };
   });
+});
+
+/** The post that a request names, for somebody who may delete it. */
+function removablePost(c: Context) {
+  const me = requireUser(c);
+  const moderates = hasPermission(me, 'remover');
+  const post = moderates ? anyPostOr404(idParam(c)) : postOr404(me, idParam(c));
+  const isOwn = post.author_sub === me.id;
+  if (!isOwn && !moderates) throw new Refusal(403, 'Só quem publicou pode excluir esta publicação.');
+  if (isOwn && post.announces && isReported(post)) throw new Refusal(409, post.listing_id ? REPORTED_LISTING : REPORTED_POST);
+  return { me, post, isOwn };
+}
+
+/** What a popular post has by the ten thousand. */
+const attachedTo = (isOf: (postId: SQLiteColumn) => SQL) =>
+  [postViews, postLikes, savedPosts].map((table) => ({ table, where: isOf(table.post_id) }));
+
+attachedToAccount(({ id }) => {
+  const own = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, id));
+  return attachedTo((postId) => inArray(postId, own));
 });
 
 type FollowUp = (removed: PostRow) => unknown;

@@ -1,0 +1,27 @@
+import { setTimeout } from 'node:timers/promises';
+import { type SQL, sql } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { db } from './db';
+import { transaction } from './write';
+
+export interface Rows {
+  table: SQLiteTable;
+  where: SQL;
+}
+
+const ROWS_AT_ONCE = 500;
+
+/**
+ * Deletes rows of which there may be tens of thousands, before that to which they belong: if they went together with it, everybody
+ * would wait for seconds. Others are answered between two steps, and whatever comes meanwhile goes by its foreign key.
+ */
+export async function deleteLittleByLittle(attached: Rows[]) {
+  for (const { table, where } of attached) {
+    for (let deleted = ROWS_AT_ONCE; deleted === ROWS_AT_ONCE; ) {
+      const began = performance.now();
+      const some = sql`select rowid from ${table} where ${where} limit ${ROWS_AT_ONCE}`;
+      deleted = transaction(() => db.run(sql`delete from ${table} where rowid in (${some})`)).changes;
+      if (deleted) await setTimeout(performance.now() - began);
+    }
+  }
+}
