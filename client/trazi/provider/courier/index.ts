@@ -7,7 +7,7 @@ import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { orderPath } from '../../paths';
 import type { PainelEntregador } from '../../records';
-import { alertarNovosServicos } from '../alert';
+import { alertarNovosServicos, tocarAlertaServico } from '../alert';
 import { cartaoSituacao, drawCard } from '../card';
 import { dinheiro } from '../format';
 import { centralButton, partTabs, showCount, waitForRelease } from '../frame';
@@ -26,21 +26,34 @@ const PING_MS = 10_000;
 
 /** The last panel that was drawn. */
 let entrega: PainelEntregador | undefined;
+/** The order that was last handed over here. */
+let handedOver = '';
+/** The order that somebody else has taken out of the courier's hands. */
+let ended = '';
 
 const showPart = partTabs(view, root);
 
 export function open(signal: AbortSignal) {
+  ended = '';
   showPart('pedidos');
   signal.addEventListener('abort', keepAwake());
 }
 
 /** Loads the courier's work and draws it. */
 export async function draw({ parceiro }: PartnerPanel, signal: AbortSignal, isVisit: boolean) {
+  const before = entrega?.atual;
   try {
     entrega = await get<PainelEntregador>('/api/trazi/courier/panel', { signal });
   } catch (error) {
     if (!isAbort(error)) drawCard(must('#par-status', root), html`<p class="notice danger" role="status">${failureText(error)}</p>`);
     return;
+  }
+  // The customer confirms what was delivered, and it leaves in silence.
+  const wasCarried = before && before.statusInterno !== 'entregue' && before.code !== handedOver;
+  if (entrega.atual) ended = '';
+  else if (wasCarried) {
+    ended = before.code;
+    void tocarAlertaServico();
   }
   drawPanel(entrega, parceiro);
   iniciarMapaEntregador(entrega, isVisit);
@@ -59,7 +72,8 @@ function drawPanel(painel: PainelEntregador, parceiro: PartnerPanel['parceiro'])
   if (!liberado) panel.showChip('warn', 'Em análise');
   else if (atual) panel.showChip('on', 'Em entrega');
   else panel.showChip('off', 'Disponível');
-  drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}`);
+  const endedNotice = ended && html`<p class="notice warning" role="status">A entrega ${ended} foi encerrada.</p>`;
+  drawCard(must('#par-status', root), html`${mensagem && html`${cartaoSituacao(mensagem)}${centralButton}`}${endedNotice}`);
   drawCard(must('#par-loja', root), courierCard(painel, parceiro));
   view.classList.toggle('idle', !atual && !disponiveis.length);
   const current = must('#par-atual', root);
@@ -99,6 +113,7 @@ const stepInHand = () => entrega?.atual && `${entrega.atual.code} ${entrega.atua
 /** Sends a step of a delivery, and shows what has become of it, also when it was refused: somebody else may have been faster. */
 const move = (acao: 'aceitar' | 'coletar' | 'entregar') => async (code: string) => {
   const before = stepInHand();
+  if (acao === 'entregar') handedOver = code;
   await post(orderPath(code, 'courier'), { acao, ...(acao === 'aceitar' && posicaoAtual()) }).catch(showError);
   await estado.recarregar();
   if (stepInHand() !== before) scrollTo(0, 0); // where to go now stands at the top, and the offer may have been far down
