@@ -4,7 +4,7 @@ import { confirmCookie } from './accounts/sessions';
 import { compressJson } from './core/compress';
 import { handleError } from './core/errors';
 import { idempotency } from './core/idempotency';
-import { limitAddress, limitBodySize } from './core/limits';
+import { limitAddress, limitBodySize, rememberNewcomer } from './core/limits';
 import { requireSameOrigin } from './core/origin';
 import { pages } from './core/pages';
 import { takeTurns } from './core/turns';
@@ -20,6 +20,7 @@ app.use('/api/*', compressJson);
 app.use(limitBodySize);
 app.use(takeTurns);
 app.use('/api/*', confirmCookie);
+app.use('/api/*', rememberNewcomer);
 app.use(idempotency);
 
 for (const routes of Object.values(features).flatMap((feature) => feature.routes)) app.route('/', routes);

@@ -1,6 +1,8 @@
 import { and, eq, gt, lt, or } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { db } from '../core/db';
+import { Refusal } from '../core/errors';
+import { memberLimiter } from '../core/limits';
 import { sendMail } from '../core/mail';
 import { settings } from '../core/settings';
 import { type Account, getAccount, phoneDigits, updateAccount } from './accounts';
@@ -8,6 +10,9 @@ import { formerContacts } from './schema';
 
 /** How long the owner has to notice that somebody else has changed how the account is reached. */
 const FORMER_CONTACT_MS = 3 * DAY_MS;
+
+/** Each change sends a mail to wherever the account was reached before, which may be a stranger's mailbox. */
+const admitChange = memberLimiter(5, DAY_MS, 50);
 
 const isValid = () => gt(formerContacts.expires_at, Date.now());
 
@@ -39,6 +44,7 @@ export const hasOtherContact = (before: Account, now: Account) => before.email_k
 /** Tells the former address that an account has another e-mail or phone, and lets it take the account back. */
 export function announceContactChange(before: Account, now: Account) {
   if (!hasOtherContact(before, now)) return;
+  if (!admitChange(before)) throw new Refusal(429, 'Hoje o e-mail ou o celular já mudou muitas vezes. Amanhã dá para mudar de novo.');
   const reached = asReached(before);
   const { email, phone, email_key, phone_key } = before;
   const former = formerContactOf(before.id);
@@ -56,7 +62,7 @@ export function announceContactChange(before: Account, now: Account) {
   sendMail(
     reached,
     'O contato da sua conta na Voralê mudou',
-    `Oi, ${before.name}.
+    `Oi!
 
 O e-mail ou o celular da sua conta na Voralê acabou de mudar. Se foi você, está tudo certo.
 

@@ -1,8 +1,10 @@
 import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { LimitesDiarios } from '../../client/profile/records';
+import { DAY_MS, MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { newcomerLimiter } from '../core/limits';
 import { settings } from '../core/settings';
 import { member, requireUser } from './access';
 import { hasPaidBadge } from './badges';
@@ -16,6 +18,13 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 };
 
 const BADGE_FACTOR = 5;
+
+/** What the newcomers of one address may publish together. A school class that begins today gets by with it. */
+const newcomerLimits = (Object.keys(ACTIONS) as Action[]).flatMap((action) => {
+  const { perDay } = ACTIONS[action];
+  const limits = [newcomerLimiter(1.5 * perDay, 10 * MINUTE_MS), newcomerLimiter(3 * perDay, DAY_MS)];
+  return limits.map((admit) => ({ action, admit }));
+});
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });
 
@@ -31,6 +40,8 @@ export function requireDailyLimit(account: Account, action: Action) {
   const { usado, limite } = usageOf(account, action);
   if (usado >= limite)
     throw new Refusal(429, `Você chegou ao limite de ${limite} ${ACTIONS[action].refusal} por dia. Amanhã dá para continuar.`);
+  if (newcomerLimits.some((limit) => limit.action === action && !limit.admit(account)))
+    throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Espere um pouco e tente de novo.');
   const today = { day: calendar.format(), used: usado + 1 };
   db.insert(dailyUses)
     .values({ account_sub: account.id, action, ...today })

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { and, eq, gt, lt } from 'drizzle-orm';
 import { Hono } from 'hono';
-import { MINUTE_MS } from '../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { deleteSignInReplies } from '../core/idempotency';
-import { clientAddress } from '../core/limits';
+import { atMost, clientAddress } from '../core/limits';
 import { sendMail } from '../core/mail';
 import { settings } from '../core/settings';
 import { readBody, required, text } from '../core/validate';
@@ -44,7 +44,7 @@ function sendResetLink(account: Account) {
   sendMail(
     asReached(account),
     'Crie uma senha nova na Voralê',
-    `Oi, ${account.name}.
+    `Oi!
 
 Para criar uma senha nova, abra este endereço:
 ${link}
@@ -73,7 +73,7 @@ function findResetLink(token: string) {
 }
 
 export const passwordResetRoutes = new Hono()
-  .post('/api/auth/forgot', anybody, async (c) => {
+  .post('/api/auth/forgot', anybody, atMost(60, HOUR_MS), async (c) => {
     const { login } = await readBody(c, { login: required(text(254, 'O usuário'), 'Informe seu usuário ou e-mail.') });
     return write(c, () => {
       const account = findAccount(login) ?? findByFormerContact(login);

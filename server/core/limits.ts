@@ -4,6 +4,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
 import { requireUser, signedInUser } from '../accounts/access';
+import type { Account } from '../accounts/schema';
 import { reserveRoom } from '../media/room';
 import { Refusal } from './errors';
 import { isSafeMethod } from './origin';
@@ -97,14 +98,51 @@ export function rateLimiter(max: number, windowMs: number) {
   };
 }
 
+/** Accounts younger than a day, with the address that each came from last. */
+const newcomers = new Map<string, string>();
+const MAX_NEWCOMERS = 50_000;
+
+/** Before any limit counts what a member does. */
+export const rememberNewcomer: MiddlewareHandler = (c, next) => {
+  const account = signedInUser(c);
+  if (account && isNewcomer(account)) {
+    if (newcomers.size > MAX_NEWCOMERS) newcomers.clear(); // each one is back with the next request
+    newcomers.set(account.id, clientAddress(c));
+  }
+  return next();
+};
+
+const isNewcomer = ({ created_at }: Account) => created_at > Date.now() - settings.newcomerMs;
+
+/** The same as `rateLimiter` for all newcomers of one address together; `about` names whom or what it concerns. Others always pass. */
+export function newcomerLimiter(max: number, windowMs: number) {
+  const admit = rateLimiter(max, windowMs);
+  return (account: Account, about = '') => {
+    const address = isNewcomer(account) && newcomers.get(account.id);
+    return !address || admit(`${address} ${about}`);
+  };
+}
+
+/** Enough for a school class that signs up together, while a hundred accounts of one person are worth three. */
+const NEWCOMERS_TOGETHER = 3;
+
+/** The same as `rateLimiter` for what a member does. However many new accounts an address has, all of them share `together`. */
+export function memberLimiter(max: number, windowMs: number, together = NEWCOMERS_TOGETHER * max) {
+  const admitMember = rateLimiter(max, windowMs);
+  const admitNewcomers = newcomerLimiter(together, windowMs);
+  return (account: Account, about = '') => admitMember(`${account.id} ${about}`) && admitNewcomers(account, about);
+}
+
 /**
  * A handler that lets each person through `max` times in a window, a member by account and a guest by address:
  * `.post('/api/posts/:id/comments', member, atMost(30, MINUTE_MS), …)`. A repetition that gets its first reply again does not count.
  */
 export function atMost(max: number, windowMs: number, refusal = TOO_MUCH): MiddlewareHandler {
-  const admit = rateLimiter(max, windowMs);
+  const admitMember = memberLimiter(max, windowMs);
+  const admitGuest = rateLimiter(max, windowMs);
   return (c, next) => {
-    if (!admit(signedInUser(c)?.id ?? clientAddress(c))) throw new Refusal(429, refusal);
+    const account = signedInUser(c);
+    if (!(account ? admitMember(account) : admitGuest(clientAddress(c)))) throw new Refusal(429, refusal);
     return next();
   };
 }

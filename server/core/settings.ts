@@ -28,6 +28,8 @@ export const settings = {
   /** Posts and short videos that one account publishes in a day; five times as many with the paid badge. */
   postsPerDay: number('POSTS_PER_DAY', 30),
   clipsPerDay: number('CLIPS_PER_DAY', 12),
+  /** How long an account counts as new: those of one address share their limits. */
+  newcomerMs: number('NEWCOMER_HOURS', 24) * 3_600_000,
   /** Accounts that stay signed in side by side on one device. */
   accountsPerDevice: 3,
   /** The largest request on an upload route. */

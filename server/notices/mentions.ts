@@ -1,10 +1,14 @@
 import { inArray } from 'drizzle-orm';
+import { MINUTE_MS } from '../../common/time';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
+import { memberLimiter } from '../core/limits';
 import { notify, type Subject } from './notices';
 
 /** One text would otherwise ring a thousand bells. */
 const MAX_MENTIONS = 20;
+/** So would many texts. */
+const admitMention = memberLimiter(40, 10 * MINUTE_MS);
 
 /** Notifies those whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
 export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text'>, informed: string[] = []) {
@@ -15,5 +19,6 @@ export function notifyMentioned(author: Account, body: string, about: Omit<Subje
     .from(accounts)
     .where(inArray(accounts.username, [...handles].slice(0, MAX_MENTIONS)))
     .all();
-  for (const { id } of mentioned) if (!informed.includes(id)) notify(id, 'mention', author, { ...about, text: body });
+  for (const { id } of mentioned)
+    if (!informed.includes(id) && admitMention(author)) notify(id, 'mention', author, { ...about, text: body });
 }

@@ -7,7 +7,7 @@ import { member, requireUser } from '../accounts/access';
 import { isBlockedPair, isSeparatedPair, mayTalk, notBlocked } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
-import { rateLimiter } from '../core/limits';
+import { memberLimiter } from '../core/limits';
 import { write } from '../core/write';
 import { announce } from './choices';
 import { type Notice, notices } from './schema';
@@ -32,8 +32,11 @@ const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
   (kind) => !UNASKED.has(kind) && ['papo', 'feira', 'pedidos', 'eventos'].includes(NOTICES[kind].group),
 );
 
-/** From one person to another: a bell full of one name hides everybody else's. */
-const mayRing = rateLimiter(20, 10 * MINUTE_MS);
+/**
+ * From one person to another: a bell full of one name hides everybody else's. Whoever notifies of something else that can be done
+ * again and again asks it, too; never for a new order, which a shop would miss.
+ */
+export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
@@ -51,7 +54,7 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     eq(notices.text, text),
   );
   if (TOGGLES.has(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
-  if (UNASKED.has(kind) && !mayRing(`${actor.id} ${to}`)) return;
+  if (UNASKED.has(kind) && !mayRing(actor, to)) return;
   const notice = db
     .insert(notices)
     .values({ recipient_sub: to, kind, actor_sub: actor.id, ...about, text })

@@ -7,7 +7,7 @@ import type { Account } from '../accounts/schema';
 import { currentSessionId } from '../accounts/sessions';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { rateLimiter } from '../core/limits';
+import { memberLimiter } from '../core/limits';
 import { settings } from '../core/settings';
 import { oneOf, opaque, readBody, text } from '../core/validate';
 import { write } from '../core/write';
@@ -40,7 +40,7 @@ const MAX_CONNECTION_DATA_LENGTH = 100_000;
 
 /** Each is told to everybody in the channel. Leaving it and giving back the floor are never refused. */
 const ANNOUNCED = ['entrar', 'pedir', 'moderar'];
-const admitAnnounced = rateLimiter(120, MINUTE_MS);
+const admitAnnounced = memberLimiter(120, MINUTE_MS);
 
 const SILENCED = 'Você está silenciado neste canal. Peça a um moderador para liberar.';
 
@@ -89,7 +89,7 @@ export const signalRoutes = new Hono()
     c.header('Cache-Control', 'no-store');
     return write<SalaRadio | VezNoAr | undefined>(c, () => {
       const me = requireUser(c);
-      if (ANNOUNCED.includes(acao) && !admitAnnounced(me.id)) throw new Refusal(429, 'Devagar: espere um pouco e tente de novo.');
+      if (ANNOUNCED.includes(acao) && !admitAnnounced(me)) throw new Refusal(429, 'Devagar: espere um pouco e tente de novo.');
       if (acao === 'entrar') {
         enterableChannel(canal, me.id);
         return roomState(enterChannel(currentSessionId(c), me, canal), me);

@@ -2,12 +2,14 @@ import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { NoticeKind } from '../../common/notices';
+import { HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { personOr404 } from '../accounts/people';
 import type { Account } from '../accounts/schema';
 import { ensureConversation } from '../conversations/messages/conversations';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { memberLimiter } from '../core/limits';
 import { oneOf, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
@@ -39,6 +41,14 @@ export function requireDatingPerson(viewer: Account, sub: string): Account {
   return person;
 }
 
+/** Likes and arrows of which others are told: a thumb does not get there. */
+const reactionLimits = [memberLimiter(20, 10_000), memberLimiter(200, HOUR_MS)];
+
+function requireReactionLimit(from: Account) {
+  if (!reactionLimits.every((admit) => admit(from)))
+    throw new Refusal(200, 'Você reagiu a muita gente em pouco tempo. Espere um pouco e continue.');
+}
+
 /** Adds or removes a like. After an arrow a like says nothing new. */
 export function setLike(from: Account, to: Account, liked: boolean) {
   if (!liked)
@@ -46,6 +56,7 @@ export function setLike(from: Account, to: Account, liked: boolean) {
       .where(between(datingLikes, from.id, to.id))
       .run();
   else if (!hasArrowed(from.id, to.id)) {
+    requireReactionLimit(from);
     db.insert(datingLikes).values({ from_sub: from.id, to_sub: to.id }).onConflictDoNothing().run();
     tell(to, 'dating_like', from);
   }
@@ -63,6 +74,7 @@ export function toggleArrow(from: Account, to: Account): ArrowReply {
       .run().changes
   )
     return { desfeito: true };
+  requireReactionLimit(from);
   db.insert(datingArrows).values({ from_sub: from.id, to_sub: to.id }).run();
   const reply = arrowReply(from, to);
   tell(to, reply.matched ? 'dating_match' : 'dating_arrow', from);

@@ -8,6 +8,7 @@ import { cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { requireCleanText } from '../core/filter';
 import { list, oneOf, readChanges, text, whole } from '../core/validate';
 import { write } from '../core/write';
 import { countsOf } from './interactions';
@@ -57,6 +58,8 @@ export const datingProfileRoutes = new Hono()
     if (sent.city && !cityOf(sent.city)) throw new Refusal(400, 'Essa cidade ainda não está na rede. Escolha outra.');
     return write<VovovoPerfilReply>(c, () => {
       const me = requireUser(c);
+      const words = [sent.work, sent.tagline, sent.bio, ...(sent.interests ?? [])];
+      requireCleanText(words.filter(Boolean).join('\n'), { kind: 'post', author_sub: me.id });
       requireAdult(me, { ...profileOf(me.id), ...sent });
       db.insert(datingProfiles).values({ account_sub: me.id }).onConflictDoNothing().run();
       db.update(datingProfiles)

@@ -7,6 +7,7 @@ test('the word filter reads whole words in any spelling, and lets innocent texts
     'VENDO… NOTAS\nFALSAS!!!': 'vendo notas falsas',
     'vendo cartao clonado': 'vendo cartão clonado',
     've\u0301ndo notas_falsas': 'vendo notas falsas',
+    've\u200dndo\u3164no\u3164tas fal\u{e0061}sas': 'vendo notas falsas',
   };
   for (const [text, term] of Object.entries(stopped)) expect.soft(findTerm(text)?.term, text).toBe(term);
   const innocent = [
@@ -39,6 +40,7 @@ test.describe('in the demo town', () => {
       servico: 'producao',
       descricao: body,
     };
+    const painter = { name: 'Ana', category: 'obras', title: 'Pintora', phoneWhatsapp: '81 99999-0000', bio: 'Pinto casas' };
     const attempts: [path: string, data: object, method?: string][] = [
       ['/api/flash-debates', { title: 'Troca', side_a: body }],
       [`/api/flash-debates/${debate.code}/chat`, { text: body }],
@@ -49,6 +51,10 @@ test.describe('in the demo town', () => {
       ['/api/market/minha-loja', { nome: 'Loja da Ana', descricao: body }, 'PUT'],
       ['/api/vezoruvaveru/opportunities', opportunity],
       ['/api/profile', { about: body }],
+      ['/api/vovovo/profile', { tagline: body }],
+      ['/api/events', { title: 'Festa', place: body }],
+      ['/api/servicos/solicitar', { category: 'obras', description: body, urgency: 'semana' }],
+      ['/api/profissionais', { ...painter, city: body }],
     ];
     for (const [path, data, method = 'POST'] of attempts) {
       const reply = await ana.context.request.fetch(path, { method, data });

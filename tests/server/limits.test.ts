@@ -87,3 +87,59 @@ test('a sign-up with a choice that is missing or wrong is refused, and makes no 
   }
   expect((await register({})).status).toBe(200); // the e-mail is still free
 });
+
+test('ten new accounts at one address get little further than one, and a school class signs up and begins', async ({ ownServer }) => {
+  const settings = { NEWCOMER_HOURS: '24', POSTS_PER_DAY: '30', PASSWORD_COST: '10', PASSWORD_CHECKS_PER_MINUTE: '200', TRUST_PROXY: '1' };
+  const server = await ownServer(settings);
+  const join = (count: number, address: string) =>
+    Promise.all(Array.from({ length: count }, () => signUp(server, { 'x-forwarded-for': address })));
+  type Person = Awaited<ReturnType<typeof signUp>>;
+  const subOf = async ({ cookie }: Person): Promise<string> =>
+    (await (await fetch(`${server.url}/api/session`, { headers: { cookie } })).json()).user.sub;
+  /** How many of the people's writes the server takes. */
+  const taken = async (people: Person[], path: string, body: object) => {
+    const replies = await Promise.all(people.map(({ send }) => send(path, JSON.stringify(body))));
+    return replies.filter(({ ok }) => ok).length;
+  };
+  const [[seller], pupils, crowd] = await Promise.all([join(1, '192.0.2.1'), join(30, '192.0.2.2'), join(10, '192.0.2.3')]);
+  if (!seller) throw new Error('Nobody sells.');
+  const target = await subOf(seller);
+
+  const post = { body: 'Oi', city: 'todas' };
+  const { id } = await (await seller.send('/api/posts', JSON.stringify(post))).json();
+  expect(await taken(pupils, '/api/posts', post)).toBe(30);
+  expect(await taken([...pupils, ...pupils, ...pupils], `/api/posts/${id}/comments`, { body: 'Oi' })).toBe(90);
+  expect(await taken(pupils, '/api/reactions', { postId: id })).toBe(30);
+  expect(await taken(pupils, '/api/conversations', { sub: target })).toBe(30);
+
+  const flood = Array.from({ length: 30 }, () => crowd).flat();
+  expect(await taken(flood, '/api/posts', post)).toBe(45);
+  expect(await taken(crowd, '/api/reviews', { target, rating: 1 })).toBe(3);
+  expect(await taken([seller], '/api/posts', post), 'somebody elsewhere').toBe(1);
+});
+
+test('what strangers see and what reaches their mailbox has a limit', async ({ town }) => {
+  const { send, cookie } = await signUp(town);
+  const { user } = await (await fetch(`${town.url}/api/session`, { headers: { cookie } })).json();
+  const room = await (await send('/api/groups', JSON.stringify({ name: 'Praça aberta', tipo: 'publica' }))).json();
+  const cases: [path: string, body: (n: number) => object, most: number][] = [
+    ['/api/servicos/solicitar', () => ({ category: 'obras', description: 'Pintar um quarto', urgency: 'semana' }), 10],
+    ['/api/me/profile', (n) => ({ nome: 'Ana', email: `${n}-${user.email}` }), 5],
+    [
+      `/api/groups/${room.id}/messages`,
+      (n) => ({ comoVisitante: true, apelido: `Bia ${n}`, guestId: `visitante-${n}`, body: `Oi ${n}` }),
+      30,
+    ],
+  ];
+  for (const [path, body, most] of cases) {
+    const isGuest = path.includes('groups');
+    let taken = 0;
+    for (let n = 0; n < most + 5; n++) {
+      const sent = JSON.stringify(body(n));
+      const reply = await (isGuest ? fetch(town.url + path, { method: 'POST', body: sent }) : send(path, sent));
+      if (reply.ok) taken++;
+      else expect(reply.status, `${path}: ${await reply.text()}`).toBe(429);
+    }
+    expect(taken, path).toBe(most);
+  }
+});

@@ -8,11 +8,11 @@ export const newcomer = () => ({
   senha: 'segredo123',
 });
 
-/** Signs somebody up without a browser; gives their cookie, and what sends writes in their name. */
-export async function signUp({ url }: Server) {
-  const reply = await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(newcomer()) });
+/** Signs somebody up without a browser; gives their cookie, and what sends writes in their name. `from` are headers of each request. */
+export async function signUp({ url }: Server, from: Record<string, string> = {}) {
+  const reply = await fetch(`${url}/api/auth/register`, { method: 'POST', headers: from, body: JSON.stringify(newcomer()) });
   const cookie = reply.headers.get('set-cookie')?.split(';')[0] ?? '';
   const send = (path: string, body: string | FormData, key: string = crypto.randomUUID()) =>
-    fetch(url + path, { method: 'POST', body, headers: { cookie, 'idempotency-key': key } });
+    fetch(url + path, { method: 'POST', body, headers: { ...from, cookie, 'idempotency-key': key } });
   return { cookie, send };
 }

@@ -60,7 +60,13 @@ export const test = base.extend<Town & Bench>({
   ownServer: async ({}, use, info) => {
     const servers: (Server & { folder: string })[] = [];
     await use(async (settings) => {
-      const env = { DATA_DIR: info.outputPath(`data-${servers.length}`), DEMO: '0', POSTS_PER_DAY: '1000', ...settings };
+      const env = {
+        DATA_DIR: info.outputPath(`data-${servers.length}`),
+        DEMO: '0',
+        POSTS_PER_DAY: '1000',
+        NEWCOMER_HOURS: '0',
+        ...settings,
+      };
       const server = { ...(await startServer(env)), folder: env.DATA_DIR };
       servers.push(server);
       return server;

@@ -10,7 +10,7 @@ import { isFollowing, peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { rateLimiter } from '../../core/limits';
+import { memberLimiter } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { announce } from '../../notices/choices';
 import { pushAfterCommit } from '../../notices/push';
@@ -24,7 +24,7 @@ const { emitEvent } = voiceChannel;
 /** A call that no page has named for this long may be dead, and keeps nobody from being rung. */
 const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callTimeoutMs);
 
-const admitRing = rateLimiter(30, MINUTE_MS);
+const admitRing = memberLimiter(30, MINUTE_MS);
 
 const OVER = 'Essa chamada já terminou.';
 
@@ -92,7 +92,7 @@ export function placeCall(me: Account, sub: string, proposedId: string) {
   if (!mayCall(me.id, sub)) throw new Refusal(403, 'Para ligar, vocês precisam seguir um ao outro.');
   if (openCallsOf(me.id).some((call) => isIncoming(call, me.id) && call.caller_sub === sub))
     throw new Refusal(409, `${callee.name} está ligando para você agora. É só atender.`);
-  if (!admitRing(me.id)) throw new Refusal(429, 'Foram muitas chamadas seguidas. Espere um minuto e ligue de novo.');
+  if (!admitRing(me)) throw new Refusal(429, 'Foram muitas chamadas seguidas. Espere um minuto e ligue de novo.');
   hangUpOwnCalls(me.id);
 
   const call = db

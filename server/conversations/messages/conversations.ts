@@ -2,14 +2,14 @@ import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, type SQLWrappe
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
-import { HOUR_MS } from '../../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
 import { personOr404 } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { conversations, messages, type Participant, participants } from '../schema';
@@ -112,11 +112,16 @@ const unopenedFilesOfViewer = db
   .orderBy(messages.id)
   .prepare();
 
+const admitConversation = memberLimiter(30, 10 * MINUTE_MS);
+
 function openConversation(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para conversar.');
   const peer = personOr404(me, sub);
-  if (!findConversationId(me.id, sub) && !mayStartConversation(me.id, sub))
+  const known = findConversationId(me.id, sub);
+  if (known) return known;
+  if (!mayStartConversation(me.id, sub))
     throw new Refusal(403, `${peer.name} escolheu quem pode começar uma conversa, e você não está na lista.`);
+  if (!admitConversation(me)) throw new Refusal(429, 'Você começou muitas conversas seguidas. Espere uns minutos e tente de novo.');
   return ensureConversation(me.id, sub);
 }
 

@@ -18,8 +18,8 @@ const BROWSER_COOKIE = 'vorale_navegador';
 /** Browsers keep no cookie for longer. */
 const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
 
-/** New visitors from one address: a whole school comes through, and whoever invents them does not. */
-const admitNewVisitor = rateLimiter(100, 10 * MINUTE_MS);
+/** New visitors from one address: a whole school comes through, class by class, and whoever invents them does not. */
+const newVisitorLimits = [rateLimiter(30, MINUTE_MS), rateLimiter(100, 10 * MINUTE_MS)];
 
 export const identityFields = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
 
@@ -75,7 +75,7 @@ function claimVisitor(c: Context, id: string, secret: string) {
     throw new Refusal(403, 'A moderação fechou as salas abertas para os apelidos deste navegador.');
   const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
   if (!known) {
-    if (!admitNewVisitor(clientAddress(c)))
+    if (!newVisitorLimits.every((admit) => admit(clientAddress(c))))
       throw new Refusal(429, 'Chegou muita gente nova de uma vez. Espere alguns minutos e entre de novo.');
     db.insert(visitors).values({ id, holder_digest }).run();
   } else if (known.holder_digest !== holder_digest)

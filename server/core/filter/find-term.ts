@@ -1,21 +1,29 @@
 import { Refusal } from '../errors';
 import { TERMS } from './terms';
 
+/** Stands for characters that show nothing, or a gap: between letters they can be either. */
+const INVISIBLE = '\u200d';
+
 /** Only letters and digits, each word between blanks: " vendo cartao clonado ". */
 const fold = (text: string) =>
   ` ${text
     .normalize('NFKD')
     .replace(/\p{M}/gu, '')
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .replace(/\p{Default_Ignorable_Code_Point}+/gu, INVISIBLE)
+    .replace(/[^\p{L}\p{N}]+/gu, (gap) => (gap === INVISIBLE ? gap : ' '))
     .trim()} `;
 
-const terms = Object.entries(TERMS).flatMap(([reason, list]) => list.map((term) => ({ term, reason, folded: fold(term) })));
+/** Finds a folded term in a folded text, also where invisible characters part its letters or stand in place of a blank. */
+const patternOf = (folded: string) =>
+  new RegExp(folded.replace(/ /g, `[ ${INVISIBLE}]`).replace(/[\p{L}\p{N}](?=[\p{L}\p{N}])/gu, `$&${INVISIBLE}?`), 'u');
+
+const terms = Object.entries(TERMS).flatMap(([reason, list]) => list.map((term) => ({ term, reason, pattern: patternOf(fold(term)) })));
 
 /** The first listed term that a text holds. */
 export function findTerm(text: string) {
   const folded = fold(text);
-  return terms.find((term) => folded.includes(term.folded));
+  return terms.find(({ pattern }) => pattern.test(folded));
 }
 
 type Term = NonNullable<ReturnType<typeof findTerm>>;

@@ -7,6 +7,7 @@ import { requireDailyLimit } from '../../accounts/daily-limits';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { requireCleanText } from '../../core/filter';
 import { flag, oneOf, position, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
@@ -50,6 +51,8 @@ export const publishRoutes = new Hono().post('/api/events', member, async (c) =>
     throw new Refusal(400, 'A entrada precisa fechar depois de abrir. Confira os horários.');
   return write<Pick<Evento, 'id'>>(c, () => {
     const organizer = requireUser(c);
+    const { place, ticketPrice, ticketCustom, ticketSponsor } = sent; // the post has the rest
+    requireCleanText([place, ticketPrice, ticketCustom, ticketSponsor].join('\n'), { kind: 'post', author_sub: organizer.id });
     requireDailyLimit(organizer, 'post');
     const event = db
       .insert(events)

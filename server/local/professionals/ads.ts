@@ -2,12 +2,14 @@ import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Profissional } from '../../../client/local/records';
 import { PRO_CATEGORIES } from '../../../common/professionals';
+import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { atMost } from '../../core/limits';
 import { flag, list, oneOf, position, readBody, recordId, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
@@ -37,7 +39,7 @@ const adFields = {
 
 export const adRoutes = new Hono()
   /** Everybody has one ad: the first call publishes it, and each later one changes it. */
-  .post('/api/profissionais', member, async (c) => {
+  .post('/api/profissionais', member, atMost(30, HOUR_MS), async (c) => {
     const { city, tags, lat, lng, ...sent } = await readBody(c, adFields);
     return write<Pick<Profissional, 'id'>>(c, () => {
       const owner = requireUser(c);
@@ -46,8 +48,9 @@ export const adRoutes = new Hono()
       // Without a new position the old one stays, unless it lies in another city.
       const moved = before && before.city !== ad.city;
       const place = lat !== null && lng !== null ? { lat, lng } : moved ? { lat: null, lng: null } : {};
+      const words = [ad.name, ad.title, ad.bio, city, ad.neighborhood, ...ad.servicesTags].join('\n');
+      requireCleanText(words, { kind: 'post', author_sub: owner.id });
       if (before) {
-        requireCleanText([ad.name, ad.title, ad.bio, ...ad.servicesTags].join('\n'), { kind: 'post', author_sub: owner.id });
         db.update(professionals)
           .set({ ...ad, ...place })
           .where(eq(professionals.id, before.id))

@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono';
 import type { ConvAbertura } from '../../../client/conversations/records';
 import type { PedidoAberto, PedidoServico, Profissional } from '../../../client/local/records';
 import { PRO_CATEGORIES } from '../../../common/professionals';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { isBlockedPair, notBlocked } from '../../accounts/blocks';
 import { pageInCity } from '../../accounts/cities';
@@ -11,6 +12,8 @@ import { ensureConversation } from '../../conversations/messages/conversations';
 import { insertMessage } from '../../conversations/messages/messages';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { requireCleanText } from '../../core/filter';
+import { atMost } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, oneOf, parseFields, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -89,15 +92,17 @@ function openRequests(c: Context, viewer: Account) {
 }
 
 export const requestRoutes = new Hono()
-  .post('/api/servicos/solicitar', member, async (c) => {
+  .post('/api/servicos/solicitar', member, atMost(10, HOUR_MS), async (c) => {
     const { city, ...sent } = await readBody(c, requestFields);
-    return write<Pick<PedidoServico, 'id'>>(c, () =>
-      db
+    return write<Pick<PedidoServico, 'id'>>(c, () => {
+      const author_sub = requireUser(c).id;
+      requireCleanText([sent.description, city, sent.neighborhood].join('\n'), { kind: 'post', author_sub });
+      return db
         .insert(serviceRequests)
-        .values({ ...sent, ...placeOf(city), author_sub: requireUser(c).id })
+        .values({ ...sent, ...placeOf(city), author_sub })
         .returning({ id: serviceRequests.id })
-        .get(),
-    );
+        .get();
+    });
   })
 
   /** The viewer's own, with the proposals. */
@@ -124,7 +129,7 @@ export const requestRoutes = new Hono()
     return c.json<{ pro: Profissional | null; requests: PedidoAberto[]; nextCursor: string | null }>({ pro, requests: page, nextCursor });
   })
 
-  .post('/api/servicos/pedidos/:id/propostas', member, async (c) => {
+  .post('/api/servicos/pedidos/:id/propostas', member, atMost(30, HOUR_MS), async (c) => {
     const { priceCents, days, message } = await readBody(c, proposalFields);
     return write<{ id: number }>(c, () => {
       const me = requireUser(c);

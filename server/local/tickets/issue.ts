@@ -1,14 +1,17 @@
 import { and, count, desc, eq, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Lote, TicketList } from '../../../client/local/tickets/records';
+import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { personOr404 } from '../../accounts/people';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { requireCleanText } from '../../core/filter';
+import { atMost } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { notify } from '../../notices/notices';
+import { mayRing, notify } from '../../notices/notices';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
 import { created, ownEvent } from './organizer';
@@ -91,6 +94,7 @@ export const issueRoutes = new Hono()
         const { id: event_id } = ownEvent(c);
         if (countRowsWhere(ticketTiers, eq(ticketTiers.event_id, event_id)) >= MAX_TIERS)
           throw new Refusal(409, `Um evento tem até ${MAX_TIERS} lotes. Remova um que não usa mais.`);
+        requireCleanText(`${name}\n${price}`, { kind: 'post', author_sub: requireUser(c).id });
         return db
           .insert(ticketTiers)
           .values({ event_id, name, price, qty: qty ?? 0 })
@@ -179,7 +183,7 @@ export const issueRoutes = new Hono()
   })
 
   /** Hands a ticket to another account, another name, or both. */
-  .post('/api/tickets/:code/transfer', member, async (c) => {
+  .post('/api/tickets/:code/transfer', member, atMost(30, MINUTE_MS), async (c) => {
     const { holderUsername, buyerName } = await readBody(c, { holderUsername: text(40, 'O @usuario'), buyerName: text(80, 'O nome') });
     return write(c, () => {
       const { ticket, event } = ticketOr404(c);
@@ -192,7 +196,8 @@ export const issueRoutes = new Hono()
         .set({ ...(holder && { holder_sub: holder.id }), ...(buyerName && { buyer_name: buyerName }) })
         .where(eq(tickets.id, ticket.id))
         .run();
-      if (holder && holder.id !== ticket.holder_sub) notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
+      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id))
+        notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
       return { ok: true };
     });
   })

@@ -1,14 +1,14 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketStorefront } from '../../../client/market/records';
-import { HOUR_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { listings, sellerReviews } from '../schema';
@@ -19,6 +19,9 @@ import { marketItems, sellerRecords } from './items';
 const MAX_LISTINGS = 100;
 /** Links of partner stores lead here, too, once they are mistyped. */
 const NO_STORE = 'Loja não encontrada. O link pode ter mudado.';
+
+/** Of one seller in a day. Somebody corrects their words; ten new accounts at one address would ruin a name. */
+const admitReview = memberLimiter(10, DAY_MS, 3);
 
 const listingsOf = (sub: string) =>
   db
@@ -60,6 +63,8 @@ export const storefrontRoutes = new Hono()
       const { id: seller_sub } = personOr404(author, target);
       if (seller_sub === author.id) throw new Refusal(409, 'Quem avalia você são os outros.');
       requireCleanText(comment, { kind: 'comment', author_sub: author.id });
+      if (!admitReview(author, seller_sub))
+        throw new Refusal(429, 'Este vendedor já recebeu muitas avaliações daqui hoje. Tente de novo amanhã.');
       const review = { rating, comment, created_at: Date.now() };
       db.insert(sellerReviews)
         .values({ author_sub: author.id, seller_sub, ...review })

@@ -12,7 +12,7 @@ import { Refusal } from '../../core/errors';
 import { atMost } from '../../core/limits';
 import { idParam, parseFields, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { notify } from '../../notices/notices';
+import { mayRing, notify } from '../../notices/notices';
 import { isOnAir, isSoldOut } from '../listings/items';
 import { listings, type Order, orders, sellerReviews } from '../schema';
 
@@ -125,7 +125,9 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
       .run();
   }
   const other = side === 'seller' ? order.buyer_sub : order.seller_sub;
-  if (other) notify(other, 'market', me, { entity: 'order', entity_id: id, text: `${notice}: ${order.title}` });
+  const isWithdrawn = to === 'cancelado' && order.status === 'pendente';
+  if (other && (!isWithdrawn || mayRing(me, other)))
+    notify(other, 'market', me, { entity: 'order', entity_id: id, text: `${notice}: ${order.title}` });
   return { status: to };
 }
 

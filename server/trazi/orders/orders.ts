@@ -16,7 +16,7 @@ import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
-import { notify } from '../../notices/notices';
+import { mayRing, notify } from '../../notices/notices';
 import { getFare } from '../rides/fares';
 import { requireBookable } from '../rides/rides';
 import { type PartnerStore, partnerProducts, partnerStores } from '../stores/schema';
@@ -247,7 +247,9 @@ export function confirmOrder(me: Account, code: string) {
 export function cancelOrder(me: Account, code: string, reason: string) {
   const { side, ...found } = ownOrder(me, code);
   const cancelled = changeStatus(found, side, 'cancel', { cancel_reason: reason || 'Cancelado pelo cliente', next_wave_at: null });
-  tell('comercio', cancelled, me, `O pedido ${code} foi cancelado`);
+  // A kitchen that has begun always hears of it.
+  if (found.order.status !== 'novo' || mayRing(me, found.store.owner_sub ?? ''))
+    tell('comercio', cancelled, me, `O pedido ${code} foi cancelado`);
 }
 
 /** The store does not wait for the next wave. */

@@ -1,7 +1,9 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { Hono } from 'hono';
+import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
+import { atMost } from '../../core/limits';
 import { oneOf, position, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { CARRIED } from './moves';
@@ -28,7 +30,7 @@ export const providerOrderRoutes = new Hono()
     write<{ chamados: number; rodada: number }>(c, () => callNextCouriers(requireUser(c), c.req.param('code'))),
   )
 
-  .post('/api/trazi/orders/:code/reply', member, async (c) => {
+  .post('/api/trazi/orders/:code/reply', member, atMost(30, MINUTE_MS), async (c) => {
     const { texto } = await readBody(c, { texto: required(text(300, 'A mensagem'), 'Escreva a mensagem.') });
     return write(c, () => {
       replyToCustomer(requireUser(c), c.req.param('code'), texto);

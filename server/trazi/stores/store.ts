@@ -108,7 +108,7 @@ export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, a
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);
     requireBusiness(me);
-    requireCleanText(sent.nome, { kind: 'post', author_sub: me.id });
+    requireCleanText(`${sent.nome}\n${sent.endereco}`, { kind: 'post', author_sub: me.id });
     const former = storeOf(me.id);
     const store = {
       ...{ ...sent, ...placeStore(sent.endereco, cidade, former), frete_cents: reaisToCents(frete ?? 0), eta_min, eta_max },
