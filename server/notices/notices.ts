@@ -38,6 +38,9 @@ const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
  */
 export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
 
+/** To everybody together: what one person does by hand stays far below it. */
+const mayRingAnyone = memberLimiter(30, 10_000);
+
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
  * themselves, or by somebody with whom there is a block.
@@ -54,7 +57,7 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     eq(notices.text, text),
   );
   if (TOGGLES.has(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
-  if (UNASKED.has(kind) && !mayRing(actor, to)) return;
+  if (UNASKED.has(kind) && !(mayRing(actor, to) && mayRingAnyone(actor))) return;
   const notice = db
     .insert(notices)
     .values({ recipient_sub: to, kind, actor_sub: actor.id, ...about, text })

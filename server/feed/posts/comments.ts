@@ -141,7 +141,7 @@ export const commentRoutes = new Hono()
     return c.json<CommentsOfPost>(commentsOf(c, viewer, postOr404(viewer, idParam(c))));
   })
 
-  .post('/api/posts/:id/comments', member, atMost(100, 10 * MINUTE_MS), async (c) => {
+  .post('/api/posts/:id/comments', member, atMost(30, MINUTE_MS), atMost(100, 10 * MINUTE_MS), async (c) => {
     const { body, parentId, sticker } = await readBody(c, {
       body: text(2000, 'O comentário'),
       parentId: recordId('O comentário respondido'),

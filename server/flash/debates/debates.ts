@@ -97,7 +97,7 @@ export function endAbandonedDebates() {
 }
 
 /** For what people write in debates, chat and questions together. */
-const limitMessages = atMost(40, MINUTE_MS);
+const limitMessages = atMost(30, MINUTE_MS);
 
 /** Of everybody's live debates the newest: one person does not fill the short videos of all others. */
 const newestOfEach = sql`${debates.id} in (select max(id) from ${debates} where status = 'live' group by creator_sub)`;

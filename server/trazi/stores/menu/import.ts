@@ -3,10 +3,11 @@ import type { ItemLido } from '../../../../client/trazi/records';
 import { reaisToCents } from '../../../../common/money';
 import { HOUR_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
+import type { Account } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
 import { requireCleanText } from '../../../core/filter';
-import { acceptsFiles, rateLimiter } from '../../../core/limits';
+import { acceptsFiles, memberLimiter } from '../../../core/limits';
 import { flag, list, number, readBody, record, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
 import { limitPhoto, photoField, processPhoto } from '../photos';
@@ -18,7 +19,7 @@ import { readMenu } from './read-text';
 
 const MAX_ITEMS = 200;
 /** Reading a photo takes a few seconds of a core. */
-const mayReadPhoto = rateLimiter(20, HOUR_MS);
+const mayReadPhoto = memberLimiter(20, HOUR_MS);
 
 const item = record({
   nome: required(text(80, 'O nome'), 'Um dos itens está sem nome.'),
@@ -26,10 +27,10 @@ const item = record({
   categoria: text(40, 'A categoria'),
 });
 
-async function readSentPhoto(c: Context, sub: string, file: Buffer) {
-  if (!mayReadPhoto(sub)) throw new Refusal(429, 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.');
+async function readSentPhoto(c: Context, me: Account, file: Buffer) {
+  if (!mayReadPhoto(me)) throw new Refusal(429, 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.');
   const { content } = await processPhoto(c, file);
-  const items = readMenu(await readPhoto(sub, content, c.req.raw.signal));
+  const items = readMenu(await readPhoto(me.id, content, c.req.raw.signal));
   if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
   return items;
 }
@@ -45,7 +46,7 @@ export const menuImportRoutes = new Hono().post('/api/trazi/partner/menu/import'
     itens: list(item, MAX_ITEMS, 'O cardápio'),
   });
   if (!aplicar) {
-    const read = foto ? await readSentPhoto(c, me.id, foto) : readMenu(texto);
+    const read = foto ? await readSentPhoto(c, me, foto) : readMenu(texto);
     return c.json<{ itens: ItemLido[] }>({ itens: read.slice(0, MAX_ITEMS) });
   }
   return write<{ adicionados: number }>(c, () => {
