@@ -82,6 +82,9 @@ function networkOf(address: string) {
   return [...start, ...zeros, ...end].slice(0, 4).join(':');
 }
 
+/** Who sends a request, for whatever is shared out among people: the account, or a guest's address. */
+export const personOf = (c: Context) => signedInUser(c)?.id ?? clientAddress(c);
+
 /** Gives a function that counts one use under a key, and says whether it is among the first `max` of the running window. */
 export function rateLimiter(max: number, windowMs: number) {
   const uses = new Map<string, number>();

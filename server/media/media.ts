@@ -8,10 +8,10 @@ import sharp from 'sharp';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { afterUpload } from '../core/limits';
+import { afterUpload, personOf } from '../core/limits';
 import { settings } from '../core/settings';
 import { afterCommit, transaction } from '../core/write';
-import { type ProcessedFile, pictureQueue, processUpload } from './process';
+import { type MediaKind, type ProcessedFile, type ProcessOptions, pictureQueue, processUpload } from './process';
 import { type Media, media } from './schema';
 
 /** A file that is on the disk and has no row yet. */
@@ -50,9 +50,15 @@ export const keepMedia = (file: StagedFile, owner: string | null): Media =>
     .returning()
     .get();
 
-/** Processes and keeps a file that the server itself brings, for itself or for a member. */
-export async function storeMedia(content: Uint8Array, folder: string, owner: string | null = null): Promise<Media> {
-  const processed = await processUpload(content);
+/** Processes and keeps a file that the server itself brings, for itself or for a member. What strangers have made names its `kinds`. */
+export async function storeMedia(
+  content: Uint8Array,
+  folder: string,
+  owner: string | null = null,
+  kinds?: MediaKind[],
+  options: ProcessOptions = { owner },
+): Promise<Media> {
+  const processed = await processUpload(content, kinds, options);
   const staged = await writeFiles(newKey(processed, folder), processed);
   return transaction(() => keepMedia(staged, owner));
 }
@@ -102,18 +108,22 @@ export function ownFile(sender: Account, key: string, kind: 'image' | 'video' | 
 /** Variants that are being made, by their path. */
 const pendingVariants = new Map<string, Promise<string>>();
 
-/** The path of a picture in a smaller width, which is made when it is first asked for. */
-export function variantOf(key: string, width: number) {
+/** The path of a picture in a smaller width, which is made when it is first asked for, in the turn of whoever asks. */
+export async function variantOf(c: Context, key: string, width: number) {
   const path = variantPath(key, width);
-  const pending = pendingVariants.get(path) ?? makeVariant(key, width, path).finally(() => pendingVariants.delete(path));
-  pendingVariants.set(path, pending);
-  return pending;
+  if (existsSync(path)) return path;
+  const make = () => {
+    const pending = pendingVariants.get(path) ?? makeVariant(key, width, path).finally(() => pendingVariants.delete(path));
+    pendingVariants.set(path, pending);
+    return pending;
+  };
+  return pictureQueue(personOf(c), make, c.req.raw.signal);
 }
 
 async function makeVariant(key: string, width: number, path: string) {
-  if (existsSync(path)) return path;
-  const resize = () => sharp(mediaPath(key), { animated: true }).resize({ width }).webp({ quality: 80 }).toBuffer();
-  await writeWhole(`${path}.new`, await pictureQueue(path, resize));
+  if (existsSync(path)) return path; // somebody else's turn came first
+  const smaller = await sharp(mediaPath(key), { animated: true }).resize({ width }).webp({ quality: 80 }).toBuffer();
+  await writeWhole(`${path}.new`, smaller);
   await rename(`${path}.new`, path); // a half-written picture never gets the name
   return path;
 }

@@ -6,8 +6,8 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Context } from 'hono';
 import sharp from 'sharp';
-import { currentUser } from '../accounts/access';
 import { disconnected, Refusal } from '../core/errors';
+import { personOf } from '../core/limits';
 import { queue } from '../core/queue';
 import { temporaryPath } from '../core/temporary';
 import { ffmpegPath } from './ffmpeg';
@@ -28,11 +28,15 @@ export interface ProcessedFile {
   poster?: Uint8Array;
 }
 
-interface Options {
+export interface ProcessOptions {
   /** Of a longer recording only the beginning is kept. */
   maxSeconds?: number;
+  /** Refuses a recording that is too long; called before the work if the file states its length, and in any case after it. */
+  checkLength?: (seconds: number | null) => void;
   /** The request that brought it: the work ends with it. */
   c?: Context;
+  /** The account for which the server has fetched it. */
+  owner?: string | null;
 }
 
 /** A path, or the content itself where the server has fetched or drawn it. */
@@ -40,19 +44,27 @@ type Source = string | Uint8Array;
 
 /** What people send is decoded and made smaller in here: `sharp` works on the four threads that also read files and check passwords. */
 export const pictureQueue = queue(2);
-/** Each ffmpeg takes two cores. */
-const recordingQueue = queue(2);
+/** Each ffmpeg takes two cores, and a film that must be converted takes them for minutes: no voice message stands behind one. */
+const filmQueue = queue(2);
+const soundQueue = queue(2);
 
-/** Who waits for a request's work; nobody in particular for the server's own. */
-const senderOf = (c: Context | undefined) => (c && currentUser(c)?.id) ?? randomUUID();
+/** Who waits: the person who asks, however many files they ask for; nobody in particular for the server's own. */
+const askerOf = ({ c, owner }: ProcessOptions) => (c ? personOf(c) : (owner ?? randomUUID()));
+
+type Reader = (file: Source, kinds: MediaKind[], options: ProcessOptions) => Promise<ProcessedFile>;
+
+const recordingIn =
+  (format: string): Reader =>
+  (...sent) =>
+    readRecording(format, ...sent);
 
 /** A file's first bytes say what it is. Its name and its stated type are only what the sender claims. */
-const readers: [signature: RegExp, read: (file: Source, options: Options) => Promise<ProcessedFile>][] = [
-  [/^(\xff\xd8\xff|\x89PNG|GIF8|RIFF....WEBP)/s, readPhoto],
-  [/^.E\xdf\xa3/s, (file, options) => readRecording(file, 'matroska', options)],
-  [/^....ftyp(?!heic|heix|mif1|avif)/s, (file, options) => readRecording(file, 'mov', options)], // some photos begin almost like a film
-  [/^OggS/, (file, options) => readRecording(file, 'ogg', options)],
-  [/^%PDF-/, readDocument],
+const readers: [signature: RegExp, read: Reader, ...kinds: MediaKind[]][] = [
+  [/^(\xff\xd8\xff|\x89PNG|GIF8|RIFF....WEBP)/s, readPhoto, 'photo'],
+  [/^.E\xdf\xa3/s, recordingIn('matroska'), 'video', 'sound'],
+  [/^....ftyp(?!heic|heix|mif1|avif)/s, recordingIn('mov'), 'video', 'sound'], // some photos begin almost like a film
+  [/^OggS/, recordingIn('ogg'), 'video', 'sound'],
+  [/^%PDF-/, readDocument, 'document'],
 ];
 
 const KIND_NAMES: Record<MediaKind, string> = {
@@ -63,16 +75,19 @@ const KIND_NAMES: Record<MediaKind, string> = {
 };
 const either = new Intl.ListFormat('pt-BR', { type: 'disjunction' });
 
+const wrongKind = (kinds: MediaKind[]) =>
+  new Refusal(415, `Não dá para usar este arquivo aqui. Envie ${either.format(kinds.map((kind) => KIND_NAMES[kind]))}.`);
+
 /** Finds out what a file is and makes it ready to be kept, or refuses it with a text that says what to send instead. */
 export async function processUpload(
   file: Source,
   kinds = Object.keys(KIND_NAMES) as MediaKind[],
-  options: Options = {},
+  options: ProcessOptions = {},
 ): Promise<ProcessedFile> {
   const start = (await firstBytes(file)).toString('latin1');
-  const processed = await readers.find(([signature]) => signature.test(start))?.[1](file, options);
-  if (processed && kinds.includes(processed.kind)) return processed;
-  throw new Refusal(415, `Não dá para usar este arquivo aqui. Envie ${either.format(kinds.map((kind) => KIND_NAMES[kind]))}.`);
+  const [, read, ...possible] = readers.find(([signature]) => signature.test(start)) ?? [];
+  if (!read || !possible.some((kind) => kinds.includes(kind))) throw wrongKind(kinds);
+  return read(file, kinds, options);
 }
 
 async function firstBytes(file: Source) {
@@ -84,12 +99,14 @@ const damaged = () => new Refusal(415, 'Este arquivo está incompleto ou danific
 
 const MAX_SIDE_PX = 2560;
 const MAX_PIXELS = 200_000_000; // no phone takes more, but a few bytes can claim enough to fill the memory
+/** Other photos are decoded row by row. These lie in memory as a whole, and no phone's camera makes them. */
+const MAX_INTERLACED_PIXELS = 64_000_000;
 /** In all frames together: half a megabyte can hold enough of them to keep a core busy for a minute. */
 const MAX_ANIMATION_PIXELS = 20_000_000;
 
 /** A photo is re-encoded: upright, in a sensible size, and without its metadata (location, camera). */
-function readPhoto(file: Source, { c }: Options) {
-  return pictureQueue(senderOf(c), () => encodePhoto(file), c?.req.raw.signal);
+function readPhoto(file: Source, _: MediaKind[], options: ProcessOptions) {
+  return pictureQueue(askerOf(options), () => encodePhoto(file), options.c?.req.raw.signal);
 }
 
 async function encodePhoto(file: Source): Promise<ProcessedFile> {
@@ -97,9 +114,9 @@ async function encodePhoto(file: Source): Promise<ProcessedFile> {
     .metadata()
     .catch(() => null);
   if (!header) throw damaged();
-  const { width, height, pages = 1, hasAlpha } = header;
+  const { width, height, pages = 1, hasAlpha, isProgressive, format } = header;
   const animated = pages > 1;
-  if (width * height > MAX_PIXELS) {
+  if (width * height > (isProgressive || format === 'gif' ? MAX_INTERLACED_PIXELS : MAX_PIXELS)) {
     throw new Refusal(413, `Esta foto é grande demais: ${width} × ${height} pixels. Diminua e envie de novo.`);
   }
   if (animated && width * height * pages > MAX_ANIMATION_PIXELS) {
@@ -124,64 +141,110 @@ async function encodePhoto(file: Source): Promise<ProcessedFile> {
   };
 }
 
+/** 4K. A film of 8K takes gigabytes, and its first seconds are larger than any upload. */
+const MAX_FILM_PIXELS = 4096 * 2304;
+/** What must be converted is converted to the width of a screen: 4K takes four times as long. */
+const CONVERTED_SIDE_PX = 1920;
+const POSTER_WIDTH = 1080;
+
 /**
  * A recording is remuxed: what a browser records states no duration and cannot be seeked, and a phone's holds its
- * location. The streams are copied, unless other people's browsers could not play them.
+ * location. The streams are copied, unless other people's browsers could not play them. What it states is looked at first, so
+ * that nobody waits while something is converted that is then refused.
  */
-function readRecording(file: Source, format: string, { c, maxSeconds }: Options) {
-  const signal = c?.req.raw.signal;
-  return recordingQueue(senderOf(c), () => packRecording(file, format, maxSeconds, signal), signal);
-}
-
-async function packRecording(file: Source, format: string, maxSeconds?: number, signal?: AbortSignal): Promise<ProcessedFile> {
+async function readRecording(format: string, file: Source, kinds: MediaKind[], options: ProcessOptions) {
+  const who = askerOf(options);
+  const signal = options.c?.req.raw.signal;
   const folder = temporaryPath();
-  const [packed, still] = [join(folder, 'packed'), join(folder, 'still.jpg')];
   const sent = typeof file === 'string' ? file : join(folder, 'sent');
   try {
     await mkdir(folder);
     if (typeof file !== 'string') await writeFile(sent, file);
-    const { picture, pixelFormat = '', sound = '', duration: sentSeconds } = await probe(sent, format);
-    const webm = /^(vp8|vp9|av1|opus|vorbis)$/.test(picture ?? sound);
-    // A copy of H.264 is cut in decoding order, which leaves frames from beyond the cut.
-    const isCut = !!maxSeconds && (sentSeconds ?? Infinity) > maxSeconds + 0.5;
-    // Phones play H.264 only in 8-bit 4:2:0, and in even sizes.
-    const pictureStays = webm || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
-    const transcode = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'];
-    const soundStays = (webm ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(sound);
-    const options = [
-      ...['-threads', '2', '-f', format, '-i', sent, '-threads', '2', '-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'],
-      ...(pictureStays ? ['-c:v', 'copy'] : transcode),
-      ...['-c:a', soundStays ? 'copy' : webm ? 'libopus' : 'aac'],
-      ...(webm ? ['-f', 'webm'] : ['-f', 'mp4', '-movflags', '+faststart']),
-      ...(maxSeconds ? ['-t', String(maxSeconds)] : []),
-      packed,
-      // A first frame is often black: the most usual one of the first second stands for the video.
-      ...(picture ? ['-map', '0:v:0', '-vf', 'thumbnail=30', '-frames:v', '1', '-q:v', '2', still] : []),
-    ];
-    await ffmpeg(options, signal);
-    const content = await readFile(packed);
-    const { duration } = await probe(packed, webm ? 'matroska' : 'mov');
-    if (!picture) {
-      const kept = webm ? { mime: 'audio/webm', ending: 'webm' } : { mime: 'audio/mp4', ending: 'm4a' };
-      return { kind: 'sound', ...kept, content, width: null, height: null, duration };
+    const content = await soundQueue(who, () => probe(sent, format, signal), signal);
+    const kind = content.picture ? 'video' : 'sound';
+    if (!kinds.includes(kind)) throw wrongKind(kinds);
+    options.checkLength?.(content.duration);
+    const { width, height } = content;
+    if (width * height > MAX_FILM_PIXELS) {
+      throw new Refusal(413, `Este vídeo é grande demais: ${width} × ${height} pixels. Grave em 4K ou menos e envie de novo.`);
     }
-    const { width, height } = await sharp(still).metadata();
-    const poster = await pictureQueue(folder, () => sharp(still).resize({ width: 1080, withoutEnlargement: true }).webp().toBuffer());
-    const ending = webm ? 'webm' : 'mp4';
-    return { kind: 'video', mime: `video/${ending}`, ending, content, poster, width, height, duration };
+    const takeTurn = kind === 'video' ? filmQueue : soundQueue;
+    const packed = await takeTurn(who, () => packRecording(sent, format, folder, content, options), signal);
+    options.checkLength?.(packed.duration);
+    return packed;
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
 }
 
-/** What a recording is made of, and its length in seconds where it states one. */
-async function probe(path: string, format: string) {
-  const report = await ffmpeg(['-v', 'info', '-f', format, '-i', path, '-t', '0', '-c', 'copy', '-f', 'null', '-']);
+async function packRecording(
+  sent: string,
+  format: string,
+  folder: string,
+  { picture, pixelFormat, sound, duration: sentSeconds }: Content,
+  options: ProcessOptions,
+): Promise<ProcessedFile> {
+  const { c, maxSeconds } = options;
+  const [packed, still] = [join(folder, 'packed'), join(folder, 'still.jpg')];
+  const webm = /^(vp8|vp9|av1|opus|vorbis)$/.test(picture || sound);
+  // A copy of H.264 is cut in decoding order, which leaves frames from beyond the cut.
+  const isCut = !!maxSeconds && (sentSeconds ?? Infinity) > maxSeconds + 0.5;
+  // Phones play H.264 only in 8-bit 4:2:0, and in even sizes.
+  const pictureStays = !picture || webm || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
+  const side = (length: string) => `'min(${CONVERTED_SIDE_PX},${length})'`;
+  const fit = `scale=${side('iw')}:${side('ih')}:force_original_aspect_ratio=decrease,crop=trunc(iw/2)*2:trunc(ih/2)*2`;
+  const transcode = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', fit];
+  const soundStays = (webm ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(sound);
+  const command = [
+    ...['-threads', '2', '-max_pixels', String(MAX_FILM_PIXELS), '-f', format, '-i', sent],
+    ...['-threads', '2', '-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'],
+    ...(pictureStays ? ['-c:v', 'copy'] : transcode),
+    ...['-c:a', soundStays ? 'copy' : webm ? 'libopus' : 'aac'],
+    ...(webm ? ['-f', 'webm'] : ['-f', 'mp4', '-movflags', '+faststart']),
+    ...(maxSeconds ? ['-t', String(maxSeconds)] : []),
+    packed,
+    // A first frame is often black: the most usual one of the first second stands for the video.
+    ...(picture ? ['-map', '0:v:0', '-vf', `scale='min(${POSTER_WIDTH},iw)':-2,thumbnail=30`, '-frames:v', '1', '-q:v', '2', still] : []),
+  ];
+  await ffmpeg(command, c?.req.raw.signal);
+  const content = await readFile(packed);
+  const { duration, width, height } = await probe(packed, webm ? 'matroska' : 'mov');
+  if (!picture) {
+    const kept = webm ? { mime: 'audio/webm', ending: 'webm' } : { mime: 'audio/mp4', ending: 'm4a' };
+    return { kind: 'sound', ...kept, content, width: null, height: null, duration };
+  }
+  const { data: poster, info } = await pictureQueue(askerOf(options), () => sharp(still).webp().toBuffer({ resolveWithObject: true }));
+  const isTurned = info.width > info.height !== width > height; // a phone held upright films lying frames, and notes how to turn them
+  const size = isTurned ? { width: height, height: width } : { width, height };
+  const ending = webm ? 'webm' : 'mp4';
+  return { kind: 'video', mime: `video/${ending}`, ending, content, poster, ...size, duration };
+}
+
+/** What a recording is made of: names of codecs, pixels, and the length in seconds where it states one. */
+interface Content {
+  picture: string;
+  pixelFormat: string;
+  width: number;
+  height: number;
+  sound: string;
+  duration: number | null;
+}
+
+async function probe(path: string, format: string, signal?: AbortSignal): Promise<Content> {
+  const input = ['-max_pixels', String(MAX_FILM_PIXELS), '-f', format, '-i', path];
+  const streams = ['-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'];
+  const report = await ffmpeg(['-v', 'info', ...input, ...streams, '-t', '0', '-c', 'copy', '-f', 'null', '-'], signal);
+  // Among what is said of the input stand the file's own tags, which can look like anything. The output has none.
+  const output = report.slice(report.lastIndexOf('\nOutput #0, '));
+  const [, picture = '', details = ''] = /^ +Stream #0:0.*?: Video: (\w+)(.*)/m.exec(output) ?? [];
+  const [, width, height] = /, (\d+)x(\d+)/.exec(details) ?? [];
   const [, hours, minutes, seconds] = /^ +Duration: (\d+):(\d+):([\d.]+)/m.exec(report) ?? [];
   return {
-    picture: /^ +Stream .*Video: (\w+)/m.exec(report)?.[1],
-    pixelFormat: /^ +Stream .*Video: [^,]*, (\w+)/m.exec(report)?.[1],
-    sound: /^ +Stream .*Audio: (\w+)/m.exec(report)?.[1],
+    picture,
+    pixelFormat: /^[^,]*, (\w+)/.exec(details)?.[1] ?? '',
+    width: Number(width ?? 0),
+    height: Number(height ?? 0),
+    sound: /^ +Stream #0:\d.*?: Audio: (\w+)/m.exec(output)?.[1] ?? '',
     duration: seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : null,
   };
 }
@@ -195,8 +258,9 @@ async function ffmpeg(options: string[], signal?: AbortSignal) {
     return stderr;
   } catch (error) {
     if (signal?.aborted) throw disconnected();
-    // An exit code means that the file is bad; anything else is a fault of this machine.
-    throw typeof (error as { code: unknown }).code === 'number' ? damaged() : error;
+    // An exit code, or a megabyte of complaints and tags, means that the file is bad; anything else is a fault of this machine.
+    const { code } = error as { code: unknown };
+    throw typeof code === 'number' || code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' ? damaged() : error;
   }
 }
 

@@ -70,8 +70,9 @@ export const mediaRoutes = new Hono()
     const { file, target, fields } = await readUpload(c);
     const [, folder, megabytes, ...kinds] = rulesFor(target);
     if (file.size > megabytes * MEGABYTE) throw tooLarge(megabytes);
-    const processed = await processUpload(file.path, kinds, { c });
-    if (['reel', 'flash', 'vitrine', 'vezoruvaveru'].includes(target)) requireClipLength(processed.duration, requireUser(c));
+    const isClip = ['reel', 'flash', 'vitrine', 'vezoruvaveru'].includes(target);
+    const checkLength = isClip ? (seconds: number | null) => requireClipLength(seconds, requireUser(c)) : undefined;
+    const processed = await processUpload(file.path, kinds, { c, checkLength });
     const staged = await stageUpload(c, processed, folder);
     return write<UploadResult>(c, () => {
       const sender = requireUser(c);
@@ -93,7 +94,7 @@ export const mediaRoutes = new Hono()
     if (file.mime === 'application/pdf') c.header('Content-Disposition', 'attachment');
     if (file.mime.startsWith('video/') && c.req.query('poster') === '1') return sendFile(c, posterPath(file.key), 'image/webp');
     const width = file.mime.startsWith('image/') && VARIANT_WIDTHS.find((one) => String(one) === c.req.query('w'));
-    if (width && width < (file.width ?? 0)) return sendFile(c, await variantOf(file.key, width), 'image/webp');
+    if (width && width < (file.width ?? 0)) return sendFile(c, await variantOf(c, file.key, width), 'image/webp');
     return sendFile(c, mediaPath(file.key), file.mime);
   });
 

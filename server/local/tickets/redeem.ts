@@ -1,5 +1,5 @@
 import { and, eq, sql } from 'drizzle-orm';
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import type { Admission } from '../../../client/local/tickets/records';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
@@ -42,7 +42,7 @@ export const redeemRoutes = new Hono().post('/api/tickets/:code/redeem', anybody
   const reading = await readBody(c, fields);
   const { event } = doorOf(reading.doorKey, reading.staffKey);
   if (!withinRate(reading.staffKey || reading.doorKey)) throw new Refusal(429, 'Muitas leituras seguidas. Aguarde alguns segundos.');
-  const photo = event.ticket_photo && event.author_sub && reading.photo ? await storePhoto(reading.photo, event.author_sub) : null;
+  const photo = event.ticket_photo && event.author_sub && reading.photo ? await storePhoto(c, reading.photo, event.author_sub) : null;
   // A refusal is kept, too, so it must not roll the transaction back.
   const answer = transaction(() => redeem(c.req.param('code').toUpperCase(), reading, photo));
   if (answer instanceof Refusal) throw answer;
@@ -52,8 +52,8 @@ export const redeemRoutes = new Hono().post('/api/tickets/:code/redeem', anybody
 countsAsUse(sql`exists (select 1 from ${doorReads} where ${doorReads.photo_key} = ${media.key})`);
 
 /** A photo that cannot be read stops nobody at the door. */
-const storePhoto = (address: string, organizer: string) =>
-  storeMedia(Buffer.from(address.replace(/^data:image\/jpeg;base64,/, ''), 'base64'), 'portaria', organizer).then(
+const storePhoto = (c: Context, address: string, organizer: string) =>
+  storeMedia(Buffer.from(address.replace(/^data:image\/jpeg;base64,/, ''), 'base64'), 'portaria', organizer, ['photo'], { c }).then(
     ({ key }) => key,
     () => null,
   );

@@ -101,9 +101,9 @@ const originalAddress = ({ username, chat_id }: PartnerChannel, { message_id }: 
 async function fetchFiles({ files }: PartnerPost, owner: string): Promise<Pick<NewPost, 'media_type' | 'files'>> {
   const video = files.find(({ kind }) => kind === 'video');
   const stored: string[] = [];
-  for (const { file_id } of video ? [video] : files.slice(0, MAX_PHOTOS)) {
+  for (const { file_id, kind } of video ? [video] : files.slice(0, MAX_PHOTOS)) {
     const content = await downloadTelegramFile(file_id);
-    if (content) stored.push((await storeMedia(content, 'transpor', owner)).key);
+    if (content) stored.push((await storeMedia(content, 'transpor', owner, [kind])).key);
   }
   return stored.length ? { media_type: video ? 'video' : 'image', files: stored } : {};
 }

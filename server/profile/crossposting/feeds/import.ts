@@ -168,9 +168,9 @@ async function fetchPictures(items: FeedItem[], owner: string) {
     items.slice(0, MAX_PICTURES).map(async ({ key, image }) => {
       if (!image) return;
       const stored = await fetchPublic(image, {}, MAX_PICTURE_BYTES)
-        .then(({ body }) => storeMedia(body, 'transpor', owner))
+        .then(({ body }) => storeMedia(body, 'transpor', owner, ['photo']))
         .catch(() => undefined);
-      if (stored?.mime.startsWith('image/') && (stored.width ?? 0) >= MIN_PICTURE_WIDTH) pictures.set(key, stored.key);
+      if (stored && (stored.width ?? 0) >= MIN_PICTURE_WIDTH) pictures.set(key, stored.key);
     }),
   );
   return pictures;
