@@ -1,7 +1,7 @@
 import { ACCOUNT_HEADER } from '../../common/account-header';
 import { accountHeaders, isForOtherAccount } from './account/page-account';
 import { blockReload } from './boot/reload-guard';
-import { type Reply, readReply } from './net/reply';
+import { type Reply, readReply, TIMEOUT_HEADER } from './net/reply';
 import { avisoRapido } from './toast';
 
 /** A refusal of the server; `message` is its text for the person, `data` the whole reply. */
@@ -103,7 +103,9 @@ async function send(
   { method = 'GET', headers = { 'Content-Type': 'application/json' }, timeoutMs = TIMEOUT_MS, ...options }: Options,
 ) {
   const signal = AbortSignal.any([options.signal, AbortSignal.timeout(timeoutMs)].filter((one) => !!one));
-  const reply = await (method === 'GET' ? sendRead(path, { headers, signal }) : sendWrite(path, { ...options, method, headers, signal }));
+  const reply = await (method === 'GET'
+    ? sendRead(path, { headers: { ...headers, [TIMEOUT_HEADER]: String(timeoutMs) }, signal })
+    : sendWrite(path, { ...options, method, headers, signal }));
   setReachable(!reply.cached);
   options.signal?.throwIfAborted();
   return reply;

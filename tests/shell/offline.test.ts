@@ -1,4 +1,4 @@
-import { devices, type Page } from '@playwright/test';
+import { devices, type Page, type Request } from '@playwright/test';
 import sharp from 'sharp';
 import { expect, publish, test, workerReady } from '../support/fixtures';
 
@@ -105,6 +105,15 @@ test('other lists of posts do not take the place of the kept feed', async ({ som
   await context.setOffline(true);
   await page.goto('/');
   await expect(page.getByRole('article').getByText('começa às oito')).toBeVisible();
+});
+
+test('the background worker gives up what the page has given up, and keeps none of the few connections', async ({ someone }) => {
+  const { page, context } = await someone('Ana', { serviceWorkers: 'allow' });
+  await page.goto('/');
+  await workerReady(page);
+  await context.route('**/api/voz/poll*', () => {}); // neither an answer nor a failure, as in a tunnel
+  const isPoll = (request: Request) => !!request.serviceWorker() && request.url().includes('/api/voz/poll');
+  await context.waitForEvent('requestfailed', { predicate: isPoll, timeout: 30_000 });
 });
 
 for (const serviceWorkers of ['allow', 'block'] as const) {

@@ -3,6 +3,9 @@ export const OFFLINE_HEADER = 'vorale-sem-rede';
 /** Marks the requests of the first screen, whose responses the service worker caches for a start without a connection. */
 export const PRELOAD_HEADER = 'vorale-primeira-tela';
 
+/** After how many milliseconds the page gives a request up. The service worker does, too: it would keep the connection, of which there are few. */
+export const TIMEOUT_HEADER = 'vorale-prazo';
+
 /** A response, read to its end; `data` is null where it held no JSON. */
 export interface Reply {
   status: number;

@@ -1,4 +1,4 @@
-import { OFFLINE_HEADER, PRELOAD_HEADER } from '../net/reply';
+import { OFFLINE_HEADER, PRELOAD_HEADER, TIMEOUT_HEADER } from '../net/reply';
 
 declare const self: ServiceWorkerGlobalScope & {
   /** Written into the worker's file by the build: its stamp, and the addresses of its files as pages ask for them. */
@@ -154,7 +154,9 @@ async function fetchData(event: FetchEvent, isTicket: boolean) {
   const { request, clientId } = event;
   const address = wholeAddress(request);
   const firstScreen = request.headers.has(PRELOAD_HEADER);
-  const pending = prefetched.get(clientId + address) ?? fetch(request);
+  const timeoutMs = Number(request.headers.get(TIMEOUT_HEADER));
+  const signal = timeoutMs ? AbortSignal.any([request.signal, AbortSignal.timeout(timeoutMs)]) : request.signal;
+  const pending = prefetched.get(clientId + address) ?? fetch(request, { signal });
   prefetched.delete(clientId + address);
   if (pathOf(address) === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
   const response = await pending;
