@@ -42,7 +42,6 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
   function openActions(slide: HTMLElement) {
     cancelHold();
     void openReelActions(slide);
-    keepSheetOnRelease();
     press = undefined;
     ignoresClick = true;
   }
@@ -121,11 +120,4 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
     },
     true,
   );
-}
-
-/** A tap beside a sheet closes it, and the release of the finger that has opened one by its hold would be such a tap. */
-function keepSheetOnRelease() {
-  const sheet = document.querySelector('dialog.sheet[open]');
-  sheet?.setAttribute('closedby', 'closerequest');
-  addEventListener('pointerdown', () => sheet?.setAttribute('closedby', 'any'), { capture: true, once: true });
 }

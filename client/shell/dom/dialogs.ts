@@ -11,11 +11,15 @@ export function dismissDialog(dialog: HTMLDialogElement) {
   if (dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) dialog.close();
 }
 
-/** Does what `closedby="any"` asks for, in browsers that do not know it: a tap beside the dialog closes it. */
+/**
+ * Closes a dialog with `closedby="any"` by a tap beside it. Browsers that know the attribute close as soon as the finger is
+ * lifted, and then some of them give the tap to what lies below; others do not close at all.
+ */
 export function closeOnOutsideTap() {
-  if ('closedBy' in HTMLDialogElement.prototype) return;
   // The dialog itself has to listen: an iPhone makes no click for what only the document would hear of.
   const listen = (dialog: HTMLDialogElement) => {
+    if (dialog.getAttribute('closedby') !== 'any') return;
+    dialog.setAttribute('closedby', 'closerequest');
     for (const type of ['pointerdown', 'click'] as const) dialog.addEventListener(type, followTap);
   };
   document.querySelectorAll('dialog').forEach(listen);
@@ -29,6 +33,6 @@ function followTap({ type, target, currentTarget, clientX: x, clientY: y }: Mous
   const dialog = currentTarget as HTMLDialogElement;
   const { left, right, top, bottom } = dialog.getBoundingClientRect();
   const isOutside = target === dialog && (x < left || x > right || y < top || y > bottom);
-  if (type === 'click' && isOutside && pressedOutside && dialog.getAttribute('closedby') === 'any') dismissDialog(dialog);
+  if (type === 'click' && isOutside && pressedOutside) dismissDialog(dialog);
   pressedOutside = type === 'pointerdown' && isOutside;
 }
