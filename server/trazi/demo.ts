@@ -53,7 +53,7 @@ export async function fillDemo() {
   const here = { city: 'recife-pe', verified: true, category: 'carro' as const };
   db.insert(drivers)
     .values([
-      { account_sub: zeca, ...here, vehicle: 'Toyota Etios', color: 'Prata', plate: 'PEX4E21' },
+      { account_sub: zeca, ...here, vehicle: 'Toyota Etios', color: 'Prata', plate: 'PEX4E21', category: 'economico' },
       {
         account_sub: jorge,
         ...here,

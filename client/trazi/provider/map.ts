@@ -7,6 +7,9 @@ import { icon } from '../../shell/ui/icon';
 /** Recife: what a map shows before it knows better. */
 const CENTRO: Point = { lat: -8.0631, lng: -34.8711 };
 
+/** What each map has been framed for, until somebody moves it. */
+const framed = new WeakMap<LeafletMap, Point[]>();
+
 /** Makes a map in an element; null without the map library. It fits itself to the element, also when that is shown later. */
 export function mapaEm(id: string): LeafletMap | null {
   const { L } = window;
@@ -15,8 +18,8 @@ export function mapaEm(id: string): LeafletMap | null {
   const map = L.map(box, { center: CENTRO, zoom: 14, zoomControl: false });
   L.control.zoom({ position: 'bottomright' }).addTo(map);
   addTiles(map);
-  // While it is hidden it keeps its size, or it would come back elsewhere.
-  new ResizeObserver(() => box.clientWidth && map.invalidateSize({ animate: false })).observe(box);
+  for (const type of ['pointerdown', 'wheel', 'keydown']) box.addEventListener(type, () => framed.delete(map), { passive: true });
+  new ResizeObserver(() => fitToBox(map)).observe(box);
   return map;
 }
 
@@ -60,6 +63,15 @@ export function drawMarks(map: LeafletMap, marks: Mark[]) {
 
 /** Moves the map so that all of these points are on it. Without any it stays. */
 export function framePoints(map: LeafletMap, points: Point[]) {
+  framed.set(map, points);
+  fitToBox(map);
+}
+
+/** The card of a new offer takes its height from the map, and the map may be behind another tab when it comes. */
+function fitToBox(map: LeafletMap) {
+  if (!map.getContainer().clientWidth) return; // while it is hidden it keeps its size, or it would come back elsewhere
+  map.invalidateSize({ animate: false });
+  const points = framed.get(map) ?? [];
   const [only] = points;
   if (points.length > 1)
     map.fitBounds(

@@ -46,7 +46,9 @@ async function consultar() {
     const status = statusOf(error);
     if (status === 410) return end('encerrada', 'Encerrado');
     if (status === 404 || status === 400) return end('invalida', 'Indisponível');
-    if (++failures > 1) write('detalhe', 'Sem conexão agora. Tentando de novo…');
+    if (++failures <= 1) return;
+    write('detalhe', 'Sem conexão agora. Tentando de novo…');
+    must('#ao-vivo').classList.remove('now');
   }
 }
 
@@ -72,6 +74,7 @@ function pintar(ride: CorridaCompartilhada) {
   must<HTMLProgressElement>('#progresso').value = Math.min(100, Math.max(6, Number(ride.progress) || 0));
   const seenAt = ride.currentLocationAt ?? Date.now();
   const isOld = Date.now() - seenAt > OLD_POSITION_MS;
+  must('#ao-vivo').classList.toggle('now', !isOld);
   write('atualizado', isOld ? `Posição das ${formatClock(seenAt)}` : `Atualizado às ${new Date().toLocaleTimeString('pt-BR')}`);
   pintarMotorista(ride);
   void desenhar(ride);

@@ -1,6 +1,6 @@
 import { and, desc, eq } from 'drizzle-orm';
 import type { TraziEnderecoRecente } from '../../../client/trazi/records';
-import { distanceKm } from '../../../common/geo';
+import { distanceKm, type Point } from '../../../common/geo';
 import { MINUTE_MS } from '../../../common/time';
 import { db } from '../../core/db';
 import { parseAddress } from '../../map/addresses';
@@ -13,7 +13,8 @@ const MAX_READ = 40;
 
 /** Confirmations so close to each other are one pin that was still being moved. */
 const isSamePin = (a: Visited, b: Visited) => Math.abs(a.at - b.at) < 5 * MINUTE_MS && distanceKm(a, b) < 0.3;
-const isSamePlace = (a: Visited, b: Visited) => (a.main === b.main && a.sub === b.sub) || distanceKm(a, b) < 0.02;
+const isSameSpot = (a: Point, b: Point) => distanceKm(a, b) < 0.02;
+const isSamePlace = (a: Visited, b: Visited) => (a.main === b.main && a.sub === b.sub) || isSameSpot(a, b);
 
 type Visited = TraziEnderecoRecente & { at: number };
 
@@ -43,7 +44,9 @@ export function recentPlaces(sub: string): TraziEnderecoRecente[] {
     .map(({ to, destination_lat: lat, destination_lng: lng, created_at }): Visited => {
       const { street, number, others } = parseAddress(to);
       const main = number ? `${street}, ${number}` : street;
-      return { main, sub: others.join(' · '), lat, lng, numero: number || undefined, precisao: 'local', at: created_at };
+      const isConfirmed = confirmed.some((door) => isSameSpot(door, { lat, lng }));
+      const precisao = isConfirmed ? 'pino' : 'local';
+      return { main, sub: others.join(' · '), lat, lng, numero: number || undefined, precisao, at: created_at };
     });
   return [...confirmed, ...travelled]
     .sort((a, b) => b.at - a.at)

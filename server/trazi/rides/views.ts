@@ -109,13 +109,15 @@ function paymentOf(ride: Ride): TraziRide['pagamento'] {
   };
 }
 
-function timelineOf({ scheduled_at, created_at, accepted_at, arrived_at, started_at, ended_at, status }: Ride) {
+function timelineOf({ scheduled_at, created_at, accepted_at, arrived_at, started_at, ended_at, status, ...ride }: Ride) {
+  // People's own reasons are theirs; what the service has decided it explains.
+  const reason = ride.cancelled_by === 'central' && ride.cancel_reason ? `: ${ride.cancel_reason.toLowerCase()}` : '';
   const events = [
     [scheduled_at ? 'Corrida reservada' : 'Corrida pedida', created_at],
     ['Motorista a caminho', accepted_at],
     ['Motorista no embarque', arrived_at],
     ['Viagem iniciada', started_at],
-    [status === 'concluida' ? 'Viagem concluída' : 'Corrida cancelada', ended_at],
+    [status === 'concluida' ? 'Viagem concluída' : `Corrida cancelada${reason}`, ended_at],
   ] as const;
   return events.flatMap(([rotulo, em]) => (em ? [{ rotulo, em }] : []));
 }

@@ -11,7 +11,7 @@ import { findAwaitedRide, findLastRide, forgetRide, rememberRide } from './last-
 import { traziTrackRender } from './panel';
 import { ridePath, TRAZI_TRACK } from './state';
 import { isFinal, isUnderWay } from './status';
-import { form, isOnScreen, panel, show, write } from './view';
+import { form, isOnScreen, panel, show, write, writeBadge } from './view';
 
 const EVERY_MS = 3000;
 /** After the trip, while the driver has yet to say that the money came. */
@@ -110,7 +110,7 @@ function showFailure(error: unknown) {
     return showSignInHint();
   }
   if (++failures <= SILENT_FAILURES && TRAZI_TRACK.ride) return;
-  write({ 'ride-map-badge-text': 'Sem conexão. Tentando de novo…' });
+  writeBadge('Sem conexão. Tentando de novo…', false);
   if (!TRAZI_TRACK.ride) write({ 'track-eta-title': 'Sua corrida aparece aqui quando a conexão voltar.' });
 }
 
@@ -128,7 +128,7 @@ export function showForm() {
   panel.hidden = true;
   form.hidden = false;
   if (isOnScreen()) scrollTo(0, 0); // a phone was scrolled down to the button that led here
-  write({ 'ride-map-badge-text': 'Mapa ao vivo' });
+  writeBadge('Mapa ao vivo', true);
   traziMapaReserva();
 }
 

@@ -13,7 +13,7 @@ import { drawPayment } from './payment';
 import { drawShare } from './share';
 import { TRAZI_TRACK } from './state';
 import { isFinal, isUnderWay, TRAZI_TRACK_VISUAL } from './status';
-import { form, panel, part, show, write } from './view';
+import { form, panel, part, show, write, writeBadge } from './view';
 
 /** The step under way of the three that the panel shows. */
 const STEPS: Partial<Record<StatusCorrida, number>> = { aceita: 0, chegou: 0, em_viagem: 1, concluida: 2 };
@@ -168,5 +168,6 @@ function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
 /** The badge over the map also says when what it shows is old. */
 function drawBadge({ currentLocation, currentLocationAt, statusInterno }: TraziRide, badge: string) {
   const age = currentLocation && currentLocationAt && isUnderWay(statusInterno) ? Date.now() - currentLocationAt : 0;
-  write({ 'ride-map-badge-text': age > MINUTE_MS ? `Posição de há ${traziMin(age / 1000)}` : badge });
+  if (age > MINUTE_MS) writeBadge(`Posição de há ${traziMin(age / 1000)}`, false);
+  else writeBadge(badge, statusInterno === 'procurando' || isUnderWay(statusInterno));
 }

@@ -26,3 +26,9 @@ export function write(texts: Record<string, string | number>) {
 export function show(visible: Record<string, boolean>) {
   for (const [id, isVisible] of Object.entries(visible)) part(id).hidden = !isVisible;
 }
+
+/** Writes the badge over the map. Its dot pulses only while the map shows what happens now. */
+export function writeBadge(text: string, isLive: boolean) {
+  write({ 'ride-map-badge-text': text });
+  show({ 'ride-map-dot': isLive });
+}

@@ -9,6 +9,7 @@ import { icon } from '../../../shell/ui/icon';
 import { ridePath } from '../../paths';
 import type { TraziCarteira } from '../../records';
 import { drawCard } from '../card';
+import { showCount } from '../frame';
 import { view } from './view';
 
 const MAX_SHOWN = 8;
@@ -30,6 +31,10 @@ const dayOf = (week: number) => new Date(week).toISOString().slice(0, 10);
 export function montarCarteira(wallet: TraziCarteira) {
   const { semana, semanas, resumo, repasse, pix, pagamentos } = wallet;
   const day = dayOf(semana);
+  if (semana === semanas[0]?.inicio) {
+    const unconfirmed = pagamentos.filter(({ clientPaidAt, driverReceivedAt }) => clientPaidAt && !driverReceivedAt);
+    showCount(must('#mot-a-confirmar', view), unconfirmed.length);
+  }
   if (carteiraSemana && day !== carteiraSemana) return;
   box.hidden = false;
   const { corridas, brutoCents, aConfirmarCents } = resumo;

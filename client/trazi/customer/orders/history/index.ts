@@ -10,6 +10,7 @@ import type { TraziOrderItem, TraziRideItem } from '../../../records';
 import { traziQuandoCurto } from '../../schedule';
 import { traziDinheiro } from '../../text';
 import { openRideReceipt } from '../../tracking/receipt';
+import { isFinal as isRideOver } from '../../tracking/status';
 import { statusTexts } from '../status';
 import { openOrder } from '../tracking';
 import { view } from './view';
@@ -85,6 +86,7 @@ const rideRow = ({ code, de, para, em, motorista, rating, status, statusLabel, p
       <span class="name"><bdi>${de || 'Origem'}</bdi> → <bdi>${para || 'Destino'}</bdi></span><span class="meta">${joined(traziQuandoCurto(em), motorista, rating && `★ ${rating}`)}</span><span class="state ${status}">${statusLabel || status}</span>
       <span class="actions">
         ${aPagar && html`<a class="btn small" href="/corrida?corrida=${code}">Pagar</a>`}
+        ${!isRideOver(status) && html`<a class="btn quiet small" href="/corrida?corrida=${code}">Ver corrida</a>`}
         ${status === 'concluida' && html`<button class="btn quiet small" data-recibo="${code}">🧾 Recibo</button>`}
       </span>
     </span>

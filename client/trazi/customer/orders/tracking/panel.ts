@@ -42,6 +42,7 @@ export function traziPedidoRender(order: TraziOrder) {
   write(part('title'), texts.titulo);
   write(part('code'), `#${code}`);
   write(part('map-badge-text'), texts.badge);
+  part('map-dot').hidden = status === 'entregue' || isFinal(status);
   write(part('eta'), order.etaMin ? `previsão ${order.etaMin} min` : '');
   part('progress-fill').style.width = `${Math.min(100, Math.max(MIN_PROGRESS, progresso || DEFAULT_PROGRESS))}%`;
   drawSteps(order.etapa ?? 0);
