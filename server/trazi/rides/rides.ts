@@ -6,6 +6,7 @@ import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { isSeparatedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
+import { getAccount } from '../../accounts/accounts';
 import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
 import { countRowsWhere, db } from '../../core/db';
@@ -254,10 +255,16 @@ const SILENCE_MS = 6 * HOUR_MS;
 /** A job: ends trips that a driver forgot to finish. The passenger could neither pay nor ask for another ride. */
 export function endForgottenTrips() {
   const lastSign = sql`max(coalesce(${rides.seen_at}, 0), ${rides.started_at})`;
-  db.update(rides)
+  const ended = db
+    .update(rides)
     .set({ status: 'concluida', ended_at: Date.now() })
     .where(and(eq(rides.status, 'em_viagem'), sql`${lastSign} < ${Date.now() - SILENCE_MS}`))
-    .run();
+    .returning()
+    .all();
+  for (const ride of ended) {
+    const driver = getAccount(ride.driver_sub ?? '');
+    if (driver) tell('passageiro', ride, driver, 'Viagem concluída');
+  }
 }
 
 // What was driven outlives both accounts: it is the driver's income, and in the passenger's history. The rest ends here.
