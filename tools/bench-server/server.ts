@@ -14,7 +14,7 @@ process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
  * Fills a town, 100 for the large one, and starts a server of its own for it. `probe` is loaded into that server: it answers
  * what `ask` sends, and ends the server with this process.
  */
-export async function startTown(scale: number, probe: string, settings: Record<string, string>) {
+export async function startTown(scale: number, probe: string, settings: Record<string, string>, errors: 'inherit' | 'ignore' = 'inherit') {
   const port = await freePort();
   const env = { ...process.env, DATA_DIR: join(folder, String(scale)), PORT: String(port), DEMO: '0', ...settings };
   cpSync(fillOnce(scale), env.DATA_DIR, { recursive: true });
@@ -23,7 +23,7 @@ export async function startTown(scale: number, probe: string, settings: Record<s
   const began = performance.now();
   const server = spawn(process.execPath, ['--import', 'tsx', '--import', probe, 'server/main.ts'], {
     env,
-    stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
+    stdio: ['ignore', 'pipe', errors, 'ipc'],
   });
   server.on('exit', () => process.exit(1));
   await once(server.stdout as NodeJS.ReadableStream, 'data');

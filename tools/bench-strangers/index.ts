@@ -45,8 +45,8 @@ interface Attempt {
 
 const only = process.argv[2] ?? '';
 await buildClient(); // pages are routes, too
-// Few rounds of scrypt: each attempt signs up somebody new.
-const town = await startTown(100, './tools/bench-strangers/probe.ts', { TRUST_PROXY: '1', PASSWORD_COST: '10' });
+// Few rounds of scrypt: each attempt signs up somebody new. The errors are files that the large town only lists.
+const town = await startTown(100, './tools/bench-strangers/probe.ts', { TRUST_PROXY: '1', PASSWORD_COST: '10' }, 'ignore');
 const ask = <Question extends keyof Answers>(question: Question) => town.ask<Answers[Question]>(question);
 const people = await ask('people');
 let addresses = 0;
@@ -117,13 +117,11 @@ async function measure({ who, sent }: Attempt) {
   }
   async function longestWait(path: string) {
     for (let longest = 0; ; await setTimeout(20)) {
-      const asked = performance.now();
-      const starved = starvedMs();
+      const asked = readClock();
       await call({ method: 'GET', path }, { address: '10.1.0.1', cookie: town.cookies[1] });
-      const now = performance.now();
-      const starvedSince = Math.max(...starvedMs().map((total, index) => total - (starved[index] ?? 0)));
-      longest = Math.max(longest, now - asked - starvedSince);
-      if (!open || now - began > WATCHED_MS || (now - asked < QUIET_MS / 2 && now - lastAnswer > QUIET_MS)) return longest;
+      const { now, worked, ready } = readClock();
+      longest = Math.max(longest, Math.min(worked - asked.worked, ready - asked.ready));
+      if (!open || now - began > WATCHED_MS || (now - asked.now < QUIET_MS / 2 && now - lastAnswer > QUIET_MS)) return longest;
     }
   }
   const waited = Math.max(...(await Promise.all(['/api/session', '/api/feed?city=todas'].map(longestWait))));
@@ -136,12 +134,19 @@ async function measure({ who, sent }: Attempt) {
 }
 
 /**
- * How long the server, and how long this process, has waited for a processor that other programs had. Only Linux says it;
- * elsewhere keep the machine quiet.
+ * The time by a clock that other programs on this machine hardly disturb: while somebody waits for an answer, the server works, and
+ * this process is not itself waiting for a processor. Only Linux counts both; elsewhere keep the machine quiet.
  */
-function starvedMs() {
-  const processes = [`/proc/${town.pid}/schedstat`, '/proc/self/schedstat'];
-  return processes.map((file) => (existsSync(file) ? Number(readFileSync(file, 'utf8').split(' ')[1]) / 1e6 : 0));
+function readClock() {
+  const now = performance.now();
+  const [server, own] = [`/proc/${town.pid}/schedstat`, '/proc/self/schedstat'].map((file) =>
+    existsSync(file)
+      ? readFileSync(file, 'utf8')
+          .split(' ')
+          .map((nanoseconds) => Number(nanoseconds) / 1e6)
+      : undefined,
+  );
+  return { now, worked: server?.[0] ?? now, ready: now - (own?.[1] ?? 0) };
 }
 
 async function signUp(address: string) {
