@@ -1,8 +1,7 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
-import { signedInUser } from '../accounts/access';
 import { disconnected, Refusal } from './errors';
-import { clientAddress, isUpload } from './limits';
+import { isUpload, personOf } from './limits';
 import { isSafeMethod } from './origin';
 
 /** More than any page has under way. */
@@ -24,7 +23,7 @@ let isAwake = false;
  */
 export const takeTurns: MiddlewareHandler = async (c, next) => {
   if (!isSafeMethod(c) && !isUpload(c)) await c.req.text(); // so that the turn holds all of the work
-  await nextTurn(signedInUser(c)?.id ?? clientAddress(c));
+  await nextTurn(personOf(c));
   if (hasGivenUp(c)) throw disconnected();
   await next();
 };
