@@ -39,7 +39,7 @@ const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
 export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
 
 /** To everybody together: what one person does by hand stays far below it. */
-const mayRingAnyone = memberLimiter(30, 10_000);
+const mayRingAnyone = memberLimiter(15, 10_000);
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did

@@ -62,7 +62,7 @@ export const storyReactionRoutes = new Hono()
     return c.json<Interactions>(interactionsFor(viewer, storyOr404(viewer, idParam(c))));
   })
 
-  .post('/api/stories/:id/view', member, (c) =>
+  .post('/api/stories/:id/view', member, atMost(30, 10_000), (c) =>
     write(c, () => {
       const viewer = requireUser(c);
       markSeen(storyOr404(viewer, idParam(c)), viewer);

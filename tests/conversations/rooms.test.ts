@@ -307,10 +307,12 @@ test('a room that did not arrive can be asked for again', async ({ someone }) =>
   await expect(page.getByText('Sala não encontrada.')).toBeVisible();
 });
 
-test('a room with thousands of messages opens at the newest and lets people read back', async ({ someone }) => {
+test('a room with thousands of messages opens at the newest and lets people read back', async ({ someone, account }) => {
   const ana = await someone('Ana');
   const room = await openGroup(ana, {});
-  for (let i = 0; i < 120; i++) await ana.context.request.post(`/api/groups/${room}/messages`, { data: { body: `Mensagem ${i}` } });
+  const writers = [ana, ...(await Promise.all(['Beto', 'Caio', 'Davi', 'Eva'].map((name) => account(name))))];
+  for (let i = 0; i < 120; i++)
+    await writers[i % writers.length]?.context.request.post(`/api/groups/${room}/messages`, { data: { body: `Mensagem ${i}` } });
   await ana.page.goto(`/grupos/${room}`);
   await ana.page.getByRole('button', { name: 'Entrar com meu perfil' }).click();
   await expect(said(ana.page).last()).toBeInViewport();

@@ -126,7 +126,7 @@ export const groupMemberRoutes = new Hono()
   )
 
   /** Anybody joins an open room. A private group takes those who were invited; for others this is a request. */
-  .post('/api/groups/:id/join', member, atMost(60, HOUR_MS), (c) =>
+  .post('/api/groups/:id/join', member, atMost(30, HOUR_MS), (c) =>
     write(c, () => {
       const me = requireUser(c);
       const group = groupOr404(idParam(c));

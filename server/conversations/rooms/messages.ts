@@ -9,7 +9,7 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost, clientAddress, rateLimiter } from '../../core/limits';
+import { atMost, clientAddress, memberLimiter, rateLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { settings } from '../../core/settings';
 import { idParam, readBody } from '../../core/validate';
@@ -29,6 +29,8 @@ const REPEAT_WINDOW_MESSAGES = 20;
 
 /** By browser; all visitors of an address together have the limit of one member. */
 const admitVisitorMessage = rateLimiter(30, MINUTE_MS);
+/** In all open rooms together. A phone that was offline sends what waited at once. */
+const admitMemberMessage = memberLimiter(30, 10_000);
 
 export const findGroupMessage = (groupId: number, id: number) =>
   db
@@ -148,7 +150,8 @@ export const groupMessageRoutes = new Hono()
       const answered = replyTo ? findGroupMessage(group.id, replyTo) : undefined;
       if (replyTo && !answered) throw new Refusal(400, 'A mensagem que você responde não é desta sala.');
       if (group.tipo === 'publica') {
-        if (!account && !admitVisitorMessage(browser)) throw new Refusal(429, 'Calma! Foram muitas mensagens seguidas. Espere um minuto.');
+        if (!(account ? admitMemberMessage(account) : admitVisitorMessage(browser)))
+          throw new Refusal(429, 'Calma! Foram muitas mensagens seguidas. Espere um minuto.');
         refuseSpam(c, group.id, key, body);
         requireCleanText(body, account && { author_sub: account.id, kind: 'comment' });
       }
