@@ -52,9 +52,18 @@ test('an event is published once, with all that its form asks for', async ({ som
   await publish.click();
   await expect(page.getByText('Escolha um horário válido'), 'a day without its time').toBeVisible();
   await form.getByLabel('Data e hora').fill('2099-05-21T19:00');
+  await page.evaluate(() => {
+    navigator.geolocation.getCurrentPosition = (found) =>
+      addEventListener('located', () => found({ coords: { latitude: -8, longitude: -34 } } as GeolocationPosition));
+  });
+  await form.getByRole('button', { name: 'Usar minha localização' }).click();
   await publish.click();
   await expect(page.getByRole('article').filter({ hasText: 'Sarau em outro lugar' })).toBeVisible();
   await expect(page.getByRole('link', { name: 'Ir de Trazi' }), 'only the first has a position').toHaveCount(1);
+  await page.getByRole('button', { name: 'Divulgar evento' }).click();
+  await page.evaluate(() => dispatchEvent(new Event('located')));
+  await expect(form.getByRole('button', { name: 'Usar minha localização' })).toBeEnabled();
+  await expect(form.getByText('Localização capturada'), 'which belongs to no other event').toBeHidden();
 
   const call = async (path: string, data?: object) => (await (data ? page.request.post(path, { data }) : page.request.get(path))).json();
   const { events } = await call('/api/events');

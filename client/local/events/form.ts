@@ -50,7 +50,9 @@ export function initEventos(published: (id: number) => unknown) {
   positionButton.addEventListener('click', async () => {
     if (!('geolocation' in navigator)) return avisoRapido('Geolocalização não suportada.');
     positionStatus.textContent = 'Obtendo localização…';
+    const { key } = draft;
     const position = await withBusyButton(positionButton, () => getPosition({ timeout: POSITION_TIMEOUT_MS, enableHighAccuracy: true }));
+    if (key !== draft.key) return; // published meanwhile: the position belongs to no other event
     if (!position) {
       positionStatus.textContent = 'Não foi possível obter localização.';
       return;

@@ -1,9 +1,8 @@
-import { DEFAULT_CITY_KEY } from '../../shell/boot/initial-city';
+import { DEFAULT_CITY_KEY, defaultCity } from '../../shell/boot/initial-city';
 import { chooseCity, fillCitySelect } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
-import { state } from '../../shell/state';
 import { setTheme } from '../../shell/ui/theme';
 import { part } from './view';
 
@@ -34,7 +33,7 @@ cityButton.addEventListener('click', () => {
     if (hadFocus) cityButton.focus();
   };
   fillCitySelect(select);
-  select.value = state.city;
+  select.value = defaultCity(); // not the city of this visit, which could then not be chosen
   cityButton.hidden = true;
   cityButton.after(field);
   select.focus();

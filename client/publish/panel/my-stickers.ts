@@ -85,7 +85,8 @@ async function criarFigurinha(body: HTMLElement, reopen: () => unknown) {
 
 async function uploadSticker(image: Blob, details: StickerDetails) {
   const form = new FormData();
-  form.append('image', image, image.type === 'image/webp' ? 'figurinha.webp' : 'figurinha.png');
+  const name = image.type === 'image/webp' ? 'figurinha.webp' : 'figurinha.png';
+  form.append('image', new File([image], name, { type: image.type, lastModified: 0 })); // so that a second try is the same upload
   form.append('target', 'sticker');
   for (const [field, value] of Object.entries(details)) if (value) form.append(field, String(value));
   try {

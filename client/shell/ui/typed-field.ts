@@ -5,6 +5,7 @@ import { RequestFailure } from '../request';
 function refuse(field: HTMLInputElement, text: string): never {
   field.closest('details')?.setAttribute('open', '');
   field.focus();
+  field.scrollIntoView({ block: 'center' }); // and not under the toast
   throw new RequestFailure(text, { error: text, campo: field.name }, 400);
 }
 

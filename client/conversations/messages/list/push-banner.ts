@@ -2,17 +2,21 @@ import { tabStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
 import { enablePush } from '../../../shell/push';
 import { post } from '../../../shell/request';
-import { atualizarBotaoPush, PR_PUSH_BANNER_DISMISS_KEY } from '../../notices/push-prompts';
+import { atualizarBannerPushPapo, atualizarBotaoPush, PR_PUSH_BANNER_DISMISS_KEY } from '../../notices/push-prompts';
 import { prToast } from '../../toasts';
 import { view } from './view';
 
 /** Wires the banner and the button that turn on this device's notifications. `atualizarBotaoPush` paints them. */
 export function initPushControls() {
   const button = must('#pr-list-push-btn', view);
+  const banner = must('#pr-push-banner', view);
   button.addEventListener('click', async () => {
     if (button.ariaPressed === 'true') return sendTestPush();
-    if (!(await enablePush())) tabStorage.remove(PR_PUSH_BANNER_DISMISS_KEY); // it says what is in the way
-    atualizarBotaoPush();
+    if (await enablePush()) return atualizarBotaoPush();
+    tabStorage.remove(PR_PUSH_BANNER_DISMISS_KEY);
+    await atualizarBannerPushPapo();
+    must<HTMLDetailsElement>('details', banner).open = true; // it says what is in the way
+    banner.scrollIntoView({ block: 'center' }); // the button stands below all conversations
   });
 
   must('#pr-push-banner-btn', view).addEventListener('click', async () => {
@@ -22,7 +26,7 @@ export function initPushControls() {
 
   must('#pr-push-banner-close', view).addEventListener('click', () => {
     tabStorage.set(PR_PUSH_BANNER_DISMISS_KEY, '1');
-    must('#pr-push-banner', view).hidden = true;
+    banner.hidden = true;
   });
 }
 
