@@ -193,7 +193,7 @@ export const town = {
   jaciara: { name: 'Jaciara Tembé', city: 'belem-pa', neighborhood: 'Guamá', born: '1998-04-19', gender: 'feminino', joined: 229,
     bio: 'Medicina na federal, plantão na comunidade. Açaí é com peixe, assunto encerrado.',
     face: { skin: 4, jaw: 'round', hair: ['longFringe', '#16120f'], wears: ['beads', '#2f6b4f', '#e8512f'], backdrop: ['garden', '#f2d479', '#86a65a', '#a3b968'], eyes: 'narrow', nose: 'button', with: { paint: '#b3321f', feathers: '#3f8fc4' } } },
-  zeca: { name: 'Zeca Monteiro', city: 'recife-pe', neighborhood: 'Afogados', born: '1968-01-06', gender: 'masculino', joined: 34,
+  zeca: { name: 'Zeca Monteiro', city: 'recife-pe', neighborhood: 'Afogados', born: '1968-01-06', gender: 'masculino', badge: 'azul', joined: 34,
     bio: 'Motorista. Conheço atalho até pra quem não tem pressa.',
     face: { skin: 5, jaw: 'round', hair: ['sidePart', '#5a5048'], wears: ['jersey', '#f2ebe0', '#3f8f8a'], backdrop: ['pavement', '#f6c56f', '#f2b650'], brows: '#3a322b', with: { moustache: '#3a322b', cap: '#3f5f7a' } } },
 } satisfies Record<string, Person>;

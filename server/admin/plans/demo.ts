@@ -18,11 +18,11 @@ export function fillDemo() {
   updateAccount(person('biu').id, { badge_until: Date.now() + (selo_mensal_dias - 12) * DAY_MS });
   updateAccount(person('dandara').id, { badge_until: Date.now() + (selo_anual_dias - 120) * DAY_MS });
 
-  addPayment('zeca', selo_mensal_dias + 4, monthly, { days: selo_mensal_dias });
+  addPayment('emerson', selo_mensal_dias + 4, monthly, { days: selo_mensal_dias });
   addPayment('luana', 8, monthly, { days: selo_mensal_dias });
   db.insert(endedSubscriptions)
     .values([
-      { account_sub: person('zeca').id, paid_until: Date.now() - 4 * DAY_MS, ended_at: Date.now() - 4 * DAY_MS },
+      { account_sub: person('emerson').id, paid_until: Date.now() - 4 * DAY_MS, ended_at: Date.now() - 4 * DAY_MS },
       { account_sub: person('luana').id, paid_until: Date.now() + (selo_mensal_dias - 8) * DAY_MS, suspended: true },
     ])
     .run();
