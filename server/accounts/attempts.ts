@@ -2,10 +2,11 @@ import type { Context } from 'hono';
 import { MINUTE_MS } from '../../common/time';
 import { Refusal } from '../core/errors';
 import { clientAddress, rateLimiter } from '../core/limits';
+import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 import { transaction } from '../core/write';
 import { findAccount, getAccount, updateAccount } from './accounts';
-import { checkPassword, hashPassword, isCheap } from './passwords';
+import { checkPassword, hashPassword, isCheap, waitLikeCheck } from './passwords';
 import type { Account } from './schema';
 
 const allowHash = rateLimiter(settings.passwordChecksPerMinute, MINUTE_MS);
@@ -38,17 +39,33 @@ export function clearGuesses(who: string, address?: string) {
   guesses = guesses.filter((guess) => guess.who !== who || (address !== undefined && guess.address !== address));
 }
 
-/** The account that somebody names and whose password they know. A password that was hashed at an old cost is hashed anew. */
+/** Ten guesses at one account take one place among the checks of their address, not ten. */
+const guessQueue = queue(Infinity);
+/** An address's wrong passwords are answered one after the other, as if each had been checked. */
+const refusalQueue = queue(Infinity);
+
+/**
+ * The account that somebody names and whose password they know. For a name that nobody has there is nothing to check, so that
+ * forty of them keep nobody else on the address waiting; the refusal comes when it would come for any other.
+ */
 export async function findByPassword(c: Context, login: string, password: string): Promise<Account | undefined> {
   const address = clientAddress(c);
   const claimed = findAccount(login);
   countGuess(c, claimed?.id ?? login.toLowerCase());
-  let account = claimed;
+  const refusalIsDue = refusalQueue(address, waitLikeCheck);
+  const account = claimed && (await guessQueue(`${address} ${claimed.id}`, () => checkAccount(claimed, password, address)));
+  if (!account) await refusalIsDue;
+  return account;
+}
+
+/** The account as it is after the check, if the password is right. One that was hashed at an old cost is hashed anew. */
+async function checkAccount(claimed: Account, password: string, address: string): Promise<Account | undefined> {
+  let account: Account | undefined = claimed;
   for (;;) {
     const kept = account?.password ?? '';
     const right = await checkPassword(password, kept, address);
     const renewed = right && isCheap(kept) && (await hashPassword(password, address));
-    account = claimed && getAccount(claimed.id);
+    account = getAccount(claimed.id);
     if (!account || !right) return undefined;
     if (account.password !== kept) continue; // another password was set meanwhile, or another tab has renewed the same one
     const { id } = account;

@@ -72,9 +72,11 @@ export const authRoutes = new Hono()
     if (stopped) throw refusalOf(stopped);
     const home = chosenHome(estado.toLowerCase(), cidade);
     limitPasswordChecks(c);
+    const checked = () => ({ name, username: newHandle(username, name), ...home, ...personalData(personal) });
+    checked(); // what is refused needs no hash, for which others on the address would wait
     const password = await hashPassword(senha, clientAddress(c));
     return write<SignedIn>(c, () => {
-      const account = createAccount({ name, username: newHandle(username, name), ...home, ...personalData(personal), password });
+      const account = createAccount({ ...checked(), password });
       openSession(c, account.id);
       for (const welcome of welcomes) welcome(c, account);
       return { ok: true, user: userOf(account) };

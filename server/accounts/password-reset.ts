@@ -87,6 +87,7 @@ export const passwordResetRoutes = new Hono()
   .post('/api/auth/reset', anybody, async (c) => {
     const { token, senha } = await readBody(c, { token: text(100, 'O código'), senha: newPassword });
     limitPasswordChecks(c);
+    findResetLink(token); // a hash for each made-up one would keep others waiting
     const password = await hashPassword(senha, clientAddress(c));
     return write(c, () => {
       const { account_sub } = findResetLink(token);

@@ -3,7 +3,7 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
-import { requireUser, signedInUser } from '../accounts/access';
+import { accessOf, requireUser, signedInUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { reserveRoom } from '../media/room';
 import { Refusal } from './errors';
@@ -41,7 +41,20 @@ export function limitTo(maxSize: number, refusal: string): MiddlewareHandler {
     return Number(c.req.header('content-length')) > maxSize ? refuse() : next();
   };
 }
-const limitText = limitTo(MAX_BODY_BYTES, 'Este texto é longo demais. Encurte e envie de novo.');
+const TOO_LONG = 'Este texto é longo demais. Encurte e envie de novo.';
+const limitText = limitTo(MAX_BODY_BYTES, TOO_LONG);
+
+/** What strangers can send without an account: an order of a hundred dishes has 3 KB, the longest message 8. */
+const limitOpenText = limitTo(16 * 1024, TOO_LONG);
+
+/** Makes a route that anybody may call take a small photo inside its JSON. */
+export const acceptsInlinePhoto: MiddlewareHandler = (_, next) => next();
+
+/** Whether anybody may call the route. Where only members may, a guest is asked to sign in and nothing is parsed. */
+function isOpen(c: Context) {
+  const handlers = matchedRoutes(c).map(({ handler }) => handler);
+  return handlers.map(accessOf).find(Boolean) === 'anybody' && !handlers.includes(acceptsInlinePhoto);
+}
 
 /** Makes a route an upload route, on which a member's request may be large: `.post('/api/upload', member, acceptsFiles, …)`. */
 export const acceptsFiles: MiddlewareHandler = async (c, next) => {
@@ -66,7 +79,10 @@ export function afterUpload(c: Context, cleanup: () => Promise<void>) {
 }
 
 /** A body is read into memory. The route decides how large it may be, never the type that the sender claims. */
-export const limitBodySize: MiddlewareHandler = (c, next) => (!isSafeMethod(c) && !isUpload(c) ? limitText(c, next) : next());
+export const limitBodySize: MiddlewareHandler = (c, next) => {
+  if (isSafeMethod(c) || isUpload(c)) return next();
+  return (isOpen(c) ? limitOpenText : limitText)(c, next);
+};
 
 /** The address that a request came from. Of X-Forwarded-For only the last entry is the proxy's; the sender may have written the others. */
 export function clientAddress(c: Context) {

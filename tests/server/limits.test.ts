@@ -17,6 +17,14 @@ test('only a member on an upload route may send much, whatever type the body cla
   expect(await announce('/api/posts', { cookie, 'idempotency-key': 'a' })).toBe(413);
   expect(await announce('/api/upload', { 'idempotency-key': 'a' })).toBe(401);
 
+  // Without an account, 20 KB are too much, unless they are the photo that a door takes; a lapsed session is told to sign in.
+  const long = JSON.stringify({ photo: 'a'.repeat(20_000) });
+  const statuses = ['/api/loja/tempero/pedido', '/api/tickets/AB12CD34/redeem', '/api/posts'].map(async (path) => {
+    const { status } = await fetch(town.url + path, { method: 'POST', body: long });
+    return status;
+  });
+  expect(await Promise.all(statuses)).toEqual([413, 400, 401]);
+
   // Nor does it help to keep the length secret.
   const body = new Blob([`{"login":"${'a'.repeat(300_000)}"}`]).stream();
   expect((await fetch(`${town.url}/api/auth/login`, { method: 'POST', body, duplex: 'half' } as RequestInit)).status).toBe(413);
@@ -66,6 +74,34 @@ test('a flood of sign-ins under many names is cut off, and holds up no page and 
   expect(checked, 'hashes that the page and the neighbour had to wait for').toBeLessThan(16);
   expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(10);
   expect(await register(headers)).toBe(429);
+});
+
+test('forty wrong sign-ins keep no neighbour on the same address waiting, and take as long whether or not somebody has the name', async ({
+  ownServer,
+}) => {
+  const { url } = await ownServer({ PASSWORD_COST: '15' });
+  const ana = newcomer();
+  await fetch(`${url}/api/auth/register`, { method: 'POST', body: JSON.stringify(ana) });
+  const signIn = async (login: string, senha: string) => {
+    const began = performance.now();
+    const { status } = await fetch(`${url}/api/auth/login`, { method: 'POST', body: JSON.stringify({ login, senha }) });
+    return { status, ms: performance.now() - began };
+  };
+  const refusals: Record<'known' | 'unknown', number[]> = { known: [], unknown: [] };
+  for (let i = 0; i < 7; i++) {
+    refusals.known.push((await signIn(ana.email, 'errada')).ms);
+    refusals.unknown.push((await signIn(`ninguem${i}`, 'errada')).ms);
+  }
+  const [known = 0, unknown = 0] = Object.values(refusals).map((all) => all.sort((a, b) => a - b)[3]);
+  expect(known / unknown).toBeGreaterThan(1 / 3);
+  expect(known / unknown).toBeLessThan(3);
+
+  let answered = 0;
+  const flood = Array.from({ length: 40 }, (_, index) => signIn(`p${index}`, 'errada').then(() => answered++));
+  await expect.poll(() => answered, { intervals: [5] }).toBeGreaterThan(0);
+  expect((await signIn(ana.email, ana.senha)).status).toBe(200);
+  expect(answered, 'refusals that came before the neighbour').toBeLessThan(15);
+  await Promise.all(flood);
 });
 
 test('a sign-up with a choice that is missing or wrong is refused, and makes no account', async ({ town }) => {

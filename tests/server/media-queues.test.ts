@@ -28,7 +28,7 @@ test('while films are converted a voice message passes, and so does the refusal 
   ownServer,
 }, info) => {
   const [log, go, wrapper] = ['used', 'go', 'ffmpeg'].map((name) => info.outputPath(name)) as [string, string, string];
-  const hold = `case "$*" in *libx264*) while [ ! -e '${go}' ]; do sleep 0.1; done;; esac`;
+  const hold = `case "$*" in *libx264*) for turn in $(seq 600); do [ -e '${go}' ] && break; sleep 0.1; done;; esac`;
   writeFileSync(log, '');
   writeFileSync(wrapper, `#!/bin/sh\necho "$@" >> '${log}'\n${hold}\nexec '${ffmpeg}' "$@"\n`, { mode: 0o755 });
   const server = await ownServer({ FFMPEG_PATH: wrapper });

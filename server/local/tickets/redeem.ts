@@ -5,7 +5,7 @@ import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { rateLimiter } from '../../core/limits';
+import { acceptsInlinePhoto, rateLimiter } from '../../core/limits';
 import { readBody, required, text, whole } from '../../core/validate';
 import { transaction } from '../../core/write';
 import { deleteMedia, storeMedia } from '../../media/media';
@@ -38,7 +38,7 @@ const fields = {
 };
 type Reading = Awaited<ReturnType<typeof readBody<typeof fields>>>;
 
-export const redeemRoutes = new Hono().post('/api/tickets/:code/redeem', anybody, async (c) => {
+export const redeemRoutes = new Hono().post('/api/tickets/:code/redeem', anybody, acceptsInlinePhoto, async (c) => {
   const reading = await readBody(c, fields);
   const { event } = doorOf(reading.doorKey, reading.staffKey);
   if (!withinRate(reading.staffKey || reading.doorKey)) throw new Refusal(429, 'Muitas leituras seguidas. Aguarde alguns segundos.');
