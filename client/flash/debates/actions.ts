@@ -4,6 +4,7 @@ import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
 import { post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
+import { canConnect, NO_WEBRTC } from '../../shell/rtc/ice';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
@@ -23,6 +24,7 @@ async function sendStep(step: string, body?: object) {
 
 async function entrarLado(side: DebateSide) {
   if (sala.debateMySide === side) return;
+  if (!canConnect()) return avisoRapido(NO_WEBRTC);
   const { signal } = sala;
   const { entrada } = await post<{ entrada: number }>(roomPath('/join'), { side }, { key: crypto.randomUUID() });
   if (signal.aborted) return;

@@ -1,7 +1,7 @@
 import { keepAwake } from '../../shell/device/awake';
 import { askForMicrophone } from '../../shell/device/capture';
 import { failureText, get, wasAnswered } from '../../shell/request';
-import { carregarIce } from '../../shell/rtc/ice';
+import { canConnect, carregarIce, NO_WEBRTC } from '../../shell/rtc/ice';
 import { descartarRecado } from '../notes/turn';
 import type { SalaRadio } from '../records';
 import { iniciarEscuta, pararEscuta } from '../scan/timer';
@@ -35,6 +35,10 @@ export const isJoining = () => pendingJoins > 0;
 /** Joins a channel, in place of the one before. */
 export async function entrar(canal: string) {
   if (!canal) return;
+  if (!canConnect()) {
+    stopListening(); // the scan would say it again and again
+    return aviso(NO_WEBRTC);
+  }
   void carregarIce();
   if (navigator.userActivation?.isActive) void askForMicrophone();
   if (canal === estado.canal && canal === wanted) return recarregarEstado();

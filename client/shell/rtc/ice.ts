@@ -1,6 +1,12 @@
 import { PUBLIC_STUN } from '../../../common/ice';
 import { get } from '../request';
 
+/** Said before anything begins for which people have to hear each other, where `canConnect` is false. */
+export const NO_WEBRTC = 'Este navegador não faz chamadas. Abra a Voralê em outro, como o Chrome, o Safari ou o Firefox.';
+
+/** Whether the browser has peer connections: some small ones do not, and some people switch them off. */
+export const canConnect = () => 'RTCPeerConnection' in window;
+
 export interface IceConfig {
   iceServers: RTCIceServer[];
 }

@@ -2,7 +2,7 @@ import { blockReload } from '../../../shell/boot/reload-guard';
 import { keepAwake } from '../../../shell/device/awake';
 import { keepSilent } from '../../../shell/device/playback';
 import { get, isMissing, post as postJson } from '../../../shell/request';
-import { carregarIce } from '../../../shell/rtc/ice';
+import { canConnect, carregarIce, NO_WEBRTC } from '../../../shell/rtc/ice';
 import { createPeerLink, type LinkState } from '../../../shell/rtc/peer-link';
 import { audioPara, playRemoteAudio } from '../../../shell/rtc/remote-audio';
 import { peerSignalOf } from '../../../shell/rtc/signal-words';
@@ -94,6 +94,7 @@ let placing: Promise<unknown> | undefined;
 
 export async function ligar(para: string, nome?: string | null, picture?: string | null) {
   if (!para) return aviso('Destino inválido.');
+  if (!canConnect()) return aviso(NO_WEBRTC);
   if (placing) return; // a second tap
   placing = placeCall(para, nome, picture).finally(() => (placing = undefined));
   await placing;
@@ -153,6 +154,7 @@ function ring(id: string, peer: Peer) {
 
 async function atender(call: Ligacao) {
   if (!isCurrent(call) || call.accepted) return;
+  if (!canConnect()) return aviso(NO_WEBRTC); // it rings on, for another device
   stopRinging();
   call.accepted = accept(call);
   if (!(await call.accepted) || !isCurrent(call)) return;
@@ -334,6 +336,7 @@ addEventListener('pagehide', () => {
 /** "Atender" was tapped on a notification. */
 export async function atenderPorId(id: number | string) {
   if (!id) return;
+  if (!canConnect()) return aviso(NO_WEBRTC);
   const found = estado.ligacao ? undefined : await findCall(String(id));
   const call = estado.ligacao ?? (found && beginCall(found.id, peerOf(found), 'recebendo'));
   if (!call) return aviso('Essa chamada já terminou.');

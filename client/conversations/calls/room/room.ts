@@ -1,5 +1,5 @@
 import { blockReload } from '../../../shell/boot/reload-guard';
-import { carregarIce } from '../../../shell/rtc/ice';
+import { canConnect, carregarIce, NO_WEBRTC } from '../../../shell/rtc/ice';
 import { createPeerLink } from '../../../shell/rtc/peer-link';
 import { audioPara, playRemoteAudio } from '../../../shell/rtc/remote-audio';
 import { peerSignalOf } from '../../../shell/rtc/signal-words';
@@ -31,6 +31,7 @@ let entering: Promise<void> | undefined;
 export async function entrarSala(grupo: number) {
   if (entering) return; // a second tap
   if (estado.sala?.grupo === grupo) return notifyChange();
+  if (!canConnect()) return aviso(NO_WEBRTC);
   void sairSala(); // not awaited: it is repeated for as long as the server cannot be reached
   entering = enter(grupo).finally(() => (entering = undefined));
   await entering;

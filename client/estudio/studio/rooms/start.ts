@@ -1,6 +1,7 @@
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { failureText, isUnauthorized } from '../../../shell/request';
+import { canConnect, NO_WEBRTC } from '../../../shell/rtc/ice';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { Formato, SalaEstudio } from '../../records';
 import { atualizarConsentimentos } from '../devices/consent';
@@ -33,13 +34,14 @@ async function criarMesa() {
   cicloDesenho();
   showNewProgramme(false); // back on the start screen, the recording comes first
   abrirTela('diretor');
-  abrirConvite();
-  avisar('Convide as câmeras, ajuste o palco e grave.');
+  if (canConnect()) abrirConvite();
+  avisar(canConnect() ? 'Convide as câmeras, ajuste o palco e grave.' : `${NO_WEBRTC} Aqui você grava sem convidados.`);
   await acompanharSala(sala.seq);
 }
 
 /** Joins a room as one of its cameras. */
 async function entrarNaSala(codigo: string) {
+  if (!canConnect()) return avisar(NO_WEBRTC);
   try {
     const { eu, sala } = await api<{ eu: string; sala: SalaEstudio }>(`${SALAS}/${codigo}/entrar`, {});
     usarSala('fonte', sala, eu);
