@@ -249,6 +249,7 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1500);
   await beto.page.getByRole('button', { name: 'Fechar e destruir' }).click();
   await expect(messages(beto.page)).toContainText('Mídia visualizada');
+  await expect(messages(ana.page)).toContainText('Mídia visualizada');
   await expect.poll(async () => (await beto.context.request.get(file)).status()).toBe(410);
 
   await ana.page.keyboard.press('Escape');

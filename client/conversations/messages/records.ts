@@ -72,6 +72,8 @@ export interface DmMessages {
   /** The viewer's newest message that the other person has read; 0 for none. */
   peerReadMaxId: number;
   peerTyping: boolean;
+  /** The viewer's view-once files that wait to be opened. */
+  unopened: number[];
   /** Newer messages are left: ask again with `after`. */
   more?: boolean;
 }

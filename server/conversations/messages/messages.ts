@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, lte, max, type SQL, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNotNull, lte, max, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { DmMessage, DmMessages } from '../../../client/conversations/records';
@@ -116,6 +116,12 @@ export function readMessages(mine: Participant, after: number, marksRead: boolea
     more,
     peerSub: peer,
     peerReadMaxId: newestId(inConversation(id), eq(messages.sender_sub, me), lte(messages.id, readerOf(me).last_read_id)),
+    unopened: db
+      .select({ id: messages.id })
+      .from(messages)
+      .where(and(inConversation(id), eq(messages.sender_sub, me), isNotNull(messages.media_key)))
+      .all()
+      .map((file) => file.id),
     peerTyping: typing.isAlive(`${id} ${peer}`),
   };
 }

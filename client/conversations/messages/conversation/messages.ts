@@ -13,7 +13,7 @@ import { removeUploads } from '../media/uploads';
 import type { DmMessage, DmMessages } from '../records';
 import { dm } from '../state';
 import { pollDmBadge } from '../summary';
-import { readTick, renderPrBubble } from './bubbles';
+import { openedCard, readTick, renderPrBubble } from './bubbles';
 import { prMarcarDias } from './days';
 import { field, prAtualizarEnviar, prefillFromContext } from './field';
 import { drawPeerStatus, loadPeer } from './peer';
@@ -75,7 +75,7 @@ async function loadNewMessages(convId: number, signal: AbortSignal) {
   void pollDmBadge(); // not silent: somebody else may have written, too
 }
 
-function draw({ messages, peerSub, peerReadMaxId, peerTyping }: DmMessages) {
+function draw({ messages, peerSub, peerReadMaxId, peerTyping, unopened }: DmMessages) {
   const isFirstPage = !dm.lastMsgId;
   view.removeAttribute('data-gone');
   if (messages.length) {
@@ -93,6 +93,8 @@ function draw({ messages, peerSub, peerReadMaxId, peerTyping }: DmMessages) {
   for (const tick of box.querySelectorAll('.tick:not(.read)')) {
     if (Number(tick.closest<HTMLElement>('[data-id]')?.dataset.id) <= peerReadMaxId) tick.replaceWith(element(readTick(true)));
   }
+  for (const card of box.querySelectorAll<HTMLElement>('.mine [data-media]'))
+    if (!unopened.includes(Number(card.dataset.media))) card.replaceWith(element(openedCard));
   drawPeerStatus(peerTyping);
   if (!dm.peer) void loadPeer(peerSub);
   if (isFirstPage) prefillFromContext(peerSub);
