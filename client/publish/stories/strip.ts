@@ -7,11 +7,14 @@ import { latest } from '../../shell/net/latest';
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
+import { retryBlock } from '../../shell/ui/retry';
 import type { StoryGroup } from '../records';
 import { atualizarMinhaFotoVovovo } from './my-photos/card';
 import { stories, thumbnailUrl } from './state';
 
 const nextLoad = latest();
+/** Where the list came from; empty after a failure that left nothing to show. */
+let loadedFrom = '';
 
 /** The list does not change under the open viewer; closing it loads the list again. */
 const isViewerOpen = () => !!$('#story-viewer[open]');
@@ -23,9 +26,14 @@ export async function loadStories() {
   const path = `/api/stories?city=${encodeURIComponent(state.city)}`;
   const reply = await get<{ stories?: StoryGroup[] }>(path, { signal }).catch(() => null);
   if (signal.aborted || isViewerOpen()) return;
-  stories.groups = (reply?.stories ?? []).sort(compareGroups);
-  if (reply) stories.myPhotos = stories.groups.find(({ isMe }) => isMe)?.items ?? [];
-  else if (stories.myPhotos === 'loading') stories.myPhotos = 'failed';
+  if (reply) {
+    loadedFrom = path;
+    stories.groups = (reply.stories ?? []).sort(compareGroups);
+    stories.myPhotos = stories.groups.find(({ isMe }) => isMe)?.items ?? [];
+  } else {
+    if (loadedFrom !== path) [loadedFrom, stories.groups] = ['', []]; // another city's
+    if (stories.myPhotos === 'loading') stories.myPhotos = 'failed';
+  }
   renderStories();
   atualizarMinhaFotoVovovo();
 }
@@ -69,6 +77,7 @@ export function renderStories() {
   const strip = must('#stories-strip');
   strip.ariaBusy = 'false';
   must('#stories').hidden = isMinor(state.user?.birthdate ?? ''); // for them there is nothing in it
+  if (!loadedFrom) return strip.replaceChildren(retryBlock('As fotos não carregaram.', loadStories));
   redraw(
     strip,
     groups.length ? html`${groups.map((group, i) => (!group.isMe || group.items.length > 0) && storyCard(group, i))}` : invitation,
