@@ -1,5 +1,5 @@
 import { openLayer } from './dom/layers';
-import { must } from './dom/query';
+import { $, must } from './dom/query';
 import { element, html, type Markup } from './html';
 import { icon } from './ui/icon';
 
@@ -15,6 +15,8 @@ let current: HTMLDialogElement | undefined;
 
 /** Opens a dialog over the page. Going back closes it, too. */
 export function showSheet(sheet: HTMLDialogElement) {
+  // Else its first button has the focus, and in Safari a ring, whatever has opened the sheet.
+  if (!$('[autofocus]', sheet)) Object.assign(sheet, { tabIndex: -1, autofocus: true });
   sheet.showModal();
   const closed = openLayer(() => sheet.close());
   sheet.addEventListener('close', closed, { once: true });
