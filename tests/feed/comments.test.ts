@@ -133,11 +133,12 @@ test('a page of a post tells the truth about what it cannot show', async ({ gues
   await expect(page.getByRole('article')).toContainText('A segunda');
 });
 
-test('a link to a comment leads to it', async ({ someone, guest }) => {
+test('a link to a comment leads to it', async ({ someone, account, guest }) => {
   const ana = await someone('Ana');
   const post = await publish(ana, { body: 'Conta mais' });
   const first = await comment(ana, post, 'Linha 1');
-  for (let i = 2; i <= 60; i++) await comment(ana, post, `Linha ${i}`, i === 60 ? first : undefined);
+  const writers = [await account('Beto'), await account('Caio'), ana];
+  for (let i = 2; i <= 60; i++) await comment(writers[i % 3] ?? ana, post, `Linha ${i}`, i === 60 ? first : undefined);
   const { page, context } = await guest({ permissions: ['clipboard-read', 'clipboard-write'] });
   await page.goto(`/post/${post}`);
   await expect(page.locator('.comment')).toHaveCount(50);
