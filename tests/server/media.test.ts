@@ -62,6 +62,8 @@ test('a file is taken for what it holds, whatever it calls itself', async ({ som
   const jpeg = await photo.clone().jpeg().toBuffer();
   const claims = Buffer.from(jpeg);
   claims.set([195, 80, 195, 80], jpeg.indexOf('ffc0', 'hex') + 5); // height and width: 50,000 each
+  const progressive = await photo.clone().jpeg({ progressive: true }).toBuffer();
+  progressive.set([39, 16, 39, 16], progressive.indexOf('ffc2', 'hex') + 5);
 
   const cases: [what: string, file: Buffer, target: string, status: number, told: string | RegExp][] = [
     ['a PNG', await photo.clone().png().toBuffer(), '', 200, 'image/jpeg'],
@@ -74,6 +76,7 @@ test('a file is taken for what it holds, whatever it calls itself', async ({ som
     ['half a photo', jpeg.subarray(0, jpeg.length / 2), '', 415, /danificado/],
     ['a video with nothing in it', Buffer.from('\0\0\0\x18ftypisom\0\0\0\0isommp42'), 'flash', 415, /danificado/],
     ['a photo of 50,000 × 50,000', claims, '', 413, /grande demais/],
+    ['10,000 × 10,000 that lie in memory as a whole', progressive, '', 413, /10000 × 10000/],
     ['6 MB for a listing', Buffer.concat([jpeg, Buffer.alloc(6 * 1024 * 1024)]), 'market', 413, /5 MB/],
     ['a use that nobody knows', jpeg, 'constructor', 400, /Atualize/],
   ];

@@ -75,13 +75,20 @@ async function tiltOf(picture: Picture) {
 /** Each photo takes a whole core. */
 const readingQueue = queue(1);
 const MAX_WAITING = 10;
-let waiting = 0;
+/** Whoever sends more at once would take the others' places. */
+const MAX_WAITING_EACH = 2;
+const waiting: string[] = [];
 
 /** What is written on somebody's photo, line by line; empty where nothing can be read. */
 export function readPhoto(who: string, photo: Uint8Array, signal?: AbortSignal): Promise<string> {
-  if (waiting >= MAX_WAITING) throw new Refusal(429, 'Muita gente está mandando cardápios. Espere um minuto ou cole o texto.');
-  waiting++;
-  return readingQueue(who, () => recognize(photo), signal).finally(() => waiting--);
+  const own = waiting.filter((one) => one === who);
+  if (own.length >= MAX_WAITING_EACH)
+    throw new Refusal(429, 'Suas outras fotos ainda estão sendo lidas. Espere um minuto ou cole o texto.');
+  if (waiting.length >= MAX_WAITING) throw new Refusal(429, 'Muita gente está mandando cardápios. Espere um minuto ou cole o texto.');
+  waiting.push(who);
+  return readingQueue(who, () => recognize(photo), signal).finally(() => {
+    waiting.splice(waiting.indexOf(who), 1);
+  });
 }
 
 async function recognize(photo: Uint8Array) {
