@@ -50,15 +50,16 @@ export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', me
   const { selfieKey } = await readBody(c, { selfieKey: text(100, 'A selfie'), pose: oneOf(poses, 'A pose') });
   refuseMinor(requireUser(c));
   const sender = requireUser(c).id;
-  const { key } = ownSelfie(sender, selfieKey);
-  if (!(await faceQueue(sender, () => hasFace(mediaPath(key)), c.req.raw.signal))) {
-    transaction(() => deleteMedia(key)); // nobody needs it any more
+  // Looked up in its turn: the same selfie, sent twice, may have been refused and deleted meanwhile.
+  const showsFace = await faceQueue(sender, async () => hasFace(mediaPath(ownSelfie(sender, selfieKey).key)), c.req.raw.signal);
+  if (!showsFace) {
+    transaction(() => deleteMedia(selfieKey)); // nobody needs it any more
     throw new Refusal(422, 'Não vimos seu rosto na selfie. Olhe de frente, com boa luz, e tente de novo.');
   }
   return write<{ ok: true; verified_at: number }>(c, () => {
     const { id: account_sub } = requireUser(c);
-    ownSelfie(account_sub, key);
-    deleteFormerSelfies(account_sub, key);
+    ownSelfie(account_sub, selfieKey);
+    deleteFormerSelfies(account_sub, selfieKey);
     const verified_at = Date.now();
     db.insert(datingProfiles)
       .values({ account_sub, verified_at })
