@@ -24,7 +24,7 @@ const panel = element<HTMLDialogElement>(html`
   <dialog class="sheet" id="notif-panel" closedby="any" aria-label="Notificações">
     <form class="sheet-head" method="dialog">
       <div class="title"><h2>Notificações</h2><button type="button" class="link" id="notif-read-all">Marcar como lidas</button></div>
-      <button class="icon-btn" aria-label="Fechar" autofocus>${icon('x')}</button>
+      <button class="icon-btn" aria-label="Fechar">${icon('x')}</button>
     </form>
     <div id="notif-list"><p class="loading">Carregando…</p></div>
     <div id="notif-avisos"></div>
