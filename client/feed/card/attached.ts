@@ -36,7 +36,7 @@ const recordCard = ({ area, seal, title, price, details, actions, picture, unava
       <p class="meta"><span class="tag">${seal}</span></p>
       <h2>${title}</h2>
       ${price && html`<p class="price">${price}</p>`}
-      ${details.map((detail) => detail && html`<p class="meta">${detail}</p>`)}
+      ${details.filter(Boolean).map((detail) => html`<p class="meta">${detail}</p>`)}
       <div class="actions">${actions}</div>
     </div>
   </div>`;
