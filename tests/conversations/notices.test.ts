@@ -41,14 +41,15 @@ test('switched-off notices are not listed, and only the refused switch is rolled
   const group = (name: string) => panel(ana).getByRole('switch', { name });
   const row = panel(ana).getByRole('link', { name: 'Beto comentou' });
   await expect(row).toBeVisible();
+  await ana.page.route('**/api/avisos', (route) => route.fetch().then(() => route.fulfill({ status: 502 })), { times: 1 });
   await group('Comentários').click();
-  await expect(row).toHaveCount(0);
+  await expect(row, 'though the answer was lost').toHaveCount(0);
 
   let refused = false;
   await ana.page.route('**/api/avisos', (route) => {
     if (refused) return route.fallback();
     refused = true;
-    return route.fulfill({ status: 500, json: { error: 'Não deu.' } });
+    return route.fulfill({ status: 400, json: { error: 'Não deu.' } });
   });
   await group('Curtidas').click();
   await group('Seguidores').click();

@@ -1,7 +1,7 @@
 import { NOTICES } from '../../../common/notices';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { get, post } from '../../shell/request';
+import { get, post, wasAnswered } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { linhaAvisoAparelho, marcarAvisosAparelho } from './device';
@@ -69,7 +69,9 @@ export function savePreferences(quiet?: Silencio): Promise<Silencio | null> {
   const write = lastWrite.then(async () => {
     const desligados = [...AVISOS.desligados];
     const options = { key: crypto.randomUUID(), timeoutMs: WRITE_TIMEOUT_MS };
-    const reply = await post<Silencio & { ok: boolean }>('/api/avisos', { desligados, ...quiet }, options).catch(() => null);
+    const send = () => post<Silencio & { ok: boolean }>('/api/avisos', { desligados, ...quiet }, options);
+    // Where only the answer was lost, the choice holds: the second try brings that answer.
+    const reply = await send().catch((error) => (wasAnswered(error) ? null : send().catch(() => null)));
     if (!reply?.ok) return null;
     confirmed = new Set(desligados);
     return reply;
