@@ -78,15 +78,17 @@ interface TextQuestion {
   /** What the confirming button says. */
   confirm: string;
   maxLength: number;
+  /** What stands there already. */
+  text?: string;
 }
 
 /** Asks for one line of text, in place of the browser's `prompt`: gives it as typed, or null when the sheet is dismissed. */
-export function askText(title: string, { confirm, maxLength }: TextQuestion): Promise<string | null> {
+export function askText(title: string, { confirm, maxLength, text = '' }: TextQuestion): Promise<string | null> {
   const sheet = openSheet(
     title,
     html`
       <form class="ask-text" method="dialog">
-        <p class="field"><input maxlength="${maxLength}" aria-label="${title}" autocomplete="off" autofocus required pattern=".*\\S.*"></p>
+        <p class="field"><input value="${text}" maxlength="${maxLength}" aria-label="${title}" autocomplete="off" autofocus required pattern=".*\\S.*"></p>
         <button class="btn wide" value="confirm">${confirm}</button>
       </form>`,
   );

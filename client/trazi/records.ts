@@ -478,6 +478,8 @@ export interface PedidoDaLoja {
   total: number;
   entregador?: { name: string; vehicle: string };
   cliente: string;
+  /** With whom a conversation can be opened: not with somebody who ordered without an account, nor long after the order's end. */
+  conversas: ('cliente' | 'entregador')[];
   listaItens: { qtd: number; nome: string }[];
   notes?: string;
   storeReply?: string;

@@ -133,6 +133,8 @@ test('an order without an account opens by code and token together, and pays the
   expect(reply.error, 'nobody would read it').toContain('sem conta');
   const phoneFor = async (who: Caller) => (await get(`trazi/orders/${code}/perfil?alvo=cliente`, who)).perfil?.telefone;
   expect([await phoneFor(store), await phoneFor(courier)], 'not before the courier has the order').toEqual(['(81) 90000-0000', undefined]);
+  const reachable = async () => (await get('trazi/partner/panel', store)).pedidos.map((one: { conversas: string[] }) => one.conversas);
+  expect(await reachable(), 'so no message to them is offered').toEqual([[]]);
   await post(store, `trazi/orders/${code}/status`, { status: 'aceito' });
   await expect
     .poll(async () => (await open(placed.token)).order.despacho, 'called by themselves')
@@ -140,6 +142,7 @@ test('an order without an account opens by code and token together, and pays the
   const carry = async (acao: string) => expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
   await carry('aceitar');
   expect(await phoneFor(courier)).toBe('(81) 90000-0000');
+  expect(await reachable()).toEqual([['entregador']]);
   await carry('coletar');
   await carry('entregar');
   expect(await phoneFor(courier), 'delivered').toBeUndefined();

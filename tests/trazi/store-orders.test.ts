@@ -65,6 +65,29 @@ test('an order from the menu to the stars, on a slow line, across a reload, a fa
   await expect(page.getByRole('button', { name: '5 estrelas' })).toBeDisabled();
 });
 
+test('an order and its cancellation are done once, and pass for done, when their answers are lost', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const loseAnswer = (path: string) =>
+    ana.context.route(
+      path,
+      async (route) => {
+        await route.fetch();
+        await route.fulfill({ status: 502, body: 'Bad gateway' });
+      },
+      { times: 1 },
+    );
+  await fillCart(ana.page);
+  await loseAnswer('**/api/trazi/orders');
+  await orderButton(ana.page).click();
+  await expect(ana.page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+  await loseAnswer('**/cancel');
+  await ana.page.getByRole('button', { name: 'Cancelar pedido' }).click();
+  await ana.page.getByRole('button', { name: 'Cancelar o pedido' }).click();
+  await expect(ana.page.getByRole('heading', { name: 'Esse pedido foi cancelado' })).toBeVisible();
+  await expect(ana.page.getByText('Não foi possível')).toBeHidden();
+  expect(await ownOrders(ana)).toMatchObject([{ statusInterno: 'cancelado' }]);
+});
+
 test('what the sheet shows is what is ordered: late prices, a changed one, and what is missing', async ({ someone }) => {
   const ana = await someone('Ana');
   const { page, context } = ana;

@@ -1,3 +1,4 @@
+import { post, wasAnswered } from '../request';
 import { poll } from './poll';
 
 const PROBE_TIMEOUT_MS = 8000;
@@ -5,6 +6,19 @@ const RETRY_MS = 1000;
 
 /** Rejects while the server cannot be reached. The service worker does not answer a HEAD request. */
 export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
+
+const MAX_PAUSE_MS = 3000;
+
+/**
+ * `post` for what must not be left in doubt, such as an order: where the answer is lost, it is sent once more when the server is
+ * back, which then gives the answer that it kept.
+ */
+export const postSurely = <T = unknown>(path: string, body?: object) =>
+  post<T>(path, body).catch(async (failure) => {
+    if (wasAnswered(failure)) throw failure;
+    await Promise.race([whenReachable(), new Promise((resolve) => setTimeout(resolve, MAX_PAUSE_MS))]);
+    return post<T>(path, body);
+  });
 
 let waiting: Promise<void> | undefined;
 

@@ -289,14 +289,16 @@ const ABSENT: Record<Exclude<OrderSide, 'cliente'>, string> = {
   entregador: 'A conversa com o entregador abre quando ele aceitar o pedido.',
 };
 
-/** The conversation between two sides of an order, until a day after its end; gives the id. */
+/** The sides of an order can write to each other until a day after its end. */
+export const isChatOpen = ({ ended_at }: Delivery) => !ended_at || Date.now() - ended_at <= DAY_MS;
+
+/** The conversation between two sides of an order; gives the id. */
 export function openChat(me: Account, code: string, side: OrderSide) {
   const found = ownOrder(me, code);
   const other = sidesOf(found)[side];
   if (!other) throw new Refusal(409, side === 'cliente' ? withoutAccount(found.order) : ABSENT[side]);
   if (other === me.id) throw new Refusal(400, 'Escolha com quem falar.');
-  const { ended_at } = found.order;
-  if ((ended_at && Date.now() - ended_at > DAY_MS) || isSeparatedPair(me.id, other))
+  if (!isChatOpen(found.order) || isSeparatedPair(me.id, other))
     throw new Refusal(403, 'Esta conversa não pode mais ser aberta pelo pedido.');
   return ensureConversation(me.id, other);
 }

@@ -14,7 +14,7 @@ import { drivers } from '../drivers/schema';
 import { registrations } from '../registrations/schema';
 import { type PartnerStore, partnerStores } from '../stores/schema';
 import { FINAL, STATUS_LABELS, STEPS } from './moves';
-import { courierPay, maxPickupFee, ownOrder, type StoreOrder, sidesOf } from './orders';
+import { courierPay, isChatOpen, maxPickupFee, ownOrder, type StoreOrder, sidesOf } from './orders';
 import { minutesFor } from './prices';
 import { type Delivery, deliveries, isOpen } from './schema';
 
@@ -164,6 +164,7 @@ export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
       total: totalCents(order) / 100,
       entregador: courier ? { name: courier, vehicle: VEHICLE_NAMES[order.vehicle] } : undefined,
       cliente: order.nome,
+      conversas: isChatOpen(order) ? [...(order.client_sub ? ['cliente' as const] : []), ...(courier ? ['entregador' as const] : [])] : [],
       listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
       notes: order.notes || undefined,
       storeReply: order.store_reply || undefined,

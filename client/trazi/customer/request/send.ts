@@ -1,7 +1,8 @@
 import { isPlace } from '../../../../common/geo';
 import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
-import { failureText, post, refusalText, wasAnswered } from '../../../shell/request';
+import { postSurely } from '../../../shell/net/reachable';
+import { failureText, refusalText, wasAnswered } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -111,7 +112,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
   await withBusyButton(
     button,
     async () => {
-      const { ride } = await post<{ ride?: TraziRide }>('/api/trazi/rides', request);
+      const { ride } = await postSurely<{ ride?: TraziRide }>('/api/trazi/rides', request);
       showMessage(describeRide(ride), { isError: false });
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';

@@ -1,6 +1,7 @@
 import { conversationPath } from '../../../../common/routes';
 import { ligarVoz } from '../../../conversations';
 import type { ConvAbertura } from '../../../conversations/records';
+import { postSurely } from '../../../shell/net/reachable';
 import { isUnauthorized, post, refusalText, showError } from '../../../shell/request';
 import { navigateTo } from '../../../shell/router';
 import { confirmarAcao } from '../../../shell/sheet';
@@ -25,7 +26,7 @@ const change = (button: HTMLButtonElement, action: string, body: object, otherwi
   withBusyButton(
     button,
     async () => {
-      await post(ridePath(action), body);
+      await postSurely(ridePath(action), body);
       await traziTrackAtualizar();
     },
     refuse(otherwise),

@@ -1,7 +1,8 @@
 import { copyText } from '../../../shell/device/share';
 import { redraw } from '../../../shell/dom/redraw';
 import { html } from '../../../shell/html';
-import { isUnauthorized, post, refusalText, showError } from '../../../shell/request';
+import { postSurely } from '../../../shell/net/reachable';
+import { isUnauthorized, refusalText, showError } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { qrCode } from '../../../shell/ui/qr';
 import type { TraziRide } from '../../records';
@@ -82,7 +83,7 @@ export const reportPaid = (button: HTMLButtonElement, refresh: () => Promise<voi
   withBusyButton(
     button,
     async () => {
-      await post(ridePath('payment'), { acao: 'paguei' });
+      await postSurely(ridePath('payment'), { acao: 'paguei' });
       write({ 'track-pay-feedback': 'Tudo certo! O motorista foi avisado para confirmar o recebimento.' });
       await refresh();
     },

@@ -36,6 +36,7 @@ export function currentDelivery(delivery: EntregaAtual) {
     entrega,
     deslocamento,
     cliente,
+    clientSub,
   } = delivery;
   const toStore = statusInterno === 'a_caminho';
   const goal = toStore ? delivery.pontoLoja : delivery.pontoCliente;
@@ -63,10 +64,10 @@ export function currentDelivery(delivery: EntregaAtual) {
     <p class="meta">${km.toFixed(1)} km · itens ${dinheiro(itens)} · total do pedido ${dinheiro(total)} · você recebe ${dinheiro(entrega)}</p>
     ${deslocamento > 0 && html`<p class="meta">Inclui ${dinheiro(deslocamento)} de deslocamento até a loja — vai 100% para você.</p>`}
     <div class="buttons">
-      ${button('profile', code, `👤 ${cliente || 'Cliente'}`)}
-      ${button('chat-customer', code, '💬 Falar com o cliente')}
+      ${button('profile', code, `👤 ${cliente || 'Cliente'}${clientSub ? '' : ' · WhatsApp'}`)}
+      ${clientSub && button('chat-customer', code, '💬 Falar com o cliente')}
       ${button('chat-store', code, '🏪 Falar com o comércio')}
-      ${button('call', code, '📞 Ligar')}
+      ${clientSub && button('call', code, '📞 Ligar')}
     </div>
     ${profileBox(code)}`;
 }

@@ -2,7 +2,8 @@ import { initials } from '../../../../common/text';
 import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
-import { failureText, get, isAbort, post, showError } from '../../../shell/request';
+import { postSurely } from '../../../shell/net/reachable';
+import { failureText, get, isAbort, showError } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { orderPath } from '../../paths';
@@ -114,7 +115,7 @@ const stepInHand = () => entrega?.atual && `${entrega.atual.code} ${entrega.atua
 const move = (acao: 'aceitar' | 'coletar' | 'entregar') => async (code: string) => {
   const before = stepInHand();
   if (acao === 'entregar') handedOver = code;
-  await post(orderPath(code, 'courier'), { acao, ...(acao === 'aceitar' && posicaoAtual()) }).catch(showError);
+  await postSurely(orderPath(code, 'courier'), { acao, ...(acao === 'aceitar' && posicaoAtual()) }).catch(showError);
   await estado.recarregar();
   if (stepInHand() !== before) scrollTo(0, 0); // where to go now stands at the top, and the offer may have been far down
 };

@@ -1,6 +1,7 @@
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
-import { failureText, post } from '../../../shell/request';
+import { postSurely } from '../../../shell/net/reachable';
+import { failureText, wasAnswered } from '../../../shell/request';
 import { openSheet } from '../../../shell/sheet';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { ridePath } from '../../paths';
@@ -45,12 +46,12 @@ export function iniciarComPin(code: string): Promise<void> {
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     const start = async () => {
-      await post(ridePath(code, 'start'), { pin: field.value });
+      await postSurely(ridePath(code, 'start'), { pin: field.value });
       sheet.close();
     };
     void withBusyButton(must<HTMLButtonElement>('.btn', form), start, (failure) => {
       showProblem(failureText(failure));
-      field.value = '';
+      if (wasAnswered(failure)) field.value = '';
     }).then(() => sheet.open && field.focus());
   });
   return new Promise((resolve) => sheet.addEventListener('close', () => resolve(estado.recarregar())));

@@ -1,7 +1,8 @@
 import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
-import { post, showError } from '../../../shell/request';
+import { postSurely } from '../../../shell/net/reachable';
+import { showError } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { avatar } from '../../../shell/ui/avatar';
@@ -118,7 +119,7 @@ function currentRide(ride: CorridaAtual) {
 /** Sends something about a ride, and shows what has become of it, also when it was refused: the other side may have been faster. */
 async function send(code: string, action: string, body: object = {}) {
   try {
-    await post(ridePath(code, action), body);
+    await postSurely(ridePath(code, action), body);
   } catch (error) {
     showError(error);
   }

@@ -2,6 +2,7 @@ import { formatBrazilianDay } from '../../../../common/dates';
 import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
+import { postSurely } from '../../../shell/net/reachable';
 import { get, post, showError } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -115,7 +116,7 @@ box.addEventListener('change', async ({ target }) => {
 const refreshWeek = () => openWeek(chosenWeek()).catch(() => {});
 
 async function confirmReceived(code: string) {
-  await post(ridePath(code, 'payment'), { acao: 'recebi' });
+  await postSurely(ridePath(code, 'payment'), { acao: 'recebi' });
   avisoRapido('Recebimento confirmado. O passageiro vê a confirmação no app.');
   await refreshWeek();
 }

@@ -2,7 +2,8 @@ import { formatClock } from '../../../../common/dates';
 import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
-import { post, showError } from '../../../shell/request';
+import { postSurely } from '../../../shell/net/reachable';
+import { showError } from '../../../shell/request';
 import { askText } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -166,8 +167,14 @@ const quickReplies = (code: string) => html`
     <button type="button" class="btn quiet small" data-order="write" value="${code}">Outra mensagem</button>
   </div>`;
 
+const chatButtons = ({ code, conversas }: PedidoDaLoja, look: string) => html`
+  ${conversas.includes('entregador') && button('chat-courier', code, '💬 Entregador', look)}
+  ${conversas.includes('cliente') && button('chat-customer', code, '💬 Cliente', look)}`;
+
 const openOrder = (order: PedidoDaLoja) => {
-  const { code, status, em, enderecoCliente, total, cliente, entregador, storeReply } = order;
+  const { code, status, em, enderecoCliente, total, cliente, conversas, storeReply } = order;
+  const hasAccount = conversas.includes('cliente');
+  const isOnPhone = !hasAccount && !isOver(order);
   const name = cliente || 'Cliente';
   return html`
     <li class="offer order ${status}">
@@ -182,11 +189,10 @@ const openOrder = (order: PedidoDaLoja) => {
       <details data-fold="${code}">
         <summary>Falar com ${name}</summary>
         <div class="fields">
-          ${!isOver(order) && quickReplies(code)}
+          ${hasAccount && !isOver(order) && quickReplies(code)}
           <div class="buttons">
-            ${button('profile', code, `👤 ${name}`)}
-            ${entregador && button('chat-courier', code, '💬 Entregador')}
-            ${button('chat-customer', code, '💬 Cliente')}
+            ${button('profile', code, `👤 ${name}${isOnPhone ? ' · WhatsApp' : ''}`)}
+            ${chatButtons(order, 'quiet')}
           </div>
           ${profileBox(code)}
         </div>
@@ -198,15 +204,12 @@ const pastOrder = (order: PedidoDaLoja) => html`
   <li class="row">
     <span class="grow"><span>${summaryOf(order)}</span><span class="meta">${order.code} · ${quando(order.em)} · ${deliveryOf(order)}</span></span>
     <span class="end">${statusTag(order.status)}<span class="name">${dinheiro(order.total)}</span></span>
-    <span class="contacts">
-      ${order.entregador && button('chat-courier', order.code, '💬 Entregador', 'quiet small')}
-      ${button('chat-customer', order.code, '💬 Cliente', 'quiet small')}
-    </span>
+    ${order.conversas.length > 0 && html`<span class="contacts">${chatButtons(order, 'quiet small')}</span>`}
   </li>`;
 
 /** Sends something about an order, and shows what has become of it, also when it was refused: the other side may have been faster. */
 async function send<T>(code: string, action: string, body: object = {}) {
-  const reply = await post<T>(orderPath(code, action), body).catch(showError);
+  const reply = await postSurely<T>(orderPath(code, action), body).catch(showError);
   await estado.recarregar();
   return reply || undefined;
 }
@@ -224,13 +227,16 @@ async function callCouriers(code: string) {
 }
 
 async function reply(code: string, texto: string) {
-  if (await send(code, 'reply', { texto })) avisoRapido('Resposta enviada ao cliente.');
+  const isSent = !!(await send(code, 'reply', { texto }));
+  if (isSent) avisoRapido('Resposta enviada ao cliente.');
+  return isSent;
 }
 
 async function write(code: string) {
   const question = 'Mensagem para o cliente (o contato fica só no Devu Vave):';
-  const text = (await askText(question, { confirm: 'Enviar mensagem', maxLength: 300 }))?.trim() ?? '';
-  if (text.length >= MIN_REPLY_LENGTH) await reply(code, text);
+  let text = '';
+  do text = (await askText(question, { confirm: 'Enviar mensagem', maxLength: 300, text }))?.trim() ?? '';
+  while (text.length >= MIN_REPLY_LENGTH && !(await reply(code, text))); // what did not go out is there again
 }
 
 const actions: Record<string, (code: string, button: HTMLButtonElement) => unknown> = {

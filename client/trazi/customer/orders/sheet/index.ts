@@ -4,7 +4,8 @@ import { accountKey } from '../../../../shell/device/draft';
 import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { isOutdated, isUnauthorized, post, refusalText } from '../../../../shell/request';
+import { postSurely } from '../../../../shell/net/reachable';
+import { isOutdated, isUnauthorized, refusalText } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
@@ -136,7 +137,7 @@ async function sendOrder(scheduledAt: number | null) {
   }
   const nome = nameField.value.trim();
   if (nome) deviceStorage.set(accountKey(NAME_KEY), nome);
-  const { order } = await post<{ order?: Pick<TraziOrder, 'code' | 'scheduledAt'> }>('/api/trazi/orders', {
+  const { order } = await postSurely<{ order?: Pick<TraziOrder, 'code' | 'scheduledAt'> }>('/api/trazi/orders', {
     storeId: loja?.id,
     vehicle: veiculo,
     endereco: typedAddress(),

@@ -1,6 +1,7 @@
 import { ligarVoz } from '../../../../conversations';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
+import { postSurely } from '../../../../shell/net/reachable';
 import { get, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { confirmarAcao } from '../../../../shell/sheet';
@@ -33,11 +34,11 @@ export function initTraziPedidoControls() {
     const started = await ligarVoz(entregador.sub, entregador.name || 'Entregador', entregador.picture);
     if (!started) showMessage('A ligação não pôde ser iniciada agora.');
   });
-  onTap('btn-confirm', (button) => change(button, () => post(orderPath('confirmar')), 'Não foi possível confirmar.'));
+  onTap('btn-confirm', (button) => change(button, () => postSurely(orderPath('confirmar')), 'Não foi possível confirmar.'));
   onTap('btn-cancel', async (button) => {
     const question = { desc: 'O entregador é avisado e o pedido encerra.' };
     if (!(await confirmarAcao('Cancelar pedido?', 'Cancelar o pedido', question))) return;
-    await change(button, () => post(orderPath('cancel'), { motivo: 'Cancelado pelo cliente' }), 'Não foi possível cancelar.');
+    await change(button, () => postSurely(orderPath('cancel'), { motivo: 'Cancelado pelo cliente' }), 'Não foi possível cancelar.');
   });
   part('rate-stars').addEventListener('click', ({ target }) => {
     const star = (target as Element).closest<HTMLElement>('[data-nota]');
