@@ -7,7 +7,7 @@ test.use({ demo: true });
 
 test('Discover shows what is near, and goes on without those who never answer whether it may know where they are', async ({ someone }) => {
   const geolocation = { latitude: -8.03, longitude: -34.9 };
-  const { page } = await someone('Ana', { viewport: { width: 900, height: 800 }, geolocation, permissions: ['geolocation'] });
+  const { page, context } = await someone('Ana', { viewport: { width: 900, height: 800 }, geolocation, permissions: ['geolocation'] });
   await page.addInitScript(() => {
     const place = navigator.geolocation;
     const ask = place.getCurrentPosition.bind(place);
@@ -15,6 +15,7 @@ test('Discover shows what is near, and goes on without those who never answer wh
       place.getCurrentPosition = ask; // the second time they answer
     };
   });
+  await context.request.post('/api/events', { data: { title: 'Roda sem data', city: 'recife-pe', lat: -8.03, lng: -34.9 } });
   await page.clock.install();
   await page.goto('/');
   await page.getByRole('button', { name: 'Perto de você' }).click();
@@ -24,6 +25,7 @@ test('Discover shows what is near, and goes on without those who never answer wh
   await page.clock.runFor(7000);
   await near.getByRole('button', { name: 'Usar minha localização' }).click();
   await expect(near.getByRole('link', { name: 'Feira de orgânicos' })).toContainText(/\d km · hoje/);
+  await expect(near.getByRole('link', { name: 'Roda sem data' }), 'which is on no day').toHaveText(/0 km\s*$/);
 });
 
 test('a section that could not be loaded says so', async ({ guest }) => {

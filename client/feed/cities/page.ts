@@ -7,7 +7,7 @@ import { goBack, navigateTo, runIsolated } from '../../shell/router';
 import { dateTile } from '../../shell/ui/date-tile';
 import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
-import { descubraQuando } from '../discover/when';
+import { eventStart } from '../discover/when';
 import { countBrandClick, countBrandView } from '../hub/brand-stats';
 import { driversItem, groupActivity, loadWhatIsLive, radioItem } from '../list/strip';
 import type { CidadeResumo, Marca } from '../records';
@@ -150,7 +150,7 @@ const eventItem = ({ titulo, tipo, quando, local, interessados }: CidadeResumo['
     href: '/eventos',
     ico: dateTile(quando),
     titulo,
-    detalhe: joined(tipo, descubraQuando(quando), local, interessados > 0 && `${interessados} confirmaram`),
+    detalhe: joined(tipo, eventStart(quando), local, interessados > 0 && `${interessados} confirmaram`),
   });
 
 const proItem = ({ nome, verificado, avatar, titulo, categoria, bairro, nota, avaliacoes }: CidadeResumo['profissionais'][number]) =>

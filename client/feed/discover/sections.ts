@@ -9,7 +9,7 @@ import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
 import type { Person, Post } from '../records';
 import { descubraDistancia, descubraGeo } from './position';
-import { descubraDesde, descubraQuando } from './when';
+import { descubraDesde, eventStart } from './when';
 
 /** One subject of Discover. Nothing of it is loaded before somebody opens it. */
 export interface Section {
@@ -67,11 +67,9 @@ async function descubraAcontecendo() {
   const fresh = posts.filter(({ created_at }) => created_at > Date.now() - HOUR_MS);
   const rows = [
     ...events
-      .filter(({ starts_at }) => starts_at <= Date.now() + 3 * HOUR_MS)
+      .filter(({ starts_at }) => starts_at > 0 && starts_at <= Date.now() + 3 * HOUR_MS)
       .slice(0, 2)
-      .map(({ title, starts_at, place }) =>
-        descubraLinha('🎉', title, joinParts(`Começa ${descubraQuando(starts_at)}`, place), '/eventos'),
-      ),
+      .map(({ title, starts_at, place }) => descubraLinha('🎉', title, joinParts(`Começa ${eventStart(starts_at)}`, place), '/eventos')),
     ...(fresh.length ? fresh : posts)
       .slice(0, 3)
       .map(({ id, author_name, body, created_at }) =>
@@ -104,7 +102,7 @@ async function descubraPerto() {
       .sort((one, other) => one.km - other.km)
       .slice(0, 2)
       .map(({ title, km, starts_at, place }) =>
-        descubraLinha('🎯', title, joinParts(`${km} km`, descubraQuando(starts_at), place), '/eventos'),
+        descubraLinha('🎯', title, joinParts(`${km} km`, eventStart(starts_at), place), '/eventos'),
       ),
     ...online
       .filter(({ sub }) => sub !== state.user?.sub)
@@ -125,7 +123,7 @@ async function descubraEventos() {
     descubraLinha(
       '📅',
       title,
-      joinParts(`${past.length ? 'Aconteceu ' : ''}${descubraQuando(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
+      joinParts(`${past.length ? 'Aconteceu ' : ''}${eventStart(starts_at)}`, place, interested > 0 && `${interested} confirmados`),
       '/eventos',
     ),
   )}`;

@@ -9,6 +9,9 @@ export function descubraQuando(time: unknown) {
   return `${day}, ${formatClock(ts)}`;
 }
 
+/** The same for an event, which may have no date yet. */
+export const eventStart = (startsAt: number) => (startsAt > 0 ? descubraQuando(startsAt) : '');
+
 /** How long ago something was published. */
 export function descubraDesde(time: number) {
   const minutes = Math.max(0, Math.round((Date.now() - time) / MINUTE_MS));
