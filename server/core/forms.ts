@@ -75,7 +75,11 @@ export async function readForm(c: Context, fileField: string, maxBytes: number, 
     .on('partsLimit', () => {
       isOrdinary = false;
     });
-  await pipeline(body, form).catch((error) => {
+  /** The rest of a form that is refused is read, but no longer parsed: everybody would wait for a hundred thousand small parts. */
+  async function* whileOrdinary(chunks: AsyncIterable<Buffer>) {
+    for await (const chunk of chunks) if (isOrdinary) yield chunk;
+  }
+  await pipeline(body, whileOrdinary, form).catch((error) => {
     throw error.code === 'ENOSPC' ? error : incomplete();
   });
   const [file] = files;
