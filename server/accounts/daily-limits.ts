@@ -19,10 +19,9 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 
 const BADGE_FACTOR = 5;
 
-/** What the newcomers of one address may publish together. A school class that begins today gets by with it. */
+/** What the newcomers of one address may publish together of each: a school class that begins today, and films a clip a head, gets by with it. */
 const newcomerLimits = (Object.keys(ACTIONS) as Action[]).flatMap((action) => {
-  const { perDay } = ACTIONS[action];
-  const limits = [newcomerLimiter(1.5 * perDay, 10 * MINUTE_MS), newcomerLimiter(3 * perDay, DAY_MS)];
+  const limits = [newcomerLimiter(1.5 * settings.postsPerDay, 10 * MINUTE_MS), newcomerLimiter(3 * settings.postsPerDay, DAY_MS)];
   return limits.map((admit) => ({ action, admit }));
 });
 
