@@ -18,9 +18,9 @@ app.use(limitAddress);
 app.use(requireSameOrigin);
 app.use('/api/*', compressJson);
 app.use(limitBodySize);
+app.use(rememberNewcomer);
 app.use(takeTurns);
 app.use('/api/*', confirmCookie);
-app.use('/api/*', rememberNewcomer);
 app.use(idempotency);
 
 for (const routes of Object.values(features).flatMap((feature) => feature.routes)) app.route('/', routes);

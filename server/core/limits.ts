@@ -121,15 +121,21 @@ export function rateLimiter(max: number, windowMs: number) {
 const newcomers = new Map<string, string>();
 const MAX_NEWCOMERS = 50_000;
 
-/** Before any limit counts what a member does. */
+/** Before anybody waits for a turn, and any limit counts what a member does. */
 export const rememberNewcomer: MiddlewareHandler = (c, next) => {
   const account = signedInUser(c);
   if (account && isNewcomer(account)) {
     if (newcomers.size > MAX_NEWCOMERS) newcomers.clear(); // each one is back with the next request
     newcomers.set(account.id, clientAddress(c));
-  }
+  } else if (account) newcomers.delete(account.id);
   return next();
 };
+
+/** Where a person stands in a queue. The newcomers of one address stand in one place, or a hundred new accounts would take a hundred. */
+export function placeOf(person: string) {
+  const address = newcomers.get(person);
+  return address === undefined ? person : `newcomers at ${address}`;
+}
 
 const isNewcomer = ({ created_at }: Account) => created_at > Date.now() - settings.newcomerMs;
 

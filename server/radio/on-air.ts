@@ -1,4 +1,5 @@
 import { and, eq, sql } from 'drizzle-orm';
+import type { Context } from 'hono';
 import type { EventoRadio } from '../../client/radio/records';
 import { blockedSubs, isBlockedPair } from '../accounts/blocks';
 import { type Account, accounts, sessions } from '../accounts/schema';
@@ -71,8 +72,8 @@ export function hiddenListeners(viewer: string) {
   return hidden;
 }
 
-export const pollEvents = (session: number, since: number | undefined, options: { waitMs: number; signal: AbortSignal }) =>
-  poll(String(session), since, options);
+export const pollEvents = (session: number, since: number | undefined, waiting: { waitMs: number; c: Context }) =>
+  poll(String(session), since, waiting);
 
 const emit = ({ session }: Listener, event: QueuedEvent, sender?: string) => emitEvent(String(session), event, sender);
 

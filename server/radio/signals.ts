@@ -129,7 +129,7 @@ export const signalRoutes = new Hono()
     const since = Number(c.req.query('desde')) || undefined; // a page's first poll asks with 0, for what comes from now on
     const isSpeaker = findListener(session)?.channel.speaker?.session === session;
     const waitMs = isSpeaker || hasFavorites(requireUser(c).id) ? SHORT_POLL_WAIT_MS : POLL_WAIT_MS;
-    const { cursor, events } = await pollEvents(session, since, { waitMs, signal: c.req.raw.signal });
+    const { cursor, events } = await pollEvents(session, since, { waitMs, c });
     const me = requireUser(c); // they may have signed out or been suspended meanwhile
     if (currentSessionId(c) !== session) throw new Refusal(401, 'Entre na sua conta para continuar.');
     if (!c.req.raw.signal.aborted) markSeen();

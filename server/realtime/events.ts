@@ -1,3 +1,5 @@
+import type { Context } from 'hono';
+import { takeTurn } from '../core/turns';
 import { afterCommit } from '../core/write';
 
 /** Long enough for a page that was offline for a while. */
@@ -22,11 +24,11 @@ interface QueuedEvent {
   json: string;
 }
 
-interface PollOptions {
+interface Waiting {
   /** How long the answer is held while there is no event. */
-  waitMs?: number;
-  /** The request's signal: a page that has gone stops waiting. */
-  signal?: AbortSignal;
+  waitMs: number;
+  /** The request: a page that has gone stops waiting. */
+  c: Context;
 }
 
 /** Follows the clock, so that the cursors which pages hold are still behind it after a restart. */
@@ -86,15 +88,16 @@ export function createChannel<Event>() {
     return queue.slice(queue.findLastIndex((queued) => queued.seq <= seq) + 1);
   }
 
-  function waitForEvent(recipient: string, waitMs: number, signal?: AbortSignal) {
+  function waitForEvent(recipient: string, { waitMs, c }: Waiting) {
+    const { signal } = c.req.raw;
     return new Promise<void>((resolve) => {
       const waiting = waiters.get(recipient) ?? new Set();
       const timer = setTimeout(wake, waitMs);
       waiters.set(recipient, waiting.add(wake));
-      signal?.addEventListener('abort', wake);
+      signal.addEventListener('abort', wake);
       function wake() {
         clearTimeout(timer);
-        signal?.removeEventListener('abort', wake);
+        signal.removeEventListener('abort', wake);
         waiting.delete(wake);
         if (!waiting.size) waiters.delete(recipient);
         resolve();
@@ -107,9 +110,12 @@ export function createChannel<Event>() {
     emitEvent: (recipient: string, event: Event, sender?: string) => afterCommit(() => enqueue(recipient, event, sender)),
 
     /** The events after `cursor` (none: from now on), oldest first, and the cursor for the next poll, which gets what was too much. */
-    async poll(recipient: string, cursor: number | undefined, { waitMs, signal }: PollOptions = {}) {
+    async poll(recipient: string, cursor: number | undefined, waiting?: Waiting) {
       const since = cursor ?? lastSeq;
-      if (waitMs && !signal?.aborted && !eventsAfter(recipient, since).length) await waitForEvent(recipient, waitMs, signal);
+      if (waiting && !waiting.c.req.raw.signal.aborted && !eventsAfter(recipient, since).length) {
+        await waitForEvent(recipient, waiting);
+        await takeTurn(waiting.c);
+      }
       const events: { seq: number; event: Event }[] = [];
       let bytes = 0;
       for (const queued of eventsAfter(recipient, since)) {

@@ -75,7 +75,7 @@ export const signalRoutes = new Hono()
       callId ? missedCallEvent(id, callId, !!(chamando || toque)) : undefined,
       sala ? missedRoomEvent(Number(sala) || 0, id, Number(versao)) : undefined,
     ].filter((event) => !!event);
-    const waiting = espera && !missed.length ? { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal } : {};
+    const waiting = espera && !missed.length ? { waitMs: POLL_WAIT_MS, c } : undefined;
     const { cursor, events } = await voiceChannel.poll(id, since, waiting);
     c.header('Cache-Control', 'no-store, no-transform'); // the most frequent reply of all, and nearly always empty
     return c.json<{ seq: number; eventos: EventoVoz[] }>({ seq: cursor, eventos: [...events.map(({ event }) => event), ...missed] });

@@ -53,6 +53,6 @@ export const debateSignalRoutes = new Hono()
     markPresent(debater.debate_id, debater.id);
     markInUse(debater.debate_id);
     const since = Number(c.req.query('since')) || 0;
-    const { events } = await channel.poll(String(debater.id), since, { waitMs: POLL_WAIT_MS, signal: c.req.raw.signal });
+    const { events } = await channel.poll(String(debater.id), since, { waitMs: POLL_WAIT_MS, c });
     return c.json<{ signals: SinalDebate[] }>({ signals: events.map(({ seq, event }) => ({ id: seq, ...event })) });
   });
