@@ -1,4 +1,5 @@
 import { isMicrophoneOpen } from '../../shell/device/capture';
+import { canConnect, NO_WEBRTC } from '../../shell/rtc/ice';
 import { bipSintonizar } from '../core/beeps';
 import { desligar, entrar, isJoining } from '../core/channel';
 import { carregarCanais } from '../core/directory';
@@ -67,6 +68,7 @@ export function rescan() {
 /** Switches automatic listening. Off, the channel is left, too. */
 export async function definirEscuta(ligada: boolean) {
   if (!ligada) return desligar();
+  if (!canConnect()) return aviso(NO_WEBRTC);
   estado.ouvindo = true;
   bipSintonizar(); // the tap on the switch lets the browser play sounds
   caladoDesde = 0;
