@@ -5,12 +5,12 @@ import { COLOURS, expectOnScreen, players, publishClip } from './clips';
 const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
 /** Moves a finger from the middle of the screen, and lifts it. */
-async function swipe(page: Page, right: number, down: number, { holdMs = 0 } = {}) {
+async function swipe(page: Page, right: number, down: number, { holdMs = 0, fromY = 360 } = {}) {
   const cdp = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
     cdp.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: type === 'touchEnd' ? [] : [{ x: 195 + right * part, y: 360 + down * part }],
+      touchPoints: type === 'touchEnd' ? [] : [{ x: 195 + right * part, y: fromY + down * part }],
     });
   await touch('touchStart');
   if (holdMs) await page.waitForTimeout(holdMs);
@@ -41,6 +41,11 @@ test('a finger moves through the clips, likes, pauses, and opens the actions and
   await slide.locator('.tap').click({ position: { x: 200, y: 300 } });
   await expect.poll(() => players(page)).toMatchObject({ playing: [] });
 
+  // Where the finger is lifted, the sheet that it has opened shows a choice.
+  const sheet = page.getByRole('dialog', { name: 'blue' });
+  await swipe(page, 0, 0, { holdMs: 900, fromY: 560 });
+  await sheet.getByRole('button', { name: 'Fechar' }).click();
+
   // The timers of a busy page come late: what the hold has opened must not take its end for a tap beside it.
   await page.evaluate(() => {
     const work = (until: number) => {
@@ -49,7 +54,6 @@ test('a finger moves through the clips, likes, pauses, and opens the actions and
     addEventListener('pointerdown', ({ timeStamp }) => setTimeout(() => work(timeStamp + 650), 300), { once: true });
   });
   await swipe(page, 0, 0, { holdMs: 700 });
-  const sheet = page.getByRole('dialog', { name: 'blue' });
   await sheet.getByRole('button', { name: 'Seguir' }).click();
   await expect(slide.getByRole('button', { name: 'Seguindo' })).toBeVisible();
 

@@ -33,7 +33,7 @@ interface Press {
  */
 export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
   let press: Press | undefined;
-  /** The click that ends a hold or a swipe is no tap. */
+  /** The click that ends a swipe is no tap. */
   let ignoresClick = false;
 
   const cancelHold = () => window.clearTimeout(press?.hold);
@@ -42,8 +42,8 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
   function openActions(slide: HTMLElement) {
     cancelHold();
     void openReelActions(slide);
+    ignoreRelease();
     press = undefined;
-    ignoresClick = true;
   }
 
   feed.addEventListener('pointerdown', (event) => {
@@ -120,4 +120,17 @@ export function ligarGestosReel(feed: HTMLElement, leave: () => void) {
     },
     true,
   );
+}
+
+/** The release of the finger that has held a clip would tap whatever its actions show there. */
+function ignoreRelease() {
+  const next = new AbortController();
+  const options = { capture: true, signal: next.signal };
+  const ignore = (event: MouseEvent) => {
+    if (!event.detail) return; // the keyboard's
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('click', ignore, options);
+  addEventListener('pointerdown', () => next.abort(), options);
 }
