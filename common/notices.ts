@@ -47,6 +47,7 @@ interface Subject {
     | 'order'
     | 'hire'
     | 'ride'
+    | 'rides'
     | 'delivery'
     | 'offer'
     | 'store'
@@ -86,7 +87,8 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     listing: `/anuncio/${entity_id}`,
     order: '/minha-loja?aba=pedidos',
     hire: '/vezoruvaveru?aba=perfil',
-    ride: '/corrida',
+    ride: '/corrida', // the one that is under way
+    rides: '/pedidos',
     delivery: '/pedido',
     offer: '/motorista',
     store: '/parceiro',

@@ -1,4 +1,5 @@
 import { and, eq, isNull, lte, max, not, or, sql } from 'drizzle-orm';
+import { formatBrazilianTime } from '../../../common/dates';
 import { distanceKm, isPlace } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
@@ -128,9 +129,10 @@ function giveUp(ride: Ride) {
     .run();
   const network = getOfficialAccount();
   if (!ride.client_sub || !network) return;
+  const time = formatBrazilianTime(ride.scheduled_at ?? ride.created_at);
   notify(ride.client_sub, 'ride', network, {
-    entity: 'ride',
+    entity: 'rides', // the way back may be booked as well, and would be shown in its place
     entity_id: ride.id,
-    text: 'Nenhum motorista aceitou, e a corrida foi cancelada',
+    text: `Nenhum motorista aceitou a corrida de ${time}, e ela foi cancelada`,
   });
 }
