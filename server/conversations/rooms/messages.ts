@@ -27,8 +27,10 @@ const PAGE_SIZE = 50;
 const MAX_REPEATS = 3;
 const REPEAT_WINDOW_MESSAGES = 20;
 
-/** By browser; all visitors of an address together have the limit of one member. */
+/** By browser. */
 const admitVisitorMessage = rateLimiter(30, MINUTE_MS);
+/** All visitors of an address together, as one member: thirty nicknames of one person would drown a room. */
+const admitVisitorsMessage = rateLimiter(30, 10_000);
 /** In all open rooms together. A phone that was offline sends what waited at once. */
 const admitMemberMessage = memberLimiter(30, 10_000);
 
@@ -150,7 +152,7 @@ export const groupMessageRoutes = new Hono()
       const answered = replyTo ? findGroupMessage(group.id, replyTo) : undefined;
       if (replyTo && !answered) throw new Refusal(400, 'A mensagem que você responde não é desta sala.');
       if (group.tipo === 'publica') {
-        if (!(account ? admitMemberMessage(account) : admitVisitorMessage(browser)))
+        if (!(account ? admitMemberMessage(account) : admitVisitorMessage(browser) && admitVisitorsMessage(clientAddress(c))))
           throw new Refusal(429, 'Calma! Foram muitas mensagens seguidas. Espere um minuto.');
         refuseSpam(c, group.id, key, body);
         requireCleanText(body, account && { author_sub: account.id, kind: 'comment' });
