@@ -6,13 +6,16 @@ import { DAY_MS, HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
-import { afterCommit, transaction } from '../core/write';
+import { afterCommit, databaseState, transaction } from '../core/write';
 import { type Account, accounts, devices, sessions } from './schema';
 
 declare module 'hono' {
   interface ContextVariableMap {
     /** The account that this request signed in. */
     signedIn?: string;
+    cookieDigest?: string;
+    /** Who was found to be signed in, and at which state of the database. */
+    found?: { state: number; account: Account | undefined };
   }
 }
 
@@ -24,7 +27,11 @@ const COOKIE_LIFE_MS = 365 * DAY_MS;
 /** What is stored of a secret: enough to recognise it, and worth nothing to whoever reads the database. */
 export const digest = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
-const cookieDigest = (c: Context) => digest(getCookie(c, COOKIE) ?? '');
+function cookieDigest(c: Context) {
+  const known = c.get('cookieDigest') ?? digest(getCookie(c, COOKIE) ?? '');
+  c.set('cookieDigest', known);
+  return known;
+}
 
 const accountByCookie = db
   .select(getTableColumns(accounts))
@@ -35,7 +42,14 @@ const accountByCookie = db
   .prepare();
 
 /** The account in use on the device that asks, suspended or not. */
-export const accountInUse = (c: Context): Account | undefined => accountByCookie.get({ digest: cookieDigest(c) });
+export function accountInUse(c: Context): Account | undefined {
+  const state = databaseState();
+  const found = c.get('found');
+  if (found && found.state === state) return found.account; // a request asks some four times
+  const account = accountByCookie.get({ digest: cookieDigest(c) });
+  if (state !== undefined) c.set('found', { state, account });
+  return account;
+}
 
 /** The sessions of the device that asks, oldest first. */
 export const sessionsOf = (c: Context): Session[] =>

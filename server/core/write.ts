@@ -21,6 +21,10 @@ let pendingEffects: (() => unknown)[] = [];
 /** What waits for its end, whichever that is. */
 let finalEffects: (() => unknown)[] = [];
 let depth = 0;
+let begun = 0;
+
+/** Changes whenever the database may have; undefined within a transaction. What was read outside of one holds while this stays the same. */
+export const databaseState = () => (depth ? undefined : begun);
 
 /**
  * Checks and changes in one transaction, and answers with what `work` returns: as JSON, or with 204 for nothing. Wait for
@@ -98,6 +102,7 @@ function begin() {
   const effectsBefore = pendingEffects.length;
   connection.exec(outermost ? 'BEGIN' : 'SAVEPOINT nested');
   depth++;
+  begun++;
 
   function rollback() {
     depth--;
