@@ -1,4 +1,4 @@
-import type { Door, IngressoEmitido, TicketAnalytics } from '../../../client/local/tickets/records';
+import type { Door, IngressoEmitido, TicketAnalytics, TicketList } from '../../../client/local/tickets/records';
 import { HOUR_MS } from '../../../common/time';
 import { type Account, expect } from '../../support/fixtures';
 
@@ -28,7 +28,11 @@ export async function organise({ context }: Account, settings: object = {}) {
     doorKey: door_token,
     /** Issues tickets and gives their codes. */
     issue: async (order: object = {}) => (await call<{ codes: string[] }>(`${path}/tickets`, order)).codes as [string, ...string[]],
-    tickets: async () => (await call<{ tickets: IngressoEmitido[] }>(`${path}/tickets`)).tickets,
+    /** All of them: the list comes in pages. */
+    async tickets(cursor = ''): Promise<IngressoEmitido[]> {
+      const { tickets, nextCursor } = await call<TicketList>(`${path}/tickets?cursor=${cursor}`);
+      return nextCursor ? [...tickets, ...(await this.tickets(nextCursor))] : tickets;
+    },
     numbers: async () => (await call<{ analytics: TicketAnalytics }>(`${path}/tickets/analytics`)).analytics,
   };
 }
