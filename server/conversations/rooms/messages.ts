@@ -29,8 +29,8 @@ const REPEAT_WINDOW_MESSAGES = 20;
 
 /** By browser. */
 const admitVisitorMessage = rateLimiter(30, MINUTE_MS);
-/** All visitors of an address together, as one member: thirty nicknames of one person would drown a room. */
-const admitVisitorsMessage = rateLimiter(30, 10_000);
+/** All visitors of an address together: thirty nicknames of one person would drown a room, and one who writes too much silences no neighbour. */
+const admitVisitorsMessage = rateLimiter(90, MINUTE_MS);
 /** In all open rooms together. A phone that was offline sends what waited at once. */
 const admitMemberMessage = memberLimiter(30, 10_000);
 
