@@ -11,21 +11,20 @@ const NOTHING = { delivered: 0, failed: 0, without_device: 0, offers_missed: 0, 
 /** Counted here first: a push in every notice would otherwise be a write more. A killed server loses two seconds of it. */
 let counts = { ...NOTHING };
 
-/** Counts one push to all devices of somebody. */
+/** Counts one push to all devices of somebody. Where a newer one took its place, that one says whether it arrived there. */
 export function countPush(outcomes: PushOutcome[], { isOffer }: { isOffer: boolean }) {
   let reached = 0;
   let failed = 0;
   for (const outcome of outcomes) {
     if (outcome === 'delivered') reached++;
-    else if (outcome === 'replaced')
-      return; // the newer one counts
-    else if (outcome !== 'unsubscribed') {
+    else if (typeof outcome === 'object') {
       failed++;
       Object.assign(counts, { last_error: outcome.error.slice(0, 200), last_error_at: Date.now() });
     }
   }
   counts.delivered += reached;
   counts.failed += failed;
+  if (outcomes.includes('replaced')) return;
   if (!reached && !failed) counts.without_device++;
   if (isOffer && !reached) counts.offers_missed++;
 }
