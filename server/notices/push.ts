@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
+import { setTimeout as pause } from 'node:timers/promises';
 import { and, eq, getTableColumns, inArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import webPush from 'web-push';
@@ -47,7 +48,7 @@ export const hasDevice = (column: SQLWrapper) => sql`exists (
   select 1 from ${sessions} as s join ${pushSubscriptions} as p on p.session_id = s.id where s.account_sub = ${column}
 )`;
 
-const isSubscribed = ({ id }: { id: number }) => !!db.select().from(pushSubscriptions).where(eq(pushSubscriptions.session_id, id)).get();
+const isSubscribed = (sessionId: number) => !!db.select().from(pushSubscriptions).where(eq(pushSubscriptions.session_id, sessionId)).get();
 
 /** On how many devices somebody gets pushes. */
 export const countDevices = (sub: string) => subscriptionsOf(sub).length;
@@ -65,8 +66,11 @@ const SEND_TIMEOUT_MS = 10_000;
 /** What has waited so long behind others is not worth sending any more. */
 const MAX_WAIT_MS = 60_000;
 
-/** The last push in each device's queues that is still on its way. */
-const underWay = new Map<string, Promise<PushOutcome>>();
+/** A browser's maker refuses what comes faster than some four a second to one device, and then its calls, too. */
+const SOCIAL_PAUSE_MS = 1000;
+
+/** Ends when the last push in a device's queue has left, and the next one may. */
+const underWay = new Map<string, Promise<unknown>>();
 
 /** The newest push for each notification that a device is still to get. */
 const newest = new Map<string, DadosPush>();
@@ -84,20 +88,24 @@ function deliver(subscription: Subscription, push: DadosPush, queue: Queue): Pro
   const outcome = before.then((): PushOutcome | Promise<PushOutcome> => {
     if (newest.get(notification) !== push) return 'replaced';
     newest.delete(notification);
-    return performance.now() - asked > MAX_WAIT_MS ? { error: 'O aparelho demorou demais para responder.' } : send(subscription, push);
+    return performance.now() - asked > MAX_WAIT_MS
+      ? { error: 'O aparelho demorou demais para responder.' }
+      : send(subscription, push, queue);
   });
-  underWay.set(place, outcome);
-  void outcome.then(() => underWay.get(place) === outcome && underWay.delete(place));
+  const isOver = outcome.then((result) => (queue === 'social' && result !== 'replaced' ? pause(SOCIAL_PAUSE_MS) : undefined));
+  underWay.set(place, isOver);
+  void isOver.then(() => underWay.get(place) === isOver && underWay.delete(place));
   return outcome;
 }
 
-async function send({ endpoint, p256dh, auth }: Subscription, push: DadosPush): Promise<PushOutcome> {
+async function send({ endpoint, p256dh, auth, session_id }: Subscription, push: DadosPush, queue: Queue): Promise<PushOutcome> {
   try {
+    if (!isSubscribed(session_id)) return 'unsubscribed'; // the device was signed out while this waited
     const { headers, body } = webPush.generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(push), {
       vapidDetails: { subject: `mailto:${settings.contactMail}`, ...vapidKeys },
       // A ring is worth nothing later; the rest can wait for a phone that is switched off.
       TTL: push.expiraEm ? Math.max(0, Math.ceil((push.expiraEm - Date.now()) / 1000)) : 24 * 3600,
-      urgency: push.call || push.close || push.dm ? 'high' : 'normal',
+      urgency: queue === 'timely' || push.dm ? 'high' : 'normal', // a sleeping phone takes the latter minutes later
     });
     const status = await post(new URL(endpoint), headers, body);
     if (status === 404 || status === 410) {
@@ -146,7 +154,7 @@ export const pushRoutes = new Hono()
       const me = requireUser(c);
       const here = sessionsOf(c);
       // One that the browser has replaced by itself stays with whoever wanted pushes here, also while another account is in use.
-      const session = (renews && here.find(isSubscribed)) || here.find(({ account_sub }) => account_sub === me.id);
+      const session = (renews && here.find(({ id }) => isSubscribed(id))) || here.find(({ account_sub }) => account_sub === me.id);
       const known = db.select().from(pushSubscriptions).where(eq(pushSubscriptions.endpoint, endpoint)).get();
       const isForged = known && known.auth !== keys?.auth; // only the browser itself knows both
       if (!session || !keys || !isEndpoint(endpoint) || isForged || bytes(keys.p256dh) !== 65 || bytes(keys.auth) !== 16)

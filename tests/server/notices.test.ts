@@ -63,13 +63,41 @@ test('a call reaches a device that still has messages to take, and of those only
     const { convId } = await post(from, '/api/conversations', { sub: ana.user.sub });
     await post(from, `/api/conversations/${convId}/messages`, { body });
   };
-  for (let n = 0; n < 20; n++) await write(beto, String(n));
+  const bodies = () => device.received.slice(1).map(({ body }) => body);
+  await write(beto, '0');
+  await expect.poll(bodies).toEqual(['0']);
+  for (let n = 1; n < 20; n++) await write(beto, String(n));
   await write(caio, 'Oi');
 
   await post(beto, '/api/voz/sinal', { tipo: 'ligacao', acao: 'ligar', para: ana.user.sub });
-  const bodies = () => device.received.slice(1).map(({ body }) => body);
   await expect.poll(bodies).toEqual(['0', 'Beto está ligando para você']);
   answer();
   await expect.poll(bodies).toEqual(['0', 'Beto está ligando para você', '19', 'Oi']);
+  device.stop();
+});
+
+test('what still waits for a device when it is signed out never arrives there', async ({ account }) => {
+  const [ana, beto, caio, davi] = await Promise.all([account('Ana'), account('Beto'), account('Caio'), account('Davi')]);
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const device = await startPushService(() => answered);
+  const post = async ({ context }: Account, path: string, data = {}) => (await context.request.post(path, { data })).json();
+  const subscribe = (who: Account) => post(who, '/api/push/subscribe', { subscription: device.subscription });
+  const write = async (from: Account, to: Account, body: string) => {
+    const { convId } = await post(from, '/api/conversations', { sub: to.user.sub });
+    await post(from, `/api/conversations/${convId}/messages`, { body });
+  };
+  const bodies = () => device.received.map(({ body }) => body);
+  await subscribe(ana);
+  await write(beto, ana, 'Oi, Ana');
+  await expect.poll(bodies).toEqual(['Oi, Ana']);
+  await write(caio, ana, 'Só para você');
+  await ana.context.request.post('/sair');
+  await subscribe(davi); // the next person at the same browser
+  await write(caio, davi, 'Oi, Davi');
+  answer();
+  await expect.poll(bodies).toEqual(['Oi, Ana', 'Oi, Davi']);
   device.stop();
 });
