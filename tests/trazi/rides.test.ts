@@ -114,12 +114,15 @@ test('an unanswered ride keeps its driver from nobody, and one person does not f
   const [ana, driver, beto] = [await signUp(town), await signUp(town), await signUp(town)];
   await changeTown(`${releaseDrivers(true)} DELETE FROM drivers WHERE rowid > 1;`);
   const { get, post } = await callsTo(town.url);
-  await post(ana, 'rides', request);
+  const first = (await post(ana, 'rides', request)).ride;
   const { code } = (await post(beto, 'rides', request)).ride;
   const offered = async () => (await get(driver, 'driver/panel')).disponiveis.map((ride: { code: string }) => ride.code);
   expect(await offered(), 'while the first still has the time to answer').not.toContain(code);
   await expect.poll(offered, 'once that has passed').toEqual([code]);
   await expect.poll(offered, 'and then it goes round').not.toContain(code);
+  await post(ana, `rides/${first.code}/cancel`);
+  const anew = (await post(ana, 'rides', request)).ride;
+  expect(anew, 'whoever cancels and asks anew has no driver before those who wait').toMatchObject({ offerSemMotorista: true });
 
   const book = async (hours: number) => (await post(ana, 'rides', { ...request, scheduledAt: Date.now() + hours * 3_600_000 })).status;
   const replies = [];

@@ -17,7 +17,7 @@ import { notify } from '../../notices/notices';
 import { type Driver, drivers } from '../drivers/schema';
 import { getFare } from './fares';
 import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
-import { offerToNext, passOffersOn } from './offers';
+import { advanceSearches, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { isBooked, type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, trustOf } from './trust';
@@ -117,7 +117,7 @@ export function requestRide(passenger: Account, { from, to, vehicle, origin, des
     })
     .returning()
     .get();
-  if (!scheduledAt) offerToNext(ride);
+  if (!scheduledAt) advanceSearches(); // those who have waited longer come first, also before whoever cancels and asks anew
   return findRide(ride.code) ?? ride;
 }
 
