@@ -1,7 +1,8 @@
 import { NOTICES } from '../../../common/notices';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { get, post, wasAnswered } from '../../shell/request';
+import { sendSurely } from '../../shell/net/reachable';
+import { get, post } from '../../shell/request';
 import { state } from '../../shell/state';
 import { icon } from '../../shell/ui/icon';
 import { linhaAvisoAparelho, marcarAvisosAparelho } from './device';
@@ -70,8 +71,7 @@ export function savePreferences(quiet?: Silencio): Promise<Silencio | null> {
     const desligados = [...AVISOS.desligados];
     const options = { key: crypto.randomUUID(), timeoutMs: WRITE_TIMEOUT_MS };
     const send = () => post<Silencio & { ok: boolean }>('/api/avisos', { desligados, ...quiet }, options);
-    // Where only the answer was lost, the choice holds: the second try brings that answer.
-    const reply = await send().catch((error) => (wasAnswered(error) ? null : send().catch(() => null)));
+    const reply = await sendSurely(send).catch(() => null);
     if (!reply?.ok) return null;
     confirmed = new Set(desligados);
     return reply;

@@ -10,15 +10,18 @@ export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store',
 const MAX_PAUSE_MS = 3000;
 
 /**
- * `post` for what must not be left in doubt, such as an order: where the answer is lost, it is sent once more when the server is
- * back, which then gives the answer that it kept.
+ * For a write that must not be left in doubt: where its answer is lost, `send` runs once more when the server is back, which then
+ * gives the answer that it kept.
  */
-export const postSurely = <T = unknown>(path: string, body?: object) =>
-  post<T>(path, body).catch(async (failure) => {
+export const sendSurely = <T>(send: () => Promise<T>) =>
+  send().catch(async (failure) => {
     if (wasAnswered(failure)) throw failure;
     await Promise.race([whenReachable(), new Promise((resolve) => setTimeout(resolve, MAX_PAUSE_MS))]);
-    return post<T>(path, body);
+    return send();
   });
+
+/** `post` for such a write, as an order is. */
+export const postSurely = <T = unknown>(path: string, body?: object) => sendSurely(() => post<T>(path, body));
 
 let waiting: Promise<void> | undefined;
 

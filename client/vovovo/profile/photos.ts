@@ -4,7 +4,8 @@ import { showSignInHint } from '../../shell/account/guest';
 import { acceptDrops } from '../../shell/dom/drops';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { del, get, post, refusalText, showError, upload, wasAnswered } from '../../shell/request';
+import { sendSurely } from '../../shell/net/reachable';
+import { del, get, post, refusalText, showError, upload } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -60,7 +61,7 @@ export async function enviarFotoVovovo(file?: File) {
   status.textContent = 'Enviando foto…';
   renderVovovoFotosGrid();
   try {
-    vovovoApp.photos = (await sendPhoto(form)).photos;
+    vovovoApp.photos = (await sendSurely(() => upload<PhotosReply>('/api/vovovo/photos', form))).photos;
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
     avisoRapido('✓ Foto salva no Vovovo!');
   } catch (error) {
@@ -72,15 +73,6 @@ export async function enviarFotoVovovo(file?: File) {
   URL.revokeObjectURL(address);
   showChange();
 }
-
-/** If only the answer was lost, the same form gets it again, and is not a second photo. */
-const sendPhoto = (form: FormData) => {
-  const send = () => upload<PhotosReply>('/api/vovovo/photos', form);
-  return send().catch((error) => {
-    if (wasAnswered(error)) throw error;
-    return send();
-  });
-};
 
 /** Draws what shows the photos: here, and above the feed. */
 function showChange() {
