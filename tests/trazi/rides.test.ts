@@ -47,7 +47,10 @@ test('a ride from the request to the payment, step by step, for the right side a
   expect((await get(stranger, `rides/${code}/track`)).status, 'a code is no key').toBe(404);
   expect((await post(stranger, `rides/${code}/accept`)).status).toBe(404);
   expect((await post(ana, `rides/${code}/arrive`)).status, 'by the passenger').toBe(403);
+  const bell = async () => (await fetch(`${town.url}/api/notifications`, { headers: { cookie: beto.cookie } })).text();
+  expect(await bell()).toContain('ride_offer');
   expect((await post(beto, `rides/${code}/accept`)).status).toBe(200);
+  expect(await bell(), 'there is nothing left to accept').not.toContain('ride_offer');
   expect(await track()).toMatchObject({ statusInterno: 'aceita', price: preco, driver: { rating: 0 } });
 
   const { url } = (await post(ana, `rides/${code}/share`)).compartilhamento;

@@ -6,7 +6,7 @@ import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { blockedSubs } from '../../accounts/blocks';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
-import { notify } from '../../notices/notices';
+import { deleteUnreadNotices, notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
 import { freeDriversIn } from './free-drivers';
 import { hasOffer, isBooked, isSearching, type Ride, rideOffers, rides } from './schema';
@@ -27,6 +27,12 @@ const driversToAsk = (city: string) =>
 /** What was offered to somebody who cannot take it now goes to the next driver at once. */
 export function passOffersOn(driverSub: string) {
   db.update(rides).set(NO_OFFER).where(eq(rides.offered_to, driverSub)).run();
+}
+
+/** The ride searches no more: whoever was asked has no notice of it left to tap, or a busy town's rides would fill their bell. */
+export function dismissDrivers({ id }: Ride) {
+  const asked = db.select({ sub: rideOffers.driver_sub }).from(rideOffers).where(eq(rideOffers.ride_id, id)).all();
+  for (const { sub } of asked) deleteUnreadNotices(sub, 'offer', id);
 }
 
 /**
@@ -127,6 +133,7 @@ function giveUp(ride: Ride) {
     .set({ ...ended, ...NO_OFFER })
     .where(eq(rides.id, ride.id))
     .run();
+  dismissDrivers(ride);
   const network = getOfficialAccount();
   if (!ride.client_sub || !network) return;
   const time = formatBrazilianTime(ride.scheduled_at ?? ride.created_at);

@@ -17,7 +17,7 @@ import { notify } from '../../notices/notices';
 import { type Driver, drivers } from '../drivers/schema';
 import { getFare } from './fares';
 import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
-import { advanceSearches, passOffersOn } from './offers';
+import { advanceSearches, dismissDrivers, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { isBooked, type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, trustOf } from './trust';
@@ -191,6 +191,7 @@ export function takeRide(ride: Ride, driver: Account, self: Driver) {
     .where(eq(rides.id, ride.id))
     .returning()
     .get();
+  dismissDrivers(ride);
   passOffersOn(driver.id);
   const newPrice = pickup_cents ? `. Com o deslocamento, a corrida fica em ${formatCents(totalCents(accepted))}` : '';
   tell('passageiro', accepted, driver, `Motorista a caminho${newPrice}`);
@@ -224,6 +225,7 @@ export function cancelRide(me: Account, code: string, reason: string) {
   });
   db.update(rides).set({ cancelled_by: side }).where(eq(rides.id, ride.id)).run();
   blame(before, side);
+  if (before.status === 'procurando') dismissDrivers(ride);
   if (side === 'passageiro') tell('motorista', ride, me, 'O passageiro cancelou a corrida');
   else tell('passageiro', ride, me, 'O motorista cancelou a corrida');
 }
