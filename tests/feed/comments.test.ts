@@ -39,8 +39,8 @@ test('two people talk under a post, each answer inside what it answers', async (
   await expect(beto.page.getByRole('button', { name: 'Curtir comentário' }).first()).toHaveText('❤1');
 });
 
-test('whoever opens a post reports the views of all its comments in one request', async ({ someone }) => {
-  const ana = await someone('Ana');
+test('whoever opens a post reports the views of all its comments in one request, also if they leave at once', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const post = await publish(ana, { body: 'Qual a melhor tapioca?' });
   for (const body of ['A da Nair.', 'A da orla.', 'A minha.']) await comment(ana, post, body);
   const reports: string[] = [];
@@ -48,6 +48,12 @@ test('whoever opens a post reports the views of all its comments in one request'
   await ana.page.goto(`/post/${post}`);
   await expect(ana.page.locator('.comment').getByRole('img', { name: '1 visualizações' })).toHaveText(['1', '1', '1']);
   expect(reports).toEqual(['/api/comments/views']);
+
+  await beto.page.goto(`/post/${post}`);
+  await expect(beto.page.locator('.comment')).toHaveCount(3);
+  await beto.page.goto('about:blank');
+  await ana.page.reload();
+  await expect(ana.page.locator('.comment').getByRole('img', { name: '3 visualizações' })).toHaveText(['3', '3', '3']);
 });
 
 test('what people write stays until it is sent, and is sent once', async ({ someone }) => {
