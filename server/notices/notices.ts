@@ -5,6 +5,7 @@ import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, notice
 import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { isBlockedPair, isSeparatedPair, mayTalk, notBlocked } from '../accounts/blocks';
+import { attachedToAccount } from '../accounts/deletion';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { memberLimiter } from '../core/limits';
@@ -79,6 +80,8 @@ function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosP
 /** The condition of every list of notices. */
 export const isHeard = (recipient: string | SQLWrapper) =>
   or(notBlocked(recipient, notices.actor_sub), and(inArray(notices.kind, ONGOING), mayTalk(recipient, notices.actor_sub)));
+
+attachedToAccount(({ id }) => [notices.recipient_sub, notices.actor_sub].map((side) => ({ table: notices, where: eq(side, id) })));
 
 const unreadOf = (to: string) => and(eq(notices.recipient_sub, to), isNull(notices.read_at));
 const unreadAbout = (to: string, entity: Subject['entity'], id: number) =>

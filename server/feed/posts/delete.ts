@@ -14,7 +14,7 @@ import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
 import { notify } from '../../notices/notices';
 import { countWeeklyActivity } from '../highlights';
-import { deletedPosts, type PostRow, postLikes, postReports, posts, postViews, savedPosts } from '../schema';
+import { comments, deletedPosts, type PostRow, postLikes, postReports, posts, postViews, savedPosts } from '../schema';
 import { filesOf, postOr404 } from '.';
 
 const REPORTED_LISTING = 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.';
@@ -46,7 +46,7 @@ function removablePost(c: Context) {
 
 /** What a popular post has by the ten thousand. */
 const attachedTo = (isOf: (postId: SQLiteColumn) => SQL) =>
-  [postViews, postLikes, savedPosts].map((table) => ({ table, where: isOf(table.post_id) }));
+  [postViews, postLikes, savedPosts, comments].map((table) => ({ table, where: isOf(table.post_id) }));
 
 attachedToAccount(({ id }) => {
   const own = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, id));
