@@ -7,6 +7,8 @@ import { transaction } from './write';
 export interface Rows {
   table: SQLiteTable;
   where: SQL;
+  /** For what else changes with some of them, in the same transaction. */
+  onDeleted?: (rows: Record<string, unknown>[]) => unknown;
 }
 
 const ROWS_AT_ONCE = 500;
@@ -16,11 +18,15 @@ const ROWS_AT_ONCE = 500;
  * would wait for seconds. Others are answered between two steps, and whatever comes meanwhile goes by its foreign key.
  */
 export async function deleteLittleByLittle(attached: Rows[]) {
-  for (const { table, where } of attached) {
+  for (const { table, where, onDeleted } of attached) {
     for (let deleted = ROWS_AT_ONCE; deleted === ROWS_AT_ONCE; ) {
       const began = performance.now();
       const some = sql`select rowid from ${table} where ${where} limit ${ROWS_AT_ONCE}`;
-      deleted = transaction(() => db.run(sql`delete from ${table} where rowid in (${some})`)).changes;
+      deleted = transaction(() => {
+        const rows = db.all<Record<string, unknown>>(sql`delete from ${table} where rowid in (${some}) returning *`);
+        onDeleted?.(rows);
+        return rows.length;
+      });
       if (deleted) await setTimeout(performance.now() - began);
     }
   }

@@ -1,10 +1,9 @@
-import { and, count, desc, eq, gt, lte, min, ne, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, gt, lte, min, type SQL, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Destaque } from '../../client/feed/records';
 import { WEEK_MS } from '../../common/time';
 import { anybody, currentUser } from '../accounts/access';
 import { notBlocked } from '../accounts/blocks';
-import { onAccountDeletion } from '../accounts/deletion';
 import { personColumns } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -35,19 +34,6 @@ export function countWeeklyActivity(sub: string) {
     })
     .run();
 }
-
-// The comments of others under somebody's posts go with these.
-onAccountDeletion(({ id }) => {
-  const commenters = db
-    .selectDistinct({ sub: comments.author_sub })
-    .from(comments)
-    .innerJoin(posts, eq(posts.id, comments.post_id))
-    .where(and(eq(posts.author_sub, id), ne(comments.author_sub, id), gt(comments.created_at, Date.now() - WEEK_MS)))
-    .all();
-  return () => {
-    for (const { sub } of commenters) countWeeklyActivity(sub);
-  };
-});
 
 export function recountAgedActivity() {
   const aged = db.select().from(weeklyActivity).where(lte(weeklyActivity.recount_at, Date.now())).all();

@@ -7,14 +7,14 @@ import { attachedToAccount } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { deleteLittleByLittle } from '../../core/little-by-little';
+import { deleteLittleByLittle, type Rows } from '../../core/little-by-little';
 import { idParam, parseFields, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia } from '../../media/media';
 import { isInUse } from '../../media/unused';
 import { notify } from '../../notices/notices';
 import { countWeeklyActivity } from '../highlights';
-import { comments, deletedPosts, type PostRow, postLikes, postReports, posts, postViews, savedPosts } from '../schema';
+import { type CommentRow, comments, deletedPosts, type PostRow, postLikes, postReports, posts, postViews, savedPosts } from '../schema';
 import { filesOf, postOr404 } from '.';
 
 const REPORTED_LISTING = 'Agora este post só sai junto com o anúncio: exclua o anúncio na Feira.';
@@ -45,8 +45,14 @@ function removablePost(c: Context) {
 }
 
 /** What a popular post has by the ten thousand. */
-const attachedTo = (isOf: (postId: SQLiteColumn) => SQL) =>
-  [postViews, postLikes, savedPosts, comments].map((table) => ({ table, where: isOf(table.post_id) }));
+const attachedTo = (isOf: (postId: SQLiteColumn) => SQL): Rows[] => [
+  ...[postViews, postLikes, savedPosts].map((table) => ({ table, where: isOf(table.post_id) })),
+  { table: comments, where: isOf(comments.post_id), onDeleted: recountCommenters },
+];
+
+function recountCommenters(deleted: Partial<CommentRow>[]) {
+  for (const author of new Set(deleted.map(({ author_sub }) => author_sub))) if (author) countWeeklyActivity(author);
+}
 
 attachedToAccount(({ id }) => {
   const own = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, id));
