@@ -136,8 +136,13 @@ test('an event has an end of tickets, and its list comes in pages', async ({ som
   await expect(rows).toHaveCount(50);
   await rows.last().scrollIntoViewIfNeeded();
   await expect(rows).toHaveCount(100);
-  await ana.page.getByRole('button', { name: 'Cancelados (1)' }).click();
-  await expect(rows).toHaveCount(1);
-  await expect(rows).toContainText(cancelled?.code ?? '');
+  ana.page.on('dialog', (dialog) => dialog.accept());
+  await rows.nth(98).getByRole('button', { name: 'Mais opções' }).click();
+  await rows.nth(98).getByRole('button', { name: 'cancelar' }).click();
+  await expect(rows.nth(98)).toContainText('Cancelado');
+  await expect(rows.nth(98)).toBeInViewport(); // whoever works through a list goes on where they were
+  await ana.page.getByRole('button', { name: 'Cancelados (2)' }).click();
+  await expect(rows).toHaveCount(2);
+  await expect(rows.first()).toContainText(cancelled?.code ?? '');
   expect((await event.call<TicketList>(`${event.path}/tickets?cursor=51`)).tickets.at(-1)?.code).toBe(oldest);
 });

@@ -26,32 +26,33 @@ export async function showTickets(panel: Panel) {
   const fetchPage = (signal: AbortSignal, status: string, cursor = '') =>
     get<TicketList>(`${panel.path}/tickets?${new URLSearchParams({ status, cursor })}`, { signal });
   let first: TicketList | undefined = await fetchPage(panel.signal, '');
-  const { counts } = first;
-  const countOf = (status: TicketStatus | '') => (status ? (counts[status] ?? 0) : Object.values(counts).reduce((sum, n) => sum + n, 0));
   const tickets = new Map<string, IngressoEmitido>();
   const box = panel.draw(html`
     <div class="strip" role="group" aria-label="Mostrar">
-      ${FILTERS.map(([status, label]) => html`<button type="button" class="chip" value="${status}" aria-pressed="${!status}">${label} (${countOf(status)})</button>`)}
+      ${FILTERS.map(([status, label]) => html`<button type="button" class="chip" value="${status}" aria-pressed="${!status}">${label}</button>`)}
     </div>
     <div class="tickets"></div>
     <button type="button" class="btn quiet wide" data-do="refresh">${icon('refresh-cw')}Atualizar</button>`);
+  const chips = box.querySelectorAll<HTMLButtonElement>('.chip');
   const list = must('.tickets', box);
-  const show = (status: string) => {
+  let refresh = panel.reload;
+  const show = async (status: string) => {
     const load = async (signal: AbortSignal, cursor?: string) => {
       const page = first ?? (await fetchPage(signal, status, cursor));
       first = undefined;
       for (const ticket of page.tickets) tickets.set(ticket.code, ticket);
+      for (const [i, [status, label]] of FILTERS.entries()) chips[i]?.replaceChildren(`${label} (${countOf(page, status)})`);
       return { items: page.tickets, next: page.nextCursor };
     };
-    void showList(list, { load, row: ticketRow, empty: 'Nenhum ingresso nesse filtro.', signal: panel.signal });
+    ({ refresh } = await showList(list, { load, row: ticketRow, empty: 'Nenhum ingresso nesse filtro.', signal: panel.signal }));
   };
-  show('');
+  void show('');
 
   must('.strip', box).addEventListener('click', ({ target }) => {
     const chip = (target as Element).closest<HTMLButtonElement>('.chip');
     if (!chip) return;
-    for (const other of box.querySelectorAll('.chip')) other.ariaPressed = String(other === chip);
-    show(chip.value);
+    for (const other of chips) other.ariaPressed = String(other === chip);
+    void show(chip.value);
   });
   must('[data-do=refresh]', box).addEventListener('click', panel.reload);
   list.addEventListener('click', async ({ target }) => {
@@ -61,9 +62,12 @@ export async function showTickets(panel: Panel) {
     if (button.dataset.do === 'more') {
       button.ariaExpanded = String(button.ariaExpanded !== 'true');
       must('.actions', button.closest('article') as HTMLElement).hidden = button.ariaExpanded !== 'true';
-    } else if (await actions[button.dataset.do ?? '']?.(ticket, button, panel.path)) await panel.reload();
+    } else if (await actions[button.dataset.do ?? '']?.(ticket, button, panel.path)) await refresh(); // the next ticket is further down, too
   });
 }
+
+const countOf = ({ counts }: TicketList, status: TicketStatus | '') =>
+  status ? (counts[status] ?? 0) : Object.values(counts).reduce((sum, n) => sum + n, 0);
 
 function ticketRow(ticket: IngressoEmitido) {
   const { code, status, seats, used_count, buyer_name, buyer_phone, tier, claimed, issued_at, used_at, url, note } = ticket;
