@@ -149,6 +149,15 @@ test('somebody in a call is not rung until it is over', async ({ account }) => {
   await expect.poll(() => pollSecondTab()).toContainEqual(expect.objectContaining({ tipo: 'chamada', chamada: next }));
 });
 
+test('whoever hangs up and calls again rings after those who wait', async ({ account }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  await befriend(ana, beto, caio);
+  const poll = await listen(ana);
+  for (const caller of [beto, caio, beto]) await signal(caller, 'ligar', { para: ana.user.sub });
+  const rings = (await poll()).filter(({ tipo }) => tipo === 'chamada');
+  expect(rings).toMatchObject([{ de: beto.user.sub }, { de: caio.user.sub }]);
+});
+
 test.describe('with little patience', () => {
   test.use({ settings: { CALL_PATIENCE_S: '2' } });
 

@@ -39,6 +39,7 @@ const openCallsOf = (sub: string): Call[] =>
     .select()
     .from(calls)
     .where(or(and(eq(calls.caller_sub, sub), isNull(calls.ended_at)), and(eq(calls.callee_sub, sub), isNull(calls.ended_at))))
+    .orderBy(calls.created_at)
     .all();
 
 /** A call, for its two people alone. */
@@ -107,7 +108,8 @@ export function placeCall(me: Account, sub: string, proposedId: string) {
     .returning()
     .get();
   markHeld(me.id, call.id);
-  ringUnlessBusy(call);
+  // Who has waited longest rings first: else somebody who hangs up and calls again, over and over, would keep everybody out.
+  for (const waiting of openCallsOf(sub)) if (isIncoming(waiting, sub) && !waiting.rung) ringUnlessBusy(waiting);
   return call.id;
 }
 
