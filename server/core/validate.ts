@@ -2,20 +2,29 @@ import type { Context } from 'hono';
 import * as z from 'zod';
 import { Refusal } from './errors';
 
-type Shape = Record<string, z.ZodType>;
+export type Shape = Record<string, z.ZodType>;
 /** What `readBody` gives for a shape. */
 export type Fields<S extends Shape> = z.output<z.ZodObject<S>>;
 
 const MALFORMED = 'Não entendemos o pedido. Atualize a página e tente de novo.';
 
 /** Reads a JSON body. Only the fields that the shape names arrive, so nothing else that somebody sends can reach a row. */
-export const readBody = async <S extends Shape>(c: Context, shape: S) => parseFields(await c.req.json().catch(() => null), shape);
+export const readBody = async <S extends Shape>(c: Context, shape: S) => parseFields(parseJson(await c.req.text()), shape);
 
 /** The same for a change: what was not sent is missing, and stays as it is. */
 export async function readChanges<S extends Shape>(c: Context, shape: S) {
-  const sent = await c.req.json().catch(() => null);
+  const sent = parseJson(await c.req.text());
   const changed = Object.entries(shape).filter(([name]) => sent?.[name] !== undefined);
   return parseFields(sent, Object.fromEntries(changed)) as Partial<Fields<S>>;
+}
+
+/** Null for what is no JSON, which `parseFields` refuses. */
+export function parseJson(text: string) {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
 }
 
 /** The same for what is not a JSON body, such as a form or a query. Refuses with the text of the first field that is wrong. */

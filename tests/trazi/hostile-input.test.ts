@@ -14,3 +14,12 @@ test('neither an address of countless parts nor a menu of blanks holds anybody e
   };
   for (const [name, request] of Object.entries(requests)) expect(await longestWait(town, request), name).toBeLessThan(2500);
 });
+
+test('a form with a photo is refused before it is parsed when anything else in it is large', async ({ resident }) => {
+  const { context } = await resident('loja');
+  const send = async (fields: object) =>
+    (await context.request.post('/api/trazi/partner/menu/import', { data: { texto: 'Pão 1,00', ...fields } })).status();
+  const photo = `data:image/jpeg;base64,${'A'.repeat(1_000_000)}`;
+  expect(await send({ foto: photo }), 'no photo, but small enough').toBe(415);
+  expect(await send({ foto: photo, values: Array(30_000).fill({}) })).toBe(413);
+});

@@ -1,3 +1,4 @@
+import { text as textOf } from 'node:stream/consumers';
 import type { Context } from 'hono';
 import { every } from 'hono/combine';
 import * as z from 'zod';
@@ -5,6 +6,8 @@ import { MINUTE_MS } from '../../../common/time';
 import type { Account } from '../../accounts/schema';
 import { Refusal } from '../../core/errors';
 import { atMost, limitTo } from '../../core/limits';
+import { takeTurn } from '../../core/turns';
+import { parseFields, parseJson, type Shape } from '../../core/validate';
 import { deleteMedia, keepMedia, type StagedFile, stageUpload } from '../../media/media';
 import { processUpload } from '../../media/process';
 
@@ -14,9 +17,10 @@ import { processUpload } from '../../media/process';
 
 const MAX_PHOTO_BYTES = 3 * 1024 * 1024; // the panel sends them with 1600 pixels at most
 const MAX_REQUEST_BYTES = 4.5 * 1024 * 1024;
+const MAX_TEXT_LENGTH = 64 * 1024; // a menu of 200 dishes has some 30 KB
 const isTooLarge = 'Esta foto é grande demais. Escolha outra ou diminua.';
 
-/** After `acceptsFiles`, on a route that reads such a form: so much JSON holds up everybody while it is parsed. */
+/** After `acceptsFiles`, on a route that reads such a form. */
 export const limitPhoto = every(atMost(60, MINUTE_MS), limitTo(MAX_REQUEST_BYTES, isTooLarge));
 
 const PHOTO_ADDRESS = /^data:image\/[\w.+-]+;base64,/;
@@ -27,6 +31,14 @@ export const photoField = z
   .regex(PHOTO_ADDRESS, 'A foto veio em um formato que não entendemos.')
   .nullish()
   .transform((address) => (address ? Buffer.from(address.replace(PHOTO_ADDRESS, ''), 'base64') : null));
+
+/** `readBody` for such a form. Only its photo may be large: it is one text, and as many small values take a second to parse. */
+export async function readPhotoForm<S extends Shape>(c: Context, shape: S) {
+  const form = c.req.raw.body ? await textOf(c.req.raw.body) : ''; // decoded as it arrives, because all at once takes 20 ms
+  await takeTurn(c);
+  if (form.replace(/"data:image\/[^"\\]*"/, '').length > MAX_TEXT_LENGTH) throw new Refusal(413, isTooLarge);
+  return parseFields(parseJson(form), shape);
+}
 
 /** Turns a sent photo upright and shrinks it. */
 export function processPhoto(c: Context, file: Buffer) {

@@ -7,10 +7,10 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { acceptsFiles } from '../../core/limits';
-import { idParam, number, readBody, recordId, required, text } from '../../core/validate';
+import { idParam, number, recordId, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia, mediaAddress } from '../../media/media';
-import { limitPhoto, photoField, replacePhoto, stagePhoto } from './photos';
+import { limitPhoto, photoField, readPhotoForm, replacePhoto, stagePhoto } from './photos';
 import { type PartnerProduct, type PartnerStore, partnerProducts } from './schema';
 import { ownStore, storeForOwner, storeOf } from './store';
 
@@ -62,7 +62,7 @@ export const productRoutes = new Hono()
 
   .post('/api/trazi/partner/products', member, acceptsFiles, limitPhoto, async (c) => {
     ownStore(requireUser(c)); // before a photo is read
-    const { id, preco, foto, ...sent } = await readBody(c, productFields);
+    const { id, preco, foto, ...sent } = await readPhotoForm(c, productFields);
     const staged = await stagePhoto(c, foto);
     return write<{ id: number }>(c, () => {
       const me = requireUser(c);

@@ -13,11 +13,11 @@ import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { acceptsFiles } from '../../core/limits';
 import { settings } from '../../core/settings';
-import { number, oneOf, readBody, required, text, whole } from '../../core/validate';
+import { number, oneOf, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { locateAddress } from '../../map/addresses';
 import { registrationOf } from '../registrations/registrations';
-import { limitPhoto, photoField, replacePhoto, stagePhoto } from './photos';
+import { limitPhoto, photoField, readPhotoForm, replacePhoto, stagePhoto } from './photos';
 import { type PartnerStore, partnerStores } from './schema';
 
 /** Somebody's store, if they have made one. */
@@ -101,7 +101,7 @@ function requireBusiness(me: Account) {
 
 export const storeRoutes = new Hono().post('/api/trazi/partner/store', member, acceptsFiles, limitPhoto, async (c) => {
   requireBusiness(requireUser(c)); // before a photo is read
-  const { foto, cidade, frete, etaMin, etaMax, pixKey, pixName, ...sent } = await readBody(c, storeFields);
+  const { foto, cidade, frete, etaMin, etaMax, pixKey, pixName, ...sent } = await readPhotoForm(c, storeFields);
   const [eta_min, eta_max] = [etaMin ?? 30, etaMax ?? 45];
   if (eta_max < eta_min) throw new Refusal(400, 'O tempo máximo de entrega precisa ser maior que o mínimo.');
   const staged = await stagePhoto(c, foto);

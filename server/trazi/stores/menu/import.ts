@@ -8,9 +8,9 @@ import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
 import { requireCleanText } from '../../../core/filter';
 import { acceptsFiles, memberLimiter } from '../../../core/limits';
-import { flag, list, number, readBody, record, required, text } from '../../../core/validate';
+import { flag, list, number, record, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
-import { limitPhoto, photoField, processPhoto } from '../photos';
+import { limitPhoto, photoField, processPhoto, readPhotoForm } from '../photos';
 import { MAX_PRODUCT_REAIS, requireRoom } from '../products';
 import { partnerProducts } from '../schema';
 import { ownStore } from '../store';
@@ -39,7 +39,7 @@ async function readSentPhoto(c: Context, me: Account, file: Buffer) {
 export const menuImportRoutes = new Hono().post('/api/trazi/partner/menu/import', member, acceptsFiles, limitPhoto, async (c) => {
   const me = requireUser(c);
   const store = ownStore(me); // before a photo is read
-  const { texto, foto, aplicar, itens } = await readBody(c, {
+  const { texto, foto, aplicar, itens } = await readPhotoForm(c, {
     texto: text(20_000, 'O cardápio'),
     foto: photoField,
     aplicar: flag,
