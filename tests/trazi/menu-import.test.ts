@@ -1,8 +1,8 @@
 import sharp from 'sharp';
 import type { Word } from 'tesseract.js';
 import { surestReading } from '../../server/trazi/stores/menu/layout';
-import { readPhoto } from '../../server/trazi/stores/menu/read-photo';
 import { readMenu } from '../../server/trazi/stores/menu/read-text';
+import { importServer } from '../server/in-process';
 import { expect, test } from '../support/fixtures';
 
 test('a menu in text gives its items under their headings, and nothing else', () => {
@@ -58,6 +58,8 @@ function photographMenu() {
 }
 
 test('a photo may show no more than a line', async () => {
+  await importServer();
+  const { readPhoto } = await import('../../server/trazi/stores/menu/read-photo');
   const line = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="80">
     <path fill="#fff" d="M0 0h1600v80H0z"/><text x="30" y="55" font-family="DejaVu Sans, sans-serif" font-size="40">Coxinha 7,50</text></svg>`;
   expect(await readPhoto('loja', await sharp(Buffer.from(line)).jpeg().toBuffer())).toContain('Coxinha 7,50');
