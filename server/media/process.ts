@@ -44,8 +44,12 @@ type Source = string | Uint8Array;
 
 /** What people send is decoded and made smaller in here: `sharp` works on the four threads that also read files and check passwords. */
 export const pictureQueue = queue(2);
-/** Each ffmpeg takes two cores, and a film that must be converted takes them for minutes: no voice message stands behind one. */
-const filmQueue = queue(2);
+/**
+ * Each ffmpeg takes two cores, and a film that must be converted takes them for minutes. Neither a voice message stands behind
+ * one, nor a film that is only copied.
+ */
+const conversionQueue = queue(2);
+const copyQueue = queue(2);
 const soundQueue = queue(2);
 
 /** Who waits: the person who asks, however many files they ask for; nobody in particular for the server's own. */
@@ -168,7 +172,7 @@ async function readRecording(format: string, file: Source, kinds: MediaKind[], o
     if (width * height > MAX_FILM_PIXELS) {
       throw new Refusal(413, `Este vídeo é grande demais: ${width} × ${height} pixels. Grave em 4K ou menos e envie de novo.`);
     }
-    const takeTurn = kind === 'video' ? filmQueue : soundQueue;
+    const takeTurn = kind === 'sound' ? soundQueue : pictureStays(content, options) ? copyQueue : conversionQueue;
     const packed = await takeTurn(who, () => packRecording(sent, format, folder, content, options), signal);
     options.checkLength?.(packed.duration);
     return packed;
@@ -177,47 +181,58 @@ async function readRecording(format: string, file: Source, kinds: MediaKind[], o
   }
 }
 
+/** Codecs that go into WebM; all others go into MP4. */
+const WEBM_CODEC = /^(vp8|vp9|av1|opus|vorbis)$/;
+
+/** Whether the picture is copied as it is, if there is one. */
+function pictureStays({ picture, pixelFormat, duration }: Content, { maxSeconds }: ProcessOptions) {
+  // A copy of H.264 is cut in decoding order, which leaves frames from beyond the cut.
+  const isCut = !!maxSeconds && (duration ?? Infinity) > maxSeconds + 0.5;
+  // Phones play H.264 only in 8-bit 4:2:0, and in even sizes.
+  return !picture || WEBM_CODEC.test(picture) || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
+}
+
 async function packRecording(
   sent: string,
   format: string,
   folder: string,
-  { picture, pixelFormat, sound, duration: sentSeconds }: Content,
+  content: Content,
   options: ProcessOptions,
 ): Promise<ProcessedFile> {
   const { c, maxSeconds } = options;
+  const { picture, sound } = content;
   const [packed, still] = [join(folder, 'packed'), join(folder, 'still.jpg')];
-  const webm = /^(vp8|vp9|av1|opus|vorbis)$/.test(picture || sound);
-  // A copy of H.264 is cut in decoding order, which leaves frames from beyond the cut.
-  const isCut = !!maxSeconds && (sentSeconds ?? Infinity) > maxSeconds + 0.5;
-  // Phones play H.264 only in 8-bit 4:2:0, and in even sizes.
-  const pictureStays = !picture || webm || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
+  const webm = WEBM_CODEC.test(picture || sound);
   const side = (length: string) => `'min(${CONVERTED_SIDE_PX},${length})'`;
   const fit = `scale=${side('iw')}:${side('ih')}:force_original_aspect_ratio=decrease,crop=trunc(iw/2)*2:trunc(ih/2)*2`;
   const transcode = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', fit];
   const soundStays = (webm ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(sound);
+  const input = ['-threads', '2', '-max_pixels', String(MAX_FILM_PIXELS), '-f', format, '-i', sent];
   const command = [
-    ...['-threads', '2', '-max_pixels', String(MAX_FILM_PIXELS), '-f', format, '-i', sent],
+    ...input,
     ...['-threads', '2', '-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'],
-    ...(pictureStays ? ['-c:v', 'copy'] : transcode),
+    ...(pictureStays(content, options) ? ['-c:v', 'copy'] : transcode),
     ...['-c:a', soundStays ? 'copy' : webm ? 'libopus' : 'aac'],
     ...(webm ? ['-f', 'webm'] : ['-f', 'mp4', '-movflags', '+faststart']),
     ...(maxSeconds ? ['-t', String(maxSeconds)] : []),
     packed,
-    // A first frame is often black: the most usual one of the first second stands for the video.
-    ...(picture ? ['-map', '0:v:0', '-vf', `scale='min(${POSTER_WIDTH},iw)':-2,thumbnail=30`, '-frames:v', '1', '-q:v', '2', still] : []),
   ];
   await ffmpeg(command, c?.req.raw.signal);
-  const content = await readFile(packed);
+  const kept = await readFile(packed);
   const { duration, width, height } = await probe(packed, webm ? 'matroska' : 'mov');
   if (!picture) {
-    const kept = webm ? { mime: 'audio/webm', ending: 'webm' } : { mime: 'audio/mp4', ending: 'm4a' };
-    return { kind: 'sound', ...kept, content, width: null, height: null, duration };
+    const type = webm ? { mime: 'audio/webm', ending: 'webm' } : { mime: 'audio/mp4', ending: 'm4a' };
+    return { kind: 'sound', ...type, content: kept, width: null, height: null, duration };
   }
+  // A first frame is often black: the most usual one of the first second stands for the video. Beside another output, ffmpeg would
+  // go on to decode all of it, half a minute for a phone's film in 4K.
+  const thumbnail = ['-map', '0:v:0', '-vf', `scale='min(${POSTER_WIDTH},iw)':-2,thumbnail=30`, '-frames:v', '1', '-q:v', '2'];
+  await ffmpeg([...input, ...thumbnail, still], c?.req.raw.signal);
   const { data: poster, info } = await pictureQueue(askerOf(options), () => sharp(still).webp().toBuffer({ resolveWithObject: true }));
   const isTurned = info.width > info.height !== width > height; // a phone held upright films lying frames, and notes how to turn them
   const size = isTurned ? { width: height, height: width } : { width, height };
   const ending = webm ? 'webm' : 'mp4';
-  return { kind: 'video', mime: `video/${ending}`, ending, content, poster, ...size, duration };
+  return { kind: 'video', mime: `video/${ending}`, ending, content: kept, poster, ...size, duration };
 }
 
 /** What a recording is made of: names of codecs, pixels, and the length in seconds where it states one. */

@@ -24,9 +24,7 @@ function record(name: string, source: string, ...codec: string[]) {
 
 const TO_CONVERT = ['-c:v', 'libx264', '-pix_fmt', 'yuv444p'];
 
-test('while films are converted a voice message passes, and so does the refusal of whatever need not be converted', async ({
-  ownServer,
-}, info) => {
+test('while films are converted, voice messages, films that are only copied, and refusals pass', async ({ ownServer }, info) => {
   const [log, go, wrapper] = ['used', 'go', 'ffmpeg'].map((name) => info.outputPath(name)) as [string, string, string];
   const hold = `case "$*" in *libx264*) for turn in $(seq 600); do [ -e '${go}' ] && break; sleep 0.1; done;; esac`;
   writeFileSync(log, '');
@@ -41,6 +39,8 @@ test('while films are converted a voice message passes, and so does the refusal 
 
   const voice = await upload(caio, record('voice.m4a', 'sine=duration=1'), 'dm');
   expect([voice.status, voice.mime]).toEqual([200, 'audio/mp4']);
+  const ordinary = record('ordinary.mp4', 'testsrc=size=64x64:duration=1', '-c:v', 'libx264', '-pix_fmt', 'yuv420p');
+  expect((await upload(caio, ordinary, 'reel')).status).toBe(200);
   const refused: [what: string, film: Buffer, target: string, status: number, told: RegExp][] = [
     ['two minutes', record('long.mp4', 'testsrc=size=64x64:rate=1:duration=120', ...TO_CONVERT), 'reel', 413, /120 segundos/],
     ['8K', record('8k.mp4', 'color=size=7680x4320:rate=1:duration=1', '-preset', 'ultrafast'), 'reel', 413, /7680 × 4320/],
