@@ -1,17 +1,18 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketStorefront } from '../../../client/market/records';
-import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost, memberLimiter } from '../../core/limits';
+import { atMost } from '../../core/limits';
 import { readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { listings, sellerReviews } from '../schema';
+import { saveReview } from '../reviews';
+import { listings } from '../schema';
 import { storeChannelOf, storeOf } from '../seller/store';
 import { isLive } from './browse';
 import { marketItems, sellerRecords } from './items';
@@ -19,9 +20,6 @@ import { marketItems, sellerRecords } from './items';
 const MAX_LISTINGS = 100;
 /** Links of partner stores lead here, too, once they are mistyped. */
 const NO_STORE = 'Loja não encontrada. O link pode ter mudado.';
-
-/** Of one seller in a day. Somebody corrects their words; ten new accounts at one address would ruin a name. */
-const admitReview = memberLimiter(10, DAY_MS, 3);
 
 const listingsOf = (sub: string) =>
   db
@@ -63,13 +61,7 @@ export const storefrontRoutes = new Hono()
       const { id: seller_sub } = personOr404(author, target);
       if (seller_sub === author.id) throw new Refusal(409, 'Quem avalia você são os outros.');
       requireCleanText(comment, { kind: 'comment', author_sub: author.id });
-      if (!admitReview(author, seller_sub))
-        throw new Refusal(429, 'Este vendedor já recebeu muitas avaliações daqui hoje. Tente de novo amanhã.');
-      const review = { rating, comment, created_at: Date.now() };
-      db.insert(sellerReviews)
-        .values({ author_sub: author.id, seller_sub, ...review })
-        .onConflictDoUpdate({ target: [sellerReviews.author_sub, sellerReviews.seller_sub], set: review })
-        .run();
+      saveReview(author, seller_sub, { rating, comment, created_at: Date.now() });
       return { ok: true };
     });
   });

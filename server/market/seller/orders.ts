@@ -2,19 +2,20 @@ import { and, desc, eq, inArray, isNull, or, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { MarketOrder } from '../../../client/market/seller/records';
 import { fmtPrice, salePrice } from '../../../common/money';
-import { MINUTE_MS } from '../../../common/time';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, parseFields, readBody, required, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { mayRing, notify } from '../../notices/notices';
 import { isOnAir, isSoldOut } from '../listings/items';
-import { listings, type Order, orders, sellerReviews } from '../schema';
+import { saveReview } from '../reviews';
+import { listings, type Order, orders } from '../schema';
 
 /** An order that is not concluded. */
 export const OPEN_STATUSES: Order['status'][] = ['pendente', 'confirmado'];
@@ -52,6 +53,9 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   });
 }
 
+/** Of one seller in a day. Who confirms each piece without the seller's word could otherwise take all of them; a school class buys its shirts. */
+const admitPurchase = memberLimiter(10, DAY_MS, 45);
+
 /** Takes one piece for the buyer, at the price that they saw. It runs inside a transaction, so the last one is sold once. */
 function placeOrder(buyer: Account, listingId: number, seenCents: number | null) {
   const listing = db
@@ -72,6 +76,9 @@ function placeOrder(buyer: Account, listingId: number, seenCents: number | null)
   if (seenCents !== null && seenCents !== price_cents) {
     throw new Refusal(409, `O preço mudou para ${fmtPrice(price_cents)}. Confira antes de comprar.`);
   }
+
+  if (!admitPurchase(buyer, seller_sub))
+    throw new Refusal(429, 'Foram muitos pedidos a este vendedor hoje. Combine o resto com ele pelo Devu Vave.');
 
   const isCounted = stock !== null;
   if (isCounted) {
@@ -151,11 +158,7 @@ function rateOrder(me: Account, id: number, rating: number) {
   if (order.rating) throw new Refusal(409, 'Você já avaliou este negócio.');
   // `updated_at` stays: it says when the sale was concluded.
   db.update(orders).set({ rating }).where(eq(orders.id, id)).run();
-  if (!order.seller_sub) return { rating };
-  db.insert(sellerReviews)
-    .values({ author_sub: me.id, seller_sub: order.seller_sub, rating })
-    .onConflictDoUpdate({ target: [sellerReviews.author_sub, sellerReviews.seller_sub], set: { rating } })
-    .run();
+  if (order.seller_sub) saveReview(me, order.seller_sub, { rating });
   return { rating };
 }
 
