@@ -137,7 +137,7 @@ export function placeOf(person: string) {
   return address === undefined ? person : `newcomers at ${address}`;
 }
 
-const isNewcomer = ({ created_at }: Account) => created_at > Date.now() - settings.newcomerMs;
+export const isNewcomer = ({ created_at }: Account) => created_at > Date.now() - settings.newcomerMs;
 
 /** The same as `rateLimiter` for all newcomers of one address together; `about` names whom or what it concerns. Others always pass. */
 export function newcomerLimiter(max: number, windowMs: number) {

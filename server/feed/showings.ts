@@ -7,13 +7,13 @@ import { DAY_MS } from '../../common/time';
 import { anybody, currentUser } from '../accounts/access';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { clientAddress } from '../core/limits';
+import { clientAddress, isNewcomer } from '../core/limits';
 import { idParam, list, readBody, recordId, required } from '../core/validate';
 import { write } from '../core/write';
 import { showings } from './schema';
 
 const DAILY_SHOWINGS_PER_READER = 3;
-/** A guest can drop the cookie and be a new reader, while a school or a carrier puts many real ones behind one address. */
+/** A guest can drop the cookie, or sign up, and be a new reader, while a school or a carrier puts many real ones behind one address. */
 const DAILY_SHOWINGS_PER_ADDRESS = 40;
 
 const BROWSER_COOKIE = 'vorale_leitor';
@@ -29,18 +29,14 @@ const today = () => Math.floor(Date.now() / DAY_MS);
 
 /**
  * Which of these things this request may add one to, where the number is one that anybody can raise: the views of a post, a
- * boost or a sponsor. It may a few times a day for each reader and for the guests of each address, so that nobody uses up what
- * somebody else paid for.
+ * boost or a sponsor. It may a few times a day for each reader, and for the guests and newcomers of each address together, so
+ * that nobody uses up what somebody else paid for.
  */
 export function admitShowings(c: Context, subjects: string[]) {
   const day = today();
   const account = currentUser(c);
-  const sources = account
-    ? [{ source: account.id, max: DAILY_SHOWINGS_PER_READER }]
-    : [
-        { source: browserId(c), max: DAILY_SHOWINGS_PER_READER },
-        { source: clientAddress(c), max: DAILY_SHOWINGS_PER_ADDRESS },
-      ];
+  const sources = [{ source: account?.id ?? browserId(c), max: DAILY_SHOWINGS_PER_READER }];
+  if (!account || isNewcomer(account)) sources.push({ source: clientAddress(c), max: DAILY_SHOWINGS_PER_ADDRESS });
   const limits = subjects.flatMap((subject) =>
     sources.map(({ source, max }) => ({ subject, max, digest: createHash('sha256').update(`${subject} ${source}`).digest('base64url') })),
   );

@@ -151,6 +151,19 @@ test('ten new accounts at one address get little further than one, and a school 
   const flood = Array.from({ length: 30 }, () => crowd).flat();
   expect(await taken(flood, '/api/posts', post)).toBe(45);
   expect(await taken(crowd, '/api/reviews', { target, rating: 1 })).toBe(3);
+  const offer = { title: 'Camiseta', category: 'Outros', body: 'Algodão', stock: 100 };
+  const shirt = (await (await seller.send('/api/market', JSON.stringify(offer))).json()).id;
+  await taken([...pupils, ...pupils], `/api/market/${shirt}/view`, {});
+  const { views } = await (await seller.send(`/api/market/${shirt}/view`, '{}')).json();
+  expect(views, 'counted of sixty: some pay for each').toBe(40);
+  const [bought, rated] = [[0], [0]];
+  for (const one of flood.slice(0, 60)) {
+    const order = await (await one.send(`/api/market/${shirt}/comprar`, '{}')).json();
+    bought.push(await taken([one], `/api/market/pedidos/${order.id}/confirmar`, {}));
+    rated.push(await taken([one], `/api/market/pedidos/${order.id}/avaliar`, { rating: 1 }));
+  }
+  const sum = (counts: number[]) => counts.reduce((total, one) => total + one);
+  expect([sum(bought), sum(rated)], 'pieces that were said to have arrived, and stars for them').toEqual([45, 0]);
   expect(await taken([seller], '/api/posts', post), 'somebody elsewhere').toBe(1);
 });
 
