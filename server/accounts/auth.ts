@@ -1,9 +1,10 @@
 import { type Context, Hono } from 'hono';
 import type { ContaConectada, ProvidersReply, User } from '../../client/shell/records';
 import { ownRoute } from '../../common/routes';
+import { DAY_MS } from '../../common/time';
 import { Refusal } from '../core/errors';
 import { findTerm, refusalOf } from '../core/filter/find-term';
-import { clientAddress } from '../core/limits';
+import { clientAddress, rateLimiter } from '../core/limits';
 import { settings } from '../core/settings';
 import { readBody, secret, text } from '../core/validate';
 import { transaction, write } from '../core/write';
@@ -17,6 +18,9 @@ import type { Account } from './schema';
 import { closeDevice, deleteCookie, openSession, sessionsOf, signOut, switchSession } from './sessions';
 
 type SignedIn = { ok: true; user: User };
+
+/** At one address. A school signs up in a day; whoever invents people would have ten thousand, whose votes and stars count tomorrow. */
+const admitSignUp = rateLimiter(300, DAY_MS);
 
 type Welcome = (c: Context, newcomer: Account) => void;
 
@@ -74,6 +78,8 @@ export const authRoutes = new Hono()
     limitPasswordChecks(c);
     const checked = () => ({ name, username: newHandle(username, name), ...home, ...personalData(personal) });
     checked(); // what is refused needs no hash, for which others on the address would wait
+    if (!admitSignUp(clientAddress(c)))
+      throw new Refusal(429, 'Muitas contas novas foram criadas hoje por esta mesma internet. Tente por outra rede, ou amanhã.');
     const password = await hashPassword(senha, clientAddress(c));
     return write<SignedIn>(c, () => {
       const account = createAccount({ ...checked(), password });
