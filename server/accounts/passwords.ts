@@ -9,9 +9,9 @@ const FIRST_COST = 15;
 
 /**
  * Hashes share Node's four worker threads with every file that is read, the pages among them. They take turns by the address
- * that asks: whoever tries a hundred passwords holds up nobody elsewhere.
+ * that asks: whoever tries a hundred passwords holds up nobody elsewhere, and a neighbour for a moment.
  */
-const hashQueue = queue(2);
+const hashQueue = queue(2, { anyEnd: true });
 
 /** How long a hash of today's cost has taken lately. */
 let usualMs = 0;
