@@ -2,7 +2,7 @@ import { and, eq, inArray, ne, notInArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { HireStatus } from '../../../client/market/creators/records';
 import { formatCents, reaisToCents } from '../../../common/money';
-import { HOUR_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { cityNamed } from '../../accounts/cities';
@@ -11,7 +11,7 @@ import { personOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, oneOf, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { publishClip } from '../../flash/publish';
@@ -83,6 +83,9 @@ onAccountDeletion((leaving) => {
   }
 });
 
+/** Of one creator in a day: each request rings, and stands in a list that has an end. */
+const admitHire = memberLimiter(5, DAY_MS);
+
 export const hireRoutes = new Hono()
   .post('/api/vezoruvaveru/hires', member, atMost(30, HOUR_MS), async (c) => {
     const {
@@ -114,6 +117,9 @@ export const hireRoutes = new Hono()
       if (!opportunity && seen !== null && seen !== price) {
         throw new Refusal(409, `O preço mudou para ${formatCents(reaisToCents(price))}. Confira antes de contratar.`);
       }
+      // Whoever has applied wants to be hired.
+      if (!opportunity && !admitHire(me, creator.account_sub))
+        throw new Refusal(429, 'Este criador já recebeu muitos pedidos daqui hoje. Espere a resposta, ou fale com ele pelo Devu Vave.');
       const { id } = db
         .insert(hires)
         .values({

@@ -100,7 +100,7 @@ type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 export function saveCreator({ id: account_sub }: Account, values: CreatorValues) {
   const city = cityNamed(values.cidade, values.uf.toLowerCase());
   const profile = { ...values, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
-  const words = [profile.nome, profile.handle, profile.cidade, profile.bio].join('\n');
+  const words = [profile.nome, profile.handle, profile.cidade, profile.bio, ...profile.categorias].join('\n');
   requireCleanText(words, { kind: 'post', author_sub: account_sub });
   const isNew = !creatorOf(account_sub);
   db.insert(creators)

@@ -3,7 +3,7 @@ import type { PagamentoPedido, VeiculoEntrega } from '../../../client/trazi/reco
 import { MAX_PAID_PICKUP_KM } from '../../../common/fares';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatCents, reaisToCents } from '../../../common/money';
-import { DAY_MS } from '../../../common/time';
+import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { isSeparatedPair } from '../../accounts/blocks';
 import { onAccountDeletion } from '../../accounts/deletion';
 import type { Account } from '../../accounts/schema';
@@ -13,6 +13,7 @@ import { newCode } from '../../core/codes';
 import { randomToken } from '../../core/columns';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { memberLimiter } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
@@ -86,6 +87,9 @@ function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[]
 
 const sumLines = (lines: OrderLine[]) => lines.reduce((sum, { qtd, preco_cents }) => sum + qtd * preco_cents, 0);
 
+/** At one store. Each rings there, and a kitchen that gets thirty at once finds nobody else's. */
+const admitOrder = memberLimiter(10, 10 * MINUTE_MS, 30);
+
 /** `buyer` is missing on the store's public page, where the order gets a token in place of an account. */
 export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: Account): StoreOrder {
   const { endereco, vehicle, payment, notes, scheduledAt, total } = request;
@@ -101,6 +105,8 @@ export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: A
   if (total !== null && reaisToCents(total) !== total_cents) {
     throw new Refusal(409, `O total mudou para ${formatCents(total_cents)}. Confira antes de pedir.`, { total: total_cents / 100 });
   }
+  if (buyer && !admitOrder(buyer, String(store.id)))
+    throw new Refusal(429, 'Foram muitos pedidos a esta loja em pouco tempo. Espere ela responder e peça de novo.');
   const now = Date.now();
   const nome = request.nome || buyer?.name.split(' ')[0] || 'Cliente';
   const order = db
