@@ -250,6 +250,13 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   await post(beto, `rides/${arrived}/accept`);
   expect((await post(beto, `rides/${arrived}/arrive`)).status).toBe(200);
   await expect.poll(absent(arrived), 'of a driver who only says to be there').toBe(200);
+  const carla = await signUp(town);
+  for (let time = 0; time < 3; time++) {
+    const { code } = (await post(carla, 'rides', request)).ride;
+    await post(beto, `rides/${code}/accept`);
+    await expect.poll(async () => (await post(carla, `rides/${code}/no-show`)).status).toBe(200);
+  }
+  expect((await get(beto, 'driver/panel')).confianca, 'three times the word of one passenger').toMatchObject({ pontos: 2 });
 
   const driven = await ask();
   await post(beto, `rides/${driven}/accept`);

@@ -1,10 +1,11 @@
-import { and, eq, isNull, lte, max, not, or, sql } from 'drizzle-orm';
+import { and, eq, isNull, lte, max, not, or } from 'drizzle-orm';
 import { formatBrazilianTime } from '../../../common/dates';
 import { distanceKm, isPlace } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { blockedSubs } from '../../accounts/blocks';
 import { db } from '../../core/db';
+import { placeOf } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { deleteUnreadNotices, notify } from '../../notices/notices';
 import { drivers } from '../drivers/schema';
@@ -83,23 +84,31 @@ function nextDriver({ id, client_sub, vehicle, origin_lat, origin_lng }: Ride, f
 
 /**
  * Rides without an offer that still runs. First comes the passenger for whom nobody has been asked for the longest time: else one
- * whom nobody answers would keep the drivers from all others, and whoever asks for several rides would come first with each.
+ * whom nobody answers would keep the drivers from all others, and whoever asks for several rides would come first with each. The
+ * newcomers of one address wait as one passenger, in turn.
  */
 function ridesWithoutOffer() {
   const lastOffers = db
-    .select({ sub: rides.client_sub, at: max(rideOffers.offered_at).as('at') })
+    .select({ sub: rides.client_sub, at: max(rideOffers.offered_at) })
     .from(rides)
     .innerJoin(rideOffers, eq(rideOffers.ride_id, rides.id))
     .where(isSearching)
     .groupBy(rides.client_sub)
-    .as('last_offers');
+    .all();
+  const lastAt = new Map<string, number>();
+  for (const { sub, at } of lastOffers)
+    for (const who of new Set([sub ?? '', placeOf(sub ?? '')])) lastAt.set(who, Math.max(lastAt.get(who) ?? 0, at ?? 0));
+  const waitsSince = (who: string, { searched_at }: Ride) => Math.max(searched_at ?? 0, (lastAt.get(who) ?? 0) + settings.rideOfferMs);
   return db
-    .select({ ride: rides })
+    .select()
     .from(rides)
-    .leftJoin(lastOffers, eq(lastOffers.sub, rides.client_sub))
     .where(and(isSearching, or(isNull(rides.offer_expires_at), lte(rides.offer_expires_at, Date.now()))))
-    .orderBy(sql`max(${rides.searched_at}, coalesce(${lastOffers.at} + ${settings.rideOfferMs}, 0))`)
     .all()
+    .map((ride) => {
+      const sub = ride.client_sub ?? '';
+      return { ride, ofPlace: waitsSince(placeOf(sub), ride), own: waitsSince(sub, ride) };
+    })
+    .sort((one, other) => one.ofPlace - other.ofPlace || one.own - other.own)
     .map(({ ride }) => ride);
 }
 

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { and, eq, inArray, ne, or, sql } from 'drizzle-orm';
+import { and, eq, gt, gte, inArray, ne, or, sql } from 'drizzle-orm';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatCents } from '../../../common/money';
@@ -11,6 +11,8 @@ import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
+import { newcomerLimiter } from '../../core/limits';
+import { settings } from '../../core/settings';
 import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
 import { notify } from '../../notices/notices';
@@ -20,7 +22,7 @@ import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from '.
 import { advanceSearches, dismissDrivers, passOffersOn } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { isBooked, type Ride, rideOffers, rides } from './schema';
-import { addTrustPoints, POINTS, trustOf } from './trust';
+import { addTrustPoints, POINTS, REMEMBERED_MS, trustOf } from './trust';
 import { totalCents } from './views';
 
 export const findRide = (code: string) => db.select().from(rides).where(eq(rides.code, code)).get();
@@ -230,6 +232,23 @@ export function cancelRide(me: Account, code: string, reason: string) {
   else tell('passageiro', ride, me, 'O motorista cancelou a corrida');
 }
 
+/** Three of these keep a driver from work for a week, and a stranger can be many passengers. */
+const admitBlame = newcomerLimiter(1, DAY_MS);
+
+/** Whether the passenger has waited in vain for the same driver before: their word counts once. */
+const hasBlamedBefore = ({ id, client_sub, driver_sub }: Ride) =>
+  countRowsWhere(
+    rides,
+    and(
+      eq(rides.client_sub, client_sub ?? ''),
+      eq(rides.driver_sub, driver_sub ?? ''),
+      eq(rides.cancelled_by, 'passageiro'),
+      ne(rides.id, id),
+      gt(rides.ended_at, Date.now() - REMEMBERED_MS),
+      gte(rides.ended_at, sql`${rides.accepted_at} + ${settings.noShowMs}`),
+    ),
+  ) > 0;
+
 /** The passenger says that the driver did not come. */
 export function reportNoShow(me: Account, code: string, reason: string) {
   const { ride } = ownRide(me, code);
@@ -237,7 +256,8 @@ export function reportNoShow(me: Account, code: string, reason: string) {
     throw new Refusal(409, 'Espere mais um pouco: o motorista ainda está no prazo.');
   }
   moveRide(me, code, 'no-show', { ended_at: Date.now(), cancelled_by: 'passageiro', cancel_reason: reason || 'O motorista não apareceu' });
-  addTrustPoints(ride.driver_sub, 'motorista', POINTS.absent, 'Não apareceu no embarque');
+  if (!hasBlamedBefore(ride) && admitBlame(me, ride.driver_sub ?? ''))
+    addTrustPoints(ride.driver_sub, 'motorista', POINTS.absent, 'Não apareceu no embarque');
   tell('motorista', ride, me, 'A corrida foi encerrada: você não apareceu no embarque');
 }
 

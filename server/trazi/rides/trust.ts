@@ -5,7 +5,7 @@ import { db } from '../../core/db';
 import type { RideSide } from './moves';
 import { trustPoints } from './schema';
 
-const REMEMBERED_MS = 90 * DAY_MS;
+export const REMEMBERED_MS = 90 * DAY_MS;
 /** So many points, and nobody rides or drives for some days after the last one. */
 const BLOCKING_POINTS = 6;
 const BLOCKED_MS = 7 * DAY_MS;
