@@ -4,6 +4,7 @@ import type { EventoRadio } from '../../client/radio/records';
 import { blockedSubs, isBlockedPair } from '../accounts/blocks';
 import { type Account, accounts, sessions } from '../accounts/schema';
 import { db } from '../core/db';
+import { placeOf } from '../core/limits';
 import { settings } from '../core/settings';
 import { createChannel } from '../realtime/events';
 import { countRadioBy } from '../realtime/presence';
@@ -158,9 +159,26 @@ export function requestFloor(listener: Listener): number | undefined {
   }
   const place = queue.findIndex(({ sub }) => sub === listener.sub) + 1;
   if (place) return place;
-  queue.push(listener);
+  const index = queueIndex(channel, listener);
+  queue.splice(index, 0, listener);
   announceState(channel);
-  return queue.length;
+  return index + 1;
+}
+
+/** The newcomers of one address take turns with everybody else: ten invented listeners would keep a channel from all others. */
+function queueIndex({ speaker, called, queue }: LiveChannel, listener: Listener) {
+  const turns = new Map<string, number>();
+  const countTurn = (one: Listener | undefined) => {
+    const place = placeOf(one?.sub ?? '');
+    const turn = (turns.get(place) ?? 0) + 1;
+    turns.set(place, turn);
+    return turn;
+  };
+  countTurn(speaker ?? called);
+  const waiting = queue.map(countTurn);
+  const own = countTurn(listener);
+  const index = waiting.findIndex((turn) => turn > own);
+  return index < 0 ? queue.length : index;
 }
 
 /** Does nothing for somebody who does not speak. */
