@@ -20,10 +20,7 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 const BADGE_FACTOR = 5;
 
 /** What the newcomers of one address may publish together of each: a school class that begins today, and films a clip a head, gets by with it. */
-const newcomerLimits = (Object.keys(ACTIONS) as Action[]).flatMap((action) => {
-  const limits = [newcomerLimiter(1.5 * settings.postsPerDay, 10 * MINUTE_MS), newcomerLimiter(3 * settings.postsPerDay, DAY_MS)];
-  return limits.map((admit) => ({ action, admit }));
-});
+const newcomerLimits = [newcomerLimiter(1.5 * settings.postsPerDay, 10 * MINUTE_MS), newcomerLimiter(3 * settings.postsPerDay, DAY_MS)];
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });
 
@@ -39,7 +36,7 @@ export function requireDailyLimit(account: Account, action: Action) {
   const { usado, limite } = usageOf(account, action);
   if (usado >= limite)
     throw new Refusal(429, `Você chegou ao limite de ${limite} ${ACTIONS[action].refusal} por dia. Amanhã dá para continuar.`);
-  if (newcomerLimits.some((limit) => limit.action === action && !limit.admit(account)))
+  if (!newcomerLimits.every((admit) => admit(account, action)))
     throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Espere um pouco e tente de novo.');
   const today = { day: calendar.format(), used: usado + 1 };
   db.insert(dailyUses)
