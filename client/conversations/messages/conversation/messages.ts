@@ -1,7 +1,7 @@
 import { must } from '../../../shell/dom/query';
 import { element, html } from '../../../shell/html';
 import { poll } from '../../../shell/net/poll';
-import { failureText, get, isMissing, isUnauthorized, post } from '../../../shell/request';
+import { failureText, get, isMissing, isUnauthorized, post, refusalText } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { emptyBlock } from '../../../shell/ui/list';
 import { som } from '../../calls/sounds';
@@ -34,7 +34,7 @@ export const outbox = createOutbox({
   box: must('#pr-outbox', view),
   post: (convId, { body, reply }, options) => post(messagesPath(convId), { body, kind: 'text', replyTo: reply?.id ?? 0 }, options),
   onSent: () => pollDmMessages(),
-  onError: () => prToast('Não deu para enviar agora.'),
+  onError: (error) => prToast(refusalText(error, 'Não deu para enviar agora.')),
 });
 
 let pollNow: (() => Promise<void>) | undefined;

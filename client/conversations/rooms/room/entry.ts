@@ -4,7 +4,7 @@ import { html, put } from '../../../shell/html';
 import { state } from '../../../shell/state';
 import { salaAviso } from '../../toasts';
 import { iniciarChatSala, stopChat } from '../chat';
-import { definirSessaoSala, type EntryChoice, salaSessao } from '../chat/identity';
+import { currentIdentity, definirSessaoSala, type EntryChoice, salaSessao } from '../chat/identity';
 import type { GrupoDetalhe } from '../records';
 import { grupos } from '../state';
 import { view } from './view';
@@ -49,7 +49,9 @@ function choose(choice: EntryChoice | null) {
 
 /** Says why the person may not be here as this visitor, where another nickname or the profile can be chosen. */
 export function askForEntryAgain(reason: Error) {
+  const { apelido } = currentIdentity();
   choose(null);
+  must<HTMLInputElement>('input', card).value = apelido; // to change it, or to try again later
   salaAviso(reason.message);
 }
 
