@@ -8,7 +8,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { list, readBody, text } from '../core/validate';
 import { write } from '../core/write';
-import { pushAfterCommit } from './push';
+import { pushAfterCommit, type Queue } from './push';
 import { noticeChoices } from './schema';
 
 /** The kinds of push that can be switched off, in the order of the settings screen. */
@@ -32,12 +32,12 @@ const DEFAULT_CHOICES = { muted_groups: [] as string[], quiet_from: null, quiet_
 const choicesOf = (sub: string) => db.select().from(noticeChoices).where(eq(noticeChoices.account_sub, sub)).get() ?? DEFAULT_CHOICES;
 
 /** What is worth little some minutes later. */
-const TIMELY = new Set(['chamadas', 'pedidos']);
+const TIMELY: Record<string, Queue> = { chamadas: 'calls', pedidos: 'work' };
 
 /** Pushes to somebody's devices after the commit, unless they muted the group or are in their quiet hours. */
 export function announce(to: string, group: string, push: DadosPush) {
   const choices = choicesOf(to);
-  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push, TIMELY.has(group) ? 'timely' : 'social');
+  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push, TIMELY[group] ?? 'social');
 }
 
 const clock = new Intl.DateTimeFormat('pt-BR', { timeZone: 'America/Sao_Paulo', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });

@@ -74,7 +74,7 @@ function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosP
   if (entity === 'conversation' && entity_id)
     return announce(to, group, { ...about, dm: true, convId: entity_id, senderSub: id, senderName: name, body: text });
   const body = [phrase, text && `“${text}”`].filter(Boolean).join(': ');
-  return announce(to, group, { ...about, body, tag: `${kind}-${entity_id ?? id}` });
+  return announce(to, group, { tag: `${kind}-${entity_id ?? id}`, ...about, body });
 }
 
 /** The condition of every list of notices. */

@@ -23,11 +23,11 @@ const vapidKeys = transaction(
   () => db.select().from(pushKeys).get() ?? db.insert(pushKeys).values(webPush.generateVAPIDKeys()).returning().get(),
 );
 
-/** What cannot wait, calls, rides and orders, never stands behind messages, comments and likes. */
-type Queue = 'timely' | 'social';
+/** Calls stand behind nothing else, and rides and orders not behind messages, comments and likes. */
+export type Queue = 'calls' | 'work' | 'social';
 
 /** Pushes to every device on which somebody is signed in, whatever they chose in their settings; `announce` asks those first. */
-export function pushAfterCommit(to: string, push: DadosPush, queue: Queue = 'timely') {
+export function pushAfterCommit(to: string, push: DadosPush, queue: Queue = 'calls') {
   afterCommit(() => sendPush(to, push, queue));
 }
 
@@ -81,7 +81,9 @@ const newest = new Map<string, DadosPush>();
  */
 function deliver(subscription: Subscription, push: DadosPush, queue: Queue): Promise<PushOutcome> {
   const place = `${queue} ${subscription.endpoint}`;
-  const notification = `${push.tag ?? push.convId ?? randomUUID()} ${subscription.endpoint}`;
+  const keyOf = (tag: string | number) => `${tag} ${subscription.endpoint}`;
+  const notification = keyOf(push.tag ?? push.convId ?? randomUUID());
+  if (push.fecharTag) newest.delete(keyOf(push.fecharTag)); // a call that is over need not ring
   const asked = performance.now();
   const before = underWay.get(place) ?? Promise.resolve();
   newest.set(notification, push);
@@ -105,7 +107,7 @@ async function send({ endpoint, p256dh, auth, session_id }: Subscription, push: 
       vapidDetails: { subject: `mailto:${settings.contactMail}`, ...vapidKeys },
       // A ring is worth nothing later; the rest can wait for a phone that is switched off.
       TTL: push.expiraEm ? Math.max(0, Math.ceil((push.expiraEm - Date.now()) / 1000)) : 24 * 3600,
-      urgency: queue === 'timely' || push.dm ? 'high' : 'normal', // a sleeping phone takes the latter minutes later
+      urgency: queue !== 'social' || push.dm ? 'high' : 'normal', // a sleeping phone takes the latter minutes later
     });
     const status = await post(new URL(endpoint), headers, body);
     if (status === 404 || status === 410) {
@@ -191,7 +193,7 @@ export const pushRoutes = new Hono()
     const { tipo } = await readBody(c, { tipo: text(20) });
     const url = tipo === 'papo' ? '/devu-vave' : '/';
     const push = { title: 'Voralê', body: 'É assim que os avisos chegam neste aparelho.', url };
-    const { devices, reached } = await sendPush(requireUser(c).id, push, 'timely');
+    const { devices, reached } = await sendPush(requireUser(c).id, push, 'calls');
     if (reached || !devices) return c.json({ ok: reached > 0 });
     return c.json({ ok: false, erro: 'O serviço de avisos do seu navegador não respondeu. Tente de novo daqui a pouco.' });
   });

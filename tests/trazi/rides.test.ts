@@ -1,5 +1,6 @@
 import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
+import { startPushService } from '../support/push-service';
 import { hire } from '../support/staff';
 
 type Caller = Awaited<ReturnType<typeof signUp>>;
@@ -137,6 +138,26 @@ test('an unanswered ride keeps its driver from nobody, and one person does not f
     UPDATE rides SET status = 'agendada', scheduled_at = 1 WHERE code = '${code}';`);
   const bell = async () => (await fetch(`${town.url}/api/notifications`, { headers: { cookie: beto.cookie } })).text();
   await expect.poll(bell, 'a booked ride for which nobody came').toContain('Nenhum motorista aceitou');
+});
+
+test("somebody who asks and cancels again and again does not fill the line to the driver's phone", async ({ town, changeTown }) => {
+  const [ana, driver] = [await signUp(town), await signUp(town)];
+  await changeTown(releaseDrivers(true));
+  const { post } = await callsTo(town.url);
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const phone = await startPushService(() => answered);
+  await driver.send('/api/push/subscribe', JSON.stringify({ subscription: phone.subscription }));
+  for (let to = 1; to <= 5; to++) {
+    const { code } = (await post(ana, 'rides', { ...request, to: `Rua das Flores, ${to}` })).ride;
+    await expect.poll(() => phone.received).toHaveLength(1);
+    if (to < 5) await post(ana, `rides/${code}/cancel`);
+  }
+  answer();
+  await expect.poll(() => phone.received.map(({ body }) => body?.match(/Flores, \d/)?.[0])).toEqual(['Flores, 1', 'Flores, 5']);
+  phone.stop();
 });
 
 test.describe('a short absence', () => {

@@ -56,7 +56,9 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
     .onConflictDoUpdate({ target: [rideOffers.ride_id, rideOffers.driver_sub], set: { round, offered_at: Date.now() } })
     .run();
   if (round === 1) {
-    notify(driver.sub, 'ride_offer', passenger, { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` });
+    const about = { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` } as const;
+    // One notification for each passenger: what somebody cancels and asks anew takes its own place.
+    notify(driver.sub, 'ride_offer', passenger, about, { tag: `ride_offer-${passenger.id}` });
   }
   return driver;
 }
