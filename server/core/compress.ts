@@ -7,7 +7,10 @@ const MIN_COMPRESSED_BYTES = 1024;
 /** Anything longer, such as an account's export, is compressed in another thread; for the rest that would take longer. */
 const MAX_SYNC_BYTES = 256 * 1024;
 
-const compress = (plain: Buffer) => (plain.length > MAX_SYNC_BYTES ? promisify(gzip)(plain) : gzipSync(plain));
+/** Takes half the time of the usual level, and gives some 5 % more. */
+const level = 3;
+
+const compress = (plain: Buffer) => (plain.length > MAX_SYNC_BYTES ? promisify(gzip)(plain, { level }) : gzipSync(plain, { level }));
 
 /**
  * Compresses the JSON replies that are worth it. Hono's own middleware pipes every reply through a compression stream,

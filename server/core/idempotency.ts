@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { and, eq, lt } from 'drizzle-orm';
+import { and, eq, lt, sql } from 'drizzle-orm';
 import type { MiddlewareHandler } from 'hono';
 import { signedInUser } from '../accounts/access';
 import { openSession, openStaffSession } from '../accounts/sessions';
@@ -9,6 +9,12 @@ import { isSafeMethod } from './origin';
 import { idempotentReplies } from './schema';
 import { settings } from './settings';
 import { type ReplyStore, transaction } from './write';
+
+const replyById = db
+  .select()
+  .from(idempotentReplies)
+  .where(eq(idempotentReplies.id, sql.placeholder('id')))
+  .prepare();
 
 /**
  * A write that is repeated under the same `Idempotency-Key` gets the first reply instead of a second effect. `write` stores
@@ -28,7 +34,7 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
 
   const store: ReplyStore = {
     find() {
-      const first = db.select().from(idempotentReplies).where(eq(idempotentReplies.id, id)).get();
+      const first = replyById.get({ id });
       const signedIn = first?.signed_in && first.account_sub;
       const signIn = c.req.path === '/api/admin/login' ? openStaffSession : openSession;
       if (signedIn) transaction(() => signIn(c, signedIn)); // the cookie was lost with the reply

@@ -9,81 +9,108 @@ const MAX_WAITING = 500;
 const TOO_MUCH_AT_ONCE = 'Foi muita coisa de uma vez. Espere um pouco e tente de novo.';
 /** Half of what somebody has used of the thread is forgotten after this time. */
 const HALF_LIFE_MS = 1000;
+/** For each millisecond that was lately used, a request stands behind those that come so much later. */
+const DELAY_PER_MS_USED = 50;
+/** So much a request's place in the line may be out of date: looking more closely would take more time than it saves. */
+const TOLERANCE_MS = 1000;
 
-/** The requests that wait, by the person who sent them. Nobody stands here without one. */
-const waiting = new Map<string, (() => void)[]>();
-/** The milliseconds for which each person, and each place that several share, has lately kept the thread to themselves. */
+interface Waiting {
+  /** Under which names the time counts that it takes. */
+  users: Set<string>;
+  since: number;
+  /** When it is its turn, measured against the others. */
+  due: number;
+  begin(): void;
+}
+
+/** The requests that wait, in the order of their turns. */
+const line: Waiting[] = [];
+/** How many of them each person has there. */
+const waiting = new Map<string, number>();
+/** The milliseconds for which each person, each place that several share, and each address of the server has lately used the thread. */
 const used = new Map<string, number>();
 let halvedAt = 0;
 let isAwake = false;
 
 /**
  * All requests share one thread, and Node begins every one that has arrived before it looks for new ones. Here one begins in
- * each turn of the event loop, and it is that of the person who has used the least of the thread lately: whoever sends a
- * hundred expensive ones waits for them alone. A request that waits for something later on, such as a poll, holds up nobody.
+ * each turn of the event loop. They come in the order of their arrival, but for what has lately used much of the thread: whoever
+ * sends a hundred expensive requests waits for them alone, and a crowd that asks for one thing keeps nobody from another. A
+ * request that waits for something later on, such as a poll, holds up nobody.
  */
 export const takeTurns: MiddlewareHandler = async (c, next) => {
   if (!isSafeMethod(c) && !isUpload(c)) await c.req.text(); // so that the turn holds all of the work
   const who = personOf(c);
-  if ((waiting.get(who)?.length ?? 0) >= MAX_WAITING) throw new Refusal(429, TOO_MUCH_AT_ONCE);
+  if ((waiting.get(who) ?? 0) >= MAX_WAITING) throw new Refusal(429, TOO_MUCH_AT_ONCE);
   await takeTurn(c, who);
   await next();
 };
 
 /** For a request that has waited for something: one event can wake thousands of them at once. */
-export async function takeTurn(c: Context, who = personOf(c)) {
-  await nextTurn(who);
-  if (hasGivenUp(c)) throw disconnected();
+export async function takeTurn(c: Context<{ Bindings: HttpBindings }>, who = personOf(c)) {
+  const users = new Set([who, placeOf(who), c.req.path]);
+  waiting.set(who, (waiting.get(who) ?? 0) + 1);
+  await new Promise<void>((begin) => {
+    enterLine({ users, since: performance.now(), due: 0, begin });
+    if (!isAwake) scheduleTurn();
+  });
+  const others = (waiting.get(who) ?? 0) - 1;
+  if (others) waiting.set(who, others);
+  else waiting.delete(who);
+  if (c.env.outgoing.destroyed) throw disconnected();
 }
 
-const hasGivenUp = (c: Context<{ Bindings: HttpBindings }>) => c.env.outgoing.destroyed;
+function enterLine(request: Waiting) {
+  request.due = dueTime(request);
+  let [index, end] = [0, line.length];
+  while (index < end) {
+    const middle = (index + end) >> 1;
+    if ((line[middle]?.due ?? 0) <= request.due) index = middle + 1;
+    else end = middle;
+  }
+  line.splice(index, 0, request);
+}
 
-function nextTurn(who: string) {
-  const own = waiting.get(who) ?? [];
-  waiting.set(who, own);
-  if (!isAwake) scheduleTurn();
-  return new Promise<void>((begin) => own.push(begin));
+function dueTime({ users, since }: Waiting) {
+  let ms = 0;
+  for (const user of users) ms += used.get(user) ?? 0;
+  return since + DELAY_PER_MS_USED * ms;
 }
 
 /** The second callback runs once the request that the first one has begun is answered, or waits for something. */
 function scheduleTurn() {
   isAwake = true;
-  let who: string;
+  let request: Waiting | undefined;
   let began: number;
   setImmediate(() => {
     began = performance.now();
     forget(began);
-    who = leastServed();
-    const own = waiting.get(who) ?? [];
-    own.shift()?.();
-    if (!own.length) waiting.delete(who);
+    request = leaveLine();
+    request?.begin();
   });
   setImmediate(() => {
     const ms = performance.now() - began;
-    for (const one of new Set([who, placeOf(who)])) used.set(one, (used.get(one) ?? 0) + ms);
+    for (const user of request?.users ?? []) used.set(user, (used.get(user) ?? 0) + ms);
     isAwake = false;
-    if (waiting.size) scheduleTurn();
+    if (line.length) scheduleTurn();
   });
 }
 
-/** Of those who share a place, too, it is the one who has used the least. */
-function leastServed() {
-  let [first, least, leastOfPlace] = ['', Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  for (const who of waiting.keys()) {
-    const own = used.get(who) ?? 0;
-    const ofPlace = used.get(placeOf(who)) ?? 0;
-    if (ofPlace < leastOfPlace || (ofPlace === leastOfPlace && own < least)) [first, least, leastOfPlace] = [who, own, ofPlace];
+function leaveLine() {
+  for (;;) {
+    const first = line.shift();
+    if (!first || dueTime(first) <= first.due + TOLERANCE_MS) return first;
+    enterLine(first); // the same people have used the thread meanwhile
   }
-  return first;
 }
 
 function forget(now: number) {
   const halvings = Math.floor((now - halvedAt) / HALF_LIFE_MS);
   if (halvings < 1) return;
   halvedAt = now;
-  for (const [who, ms] of used) {
+  for (const [user, ms] of used) {
     const left = ms / 2 ** halvings;
-    if (left < 0.1) used.delete(who);
-    else used.set(who, left);
+    if (left < 0.1) used.delete(user);
+    else used.set(user, left);
   }
 }

@@ -35,6 +35,8 @@ interface LiveChannel {
   key: string;
   /** In the order of entering. */
   listeners: Set<Listener>;
+  /** Who they are. Somebody may listen on two devices. */
+  subs: Set<string>;
   speaker: Listener | undefined;
   speaksSince: number;
   /** Who waits for the floor, and who may take it now while nobody speaks. */
@@ -86,12 +88,13 @@ export function announceState({ key, listeners }: LiveChannel) {
 /** Each list names everybody in the channel, so who came and who went is told together. */
 const LIST_PAUSE_MS = 3000;
 /** A large channel hears of them little by little: a thousand lists of a thousand names would stop the server for seconds. */
-const MAX_NAMES_PER_RUN = 30_000;
+const MAX_NAMES_PER_RUN = 10_000;
 
 /** The speaker's page learns at once who has gone, and closes the connection to them. */
 function changeList(channel: LiveChannel) {
   const { speaker, key } = channel;
   channel.changedAt = Date.now();
+  channel.subs = new Set([...channel.listeners].map(({ sub }) => sub));
   if (speaker) emit(speaker, { tipo: 'estado', canal: key, lista: true });
 }
 
@@ -118,7 +121,7 @@ export function enterChannel(session: number, { id: sub, name, picture, archived
   if (before?.channel.key === key) return Object.assign(before, { name, picture, seenAt: Date.now() }); // a page that was cut off is back
   if (before) leaveChannel(before);
   const channel = liveChannels.get(key) ?? createLiveChannel(key);
-  const isFirstDevice = ![...channel.listeners].some((other) => other.sub === sub);
+  const isFirstDevice = !channel.subs.has(sub);
   const now = Date.now();
   const peer = isFirstDevice ? sub : `${sub}/${session}`;
   const listener: Listener = { session, sub, name, picture, peer, channel, seenAt: now, listedAt: now };
@@ -130,7 +133,7 @@ export function enterChannel(session: number, { id: sub, name, picture, archived
 
 function createLiveChannel(key: string) {
   const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, separated: '' };
-  const channel: LiveChannel = { key, listeners: new Set(), changedAt: 0, ...none };
+  const channel: LiveChannel = { key, listeners: new Set(), subs: new Set(), changedAt: 0, ...none };
   liveChannels.set(key, channel);
   return channel;
 }
@@ -153,7 +156,8 @@ export function requestFloor(listener: Listener): number | undefined {
   const { speaker, called, queue } = channel;
   if (speaker === listener) return undefined;
   if (!speaker && (!called || called.sub === listener.sub)) {
-    Object.assign(channel, { speaker: listener, speaksSince: Date.now(), called: undefined });
+    Object.assign(channel, { speaksSince: Date.now(), called: undefined });
+    setSpeaker(channel, listener);
     announceState(channel);
     return undefined;
   }
@@ -181,10 +185,21 @@ function queueIndex({ speaker, called, queue }: LiveChannel, listener: Listener)
   return index < 0 ? queue.length : index;
 }
 
+/** Everybody is told of a new speaker, so only what changes after that needs telling again. */
+function setSpeaker(channel: LiveChannel, speaker: Listener | undefined) {
+  channel.speaker = speaker;
+  channel.separated = listSeparated(channel);
+}
+
+function listSeparated({ speaker, listeners }: LiveChannel) {
+  const hidden = blockedSubs(speaker?.sub ?? '');
+  return [...listeners].flatMap(({ sub }) => (hidden.has(sub) ? [sub] : [])).join();
+}
+
 /** Does nothing for somebody who does not speak. */
 export function releaseFloor({ channel, session }: Listener) {
   if (channel.speaker?.session !== session) return;
-  channel.speaker = undefined;
+  setSpeaker(channel, undefined);
   callNext(channel);
 }
 
@@ -277,8 +292,7 @@ export function dropAbsentListeners() {
     if (!inUse.has(session) || Date.now() > seenAt + settings.radioIdleMs || !isOpenTo(channel.key, sub)) leaveChannel(listener);
   }
   for (const channel of liveChannels.values()) {
-    const hidden = blockedSubs(channel.speaker?.sub ?? '');
-    const separated = [...channel.listeners].flatMap(({ sub }) => (hidden.has(sub) ? [sub] : [])).join();
+    const separated = listSeparated(channel);
     if (separated === channel.separated) continue;
     channel.separated = separated;
     announceState(channel);

@@ -19,7 +19,8 @@ const silencedIn = (key: string) =>
 export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
   const live = findLive(channel.chave);
   const speaker = live?.speaker && !hidden.has(live.speaker.sub) ? live.speaker : undefined;
-  const ouvintes = new Set([...(live?.listeners ?? [])].map(({ sub }) => sub).filter((sub) => !hidden.has(sub))).size;
+  const { subs = new Set() } = live ?? {};
+  const ouvintes = subs.size - [...hidden].filter((sub) => subs.has(sub)).length;
   return { ...channel, aoVivo: !!speaker, falante: speaker?.name ?? '', ouvintes };
 }
 
