@@ -10,7 +10,7 @@ const TOO_MUCH_AT_ONCE = 'Foi muita coisa de uma vez. Espere um pouco e tente de
 /** Half of what somebody has used of the thread is forgotten after this time. */
 const HALF_LIFE_MS = 1000;
 /** For each millisecond that was lately used, a request stands behind those that come so much later. */
-const DELAY_PER_MS_USED = 50;
+const DELAY_PER_MS_USED = 100;
 /** So much a request's place in the line may be out of date: looking more closely would take more time than it saves. */
 const TOLERANCE_MS = 1000;
 
@@ -113,4 +113,6 @@ function forget(now: number) {
     if (left < 0.1) used.delete(user);
     else used.set(user, left);
   }
+  for (const request of line) request.due = dueTime(request);
+  line.sort((one, other) => one.due - other.due);
 }

@@ -127,7 +127,8 @@ async function measure({ who, sent }: Attempt) {
     });
   }
   async function longestWait(path: string) {
-    for (let longest = 0; ; await setTimeout(20)) {
+    // Not more often: whoever uses much of the thread waits themselves.
+    for (let longest = 0; ; await setTimeout(60)) {
       const asked = readClock();
       await call({ method: 'GET', path }, { address: '10.1.0.1', cookie: town.cookies[1] });
       const { now, worked, ready } = readClock();
