@@ -75,7 +75,7 @@ const MAX_BOOKED = 6;
 
 function requireMayBook(sub: string) {
   if (countRowsWhere(rides, and(eq(rides.client_sub, sub), isBooked)) >= MAX_BOOKED) {
-    throw new Refusal(409, `Você já tem ${MAX_BOOKED} corridas agendadas. Para agendar outra, cancele uma delas em Seus pedidos.`);
+    throw new Refusal(409, `Você já tem ${MAX_BOOKED} corridas agendadas. Para agendar outra, cancele uma delas em Pedidos e corridas.`);
   }
 }
 
