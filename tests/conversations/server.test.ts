@@ -156,6 +156,8 @@ test('whoever hangs up and calls again rings after those who wait', async ({ acc
   for (const caller of [beto, caio, beto]) await signal(caller, 'ligar', { para: ana.user.sub });
   const rings = (await poll()).filter(({ tipo }) => tipo === 'chamada');
   expect(rings).toMatchObject([{ de: beto.user.sub }, { de: caio.user.sub }]);
+  const opened = await get(ana, '/api/voz/poll?desde=agora');
+  expect(opened.eventos, 'a page that is opened meanwhile').toMatchObject([{ tipo: 'chamada', de: caio.user.sub }]);
 });
 
 test.describe('with little patience', () => {

@@ -113,17 +113,25 @@ export function placeCall(me: Account, sub: string, proposedId: string) {
   return call.id;
 }
 
+const ringOf = ({ id, caller_sub }: Call, { name, picture }: Account) => ({ chamada: id, de: caller_sub, nome: name, picture });
+
+/** What rings for somebody whose page has just been opened or reloaded: the event is older than the page. */
+export function ringingCallEvent(sub: string): EventoChamada | undefined {
+  const call = openCallsOf(sub).find((open) => isIncoming(open, sub) && open.rung);
+  const caller = call && getAccount(call.caller_sub);
+  return caller && { tipo: 'chamada', para: sub, ...ringOf(call, caller) };
+}
+
 /** None of a busy person's devices rings. The job tries again for as long as the caller waits. */
 function ringUnlessBusy(call: Call) {
   const { id, callee_sub, caller_sub, conversation_id, rings_until } = call;
   const caller = getAccount(caller_sub);
   if (!caller || isBusy(callee_sub)) return;
   updateCall(call, { rung: true });
-  const about = { chamada: id, de: caller_sub, nome: caller.name, picture: caller.picture };
-  emitEvent(callee_sub, { tipo: 'chamada', para: callee_sub, ...about });
+  emitEvent(callee_sub, { tipo: 'chamada', para: callee_sub, ...ringOf(call, caller) });
   announce(callee_sub, 'chamadas', {
     call: true,
-    ...about,
+    ...ringOf(call, caller),
     body: `${caller.name} está ligando para você`,
     icon: caller.picture ?? undefined,
     tag: tagOf(call),

@@ -4,7 +4,7 @@ import { anybody, member, requireUser } from '../../accounts/access';
 import { flag, oneOf, opaque, parseFields, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { iceServers } from '../../realtime/ice';
-import { answerCall, callOr404, hangUp, missedCallEvent, placeCall, refuseCall, relayInCall } from './calls';
+import { answerCall, callOr404, hangUp, missedCallEvent, placeCall, refuseCall, relayInCall, ringingCallEvent } from './calls';
 import { markHeld, RELAYED_STEPS, type RelayedStep, voiceChannel } from './channel';
 import { enterVoiceRoom, leaveVoiceRoom, missedRoomEvent, ROOM_STEPS, relayInRoom, takeRoomStep } from './voice-rooms';
 
@@ -72,6 +72,7 @@ export const signalRoutes = new Hono()
     const since = /^\d+$/.test(desde) ? Number(desde) : undefined; // "agora" on a page's first poll
     const callId = chamada || toque;
     const missed = [
+      since === undefined ? ringingCallEvent(id) : undefined,
       callId ? missedCallEvent(id, callId, !!(chamando || toque)) : undefined,
       sala ? missedRoomEvent(Number(sala) || 0, id, Number(versao)) : undefined,
     ].filter((event) => !!event);
