@@ -42,6 +42,8 @@ export interface ProcessOptions {
 /** A path, or the content itself where the server has fetched or drawn it. */
 type Source = string | Uint8Array;
 
+sharp.cache(false); // it keeps the decoders of the last pictures open, each with up to 400 MB
+
 /** What people send is decoded and made smaller in here: `sharp` works on the four threads that also read files and check passwords. */
 export const pictureQueue = queue(2);
 /**
