@@ -2,6 +2,7 @@ import { setMaxListeners } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
 import { Agent, type IncomingMessage, request } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
+import sharp from 'sharp';
 import { bodyWith, callableRoutes, idFields, VALID_FIELDS } from '../../tests/support/routes';
 import { startTown } from '../bench-server/server';
 import { buildClient } from '../build';
@@ -37,10 +38,18 @@ const QUERY = new URLSearchParams({
   ...{ lat: '-8.05', lng: '-34.88', from: '-8.05,-34.88', to: '-8.03,-34.9' },
 });
 
+/** The field in which a route takes a file. */
+const FILE_FIELDS: Record<string, string> = {
+  'POST /api/upload': 'image',
+  'POST /api/stories': 'media',
+  'POST /api/vovovo/photos': 'media',
+};
+
 interface Sent {
   method: string;
   path: string;
-  body?: string;
+  body?: string | Buffer;
+  type?: string | null;
 }
 
 interface Attempt {
@@ -78,6 +87,9 @@ console.log(`\nMore than ${LIMITS.things} things before others:\n${loud.join('\n
 process.exit(unexplained ? 1 : 0);
 
 async function routeAttempts(): Promise<Attempt[]> {
+  const forms = new Map(
+    await Promise.all(Object.entries(FILE_FIELDS).map(async ([route, field]) => [route, await formWithPhoto(field)] as const)),
+  );
   return callableRoutes(await ask('routes')).flatMap(({ route, access, method, pathWith }) => {
     const bodies = VALID_FIELDS[route] ?? [{}];
     function sent(index: number): Sent {
@@ -85,12 +97,22 @@ async function routeAttempts(): Promise<Attempt[]> {
       const ids = idFields(String(index + 1), person);
       const path = pathWith(String(index + 1), person);
       if (method === 'GET') return { method, path: index % 2 ? `${path}?${QUERY}` : path };
-      return { method, path, body: bodyWith(ids, bodies[index % bodies.length] ?? {}) };
+      return { method, path, ...(forms.get(route) ?? { body: bodyWith(ids, bodies[index % bodies.length] ?? {}) }) };
     }
     // Whoever may not call a route is refused before it begins.
     const callers = access === 'anybody' ? (['guest', 'new account'] as const) : access === 'member' ? (['new account'] as const) : [];
     return callers.map((who) => ({ name: `${method} ${decodeURIComponent(pathWith(':id'))}`, who, sent }));
   });
+}
+
+async function formWithPhoto(field: string) {
+  const photo = await sharp({ create: { width: 1200, height: 900, channels: 3, background: 'teal' } })
+    .jpeg()
+    .toBuffer();
+  const form = new FormData();
+  form.append(field, new Blob([new Uint8Array(photo)]), 'foto.jpg');
+  const request = new Response(form);
+  return { body: Buffer.from(await request.arrayBuffer()), type: request.headers.get('content-type') };
 }
 
 function commonAttempts(): Attempt[] {
@@ -171,12 +193,12 @@ async function signUp(address: string) {
 }
 
 /** Gives the reply, or nothing if there was none. */
-function call({ method, path, body }: Sent, from: { address: string; cookie?: string; signal?: AbortSignal }) {
+function call({ method, path, body, type = 'application/json' }: Sent, from: { address: string; cookie?: string; signal?: AbortSignal }) {
   const headers = {
     'accept-encoding': 'gzip',
     'x-forwarded-for': from.address,
     ...(from.cookie && { cookie: from.cookie }),
-    ...(body && { 'content-type': 'application/json', 'idempotency-key': crypto.randomUUID() }),
+    ...(body && { 'content-type': type ?? '', 'idempotency-key': crypto.randomUUID() }),
   };
   return new Promise<IncomingMessage | undefined>((resolve) => {
     const sent = request({ host: '127.0.0.1', port: town.port, agent, method, path, headers, signal: from.signal }, (reply) => {
