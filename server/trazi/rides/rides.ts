@@ -161,6 +161,7 @@ export function acceptRide(driver: Account, code: string) {
 /** Gives a ride to a driver, who accepted it or was called by the central, and tells the passenger. */
 export function takeRide(ride: Ride, driver: Account, self: Driver) {
   if (ride.status === 'cancelada') throw new Refusal(409, 'O passageiro cancelou esta corrida.');
+  if (ride.driver_sub === driver.id) throw new Refusal(409, 'Esta corrida já é sua.'); // accepted in another tab
   if (ride.status !== 'procurando') throw new Refusal(409, 'Outro motorista aceitou esta corrida primeiro.');
   const status = nextStatus(ride.status, 'motorista', 'accept');
   if (self.category && self.category !== ride.vehicle) throw new Refusal(409, 'Esta corrida pede outra categoria de veículo.');
