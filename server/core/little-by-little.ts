@@ -31,3 +31,14 @@ export async function deleteLittleByLittle(attached: Rows[]) {
     }
   }
 }
+
+const ITEMS_AT_ONCE = 100;
+
+/** Does something for each of perhaps thousands. The first hundred are done at once; others are answered between two steps. */
+export async function forEachLittleByLittle<Item>(items: Item[], work: (item: Item) => unknown) {
+  for (let from = 0; from < items.length; from += ITEMS_AT_ONCE) {
+    const began = performance.now();
+    transaction(() => items.slice(from, from + ITEMS_AT_ONCE).forEach((item) => void work(item)));
+    await setTimeout(performance.now() - began);
+  }
+}

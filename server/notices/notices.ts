@@ -9,7 +9,8 @@ import { attachedToAccount } from '../accounts/deletion';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { memberLimiter } from '../core/limits';
-import { write } from '../core/write';
+import { forEachLittleByLittle } from '../core/little-by-little';
+import { afterCommit, write } from '../core/write';
 import { announce } from './choices';
 import { type Notice, notices } from './schema';
 
@@ -65,6 +66,22 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     .returning()
     .get();
   pushNotice(notice, actor, push);
+}
+
+/**
+ * The same for thousands at once, each with an excerpt of their own, by account: all bells ring with this transaction, and the
+ * devices follow little by little. For what nobody repeats at will.
+ */
+export function notifyAll(excerpts: Map<string, string>, kind: NoticeKind, actor: Account, entity: Subject['entity']) {
+  const recipient = sql`recipients.key`;
+  const mayHear = (ONGOING.includes(kind) ? mayTalk : notBlocked)(recipient, actor.id);
+  const added = db.all<Notice>(sql`
+    insert into ${notices} (recipient_sub, kind, actor_sub, entity, text, created_at)
+    select ${recipient}, ${kind}, ${actor.id}, ${entity}, recipients.value, ${Date.now()}
+    from json_each(${JSON.stringify(Object.fromEntries(excerpts))}) as recipients
+    where ${recipient} <> ${actor.id} and ${mayHear}
+    returning *`);
+  afterCommit(() => forEachLittleByLittle(added, (notice) => pushNotice(notice, actor, {})));
 }
 
 function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosPush) {

@@ -11,7 +11,7 @@ import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
-import { notify } from '../../notices/notices';
+import { notifyAll } from '../../notices/notices';
 import { announceEvent, moment } from '../events/publish';
 import { events } from '../schema';
 import { created, ownEvent } from './organizer';
@@ -31,8 +31,8 @@ function callOff(id: number, speaker = getOfficialAccount()) {
     .returning({ holder: tickets.holder_sub, code: tickets.code })
     .all();
   // Several tickets of one person are one notice.
-  for (const [holder, text] of new Map(cancelled.map(({ holder, code }) => [holder, code])))
-    if (holder && speaker && !isOver) notify(holder, 'ticket_void', speaker, { entity: 'ticket', text });
+  const holders = new Map(cancelled.flatMap(({ holder, code }) => (holder ? [[holder, code]] : [])));
+  if (speaker && !isOver) notifyAll(holders, 'ticket_void', speaker, 'ticket');
   return cancelled.length;
 }
 
