@@ -31,13 +31,18 @@ function usageOf(account: Account, action: Action) {
   return { usado, limite: ACTIONS[action].perDay * (hasPaidBadge(account) ? BADGE_FACTOR : 1) };
 }
 
+/** For whatever else puts something into the feed: everybody has few of those, and a hundred new accounts of one address have many. */
+export function requireNewcomerLimit(account: Account, action: Action | 'ad') {
+  if (!newcomerLimits.every((admit) => admit(account, action)))
+    throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Espere um pouco e tente de novo.');
+}
+
 /** Counts one more of today's posts or clips, and refuses the one that is too many. Inside `write`: a refused post does not count. */
 export function requireDailyLimit(account: Account, action: Action) {
   const { usado, limite } = usageOf(account, action);
   if (usado >= limite)
     throw new Refusal(429, `Você chegou ao limite de ${limite} ${ACTIONS[action].refusal} por dia. Amanhã dá para continuar.`);
-  if (!newcomerLimits.every((admit) => admit(account, action)))
-    throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Espere um pouco e tente de novo.');
+  requireNewcomerLimit(account, action);
   const today = { day: calendar.format(), used: usado + 1 };
   db.insert(dailyUses)
     .values({ account_sub: account.id, action, ...today })

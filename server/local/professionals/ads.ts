@@ -6,6 +6,7 @@ import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
+import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
@@ -57,6 +58,7 @@ export const adRoutes = new Hono()
           .run();
         return { id: before.id };
       }
+      requireNewcomerLimit(owner, 'ad');
       const created = db
         .insert(professionals)
         .values({ ...ad, ...place })

@@ -2,6 +2,7 @@ import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import type { CreatorCard } from '../../../client/feed/records';
 import type { Criador } from '../../../client/market/creators/records';
 import { cityNamed } from '../../accounts/cities';
+import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { requireCleanText } from '../../core/filter';
@@ -97,12 +98,14 @@ const publishedVideos = (subs: string[]) =>
 type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 
 /** Keeps somebody's profile as a creator. The first time a post announces it, and that post follows each change. */
-export function saveCreator({ id: account_sub }: Account, values: CreatorValues) {
+export function saveCreator(me: Account, values: CreatorValues) {
+  const { id: account_sub } = me;
   const city = cityNamed(values.cidade, values.uf.toLowerCase());
   const profile = { ...values, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
   const words = [profile.nome, profile.handle, profile.cidade, profile.bio, ...profile.categorias].join('\n');
   requireCleanText(words, { kind: 'post', author_sub: account_sub });
   const isNew = !creatorOf(account_sub);
+  if (isNew) requireNewcomerLimit(me, 'ad');
   db.insert(creators)
     .values({ account_sub, ...profile })
     .onConflictDoUpdate({ target: creators.account_sub, set: profile })

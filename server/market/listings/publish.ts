@@ -5,6 +5,7 @@ import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
+import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -62,6 +63,7 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
           : 'O anúncio grátis não está disponível agora. Escolha o Destaque.',
     );
   }
+  requireNewcomerLimit(seller, 'ad');
   const dias = selo ? selo_dias : gratis_dias;
   const ends_at = Date.now() + dias * DAY_MS;
   if (!selo) {
