@@ -2,7 +2,7 @@ import { and, desc, eq, getTableColumns, inArray, isNull, or, type SQLWrapper, s
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
-import { MINUTE_MS } from '../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { isBlockedPair, isSeparatedPair, mayTalk, notBlocked } from '../accounts/blocks';
 import { attachedToAccount } from '../accounts/deletion';
@@ -40,8 +40,9 @@ const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
  */
 export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
 
-/** To everybody together: what one person does by hand stays far below it. */
-const mayRingAnyone = memberLimiter(15, 10_000);
+/** To everybody together: what one person does by hand stays far below it, in a moment and in an hour. */
+const anyoneLimits = [memberLimiter(15, 10_000), memberLimiter(300, HOUR_MS)];
+export const mayRingAnyone = (actor: Account) => anyoneLimits.every((admit) => admit(actor));
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did

@@ -7,7 +7,7 @@ import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { type Fields, idParam, oneOf, readBody, text, whole } from '../../core/validate';
 import { afterCommit, transaction, write } from '../../core/write';
 import { deleteUnreadNotices, markNoticesRead, notify } from '../../notices/notices';
@@ -134,6 +134,9 @@ const sendFields = {
   durationMs: whole(0, DAY_MS),
 };
 
+/** Notices to somebody who has never answered: the rest of a stranger's hundred messages arrives without a sound. */
+const admitUnanswered = memberLimiter(30, 10 * MINUTE_MS);
+
 /** Sends a message and notifies the other side. Inside a transaction. */
 export function sendMessage(me: Account, conversationId: number, sent: Fields<typeof sendFields>, clientKey: string | null) {
   const { kind, body, replyTo } = sent;
@@ -163,6 +166,7 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
   });
   afterCommit(() => typing.forget(`${conversationId} ${me.id}`));
 
+  if (!findMessage(eq(messages.sender_sub, peer)) && !admitUnanswered(me, peer)) return id;
   // The bell holds one unread notice for a conversation, however much was written.
   deleteUnreadNotices(peer, 'conversation', conversationId);
   const subject = { entity: 'conversation', entity_id: conversationId, text: kind === 'text' ? body : FILE_KINDS[kind].label } as const;

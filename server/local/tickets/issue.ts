@@ -11,7 +11,7 @@ import { atMost } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { mayRing, notify } from '../../notices/notices';
+import { mayRing, mayRingAnyone, notify } from '../../notices/notices';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
 import { created, ownEvent } from './organizer';
@@ -196,7 +196,7 @@ export const issueRoutes = new Hono()
         .set({ ...(holder && { holder_sub: holder.id }), ...(buyerName && { buyer_name: buyerName }) })
         .where(eq(tickets.id, ticket.id))
         .run();
-      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id))
+      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id) && mayRingAnyone(organizer))
         notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
       return { ok: true };
     });
