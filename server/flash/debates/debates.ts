@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { and, desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
@@ -9,7 +9,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost } from '../../core/limits';
+import { atMost, placeOf } from '../../core/limits';
 import { pageSize } from '../../core/paging';
 import { oneOf, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -99,8 +99,11 @@ export function endAbandonedDebates() {
 /** For what people write in debates, chat and questions together. */
 const limitMessages = atMost(30, MINUTE_MS);
 
-/** Of everybody's live debates the newest: one person does not fill the short videos of all others. */
-const newestOfEach = sql`${debates.id} in (select max(id) from ${debates} where status = 'live' group by creator_sub)`;
+/** Of everybody's debates the first listed: one person, or their new accounts, does not fill the short videos of all others. */
+function firstOfEach(listed: Debate[]) {
+  const seen = new Set<string>();
+  return listed.filter(({ creator_sub }) => seen.size < seen.add(placeOf(creator_sub)).size);
+}
 
 const TURN_SECONDS = { speech: 60, reply: 30, rejoinder: 20 };
 
@@ -108,14 +111,17 @@ export const debateRoutes = new Hono()
   /** Those that are live first, the newest before the others. */
   .get('/api/flash-debates', anybody, (c) => {
     const viewer = currentUser(c);
+    const size = pageSize(c, 30);
+    const isLive = c.req.query('status') === 'live';
     const rows = db
       .select()
       .from(debates)
-      .where(and(c.req.query('status') === 'live' ? newestOfEach : undefined, notBlocked(viewer?.id, debates.creator_sub)))
+      .where(and(isLive ? eq(debates.status, 'live') : undefined, notBlocked(viewer?.id, debates.creator_sub)))
       .orderBy(desc(debates.status), desc(debates.id))
-      .limit(pageSize(c, 30))
+      .limit(isLive ? -1 : size)
       .all();
-    return c.json<{ debates: FlashDebate[] }>({ debates: rows.map((debate) => asFlashDebate(viewer, debate)) });
+    const shown = isLive ? firstOfEach(rows).slice(0, size) : rows;
+    return c.json<{ debates: FlashDebate[] }>({ debates: shown.map((debate) => asFlashDebate(viewer, debate)) });
   })
 
   .post('/api/flash-debates', member, atMost(10, HOUR_MS), async (c) => {
