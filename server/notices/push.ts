@@ -53,13 +53,18 @@ const isSubscribed = (sessionId: number) => !!db.select().from(pushSubscriptions
 /** On how many devices somebody gets pushes. */
 export const countDevices = (sub: string) => subscriptionsOf(sub).length;
 
-/** Gives how many devices there are, and how many were reached. */
-async function sendPush(to: string, push: DadosPush, queue: Queue) {
+/** Gives what becomes of it on each device. */
+function sendPush(to: string, push: DadosPush, queue: Queue) {
   // Where another account is in use, nobody could answer or refuse a call. The notice that it was missed arrives there, too.
   const subscriptions = subscriptionsOf(to, push.call ? eq(sessions.current, true) : undefined);
-  const outcomes = await Promise.all(subscriptions.map((one) => deliver(one, push, queue)));
-  countPush(outcomes, { isOffer: !!push.tag?.startsWith('ride_offer-') });
-  return { devices: subscriptions.length, reached: outcomes.filter((outcome) => outcome === 'delivered').length };
+  const outcomes = subscriptions.map((one) => deliver(one, push, queue));
+  void Promise.all(outcomes).then((all) => countPush(all, { isOffer: !!push.tag?.startsWith('ride_offer-') }));
+  return outcomes;
+}
+
+async function requireDelivered(outcome: Promise<PushOutcome>) {
+  if ((await outcome) !== 'delivered') throw new Error('The push did not arrive.');
+  return true;
 }
 
 const SEND_TIMEOUT_MS = 10_000;
@@ -193,7 +198,8 @@ export const pushRoutes = new Hono()
     const { tipo } = await readBody(c, { tipo: text(20) });
     const url = tipo === 'papo' ? '/devu-vave' : '/';
     const push = { title: 'Voralê', body: 'É assim que os avisos chegam neste aparelho.', url };
-    const { devices, reached } = await sendPush(requireUser(c).id, push, 'calls');
-    if (reached || !devices) return c.json({ ok: reached > 0 });
+    const outcomes = sendPush(requireUser(c).id, push, 'calls');
+    const ok = await Promise.any(outcomes.map(requireDelivered)).catch(() => false); // one that never answers holds up no other
+    if (ok || !outcomes.length) return c.json({ ok });
     return c.json({ ok: false, erro: 'O serviço de avisos do seu navegador não respondeu. Tente de novo daqui a pouco.' });
   });
