@@ -1,3 +1,4 @@
+import { freeName } from '../core/codes';
 import { Refusal } from '../core/errors';
 import { type Fields, flag, oneOf, secret, text } from '../core/validate';
 import { findAccount, findByPhone, phoneDigits } from './accounts';
@@ -78,10 +79,7 @@ export function newHandle(chosen: string, name: string) {
     .replace(/[^a-z0-9]/gi, '')
     .toLowerCase()
     .slice(0, 20);
-  const base = plain.length < 3 ? `vizinho${plain}` : plain;
-  let made = base;
-  for (let next = 2; findAccount(`@${made}`); next++) made = base + next;
-  return made;
+  return freeName(plain.length < 3 ? `vizinho${plain}` : plain, (handle) => !!findAccount(`@${handle}`));
 }
 
 export const newPassword = secret.refine((typed) => typed.length >= 6, {

@@ -11,3 +11,13 @@ export function newCode(isTaken: (code: string) => boolean): string {
   const code = readableCode(6);
   return isTaken(code) ? newCode(isTaken) : code;
 }
+
+/**
+ * `base` itself, or with a number behind it, so that nobody else has it. The number gets a further digit with each attempt:
+ * counted up from 2, the thousandth Ana would hold everybody up for a thousand questions.
+ */
+export function freeName(base: string, isTaken: (name: string) => boolean) {
+  let name = base;
+  for (let digits = 1; isTaken(name); digits++) name = base + (2 + randomInt(10 ** Math.min(digits, 9)));
+  return name;
+}

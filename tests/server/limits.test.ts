@@ -1,5 +1,6 @@
 import { request } from 'node:http';
 import sharp from 'sharp';
+import { freeName } from '../../server/core/codes';
 import { expect, test } from '../support/fixtures';
 import { newcomer, signUp } from './requests';
 
@@ -191,4 +192,12 @@ test('what strangers see and what reaches their mailbox has a limit', async ({ t
     }
     expect(taken, path).toBe(most);
   }
+});
+
+test('the thousandth Ana gets a handle after a few questions', () => {
+  const taken = new Set(['ana', ...Array.from({ length: 1000 }, (_, index) => `ana${index + 2}`)]);
+  let asked = 0;
+  const handle = freeName('ana', (name) => ++asked > 0 && taken.has(name));
+  expect(taken).not.toContain(handle);
+  expect(asked).toBeLessThan(30);
 });

@@ -8,6 +8,7 @@ import { withoutAccents } from '../../../common/text';
 import { member, requireUser } from '../../accounts/access';
 import { cityMeant, cityOf } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
+import { freeName } from '../../core/codes';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
@@ -64,11 +65,7 @@ export function newSlug(nome: string) {
     .replace(/[^a-z0-9]+/g, '-')
     .slice(0, 50)
     .replace(/^-|-$/g, '');
-  const base = plain || 'loja';
-  for (let n = 1; ; n++) {
-    const slug = n === 1 ? base : `${base}-${n}`;
-    if (!db.select().from(partnerStores).where(eq(partnerStores.slug, slug)).get()) return slug;
-  }
+  return freeName(plain || 'loja', (slug) => !!db.select().from(partnerStores).where(eq(partnerStores.slug, slug)).get());
 }
 
 const storeFields = {
