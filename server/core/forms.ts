@@ -5,6 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import busboy from 'busboy';
 import type { Context } from 'hono';
+import { requireRoomFor } from './disk';
 import { Refusal } from './errors';
 import { afterUpload } from './limits';
 import { temporaryPath } from './temporary';
@@ -41,11 +42,18 @@ function pathFor(c: Context) {
   return path;
 }
 
-/** Writes a file down as it arrives. */
+/** Writes a file down as it arrives, and while the disk has room. */
 async function receive(content: Readable, path: string, name: string): Promise<SentFile> {
   const target = createWriteStream(path);
-  await pipeline(content, target);
+  await pipeline(content, whileRoom, target);
   return { path, name, size: target.bytesWritten };
+}
+
+async function* whileRoom(chunks: AsyncIterable<Buffer>) {
+  for await (const chunk of chunks) {
+    requireRoomFor(chunk.length);
+    yield chunk;
+  }
 }
 
 /** The file of an upload route whose body is nothing else. */
@@ -80,7 +88,7 @@ export async function readForm(c: Context, fileField: string, maxBytes: number, 
     for await (const chunk of chunks) if (isOrdinary) yield chunk;
   }
   await pipeline(body, whileOrdinary, form).catch((error) => {
-    throw error.code === 'ENOSPC' ? error : incomplete();
+    throw error instanceof Refusal || error.code === 'ENOSPC' ? error : incomplete();
   });
   const [file] = files;
   if (!file || !isOrdinary) throw incomplete();

@@ -3,9 +3,10 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { matchedRoutes } from 'hono/route';
+import { DAY_MS } from '../../common/time';
 import { accessOf, requireUser, signedInUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
-import { reserveRoom } from '../media/room';
+import { DAILY_BYTES, reserveRoom, tooManyFiles } from '../media/room';
 import { Refusal } from './errors';
 import { isSafeMethod } from './origin';
 import { settings } from './settings';
@@ -61,7 +62,9 @@ export const acceptsFiles: MiddlewareHandler = async (c, next) => {
   const size = Number(c.req.header('content-length') ?? 0);
   if (c.req.header('transfer-encoding')) throw new Refusal(411, 'O arquivo veio sem o tamanho. Envie de novo.');
   if (size > settings.maxUploadBytes) throw new Refusal(413, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
-  const freeRoom = reserveRoom(requireUser(c), size);
+  const sender = requireUser(c);
+  if (!admitNewcomersBytes(sender, '', size)) throw tooManyFiles();
+  const freeRoom = reserveRoom(sender, size);
   const cleanups: (() => Promise<void>)[] = [];
   c.set('uploadCleanups', cleanups);
   await next();
@@ -101,17 +104,17 @@ function networkOf(address: string) {
 /** Who sends a request, for whatever is shared out among people: the account, or a guest's address. */
 export const personOf = (c: Context) => signedInUser(c)?.id ?? clientAddress(c);
 
-/** Gives a function that counts one use under a key, and says whether it is among the first `max` of the running window. */
+/** Gives a function that counts one use, or more, under a key, and says whether it is among the first `max` of the running window. */
 export function rateLimiter(max: number, windowMs: number) {
   const uses = new Map<string, number>();
   let windowStart = 0;
-  return (key: string) => {
+  return (key: string, amount = 1) => {
     const now = performance.now(); // a clock that is set back would prolong the window
     if (now - windowStart > windowMs) {
       uses.clear();
       windowStart = now;
     }
-    const count = (uses.get(key) ?? 0) + 1;
+    const count = (uses.get(key) ?? 0) + amount;
     uses.set(key, count);
     return count <= max;
   };
@@ -142,14 +145,16 @@ export const isNewcomer = ({ created_at }: Account) => created_at > Date.now() -
 /** The same as `rateLimiter` for all newcomers of one address together; `about` names whom or what it concerns. Others always pass. */
 export function newcomerLimiter(max: number, windowMs: number) {
   const admit = rateLimiter(max, windowMs);
-  return (account: Account, about = '') => {
+  return (account: Account, about = '', amount = 1) => {
     const address = isNewcomer(account) && newcomers.get(account.id);
-    return !address || admit(`${address} ${about}`);
+    return !address || admit(`${address} ${about}`, amount);
   };
 }
 
 /** Enough for a school class that signs up together, while a hundred accounts of one person are worth three. */
 const NEWCOMERS_TOGETHER = 3;
+/** What their files may have in a day. */
+const admitNewcomersBytes = newcomerLimiter(NEWCOMERS_TOGETHER * DAILY_BYTES, DAY_MS);
 
 /** The same as `rateLimiter` for what a member does. However many new accounts an address has, all of them share `together`. */
 export function memberLimiter(max: number, windowMs: number, together = NEWCOMERS_TOGETHER * max) {
