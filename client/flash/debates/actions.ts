@@ -49,6 +49,12 @@ async function perguntar() {
   must('#debate-perguntas', view).lastElementChild?.scrollIntoView({ block: 'nearest' });
 }
 
+/** The queue shows only beside the name of whoever speaks. */
+async function pedirPalavra() {
+  await sendStep('queue', { action: 'join' });
+  avisoRapido('Você está na fila para falar.');
+}
+
 const falarDebate = (duration: number, type: TurnType) => sendStep('turn', { action: 'start', duration, type });
 
 async function encerrarDebate() {
@@ -95,7 +101,7 @@ const memberActions: Record<string, Action> = {
   'debate-votar-a': [() => votar('A'), 'Erro ao votar.'],
   'debate-votar-b': [() => votar('B'), 'Erro ao votar.'],
   'debate-perguntar': [perguntar, 'Erro ao enviar pergunta.'],
-  'debate-pedir-palavra': [() => sendStep('queue', { action: 'join' }), 'Erro ao pedir palavra.'],
+  'debate-pedir-palavra': [pedirPalavra, 'Erro ao pedir palavra.'],
   'debate-falar': [() => falarDebate(60, 'speech'), 'Não foi possível falar agora.', true],
   'debate-replica': [() => falarDebate(30, 'reply'), 'Não foi possível falar agora.', true],
   'debate-treplica': [() => falarDebate(20, 'rejoinder'), 'Não foi possível falar agora.', true],
