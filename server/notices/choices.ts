@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { AvisosReply, GrupoAviso } from '../../client/conversations/records';
@@ -8,7 +8,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { list, readBody, text } from '../core/validate';
 import { write } from '../core/write';
-import { pushAfterCommit, type Queue } from './push';
+import { hasDevice, pushAfterCommit, type Queue } from './push';
 import { noticeChoices } from './schema';
 
 /** The kinds of push that can be switched off, in the order of the settings screen. */
@@ -42,11 +42,24 @@ export function announce(to: string, group: string, push: DadosPush) {
 
 const clock = new Intl.DateTimeFormat('pt-BR', { timeZone: 'America/Sao_Paulo', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });
 
+function minuteOfDay() {
+  const [hour = 0, minute = 0] = clock.format().split(':').map(Number);
+  return hour * 60 + minute;
+}
+
 function isQuiet({ quiet_from: from, quiet_to: to }: ReturnType<typeof choicesOf>) {
   if (from === null || to === null) return false;
-  const [hour = 0, minute = 0] = clock.format().split(':').map(Number);
-  const now = hour * 60 + minute;
+  const now = minuteOfDay();
   return from < to ? from <= now && now < to : from <= now || now < to; // the second goes on after midnight
+}
+
+/** Whether `announce` would reach the account in `column` on some device now: a condition for queries. */
+export function isReachable(column: SQLWrapper, group: string) {
+  const [begun, ends] = [sql`c.quiet_from <= ${minuteOfDay()}`, sql`${minuteOfDay()} < c.quiet_to`];
+  return sql`(${hasDevice(column)} and not exists (
+    select 1 from ${noticeChoices} as c where c.account_sub = ${column} and (
+      ${group} in (select value from json_each(c.muted_groups))
+      or iif(c.quiet_from < c.quiet_to, ${begun} and ${ends}, ${begun} or ${ends}))))`;
 }
 
 /** Minutes after midnight; null for none, and missing to leave it as it is. */

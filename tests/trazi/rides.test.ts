@@ -190,6 +190,12 @@ test.describe('a short absence', () => {
     const free = async () => (await get(ana, 'livres?city=recife-pe')).livres;
     expect(await free()).toBe(1);
     await expect.poll(free, 'without a push, and with the panel closed').toBe(0);
+    const pushes = await startPushService();
+    await beto.send('/api/push/subscribe', JSON.stringify({ subscription: pushes.subscription }));
+    expect(await free(), 'a push reaches them').toBe(1);
+    await beto.send('/api/avisos', JSON.stringify({ desligados: ['pedidos'] }));
+    expect(await free(), 'but none about rides').toBe(0);
+    pushes.stop();
     await get(beto, 'driver/panel');
     expect(await free()).toBe(1);
     const accept = async () => (await get(beto, 'driver/panel')) && (await post(beto, `rides/${code}/accept`)).status;

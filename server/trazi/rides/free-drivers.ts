@@ -8,7 +8,7 @@ import { sessions } from '../../accounts/schema';
 import { currentSessionId } from '../../accounts/sessions';
 import { countRowsWhere, db } from '../../core/db';
 import { settings } from '../../core/settings';
-import { hasDevice } from '../../notices/push';
+import { isReachable } from '../../notices/choices';
 import { createHeartbeats } from '../../realtime/heartbeats';
 import { drivers } from '../drivers/schema';
 import { shareDelivery } from '../orders/pairs';
@@ -32,7 +32,7 @@ const startedAt = Date.now();
 export const isAtWork = () =>
   Date.now() - startedAt < settings.driverAwayMs
     ? sql`${drivers.online}`
-    : sql`(${drivers.online} and (${hasOpenPanel(drivers.account_sub)} or ${hasDevice(drivers.account_sub)}))`;
+    : sql`(${drivers.online} and (${hasOpenPanel(drivers.account_sub)} or ${isReachable(drivers.account_sub, 'pedidos')}))`;
 
 /** Nobody on board, and allowed to drive; with a passenger, also on good terms with them. */
 export const mayTakeRide = (passenger?: string) =>
