@@ -73,16 +73,22 @@ async function togglePinned(target: Post) {
   if (state.view === 'perfil') window.loadProfilePosts?.(true);
 }
 
+/** With thousands of comments and likes it takes seconds. */
+function deletePost(id: number, body?: { motivo: string }) {
+  avisoRapido('Excluindo…', 30_000);
+  return del(`/api/posts/${id}`, { body });
+}
+
 async function deleteOwn({ id }: Post) {
   if (!(await confirm('Excluir este post?', 'Excluir definitivamente', 'Essa ação não volta atrás'))) return;
-  await del(`/api/posts/${id}`);
+  await deletePost(id);
   await removeFromPage(id, 'Post excluído.');
 }
 
 async function removeAsStaff({ id, market, professional, event, blg_creator }: Post) {
   const announced = event ? ', com o evento e os ingressos' : (market || professional || blg_creator) && ', com o que anuncia';
   if (!(await confirm('Remover este post?', 'Remover da rede', `Some para todos${announced || ''}; o registro fica no painel`))) return;
-  await del(`/api/posts/${id}`, { body: { motivo: 'removido pela moderação' } });
+  await deletePost(id, { motivo: 'removido pela moderação' });
   await removeFromPage(id, 'Post removido.');
 }
 
