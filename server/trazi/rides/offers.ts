@@ -4,6 +4,7 @@ import { distanceKm, isPlace } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { blockedSubs } from '../../accounts/blocks';
+import { onSuspension } from '../../accounts/suspension';
 import { db } from '../../core/db';
 import { placeOf } from '../../core/limits';
 import { settings } from '../../core/settings';
@@ -132,19 +133,28 @@ export function advanceSearches() {
   }
 }
 
-/** Nobody came. Whoever booked the ride hours ago does not look at the screen and has to be told. */
-function giveUp(ride: Ride) {
-  const ended = {
-    status: 'cancelada',
-    ended_at: Date.now(),
-    cancelled_by: 'central',
-    cancel_reason: 'Nenhum motorista aceitou a tempo',
-  } as const;
+/** Calls a ride off that no driver has taken. */
+function endSearch(ride: Ride, cancel_reason: string) {
   db.update(rides)
-    .set({ ...ended, ...NO_OFFER })
+    .set({ status: 'cancelada', ended_at: Date.now(), cancelled_by: 'central', cancel_reason, ...NO_OFFER })
     .where(eq(rides.id, ride.id))
     .run();
   dismissDrivers(ride);
+}
+
+// Nobody could accept it, and it would still go round the drivers.
+onSuspension((sub) => {
+  const waiting = db
+    .select()
+    .from(rides)
+    .where(and(eq(rides.client_sub, sub), or(isSearching, isBooked)))
+    .all();
+  for (const ride of waiting) endSearch(ride, 'A conta de quem pediu foi suspensa');
+});
+
+/** Nobody came. Whoever booked the ride hours ago does not look at the screen and has to be told. */
+function giveUp(ride: Ride) {
+  endSearch(ride, 'Nenhum motorista aceitou a tempo');
   const network = getOfficialAccount();
   if (!ride.client_sub || !network) return;
   const time = formatBrazilianTime(ride.scheduled_at ?? ride.created_at);
