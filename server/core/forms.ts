@@ -1,8 +1,9 @@
 import { createWriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { Readable } from 'node:stream';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import type { ReadableStream } from 'node:stream/web';
+import { setImmediate } from 'node:timers/promises';
+import type { HttpBindings } from '@hono/node-server';
 import busboy from 'busboy';
 import type { Context } from 'hono';
 import { requireRoomFor } from './disk';
@@ -13,6 +14,8 @@ import { temporaryPath } from './temporary';
 const MAX_PARTS = 32;
 const MAX_NAME_LENGTH = 200;
 const MAX_FIELD_LENGTH = 64 * 1024;
+/** Handing each piece of 64 KB to the disk by itself takes more of the thread than all the rest. */
+const WRITE_BYTES = 1024 * 1024;
 
 /** A file that a request brought. It lies on the disk, because a few large ones would fill the memory, and goes with the request. */
 export interface SentFile {
@@ -27,12 +30,20 @@ const incomplete = () => new Refusal(400, 'O arquivo não chegou inteiro. Envie 
 const MAX_FORM_OVERHEAD = 1024 * 1024;
 
 /** The body, unless it is too long for a file of `maxBytes`. */
-async function bodyOf(c: Context, maxBytes: number, tooLarge: Refusal) {
-  if (!c.req.raw.body) throw incomplete();
-  const body = Readable.fromWeb(c.req.raw.body as ReadableStream);
+async function bodyOf(c: Context<{ Bindings: HttpBindings }>, maxBytes: number, tooLarge: Refusal) {
+  const body = inTurns(c.env.incoming);
   if (Number(c.req.header('content-length')) <= maxBytes + MAX_FORM_OVERHEAD) return body;
   for await (const _ of body); // a browser looks for the answer only when it has sent everything
   throw tooLarge;
+}
+
+/** Without the pause, Node reads two megabytes of each upload before it looks at anybody's next request. */
+async function* inTurns(body: Readable): AsyncGenerator<Buffer> {
+  const chunks = body.iterator({ destroyOnReturn: false }); // on a full disk, the sender still gets an answer
+  for await (const chunk of chunks) {
+    yield chunk;
+    await setImmediate();
+  }
 }
 
 /** Where the request's file may be written. */
@@ -43,8 +54,8 @@ function pathFor(c: Context) {
 }
 
 /** Writes a file down as it arrives, and while the disk has room. */
-async function receive(content: Readable, path: string, name: string): Promise<SentFile> {
-  const target = createWriteStream(path);
+async function receive(content: AsyncIterable<Buffer>, path: string, name: string): Promise<SentFile> {
+  const target = createWriteStream(path, { highWaterMark: WRITE_BYTES });
   await pipeline(content, whileRoom, target);
   return { path, name, size: target.bytesWritten };
 }

@@ -281,7 +281,8 @@ async function ffmpeg(options: string[], signal?: AbortSignal) {
   }
 }
 
-async function readDocument(file: Source): Promise<ProcessedFile> {
-  const content = typeof file === 'string' ? await readFile(file) : file;
+async function readDocument(file: Source, _: MediaKind[], options: ProcessOptions): Promise<ProcessedFile> {
+  const read = () => readFile(file as string); // one after the other, because a hundred of them would fill the memory
+  const content = typeof file === 'string' ? await pictureQueue(askerOf(options), read, options.c?.req.raw.signal) : file;
   return { kind: 'document', mime: 'application/pdf', ending: 'pdf', content, width: null, height: null, duration: null };
 }
