@@ -2,13 +2,13 @@ import { createWriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { setImmediate } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import busboy from 'busboy';
 import type { Context } from 'hono';
 import { requireRoomFor } from './disk';
 import { Refusal } from './errors';
 import { afterUpload } from './limits';
+import { nextPiece } from './pieces';
 import { temporaryPath } from './temporary';
 
 const MAX_PARTS = 32;
@@ -31,18 +31,17 @@ const MAX_FORM_OVERHEAD = 1024 * 1024;
 
 /** The body, unless it is too long for a file of `maxBytes`. */
 async function bodyOf(c: Context<{ Bindings: HttpBindings }>, maxBytes: number, tooLarge: Refusal) {
-  const body = inTurns(c.env.incoming);
+  const body = piecewise(c.env.incoming);
   if (Number(c.req.header('content-length')) <= maxBytes + MAX_FORM_OVERHEAD) return body;
   for await (const _ of body); // a browser looks for the answer only when it has sent everything
   throw tooLarge;
 }
 
-/** Without the pause, Node reads two megabytes of each upload before it looks at anybody's next request. */
-async function* inTurns(body: Readable): AsyncGenerator<Buffer> {
+async function* piecewise(body: Readable): AsyncGenerator<Buffer> {
   const chunks = body.iterator({ destroyOnReturn: false }); // on a full disk, the sender still gets an answer
   for await (const chunk of chunks) {
+    await nextPiece();
     yield chunk;
-    await setImmediate();
   }
 }
 

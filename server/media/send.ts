@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { ReadableStream as WebStream } from 'node:stream/web';
 import type { Context } from 'hono';
+import { nextPiece } from '../core/pieces';
 
 /** Sends a file, or the part of it that a player asks for. What a file of ours holds never changes, so its name is its version. */
 export async function sendFile(c: Context, path: string, mime: string, version = basename(path)) {
@@ -27,5 +28,8 @@ export async function sendFile(c: Context, path: string, mime: string, version =
 
 /** Opens the file with the first chunk: many requests are given up before that, and nobody would close it. */
 async function* readChunks(path: string, start: number, end: number) {
-  yield* createReadStream(path, { start, end });
+  for await (const chunk of createReadStream(path, { start, end })) {
+    await nextPiece();
+    yield chunk;
+  }
 }
