@@ -63,7 +63,7 @@ export const acceptsFiles: MiddlewareHandler = async (c, next) => {
   if (c.req.header('transfer-encoding')) throw new Refusal(411, 'O arquivo veio sem o tamanho. Envie de novo.');
   if (size > settings.maxUploadBytes) throw new Refusal(413, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
   const sender = requireUser(c);
-  if (!admitNewcomersBytes(sender, '', size)) throw tooManyFiles();
+  if (!admitNewcomersBytes(sender, '', { amount: size })) throw tooManyFiles();
   const freeRoom = reserveRoom(sender, size);
   const cleanups: (() => Promise<void>)[] = [];
   c.set('uploadCleanups', cleanups);
@@ -142,12 +142,15 @@ export function placeOf(person: string) {
 
 export const isNewcomer = ({ created_at }: Account) => created_at > Date.now() - settings.newcomerMs;
 
-/** The same as `rateLimiter` for all newcomers of one address together; `about` names whom or what it concerns. Others always pass. */
+/**
+ * The same as `rateLimiter` for all newcomers of one address together; `about` names whom or what it concerns. Others always pass,
+ * and so does what reaches only another of them: the pupils of a class write to each other. `to` is that person.
+ */
 export function newcomerLimiter(max: number, windowMs: number) {
   const admit = rateLimiter(max, windowMs);
-  return (account: Account, about = '', amount = 1) => {
+  return (account: Account, about = '', { to = '', amount = 1 } = {}) => {
     const address = isNewcomer(account) && newcomers.get(account.id);
-    return !address || admit(`${address} ${about}`, amount);
+    return !address || newcomers.get(to) === address || admit(`${address} ${about}`, amount);
   };
 }
 
@@ -160,7 +163,7 @@ const admitNewcomersBytes = newcomerLimiter(NEWCOMERS_TOGETHER * DAILY_BYTES, DA
 export function memberLimiter(max: number, windowMs: number, together = NEWCOMERS_TOGETHER * max) {
   const admitMember = rateLimiter(max, windowMs);
   const admitNewcomers = newcomerLimiter(together, windowMs);
-  return (account: Account, about = '') => admitMember(`${account.id} ${about}`) && admitNewcomers(account, about);
+  return (account: Account, about = '', to = '') => admitMember(`${account.id} ${about}`) && admitNewcomers(account, about, { to });
 }
 
 /**

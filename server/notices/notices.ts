@@ -42,7 +42,7 @@ export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
 
 /** To everybody together: what one person does by hand stays far below it, in a moment and in an hour. */
 const anyoneLimits = [memberLimiter(15, 10_000), memberLimiter(300, HOUR_MS)];
-export const mayRingAnyone = (actor: Account) => anyoneLimits.every((admit) => admit(actor));
+export const mayRingAnyone = (actor: Account, to: string) => anyoneLimits.every((admit) => admit(actor, '', to));
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
@@ -60,7 +60,7 @@ export function notify(to: string, kind: NoticeKind, actor: Account, about: Part
     eq(notices.text, text),
   );
   if (TOGGLES.has(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
-  if (UNASKED.has(kind) && !(mayRing(actor, to) && mayRingAnyone(actor))) return;
+  if (UNASKED.has(kind) && !(mayRing(actor, to) && mayRingAnyone(actor, to))) return;
   const notice = db
     .insert(notices)
     .values({ recipient_sub: to, kind, actor_sub: actor.id, ...about, text })

@@ -2,14 +2,14 @@ import { and, desc, eq, gt, isNotNull, max, or, type Placeholder, type SQLWrappe
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { ConvAbertura, ConversationList } from '../../../client/conversations/records';
-import { HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
 import { personOr404 } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { atMost, memberLimiter } from '../../core/limits';
+import { memberLimiter } from '../../core/limits';
 import { readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { conversations, messages, type Participant, participants } from '../schema';
@@ -121,7 +121,8 @@ function openConversation(me: Account, sub: string) {
   if (known) return known;
   if (!mayStartConversation(me.id, sub))
     throw new Refusal(403, `${peer.name} escolheu quem pode começar uma conversa, e você não está na lista.`);
-  if (!admitConversation(me)) throw new Refusal(429, 'Você começou muitas conversas seguidas. Espere uns minutos e tente de novo.');
+  if (!admitConversation(me, '', sub))
+    throw new Refusal(429, 'Você começou muitas conversas seguidas. Espere uns minutos e tente de novo.');
   return ensureConversation(me.id, sub);
 }
 
@@ -139,7 +140,7 @@ export const conversationRoutes = new Hono()
     });
   })
 
-  .post('/api/conversations', member, atMost(200, HOUR_MS), async (c) => {
+  .post('/api/conversations', member, async (c) => {
     const { sub } = await readBody(c, { sub: text(60) });
     try {
       return write<ConvAbertura>(c, () => ({ convId: openConversation(requireUser(c), sub) }));

@@ -9,7 +9,7 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, text } from '../../core/validate';
 import { write } from '../../core/write';
@@ -135,13 +135,15 @@ function countCommentViews(c: Context, ids: number[]) {
   return countViews(c, comments, shown);
 }
 
+const commentLimits = [memberLimiter(30, MINUTE_MS), memberLimiter(100, 10 * MINUTE_MS)];
+
 export const commentRoutes = new Hono()
   .get('/api/posts/:id/comments', anybody, (c) => {
     const viewer = currentUser(c);
     return c.json<CommentsOfPost>(commentsOf(c, viewer, postOr404(viewer, idParam(c))));
   })
 
-  .post('/api/posts/:id/comments', member, atMost(30, MINUTE_MS), atMost(100, 10 * MINUTE_MS), async (c) => {
+  .post('/api/posts/:id/comments', member, async (c) => {
     const { body, parentId, sticker } = await readBody(c, {
       body: text(2000, 'O comentário'),
       parentId: recordId('O comentário respondido'),
@@ -150,6 +152,8 @@ export const commentRoutes = new Hono()
     return write<{ ok: true; comment: Comment }>(c, () => {
       const author = requireUser(c);
       const post = postOr404(author, idParam(c));
+      if (!commentLimits.every((admit) => admit(author, '', post.author_sub)))
+        throw new Refusal(429, 'Foram muitos comentários em pouco tempo. Espere um pouco e tente de novo.');
       if (!body && !sticker) throw new Refusal(400, 'Escreva alguma coisa antes de enviar.');
       if (sticker && !isSticker(sticker)) throw new Refusal(404, 'Essa figurinha não existe mais. Escolha outra.');
       const parent = parentId ? commentOr404(author, parentId) : null;

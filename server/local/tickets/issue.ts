@@ -196,7 +196,7 @@ export const issueRoutes = new Hono()
         .set({ ...(holder && { holder_sub: holder.id }), ...(buyerName && { buyer_name: buyerName }) })
         .where(eq(tickets.id, ticket.id))
         .run();
-      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id) && mayRingAnyone(organizer))
+      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id) && mayRingAnyone(organizer, holder.id))
         notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
       return { ok: true };
     });
