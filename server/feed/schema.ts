@@ -4,7 +4,7 @@ import type { CreatorCard, Post, StoreCard } from '../../client/feed/records';
 import { accountRef, accounts, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
-import { countRows } from '../core/triggers';
+import { countRows, SchemaSql } from '../core/triggers';
 import { events, professionals } from '../local/schema';
 import { listings } from '../market/schema';
 import { media } from '../media/schema';
@@ -48,6 +48,8 @@ export const posts = sqliteTable(
     views: integer().notNull().default(0),
     like_count: integer().notNull().default(0),
     comment_count: integer().notNull().default(0),
+    /** The people other than its author who have commented: one person's hundred comments make no post the talk of the town. */
+    talker_count: integer().notNull().default(0),
     /** Cleared by a job after a week, which keeps old posts out of the trending indexes. */
     is_recent: bool(true),
   },
@@ -68,8 +70,8 @@ export const posts = sqliteTable(
     index('posts_recent_author').on(t.author_sub, t.created_at).where(sql`is_recent`),
     index('posts_recent_likes').on(t.like_count).where(sql`is_recent`),
     index('posts_recent_likes_city').on(t.city, t.like_count).where(sql`is_recent`),
-    index('posts_recent_comments').on(t.comment_count).where(sql`is_recent`),
-    index('posts_recent_comments_city').on(t.city, t.comment_count).where(sql`is_recent`),
+    index('posts_recent_talkers').on(t.talker_count).where(sql`is_recent`),
+    index('posts_recent_talkers_city').on(t.city, t.talker_count).where(sql`is_recent`),
     index('posts_best_comment').on(t.best_comment_id).where(sql`best_comment_id is not null`),
     index('posts_listing').on(t.listing_id).where(sql`listing_id is not null`),
     index('posts_professional').on(t.professional_id).where(sql`professional_id is not null`),
@@ -214,6 +216,7 @@ export const comments = sqliteTable(
   },
   (t) => [
     index('comments_post').on(t.post_id),
+    index('comments_talker').on(t.post_id, t.author_sub),
     index('comments_parent').on(t.parent_id).where(sql`parent_id is not null`),
     index('comments_author').on(t.author_sub, t.created_at),
     index('comments_sticker').on(t.sticker_key).where(sql`sticker_key is not null`),
@@ -223,6 +226,18 @@ export const comments = sqliteTable(
 export type CommentRow = typeof comments.$inferSelect;
 
 export const commentCounter = countRows(posts.comment_count, comments.post_id);
+
+const changeTalkers = (event: 'INSERT' | 'DELETE', row: 'new' | 'old', sign: '+' | '-') =>
+  `CREATE TRIGGER posts_talker_count_${event.toLowerCase()} AFTER ${event} ON comments
+    WHEN NOT EXISTS (SELECT 1 FROM comments WHERE post_id = ${row}.post_id AND author_sub = ${row}.author_sub AND id <> ${row}.id)
+    BEGIN UPDATE posts SET talker_count = talker_count ${sign} 1 WHERE id = ${row}.post_id AND author_sub <> ${row}.author_sub; END;`;
+
+export const talkerCounter = new SchemaSql([
+  `UPDATE posts SET talker_count =
+    (SELECT count(DISTINCT author_sub) FROM comments WHERE post_id = posts.id AND author_sub <> posts.author_sub);`,
+  changeTalkers('INSERT', 'new', '+'),
+  changeTalkers('DELETE', 'old', '-'),
+]);
 
 export const commentLikes = sqliteTable(
   'comment_likes',

@@ -10,12 +10,12 @@ import { isRecentPost, type PostRow, posts } from './schema';
 
 const TRENDING_POSTS = 3;
 
-/** The posts of the last week with the highest count; those with none are left out. */
-function topPosts(viewer: Account | undefined, city: string | undefined, counter: 'comment_count' | 'like_count'): TrendingPost[] {
+/** The posts of the last week that most people talk about or like, with how many comments or likes; those with none are left out. */
+function topPosts(viewer: Account | undefined, city: string | undefined, by: 'talker_count' | 'like_count'): TrendingPost[] {
   // The plus keeps SQLite from reading the whole week by its date.
   const thisWeek = sql`+${posts.created_at} > ${Date.now() - WEEK_MS}`;
-  const where = and(isRecentPost, thisWeek, gt(posts[counter], 0));
-  const top = listPosts(viewer, { city, where, order: desc(posts[counter]), limit: TRENDING_POSTS });
+  const where = and(isRecentPost, thisWeek, gt(posts[by], 0));
+  const top = listPosts(viewer, { city, where, order: desc(posts[by]), limit: TRENDING_POSTS });
   const authors = authorsOf(top);
   return top.map((post) => ({
     id: post.id,
@@ -23,7 +23,7 @@ function topPosts(viewer: Account | undefined, city: string | undefined, counter
     media_type: post.media_type,
     author_name: authors.get(post.author_sub)?.name ?? '',
     badge: authors.get(post.author_sub)?.badge ?? null,
-    score: post[counter],
+    score: by === 'like_count' ? post.like_count : post.comment_count,
   }));
 }
 
@@ -41,5 +41,5 @@ export function dropOldPostsFromTrending() {
 export const trendingRoutes = new Hono().get('/api/trending', anybody, (c) => {
   const viewer = currentUser(c);
   const city = c.req.query('city');
-  return c.json<Trending>({ hot: topPosts(viewer, city, 'comment_count'), loved: topPosts(viewer, city, 'like_count') });
+  return c.json<Trending>({ hot: topPosts(viewer, city, 'talker_count'), loved: topPosts(viewer, city, 'like_count') });
 });

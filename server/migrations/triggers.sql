@@ -44,6 +44,14 @@ INSERT INTO "post_search" ("post_search") VALUES ('rebuild');
 CREATE TRIGGER "post_search_insert" AFTER INSERT ON "posts" BEGIN INSERT INTO "post_search" (rowid, "body", "subject") VALUES (new.rowid, new."body", new."subject"); END;
 CREATE TRIGGER "post_search_delete" AFTER DELETE ON "posts" BEGIN INSERT INTO "post_search" ("post_search", rowid, "body", "subject") VALUES ('delete', old.rowid, old."body", old."subject"); END;
 CREATE TRIGGER "post_search_update" AFTER UPDATE OF "body", "subject" ON "posts" BEGIN INSERT INTO "post_search" ("post_search", rowid, "body", "subject") VALUES ('delete', old.rowid, old."body", old."subject"); INSERT INTO "post_search" (rowid, "body", "subject") VALUES (new.rowid, new."body", new."subject"); END;
+UPDATE posts SET talker_count =
+    (SELECT count(DISTINCT author_sub) FROM comments WHERE post_id = posts.id AND author_sub <> posts.author_sub);
+CREATE TRIGGER posts_talker_count_insert AFTER INSERT ON comments
+    WHEN NOT EXISTS (SELECT 1 FROM comments WHERE post_id = new.post_id AND author_sub = new.author_sub AND id <> new.id)
+    BEGIN UPDATE posts SET talker_count = talker_count + 1 WHERE id = new.post_id AND author_sub <> new.author_sub; END;
+CREATE TRIGGER posts_talker_count_delete AFTER DELETE ON comments
+    WHEN NOT EXISTS (SELECT 1 FROM comments WHERE post_id = old.post_id AND author_sub = old.author_sub AND id <> old.id)
+    BEGIN UPDATE posts SET talker_count = talker_count - 1 WHERE id = old.post_id AND author_sub <> old.author_sub; END;
 UPDATE "poll_options" SET "vote_count" = (SELECT count(*) FROM "poll_votes" WHERE "option_id" = "poll_options".id);
 CREATE TRIGGER "poll_options_vote_count_insert" AFTER INSERT ON "poll_votes" BEGIN UPDATE "poll_options" SET "vote_count" = "vote_count" + 1 WHERE id = new."option_id"; END;
 CREATE TRIGGER "poll_options_vote_count_delete" AFTER DELETE ON "poll_votes" BEGIN UPDATE "poll_options" SET "vote_count" = "vote_count" - 1 WHERE id = old."option_id"; END;

@@ -104,9 +104,9 @@ test('an emptied card keeps a vote that was answered meanwhile, and the position
 });
 
 test('going back finds the same card at the same height, for the keyboard too', async ({ someone, account }) => {
-  const ana = await account('Ana');
+  const [ana, caio] = [await account('Ana'), await account('Caio')];
   const old = await publish(ana, { body: 'Muito falada' });
-  await ana.context.request.post(`/api/posts/${old}/comments`, { data: { body: 'Mesmo' } });
+  await caio.context.request.post(`/api/posts/${old}/comments`, { data: { body: 'Mesmo' } });
   for (let i = 1; i <= 45; i++) await publish(ana, { body: `Recado ${i}.` });
   const { page } = await someone('Beto');
   await page.goto('/');

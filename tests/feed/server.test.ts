@@ -23,6 +23,26 @@ async function uploadClip({ context }: Caller) {
   return (await (await context.request.post('/api/upload', { multipart: { image, target: 'reel' } })).json()).key as string;
 }
 
+test('a post that many people comment on stands above one with more comments of the same person', async ({ account }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  const [loud, liked, alone] = [
+    await publish(ana, { body: 'Compre' }),
+    await publish(ana, { body: 'Praça' }),
+    await publish(ana, { body: 'Eu' }),
+  ];
+  for (let i = 0; i < 4; i++)
+    for (const [author, id] of [
+      [beto, loud],
+      [ana, loud],
+      [ana, alone],
+    ] as const)
+      await comment(author, id, `${i}`);
+  await comment(beto, liked, 'Oi');
+  await comment(caio, liked, 'Oi');
+  const hot = async () => (await get(caio, '/api/trending')).hot.map(({ id }: TrendingPost) => id);
+  expect(await hot()).toEqual([liked, loud]);
+});
+
 test('nothing of somebody reaches whom they blocked, nor the other way round, also where another person shares it', async ({ account }) => {
   const [ana, beto, caio] = [await account('Ana Segredo'), await account('Beto'), await account('Caio Segredo')];
   const own = await publish(beto, { body: 'Bom dia', city: 'recife-pe' });
