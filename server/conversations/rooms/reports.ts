@@ -2,7 +2,7 @@ import { desc, eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Denuncia } from '../../../client/conversations/records';
 import { MOTIVOS_DENUNCIA } from '../../../common/rooms';
-import { MINUTE_MS } from '../../../common/time';
+import { HOUR_MS } from '../../../common/time';
 import { anybody, member, requireUser } from '../../accounts/access';
 import { accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
@@ -21,7 +21,7 @@ const reportFields = { messageId: recordId(), reason: oneOf(Object.keys(MOTIVOS_
 
 export const groupReportRoutes = new Hono()
   /** Visitors may report, too. A second report of the same message changes nothing. */
-  .post('/api/groups/:id/report', anybody, atMost(30, MINUTE_MS), async (c) => {
+  .post('/api/groups/:id/report', anybody, atMost(30, HOUR_MS), async (c) => {
     const { messageId, reason, ...identity } = await readBody(c, reportFields);
     return write(c, () => {
       const group = groupOr404(idParam(c));

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { MINUTE_MS } from '../../../common/time';
+import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -9,7 +9,7 @@ import { write } from '../../core/write';
 import { postReports } from '../schema';
 import { postOr404 } from '.';
 
-export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atMost(30, 10 * MINUTE_MS), async (c) => {
+export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atMost(30, HOUR_MS), async (c) => {
   const { reason } = await readBody(c, { reason: oneOf(postReports.reason.enumValues, 'O motivo') });
   return write<{ ok: true }>(c, () => {
     const me = requireUser(c);

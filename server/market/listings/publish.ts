@@ -1,3 +1,4 @@
+import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewListingReply } from '../../../client/market/records';
 import { formatDate } from '../../../common/dates';
@@ -7,7 +8,7 @@ import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import type { Account } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { atMost } from '../../core/limits';
@@ -45,7 +46,7 @@ export const publishRoutes = new Hono().post('/api/market', member, atMost(60, H
     };
     // Not only when it is announced: a highlight would be paid for by then.
     requireCleanText(writtenText(sent), { kind: 'post', author_sub: seller.id });
-    return plan === 'pago' ? requestHighlight(offered) : publishFree(seller, offered);
+    return plan === 'pago' ? requestHighlight(seller, offered) : publishFree(seller, offered);
   });
 });
 
@@ -81,8 +82,17 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
   return { id: listing.id, dias };
 }
 
+/** Of one seller. The staff's list has an end, and whoever fills it would keep everybody else's off the air. */
+const MAX_PENDING = 5;
+
 /** It goes on the air, and into the feed, once the staff has its payment. */
-function requestHighlight(offered: Offered): NewListingReply {
+function requestHighlight(seller: Account, offered: Offered): NewListingReply {
+  if (countRowsWhere(listings, and(eq(listings.seller_sub, seller.id), eq(listings.status, 'pendente'))) >= MAX_PENDING)
+    throw new Refusal(
+      409,
+      `Você já tem ${MAX_PENDING} anúncios esperando o pagamento do Destaque. Combine com a equipe e publique o próximo.`,
+    );
+  requireNewcomerLimit(seller, 'ad');
   const { id } = db
     .insert(listings)
     .values({ ...offered, plan: 'pago', status: 'pendente', ends_at: Date.now() })
