@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
@@ -70,12 +70,6 @@ export const handToNetwork = (key: string) => db.update(media).set({ owner_sub: 
 export function deleteMedia(key: string) {
   const { changes } = db.delete(media).where(eq(media.key, key)).run();
   if (changes) afterCommit(() => removeFiles(key));
-}
-
-/** A whole file, for a route that serves it by rules of its own. */
-export async function readMedia(key: string) {
-  const mime = getMedia(key)?.mime ?? '';
-  return { content: await readFile(mediaPath(key)), mime };
 }
 
 /** A conversation’s files open through their message; a selfie is for the check, and a photo from a door for its organiser alone: their address serves only the owner. */

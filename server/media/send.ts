@@ -23,8 +23,12 @@ export async function sendFile(c: Context, path: string, mime: string, version =
     c.header('Content-Range', `bytes ${start}-${end}/${size}`);
   }
   c.header('Content-Length', String(end - start + 1));
-  return c.body(WebStream.from(readChunks(path, start, end)) as ReadableStream, part ? 206 : 200);
+  return c.body(streamFile(path, start, end), part ? 206 : 200);
 }
+
+/** For the body of a reply. In memory, a few hundred whole files would be too many. */
+export const streamFile = (path: string, start = 0, end = Number.POSITIVE_INFINITY) =>
+  WebStream.from(readChunks(path, start, end)) as ReadableStream;
 
 /** Opens the file with the first chunk: many requests are given up before that, and nobody would close it. */
 async function* readChunks(path: string, start: number, end: number) {

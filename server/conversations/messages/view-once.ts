@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import type { HttpBindings } from '@hono/node-server';
 import { and, between, eq, isNotNull, isNull, lt, notExists } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
@@ -11,8 +12,9 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { idParam } from '../../core/validate';
 import { transaction, write } from '../../core/write';
-import { deleteMedia, readMedia } from '../../media/media';
+import { deleteMedia, getMedia, mediaPath } from '../../media/media';
 import { media } from '../../media/schema';
+import { streamFile } from '../../media/send';
 import { messages, participants } from '../schema';
 import { participantOr404 } from './conversations';
 
@@ -114,11 +116,13 @@ export async function sendFile(c: Context, me: Account, id: number) {
   const opening = { session, at: Date.now() };
   openings.set(id, opening);
   outgoing.once('close', () => !outgoing.writableFinished && openings.get(id) === opening && openings.delete(id));
-  const { content, mime } = await readMedia(key);
+  const { size } = await stat(mediaPath(key));
   const isFirstTime = and(eq(messages.id, id), isNotNull(messages.media_key), isNull(messages.opened_at));
-  // Not before the read: an error reply finishes, too.
+  // Only now that the file is known to be there: an error reply finishes, too.
   outgoing.once('finish', () => transaction(() => db.update(messages).set({ opened_at: Date.now() }).where(isFirstTime).run()));
-  return c.body(content, 200, { 'Content-Type': mime, 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
+  c.header('Content-Length', String(size));
+  c.header('Content-Type', getMedia(key)?.mime);
+  return c.body(streamFile(mediaPath(key)), 200, { 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
 }
 
 /** Destroys a file that has arrived whole. Inside a transaction. */
