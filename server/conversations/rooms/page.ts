@@ -2,7 +2,7 @@ import { and, eq, isNotNull, isNull, type SQL } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Candidate, GrupoDetalhe, Member } from '../../../client/conversations/records';
 import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
-import { HOUR_MS } from '../../../common/time';
+import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { notBlocked } from '../../accounts/blocks';
@@ -11,7 +11,7 @@ import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost } from '../../core/limits';
+import { memberLimiter } from '../../core/limits';
 import { flag, idParam, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import type { Created } from '../requests';
@@ -50,8 +50,11 @@ const groupFields = {
   voz: flag,
 };
 
+/** The list of open rooms has sixty places, and a new one comes first. */
+const admitGroup = memberLimiter(6, DAY_MS, 20);
+
 export const groupPageRoutes = new Hono()
-  .post('/api/groups', member, atMost(20, HOUR_MS), async (c) => {
+  .post('/api/groups', member, async (c) => {
     const { voz, ...group } = await readBody(c, groupFields);
     return write<Created>(c, () => {
       const me = requireUser(c);
@@ -59,6 +62,7 @@ export const groupPageRoutes = new Hono()
       const isPrivate = group.tipo === 'privada';
       if (group.name.length < 3) throw new Refusal(400, 'Dê um nome (mín. 3 letras).');
       if (isPrivate && !hasPaidBadge(me)) throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');
+      if (!admitGroup(me)) throw new Refusal(429, 'Foram muitas salas novas hoje. Entre em uma das que já existem, ou crie a sua amanhã.');
       const { id } = db
         .insert(groups)
         .values({ ...group, voice: isPrivate && voz })

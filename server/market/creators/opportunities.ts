@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewApplicationReply } from '../../../client/market/creators/records';
-import { HOUR_MS } from '../../../common/time';
+import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
 import { cityNamed } from '../../accounts/cities';
@@ -9,7 +9,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
@@ -26,8 +26,11 @@ export function ownOpportunity(me: Account, id: number) {
   return opportunity;
 }
 
+/** Everybody sees the newest sixty of all. */
+const admitOpportunity = memberLimiter(5, DAY_MS, 10);
+
 export const opportunityRoutes = new Hono()
-  .post('/api/vezoruvaveru/opportunities', member, atMost(20, HOUR_MS), async (c) => {
+  .post('/api/vezoruvaveru/opportunities', member, async (c) => {
     const sent = await readBody(c, {
       negocio: required(text(80, 'O nome do negócio'), 'Diga qual é o negócio.'),
       titulo: required(text(120, 'O título'), 'Diga do que você precisa.'),
@@ -39,7 +42,9 @@ export const opportunityRoutes = new Hono()
       descricao: required(text(800, 'O texto dos detalhes'), 'Conte os detalhes do trabalho.'),
     });
     return write<{ id: number }>(c, () => {
-      const { id: owner_sub } = requireUser(c);
+      const owner = requireUser(c);
+      const owner_sub = owner.id;
+      if (!admitOpportunity(owner)) throw new Refusal(429, 'Foram muitas vagas novas hoje. Amanhã dá para publicar outra.');
       requireCleanText([sent.negocio, sent.titulo, sent.cidade, sent.descricao].join('\n'), { kind: 'post', author_sub: owner_sub });
       const city = cityNamed(sent.cidade, sent.uf.toLowerCase());
       const place = { cidade: city?.name ?? sent.cidade, uf: (sent.uf || city?.uf || '').toUpperCase() };
