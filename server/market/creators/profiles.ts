@@ -1,11 +1,13 @@
 import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import type { CreatorCard } from '../../../client/feed/records';
 import type { Criador } from '../../../client/market/creators/records';
+import { DAY_MS } from '../../../common/time';
 import { cityNamed } from '../../accounts/cities';
-import { requireNewcomerLimit } from '../../accounts/daily-limits';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
+import { newcomerLimiter } from '../../core/limits';
 import { list, required, text, whole } from '../../core/validate';
 import { createPost } from '../../feed/posts/create';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
@@ -95,6 +97,9 @@ const publishedVideos = (subs: string[]) =>
     .orderBy(sql`${hires.id} desc`)
     .all();
 
+/** Everybody sees the newest sixty of all. */
+const admitNewcomer = newcomerLimiter(15, DAY_MS);
+
 type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 
 /** Keeps somebody's profile as a creator. The first time a post announces it, and that post follows each change. */
@@ -105,7 +110,7 @@ export function saveCreator(me: Account, values: CreatorValues) {
   const words = [profile.nome, profile.handle, profile.cidade, profile.bio, ...profile.categorias].join('\n');
   requireCleanText(words, { kind: 'post', author_sub: account_sub });
   const isNew = !creatorOf(account_sub);
-  if (isNew) requireNewcomerLimit(me, 'ad');
+  if (isNew && !admitNewcomer(me)) throw new Refusal(429, 'Muitos criadores novos chegaram hoje por esta mesma internet. Tente amanhã.');
   db.insert(creators)
     .values({ account_sub, ...profile })
     .onConflictDoUpdate({ target: creators.account_sub, set: profile })
