@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { setImmediate } from 'node:timers/promises';
 import { decodeText, type Fetched } from './fetch';
 import { type Parsed, parseApart } from './parse-apart';
 import { plainText } from './plain-text';
@@ -52,9 +53,13 @@ export async function parseDocument({ url, ...document }: Fetched): Promise<Feed
           : undefined;
   if (format === 'json') return undefined;
   const name = oneLine(format === 'atom' ? feed.title?.value : feed.title).slice(0, 120);
-  const keys = new Set<string>();
-  const items = (raw ?? []).map((item) => normalise(item, url));
-  return { name, items: items.filter(({ key }) => !keys.has(key) && keys.add(key)) }; // some feeds hold an item twice
+  const items = new Map<string, FeedItem>(); // some feeds hold an item twice
+  for (const one of raw ?? []) {
+    const item = normalise(one, url);
+    if (!items.has(item.key)) items.set(item.key, item);
+    await setImmediate(); // others are answered between two items
+  }
+  return { name, items: [...items.values()] };
 }
 
 const readEntry = ({ id, title, summary, content, links = [], media }: AtomEntry): RawItem => ({

@@ -26,12 +26,16 @@ function decodeEntity(entity: string, name: string) {
   return SIGNS[name] ?? (ACCENTS[accent] ? (letter + ACCENTS[accent]).normalize() : entity);
 }
 
+/** More than anybody reads of it here, and few enough that it takes no time. */
+const MAX_MARKUP_LENGTH = 100_000;
+
 /**
  * What a reader sees of a piece of HTML: its words, with a line for each paragraph. It comes from anybody's site, so each
  * pattern stops at the next "<" or takes all that is left: one that looks for a missing end again and again holds up the town.
  */
 export const plainText = (markup: string) => {
   const text = markup
+    .slice(0, MAX_MARKUP_LENGTH)
     .replace(/<(script|style)\b[\s\S]*?(<\/\1>|$)|<!--[\s\S]*?(-->|$)/gi, '')
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .replace(/<(br|\/p|\/div|\/li|\/h\d)\b[^<>]*>/gi, '\n')
