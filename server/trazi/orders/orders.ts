@@ -88,7 +88,7 @@ function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[]
 const sumLines = (lines: OrderLine[]) => lines.reduce((sum, { qtd, preco_cents }) => sum + qtd * preco_cents, 0);
 
 /** At one store. Each rings there, and a kitchen that gets thirty at once finds nobody else's. */
-const admitOrder = memberLimiter(10, 10 * MINUTE_MS, 30);
+const admitOrder = memberLimiter(10, 10 * MINUTE_MS, 45);
 
 /** `buyer` is missing on the store's public page, where the order gets a token in place of an account. */
 export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: Account): StoreOrder {
