@@ -47,8 +47,8 @@ sharp.cache(false); // it keeps the decoders of the last pictures open, each wit
 /** What people send is decoded and made smaller in here: `sharp` works on the four threads that also read files and check passwords. */
 export const pictureQueue = queue(2);
 /**
- * Each ffmpeg takes two cores, and a film that must be converted takes them for minutes. Neither a voice message stands behind
- * one, nor a film that is only copied.
+ * Each ffmpeg takes two cores, and what must be converted can take them for minutes. No voice message and no film that are only
+ * copied stand behind it.
  */
 const conversionQueue = queue(2);
 const copyQueue = queue(2);
@@ -174,7 +174,8 @@ async function readRecording(format: string, file: Source, kinds: MediaKind[], o
     if (width * height > MAX_FILM_PIXELS) {
       throw new Refusal(413, `Este vídeo é grande demais: ${width} × ${height} pixels. Grave em 4K ou menos e envie de novo.`);
     }
-    const takeTurn = kind === 'sound' ? soundQueue : pictureStays(content, options) ? copyQueue : conversionQueue;
+    const isCopied = pictureStays(content, options) && soundStays(content);
+    const takeTurn = !isCopied ? conversionQueue : kind === 'sound' ? soundQueue : copyQueue;
     const packed = await takeTurn(who, () => packRecording(sent, format, folder, content, options), signal);
     options.checkLength?.(packed.duration);
     return packed;
@@ -194,6 +195,10 @@ function pictureStays({ picture, pixelFormat, duration }: Content, { maxSeconds 
   return !picture || WEBM_CODEC.test(picture) || (picture === 'h264' && /^yuvj?420p$/.test(pixelFormat) && !isCut);
 }
 
+const isWebm = ({ picture, sound }: Content) => WEBM_CODEC.test(picture || sound);
+
+const soundStays = (content: Content) => !content.sound || (isWebm(content) ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(content.sound);
+
 async function packRecording(
   sent: string,
   format: string,
@@ -202,19 +207,18 @@ async function packRecording(
   options: ProcessOptions,
 ): Promise<ProcessedFile> {
   const { c, maxSeconds } = options;
-  const { picture, sound } = content;
+  const { picture } = content;
   const [packed, still] = [join(folder, 'packed'), join(folder, 'still.jpg')];
-  const webm = WEBM_CODEC.test(picture || sound);
+  const webm = isWebm(content);
   const side = (length: string) => `'min(${CONVERTED_SIDE_PX},${length})'`;
   const fit = `scale=${side('iw')}:${side('ih')}:force_original_aspect_ratio=decrease,crop=trunc(iw/2)*2:trunc(ih/2)*2`;
   const transcode = ['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-vf', fit];
-  const soundStays = (webm ? /^(opus|vorbis)$/ : /^(aac|mp3)$/).test(sound);
   const input = ['-threads', '2', '-max_pixels', String(MAX_FILM_PIXELS), '-f', format, '-i', sent];
   const command = [
     ...input,
     ...['-threads', '2', '-map', '0:v:0?', '-map', '0:a:0?', '-map_metadata', '-1'],
     ...(pictureStays(content, options) ? ['-c:v', 'copy'] : transcode),
-    ...['-c:a', soundStays ? 'copy' : webm ? 'libopus' : 'aac'],
+    ...['-c:a', soundStays(content) ? 'copy' : webm ? 'libopus' : 'aac'],
     ...(webm ? ['-f', 'webm'] : ['-f', 'mp4', '-movflags', '+faststart']),
     ...(maxSeconds ? ['-t', String(maxSeconds)] : []),
     packed,

@@ -24,9 +24,9 @@ function record(name: string, source: string, ...codec: string[]) {
 
 const TO_CONVERT = ['-c:v', 'libx264', '-pix_fmt', 'yuv444p'];
 
-test('while films are converted, voice messages, films that are only copied, and refusals pass', async ({ ownServer }, info) => {
+test('while films and sounds are converted, those that are only copied pass, and so do refusals', async ({ ownServer }, info) => {
   const [log, go, wrapper] = ['used', 'go', 'ffmpeg'].map((name) => info.outputPath(name)) as [string, string, string];
-  const hold = `case "$*" in *libx264*) for turn in $(seq 600); do [ -e '${go}' ] && break; sleep 0.1; done;; esac`;
+  const hold = `case "$*" in *libx264*|*'-c:a aac'*) for turn in $(seq 600); do [ -e '${go}' ] && break; sleep 0.1; done;; esac`;
   writeFileSync(log, '');
   writeFileSync(wrapper, `#!/bin/sh\necho "$@" >> '${log}'\n${hold}\nexec '${ffmpeg}' "$@"\n`, { mode: 0o755 });
   const server = await ownServer({ FFMPEG_PATH: wrapper });
@@ -36,6 +36,8 @@ test('while films are converted, voice messages, films that are only copied, and
   const film = record('film.mp4', 'testsrc=size=64x64:duration=1', ...TO_CONVERT);
   const films = [ana, beto].map((author) => upload(author, film, 'reel'));
   await expect.poll(converted).toBe(2);
+  const sound = record('sound.ogg', 'sine=duration=1', '-c:a', 'flac');
+  const sounds = [1, 2].map(async () => upload(await signUp(server), sound, 'dm'));
 
   const voice = await upload(caio, record('voice.m4a', 'sine=duration=1'), 'dm');
   expect([voice.status, voice.mime]).toEqual([200, 'audio/mp4']);
@@ -53,7 +55,7 @@ test('while films are converted, voice messages, films that are only copied, and
   }
   expect(converted()).toBe(2);
   writeFileSync(go, '');
-  expect((await Promise.all(films)).map(({ status }) => status)).toEqual([200, 200]);
+  expect((await Promise.all([...films, ...sounds])).map(({ status }) => status)).toEqual([200, 200, 200, 200]);
 });
 
 test('a film whose tags read like the report on a film holds nobody up', async ({ town }) => {
