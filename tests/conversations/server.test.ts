@@ -48,6 +48,19 @@ test('of more unread messages than one reply holds, none counts as read before i
   expect([reopened.messages.at(-1)?.body, reopened.more], 'once read, it opens at its end').toEqual(['205', false]);
 });
 
+test('forty messages that somebody leaves unread notify them some thirty times, and once they read along, each does', async ({
+  account,
+}) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const path = `/api/conversations/${await conversationOf(ana, beto)}/messages`;
+  const newestNotice = async () => (await get(beto, '/api/notifications')).notifications[0].text;
+  for (let i = 1; i <= 40; i++) await post(ana, path, { body: String(i) });
+  expect(await newestNotice()).toBe('31');
+  await get(beto, path);
+  await post(ana, path, { body: 'Cheguei' });
+  expect(await newestNotice()).toBe('Cheguei');
+});
+
 test('a view-once file outlasts a request for its headers, and goes an hour after it was sent, confirmed or not', async ({
   account,
   changeTown,

@@ -5,7 +5,7 @@ import type { DmMessage, DmMessages } from '../../../client/conversations/record
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { atMost, memberLimiter } from '../../core/limits';
 import { type Fields, idParam, oneOf, readBody, text, whole } from '../../core/validate';
@@ -134,8 +134,12 @@ const sendFields = {
   durationMs: whole(0, DAY_MS),
 };
 
-/** Notices to somebody who has never answered: the rest of a stranger's hundred messages arrives without a sound. */
+/** Notices to somebody who neither answers nor reads: the rest of a stranger's hundred messages arrives without a sound. */
 const admitUnanswered = memberLimiter(30, 10 * MINUTE_MS);
+
+/** Whether somebody had read everything before the newest message. */
+const hadReadAll = (conversationId: number, sub: string) =>
+  countRowsWhere(participants, and(isParticipant(conversationId, sub), eq(participants.unread, 1))) > 0;
 
 /** Sends a message and notifies the other side. Inside a transaction. */
 export function sendMessage(me: Account, conversationId: number, sent: Fields<typeof sendFields>, clientKey: string | null) {
@@ -166,7 +170,7 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
   });
   afterCommit(() => typing.forget(`${conversationId} ${me.id}`));
 
-  if (!findMessage(eq(messages.sender_sub, peer)) && !admitUnanswered(me, peer)) return id;
+  if (!findMessage(eq(messages.sender_sub, peer)) && !hadReadAll(conversationId, peer) && !admitUnanswered(me, peer)) return id;
   // The bell holds one unread notice for a conversation, however much was written.
   deleteUnreadNotices(peer, 'conversation', conversationId);
   const subject = { entity: 'conversation', entity_id: conversationId, text: kind === 'text' ? body : FILE_KINDS[kind].label } as const;
