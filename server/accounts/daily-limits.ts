@@ -34,7 +34,7 @@ function usageOf(account: Account, action: Action) {
 /** For whatever else puts something into the feed: everybody has few of those, and a hundred new accounts of one address have many. */
 export function requireNewcomerLimit(account: Account, action: Action | 'ad') {
   if (!newcomerLimits.every((admit) => admit(account, action)))
-    throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Espere um pouco e tente de novo.');
+    throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Tente por outra rede, ou mais tarde.');
 }
 
 /** Counts one more of today's posts or clips, and refuses the one that is too many. Inside `write`: a refused post does not count. */

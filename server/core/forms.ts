@@ -5,9 +5,10 @@ import { pipeline } from 'node:stream/promises';
 import type { HttpBindings } from '@hono/node-server';
 import busboy from 'busboy';
 import type { Context } from 'hono';
+import { requireUser } from '../accounts/access';
 import { requireRoomFor } from './disk';
 import { Refusal } from './errors';
-import { afterUpload } from './limits';
+import { afterUpload, countArrived } from './limits';
 import { nextPiece } from './pieces';
 import { temporaryPath } from './temporary';
 
@@ -52,23 +53,25 @@ function pathFor(c: Context) {
   return path;
 }
 
-/** Writes a file down as it arrives, and while the disk has room. */
-async function receive(content: AsyncIterable<Buffer>, path: string, name: string): Promise<SentFile> {
+/** Writes a file down as it arrives, and while the disk and the sender's day have room. */
+async function receive(c: Context, content: AsyncIterable<Buffer>, name: string): Promise<SentFile> {
+  const path = pathFor(c);
+  const sender = requireUser(c);
   const target = createWriteStream(path, { highWaterMark: WRITE_BYTES });
+  async function* whileRoom(chunks: AsyncIterable<Buffer>) {
+    for await (const chunk of chunks) {
+      requireRoomFor(chunk.length);
+      countArrived(sender, chunk.length);
+      yield chunk;
+    }
+  }
   await pipeline(content, whileRoom, target);
   return { path, name, size: target.bytesWritten };
 }
 
-async function* whileRoom(chunks: AsyncIterable<Buffer>) {
-  for await (const chunk of chunks) {
-    requireRoomFor(chunk.length);
-    yield chunk;
-  }
-}
-
 /** The file of an upload route whose body is nothing else. */
 export const readSentFile = async (c: Context, name: string, maxBytes: number, tooLarge: Refusal) =>
-  receive(await bodyOf(c, maxBytes, tooLarge), pathFor(c), name);
+  receive(c, await bodyOf(c, maxBytes, tooLarge), name);
 
 /**
  * The form of an upload route: the file under `fileField`, and the texts for `parseFields`. Only the file may be large, and
@@ -86,7 +89,7 @@ export async function readForm(c: Context, fileField: string, maxBytes: number, 
     })
     .on('file', (name, content, { filename = '' }) => {
       if (name !== fileField || files.length) return content.resume();
-      const file = receive(content, pathFor(c), filename.replaceAll('%22', '"'));
+      const file = receive(c, content, filename.replaceAll('%22', '"'));
       file.catch((error) => form.destroy(error)); // on a full disk, nobody reads on
       files.push(file);
     })

@@ -6,7 +6,7 @@ import { matchedRoutes } from 'hono/route';
 import { DAY_MS } from '../../common/time';
 import { accessOf, requireUser, signedInUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
-import { DAILY_BYTES, reserveRoom, tooManyFiles } from '../media/room';
+import { DAILY_BYTES, reserveRoom } from '../media/room';
 import { Refusal } from './errors';
 import { isSafeMethod } from './origin';
 import { settings } from './settings';
@@ -63,7 +63,7 @@ export const acceptsFiles: MiddlewareHandler = async (c, next) => {
   if (c.req.header('transfer-encoding')) throw new Refusal(411, 'O arquivo veio sem o tamanho. Envie de novo.');
   if (size > settings.maxUploadBytes) throw new Refusal(413, 'Este arquivo é grande demais. Diminua ou corte antes de enviar.');
   const sender = requireUser(c);
-  if (!admitNewcomersBytes(sender, '', { amount: size })) throw tooManyFiles();
+  countArrived(sender, 0);
   const freeRoom = reserveRoom(sender, size);
   const cleanups: (() => Promise<void>)[] = [];
   c.set('uploadCleanups', cleanups);
@@ -159,6 +159,12 @@ const NEWCOMERS_TOGETHER = 3;
 /** What their files may have in a day. */
 const admitNewcomersBytes = newcomerLimiter(NEWCOMERS_TOGETHER * DAILY_BYTES, DAY_MS);
 
+/** Counts what has arrived of an upload. Were it what the sender says will come, empty requests would use up the day of a whole address. */
+export function countArrived(sender: Account, bytes: number) {
+  if (!admitNewcomersBytes(sender, '', { amount: bytes }))
+    throw new Refusal(429, 'Contas novas já enviaram muitos arquivos hoje por esta mesma internet. Tente por outra rede, ou amanhã.');
+}
+
 /** The same as `rateLimiter` for what a member does. However many new accounts an address has, all of them share `together`. */
 export function memberLimiter(max: number, windowMs: number, together = NEWCOMERS_TOGETHER * max) {
   const admitMember = rateLimiter(max, windowMs);
@@ -170,8 +176,8 @@ export function memberLimiter(max: number, windowMs: number, together = NEWCOMER
  * A handler that lets each person through `max` times in a window, a member by account and a guest by address:
  * `.post('/api/posts/:id/comments', member, atMost(30, MINUTE_MS), …)`. A repetition that gets its first reply again does not count.
  */
-export function atMost(max: number, windowMs: number, refusal = TOO_MUCH): MiddlewareHandler {
-  const admitMember = memberLimiter(max, windowMs);
+export function atMost(max: number, windowMs: number, refusal = TOO_MUCH, together?: number): MiddlewareHandler {
+  const admitMember = memberLimiter(max, windowMs, together);
   const admitGuest = rateLimiter(max, windowMs);
   return (c, next) => {
     const account = signedInUser(c);
@@ -179,3 +185,9 @@ export function atMost(max: number, windowMs: number, refusal = TOO_MUCH): Middl
     return next();
   };
 }
+
+/**
+ * The same for what counts once for each person, such as a like: new accounts share nothing. Many of them gain nothing by haste,
+ * and a school class does it all at once.
+ */
+export const eachAtMost = (max: number, windowMs: number) => atMost(max, windowMs, TOO_MUCH, Number.POSITIVE_INFINITY);

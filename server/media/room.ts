@@ -11,8 +11,6 @@ import { media } from './schema';
 export const DAILY_BYTES = 2 * 1024 ** 3;
 const BADGE_FACTOR = 5;
 
-export const tooManyFiles = () => new Refusal(429, 'Você já enviou muitos arquivos hoje. Amanhã dá para continuar.');
-
 /** Bytes that are on their way, by account. */
 const arriving = new Map<string, number>();
 
@@ -20,7 +18,9 @@ const arriving = new Map<string, number>();
 export function reserveRoom(sender: Account, bytes: number) {
   requireRoomFor(bytes); // what others say they will send takes none: a stranger could say so a thousand times, and send nothing
   const own = (arriving.get(sender.id) ?? 0) + bytes;
-  if (sentToday(sender.id) + own > DAILY_BYTES * (hasPaidBadge(sender) ? BADGE_FACTOR : 1)) throw tooManyFiles();
+  if (sentToday(sender.id) + own > DAILY_BYTES * (hasPaidBadge(sender) ? BADGE_FACTOR : 1)) {
+    throw new Refusal(429, 'Você já enviou muitos arquivos hoje. Amanhã dá para continuar.');
+  }
   arriving.set(sender.id, own);
   return () => {
     const left = (arriving.get(sender.id) ?? 0) - bytes;

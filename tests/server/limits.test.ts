@@ -166,6 +166,26 @@ test('ten new accounts at one address get little further than one, and a school 
   const sum = (counts: number[]) => counts.reduce((total, one) => total + one);
   expect([sum(bought), sum(rated)], 'pieces that were said to have arrived, and stars for them').toEqual([45, 0]);
   expect(await taken([seller], '/api/posts', post), 'somebody elsewhere').toBe(1);
+
+  // What one of them only says they will send uses up nobody's day.
+  const headers = { cookie: crowd[0]?.cookie, 'x-forwarded-for': '192.0.2.3', 'content-length': 199e6 };
+  for (let sent = 0; sent < 40; sent++) {
+    await new Promise((answered, reject) => {
+      const announced = request(`${server.url}/api/upload?target=nada`, { method: 'POST', headers }, answered).on('error', reject);
+      announced.flushHeaders();
+    });
+  }
+  const photo = new FormData();
+  photo.append(
+    'image',
+    new Blob([
+      await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } })
+        .png()
+        .toBuffer(),
+    ]),
+    'a.png',
+  );
+  expect((await crowd[1]?.send('/api/upload', photo))?.status).toBe(200);
 });
 
 test('what strangers see and what reaches their mailbox has a limit', async ({ town }) => {

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import type { LojaPublica, PedidoPublico, PixDoPedido } from '../../../client/trazi/records';
+import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { Refusal } from '../../core/errors';
@@ -19,8 +20,8 @@ function storeOr404(slug: string) {
   return store;
 }
 
-/** Each order rings at the store, and nobody signed in for it. */
-const admitOrder = rateLimiter(30, 600_000);
+/** From one address. Each order rings at the store, and nobody signed in for it; a school class orders its lunch. */
+const admitOrder = rateLimiter(45, 10 * MINUTE_MS);
 
 const isPhone = (typed: string) => typed.replace(/\D/g, '').length >= 10;
 
@@ -62,11 +63,12 @@ export const publicStoreRoutes = new Hono()
       nome: required(text(60, 'O nome'), 'Informe seu nome para o comércio te chamar.'),
       telefone: text(30, 'O WhatsApp').refine(isPhone, 'Informe seu WhatsApp com DDD.'),
     });
-    if (!admitOrder(clientAddress(c))) throw new Refusal(429, 'Muitos pedidos deste endereço. Espere alguns minutos e tente de novo.');
     return write<PlacedOrder & { token: string }>(c, () => {
       const store = storeOr404(c.req.param('slug'));
       if (request.payment === 'pix' && !store.pix_key) throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
       const placed = placeOrder(store, request);
+      if (!admitOrder(clientAddress(c)))
+        throw new Refusal(429, 'Foram muitos pedidos por esta mesma internet. Espere alguns minutos e tente de novo.');
       return { ...publicOrder(placed), token: placed.order.token ?? '' };
     });
   })
