@@ -1,6 +1,8 @@
-import { constants, existsSync, statSync } from 'node:fs';
-import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { execFile } from 'node:child_process';
+import { existsSync, statSync } from 'node:fs';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { connection, databasePath } from './db';
 import { hasRoomFor } from './disk';
 import { settings } from './settings';
@@ -20,6 +22,12 @@ export async function backUpNightly(now = new Date()) {
 }
 
 /**
+ * Runs in a process of its own. One that closes a file loses all its locks on it: with the database's gone, a second server
+ * could open the same folder, and the two would destroy it.
+ */
+const COPY = 'fs.copyFileSync(process.argv[1], process.argv[2], fs.constants.COPYFILE_FICLONE)';
+
+/**
  * `VACUUM INTO` would hold up everybody for seconds. So the database's file is completed, and while it is copied, changes
  * go only to the log beside it.
  */
@@ -30,7 +38,7 @@ async function copyDatabase(target: string) {
   connection.exec('PRAGMA wal_autocheckpoint = 0');
   try {
     if (!hasRoomFor(statSync(databasePath).size)) throw new Error('Não há espaço no disco para a cópia de segurança de hoje.');
-    await copyFile(databasePath, unfinished, constants.COPYFILE_FICLONE);
+    await promisify(execFile)(process.execPath, ['-e', COPY, databasePath, unfinished]);
     await rename(unfinished, target);
   } finally {
     connection.exec('PRAGMA wal_autocheckpoint = 1000');
