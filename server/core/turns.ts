@@ -1,3 +1,4 @@
+import { subscribe } from 'node:diagnostics_channel';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { disconnected, Refusal } from './errors';
@@ -31,6 +32,12 @@ const waiting = new Map<string, number>();
 const used = new Map<string, number>();
 let halvedAt = 0;
 let isAwake = false;
+
+/** Node accepts one connection in each turn of the event loop: whoever opens a new one would wait behind a hundred others' requests. */
+const MAX_TURNS_FOR_CONNECTIONS = 50;
+let hasAccepted = false;
+let turnsForConnections = 0;
+subscribe('net.server.socket', () => (hasAccepted = true));
 
 /**
  * All requests share one thread, and Node begins every one that has arrived before it looks for new ones. Here one begins in
@@ -85,6 +92,11 @@ function scheduleTurn() {
   setImmediate(() => {
     began = performance.now();
     forget(began);
+    if (hasAccepted && turnsForConnections++ < MAX_TURNS_FOR_CONNECTIONS) {
+      hasAccepted = false;
+      return;
+    }
+    turnsForConnections = 0;
     request = leaveLine();
     request?.begin();
   });
