@@ -114,8 +114,9 @@ function exportAccount({ id }: Account) {
   };
 }
 
-/** It reads every table, and the largest accounts hold up everybody else for a moment. */
-const onceAnHour = () => atMost(1, HOUR_MS, 'Seus dados foram exportados há menos de uma hora. Tente de novo mais tarde.');
+const TOO_SOON = 'Seus dados foram exportados há menos de uma hora. Tente de novo mais tarde.';
+/** It reads every table, and the largest accounts hold up everybody else for a moment. New ones are small, and share nothing. */
+const onceAnHour = () => atMost(1, HOUR_MS, TOO_SOON, Number.POSITIVE_INFINITY);
 
 export const exportRoutes = new Hono()
   .get('/api/account/export', member, onceAnHour(), (c) => {
