@@ -6,6 +6,7 @@ import { and, eq, getTableColumns, inArray, or, type SQL, type SQLWrapper, sql }
 import { Hono } from 'hono';
 import webPush from 'web-push';
 import type { DadosPush } from '../../client/shell/records';
+import { MINUTE_MS } from '../../common/time';
 import { anybody, member, requireUser } from '../accounts/access';
 import { sessions } from '../accounts/schema';
 import { sessionsOf } from '../accounts/sessions';
@@ -68,8 +69,8 @@ async function requireDelivered(outcome: Promise<PushOutcome>) {
 }
 
 const SEND_TIMEOUT_MS = 10_000;
-/** What has waited so long behind others is not worth sending any more. */
-const MAX_WAIT_MS = 60_000;
+/** What has waited so long behind others is not worth sending any more. A friend's message is, also behind a hundred new followers. */
+const MAX_WAIT_MS: Record<Queue, number> = { calls: MINUTE_MS, work: MINUTE_MS, social: 10 * MINUTE_MS };
 
 /** A browser's maker refuses what comes faster than some four a second to one device, and then its calls, too. */
 const SOCIAL_PAUSE_MS = 1000;
@@ -95,7 +96,7 @@ function deliver(subscription: Subscription, push: DadosPush, queue: Queue): Pro
   const outcome = before.then((): PushOutcome | Promise<PushOutcome> => {
     if (newest.get(notification) !== push) return 'replaced';
     newest.delete(notification);
-    return performance.now() - asked > MAX_WAIT_MS
+    return performance.now() - asked > MAX_WAIT_MS[queue]
       ? { error: 'O aparelho demorou demais para responder.' }
       : send(subscription, push, queue);
   });
