@@ -31,13 +31,13 @@ const DEFAULT_CHOICES = { muted_groups: [] as string[], quiet_from: null, quiet_
 
 const choicesOf = (sub: string) => db.select().from(noticeChoices).where(eq(noticeChoices.account_sub, sub)).get() ?? DEFAULT_CHOICES;
 
-/** What is worth little some minutes later. */
-const TIMELY: Record<string, Queue> = { chamadas: 'calls', pedidos: 'work' };
+/** All other groups share one. */
+const QUEUE_OF: Record<string, Queue> = { chamadas: 'calls', pedidos: 'work', papo: 'messages' };
 
 /** Pushes to somebody's devices after the commit, unless they muted the group or are in their quiet hours. */
 export function announce(to: string, group: string, push: DadosPush) {
   const choices = choicesOf(to);
-  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push, TIMELY[group] ?? 'social');
+  if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push, QUEUE_OF[group] ?? 'social');
 }
 
 const clock = new Intl.DateTimeFormat('pt-BR', { timeZone: 'America/Sao_Paulo', hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });

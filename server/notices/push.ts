@@ -24,8 +24,14 @@ const vapidKeys = transaction(
   () => db.select().from(pushKeys).get() ?? db.insert(pushKeys).values(webPush.generateVAPIDKeys()).returning().get(),
 );
 
-/** Calls stand behind nothing else, and rides and orders not behind messages, comments and likes. */
-export type Queue = 'calls' | 'work' | 'social';
+/** What is worth little some minutes later. */
+const URGENT = { maxWaitMs: MINUTE_MS, pauseMs: 0 };
+/** A browser's maker refuses what comes faster than some four a second to one device, and then its calls, too. */
+const PATIENT = { maxWaitMs: 10 * MINUTE_MS, pauseMs: 1000 };
+
+/** What stands behind what on its way to a device: a call, an order or a friend's message not behind a hundred likes. */
+const QUEUES = { calls: URGENT, work: URGENT, messages: PATIENT, social: PATIENT };
+export type Queue = keyof typeof QUEUES;
 
 /** Pushes to every device on which somebody is signed in, whatever they chose in their settings; `announce` asks those first. */
 export function pushAfterCommit(to: string, push: DadosPush, queue: Queue = 'calls') {
@@ -69,11 +75,6 @@ async function requireDelivered(outcome: Promise<PushOutcome>) {
 }
 
 const SEND_TIMEOUT_MS = 10_000;
-/** What has waited so long behind others is not worth sending any more. A friend's message is, also behind a hundred new followers. */
-const MAX_WAIT_MS: Record<Queue, number> = { calls: MINUTE_MS, work: MINUTE_MS, social: 10 * MINUTE_MS };
-
-/** A browser's maker refuses what comes faster than some four a second to one device, and then its calls, too. */
-const SOCIAL_PAUSE_MS = 1000;
 
 /** Ends when the last push in a device's queue has left, and the next one may. */
 const underWay = new Map<string, Promise<unknown>>();
@@ -91,16 +92,15 @@ function deliver(subscription: Subscription, push: DadosPush, queue: Queue): Pro
   const notification = keyOf(push.tag ?? push.convId ?? randomUUID());
   if (push.fecharTag) newest.delete(keyOf(push.fecharTag)); // a call that is over need not ring
   const asked = performance.now();
+  const { maxWaitMs, pauseMs } = QUEUES[queue];
   const before = underWay.get(place) ?? Promise.resolve();
   newest.set(notification, push);
   const outcome = before.then((): PushOutcome | Promise<PushOutcome> => {
     if (newest.get(notification) !== push) return 'replaced';
     newest.delete(notification);
-    return performance.now() - asked > MAX_WAIT_MS[queue]
-      ? { error: 'O aparelho demorou demais para responder.' }
-      : send(subscription, push, queue);
+    return performance.now() - asked > maxWaitMs ? { error: 'O aparelho demorou demais para responder.' } : send(subscription, push, queue);
   });
-  const isOver = outcome.then((result) => (queue === 'social' && result !== 'replaced' ? pause(SOCIAL_PAUSE_MS) : undefined));
+  const isOver = outcome.then((result) => (pauseMs && result !== 'replaced' ? pause(pauseMs) : undefined));
   underWay.set(place, isOver);
   void isOver.then(() => underWay.get(place) === isOver && underWay.delete(place));
   return outcome;
