@@ -1,12 +1,13 @@
 import { Hono } from 'hono';
 import { type Access, accessOf, anybody } from './accounts/access';
 import { confirmCookie } from './accounts/sessions';
+import { rememberNewcomer } from './core/caller';
 import { compressJson } from './core/compress';
 import { handleError } from './core/errors';
 import { idempotency } from './core/idempotency';
-import { limitAddress, limitBodySize, rememberNewcomer } from './core/limits';
 import { requireSameOrigin } from './core/origin';
 import { pages } from './core/pages';
+import { limitAddress, limitBodySize } from './core/request-size';
 import { takeTurns } from './core/turns';
 import { features } from './features';
 

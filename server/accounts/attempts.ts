@@ -1,7 +1,8 @@
 import type { Context } from 'hono';
 import { MINUTE_MS } from '../../common/time';
+import { clientAddress } from '../core/caller';
 import { Refusal } from '../core/errors';
-import { clientAddress, rateLimiter } from '../core/limits';
+import { rateLimiter } from '../core/limits';
 import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 import { transaction } from '../core/write';

@@ -6,10 +6,11 @@ import type { HttpBindings } from '@hono/node-server';
 import busboy from 'busboy';
 import type { Context } from 'hono';
 import { requireUser } from '../accounts/access';
+import { countArrived } from '../media/room';
 import { requireRoomFor } from './disk';
 import { Refusal } from './errors';
-import { afterUpload, countArrived } from './limits';
 import { nextPiece } from './pieces';
+import { afterUpload } from './request-size';
 import { temporaryPath } from './temporary';
 
 const MAX_PARTS = 32;

@@ -1,5 +1,5 @@
+import { placeOf } from './caller';
 import { disconnected } from './errors';
-import { placeOf } from './limits';
 
 interface Waiting {
   who: string;

@@ -1,9 +1,10 @@
 import { subscribe } from 'node:diagnostics_channel';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
+import { personOf, placeOf } from './caller';
 import { disconnected, Refusal } from './errors';
-import { isUpload, personOf, placeOf } from './limits';
 import { isSafeMethod } from './origin';
+import { isUpload } from './request-size';
 
 /** More than any page has under way. */
 const MAX_WAITING = 500;

@@ -5,6 +5,7 @@ import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { requireRoomFor } from '../core/disk';
 import { Refusal } from '../core/errors';
+import { NEWCOMERS_TOGETHER, newcomerLimiter } from '../core/limits';
 import { media } from './schema';
 
 /** More than anybody films in a day; five times as much with the paid badge, like posts and clips. */
@@ -37,4 +38,13 @@ function sentToday(sub: string) {
     .where(today)
     .get();
   return Number(sent?.bytes ?? 0);
+}
+
+/** What the files of one address's newcomers may have in a day. */
+const admitNewcomersBytes = newcomerLimiter(NEWCOMERS_TOGETHER * DAILY_BYTES, DAY_MS);
+
+/** Counts what has arrived of an upload. Were it what the sender says will come, empty requests would use up the day of a whole address. */
+export function countArrived(sender: Account, bytes: number) {
+  if (!admitNewcomersBytes(sender, '', { amount: bytes }))
+    throw new Refusal(429, 'Contas novas já enviaram muitos arquivos hoje por esta mesma internet. Tente por outra rede, ou amanhã.');
 }

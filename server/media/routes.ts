@@ -4,7 +4,7 @@ import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
 import { readForm, readSentFile, type SentFile } from '../core/forms';
-import { acceptsFiles } from '../core/limits';
+import { acceptsFiles } from '../core/request-size';
 import { cleanText } from '../core/validate';
 import { write } from '../core/write';
 import { requireClipLength } from './clip-length';

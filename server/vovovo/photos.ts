@@ -7,7 +7,7 @@ import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { readForm } from '../core/forms';
-import { acceptsFiles } from '../core/limits';
+import { acceptsFiles } from '../core/request-size';
 import { idParam } from '../core/validate';
 import { write } from '../core/write';
 import { deleteMedia, guardFolder, keepMedia, mediaAddress, stageUpload } from '../media/media';

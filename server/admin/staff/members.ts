@@ -13,9 +13,9 @@ import { chosenHandle, newPassword, requireFreeMail } from '../../accounts/perso
 import { accounts, staffMembers } from '../../accounts/schema';
 import { closeStaffSessionsOf, currentSessionId } from '../../accounts/sessions';
 import { hasAdministrator, requireRankOver, roleOf, roles, type StaffRole, TOP_LEVEL } from '../../accounts/staff';
+import { clientAddress } from '../../core/caller';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { clientAddress } from '../../core/limits';
 import { contains } from '../../core/search';
 import { flag, oneOf, readBody, required, secret, text } from '../../core/validate';
 import { write } from '../../core/write';

@@ -4,8 +4,8 @@ import { anybody, currentUser, requireUser, staff } from '../../accounts/access'
 import { clearGuesses, findByPassword } from '../../accounts/attempts';
 import { isStaffSession, openStaffSession } from '../../accounts/sessions';
 import { roleOf } from '../../accounts/staff';
+import { clientAddress } from '../../core/caller';
 import { Refusal } from '../../core/errors';
-import { clientAddress } from '../../core/limits';
 import { sendDocument } from '../../core/pages';
 import { readBody, secret, text } from '../../core/validate';
 import { write } from '../../core/write';

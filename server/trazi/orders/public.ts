@@ -3,8 +3,9 @@ import type { LojaPublica, PedidoPublico, PixDoPedido } from '../../../client/tr
 import { MINUTE_MS } from '../../../common/time';
 import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
+import { clientAddress } from '../../core/caller';
 import { Refusal } from '../../core/errors';
-import { clientAddress, rateLimiter } from '../../core/limits';
+import { rateLimiter } from '../../core/limits';
 import { readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { mediaAddress } from '../../media/media';

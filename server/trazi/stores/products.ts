@@ -6,7 +6,7 @@ import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { acceptsFiles } from '../../core/limits';
+import { acceptsFiles } from '../../core/request-size';
 import { idParam, number, recordId, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { deleteMedia, mediaAddress } from '../../media/media';

@@ -12,7 +12,7 @@ import { freeName } from '../../core/codes';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { acceptsFiles } from '../../core/limits';
+import { acceptsFiles } from '../../core/request-size';
 import { settings } from '../../core/settings';
 import { number, oneOf, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
