@@ -1,6 +1,7 @@
 import { parsePix } from 'pix-utils';
 import { signUp } from '../server/requests';
 import { expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 
 type Caller = Awaited<ReturnType<typeof signUp>>;
 
@@ -110,8 +111,8 @@ test('of twenty couriers who accept at once one has the order, and a cancelled o
 });
 
 test('an order without an account opens by code and token together, and pays the store', async ({ town, changeTown }) => {
-  const [store, , courier] = [await signUp(town), await signUp(town), await signUp(town)];
-  await changeTown(OPEN_STORE);
+  const [store, desk, courier] = [await signUp(town), await signUp(town), await signUp(town)];
+  await changeTown(OPEN_STORE + hire('rowid = 2'));
   const { get, post, orderAsGuest } = await callsTo(town.url);
 
   expect(JSON.stringify(await get('loja/pao-e-cia'))).not.toContain('pao@exemplo');
@@ -128,6 +129,8 @@ test('an order without an account opens by code and token together, and pays the
   await expect
     .poll(async () => (await open(placed.token)).order.prazoComercio, 'the store is late')
     .toMatchObject({ centralAvisada: true });
+  const alerts = async () => (await get('admin/trazi/operacao', desk)).alertas.map(({ titulo }: { titulo: string }) => titulo);
+  await expect.poll(alerts, 'as the customer reads').toEqual([`Pedido #${code} sem resposta`]);
 
   const reply = await post(store, `trazi/orders/${code}/reply`, { texto: 'Falta um item.' });
   expect(reply.error, 'nobody would read it').toContain('sem conta');
@@ -139,6 +142,7 @@ test('an order without an account opens by code and token together, and pays the
   await expect
     .poll(async () => (await open(placed.token)).order.despacho, 'called by themselves')
     .toMatchObject({ ativo: true, rodada: 1 });
+  await expect.poll(alerts).toEqual([]);
   const carry = async (acao: string) => expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
   await carry('aceitar');
   expect(await phoneFor(courier)).toBe('(81) 90000-0000');
