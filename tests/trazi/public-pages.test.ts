@@ -32,7 +32,7 @@ test('somebody without an account orders once, whatever gets lost, and follows t
     await route.fulfill({ status: 502, body: 'Bad gateway' });
   });
   await send.click();
-  await expect(page.getByRole('alert')).toHaveText('Sem conexão para enviar o pedido. Confira a internet e tente de novo.');
+  await expect(page.getByRole('alert')).toContainText('o pedido pode ter chegado à loja');
   await context.unroute('**/pedido');
   await page.reload();
   await page.getByRole('button', { name: 'Ver carrinho' }).click();

@@ -88,6 +88,35 @@ test('an order and its cancellation are done once, and pass for done, when their
   expect(await ownOrders(ana)).toMatchObject([{ statusInterno: 'cancelado' }]);
 });
 
+test('an order survives a cut of ten seconds, and after a longer one nobody reads that there is none', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { page, context } = ana;
+  await page.clock.install();
+  const cutLine = () =>
+    context.route('**/*', async (route) => {
+      if (route.request().method() === 'POST') await route.fetch();
+      await route.abort();
+    });
+  const order = async (cutMs: number) => {
+    await fillCart(page);
+    await cutLine();
+    const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/api/trazi/orders'));
+    await orderButton(page).click();
+    await lost;
+    await page.clock.runFor(cutMs);
+  };
+  await order(10_000);
+  await context.unroute('**/*');
+  await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+
+  await order(31_000);
+  await expect(storeSheet(page).getByText('o pedido pode ter chegado à loja')).toBeVisible();
+  await context.unroute('**/*');
+  await orderButton(page).click();
+  await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+  expect(await ownOrders(ana)).toHaveLength(2);
+});
+
 test('what the sheet shows is what is ordered: late prices, a changed one, and what is missing', async ({ someone }) => {
   const ana = await someone('Ana');
   const { page, context } = ana;

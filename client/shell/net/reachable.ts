@@ -1,27 +1,44 @@
-import { post, wasAnswered } from '../request';
+import { post, RequestFailure, refusalText, wasAnswered } from '../request';
 import { poll } from './poll';
 
 const PROBE_TIMEOUT_MS = 8000;
 const RETRY_MS = 1000;
 
-/** Rejects while the server cannot be reached. The service worker does not answer a HEAD request. */
-export const probeServer = () => fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) });
+/**
+ * Rejects while the server cannot be reached. It asks for what neither the service worker nor a web server in front can answer: those
+ * have the pages also while the server restarts.
+ */
+export async function probeServer() {
+  const { ok, status } = await fetch('/api/session', {
+    method: 'HEAD',
+    cache: 'no-store',
+    signal: AbortSignal.timeout(PROBE_TIMEOUT_MS),
+  });
+  if (!ok) throw new Error(`Probe answered with ${status}`);
+}
 
-const MAX_PAUSE_MS = 3000;
+/** A lift or a tunnel. */
+const MAX_CUT_MS = 30_000;
+
+const IN_DOUBT = 'A conexão caiu, e não sabemos se deu certo. Confira antes de tentar de novo.';
 
 /**
  * For a write that must not be left in doubt: where its answer is lost, `send` runs once more when the server is back, which then
- * gives the answer that it kept.
+ * gives the answer that it kept. If that is lost, too, nobody knows what the server did, and the failure says so with `inDoubt`.
  */
-export const sendSurely = <T>(send: () => Promise<T>) =>
+export const sendSurely = <T>(send: () => Promise<T>, inDoubt = IN_DOUBT) =>
   send().catch(async (failure) => {
     if (wasAnswered(failure)) throw failure;
-    await Promise.race([whenReachable(), new Promise((resolve) => setTimeout(resolve, MAX_PAUSE_MS))]);
-    return send();
+    await Promise.race([whenReachable(), new Promise((resolve) => setTimeout(resolve, MAX_CUT_MS))]);
+    return send().catch((again) => {
+      if (wasAnswered(again)) throw again;
+      const error = refusalText(again, inDoubt);
+      throw new RequestFailure(error, { error }, 503);
+    });
   });
 
 /** `post` for such a write, as an order is. */
-export const postSurely = <T = unknown>(path: string, body?: object) => sendSurely(() => post<T>(path, body));
+export const postSurely = <T = unknown>(path: string, body?: object, inDoubt?: string) => sendSurely(() => post<T>(path, body), inDoubt);
 
 let waiting: Promise<void> | undefined;
 
@@ -33,7 +50,11 @@ export function whenReachable() {
 
 async function untilAnswered() {
   const answered = new AbortController();
-  const probe = async () => (await probeServer().catch(() => null))?.ok && answered.abort();
+  const probe = () =>
+    probeServer().then(
+      () => answered.abort(),
+      () => {},
+    );
   poll(probe, { everyMs: RETRY_MS, signal: answered.signal, whileHidden: true });
   await new Promise((resolve) => answered.signal.addEventListener('abort', resolve));
 }

@@ -3,6 +3,7 @@ import { HOUR_MS } from '../../../common/time';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { sendSurely } from '../../shell/net/reachable';
 import { get, isOutdated, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
 import { traziLerAgendamento } from '../customer/schedule';
 import { dinheiro } from '../format';
@@ -150,11 +151,7 @@ async function sendAsShown(): Promise<Mistake | undefined> {
 
 async function explainFailure(error: unknown): Promise<Mistake> {
   if (isOutdated(error)) await showAnew().catch(() => {}); // the refusal says enough
-  const isReply = wasAnswered(error);
-  const otherwise = isReply
-    ? 'Não consegui enviar o pedido. Tente de novo.'
-    : 'Sem conexão para enviar o pedido. Confira a internet e tente de novo.';
-  return [refusalText(error, otherwise)];
+  return [refusalText(error, 'Não consegui enviar o pedido. Tente de novo.')];
 }
 
 /** Since the page showed them, a price has changed or a dish has left the menu. */
@@ -165,6 +162,9 @@ async function showAnew() {
 }
 
 const typedContact = () => ({ nome: typedIn('nome'), telefone: typedIn('telefone'), endereco: typedIn('endereco') });
+
+/** Only the page that gets the answer can open the order, so there is no list to look in. */
+const IN_DOUBT = 'A conexão caiu, e o pedido pode ter chegado à loja. Envie de novo sem mudar nada: ele não se repete.';
 
 async function sendOrder() {
   const body = {
@@ -177,7 +177,8 @@ async function sendOrder() {
     total: totalCents() / 100,
   };
   const key = keyFor(JSON.stringify(body));
-  const placed = await post<OrderReply & { token: string }>(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, { key });
+  const send = () => post<OrderReply & { token: string }>(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, { key });
+  const placed = await sendSurely(send, IN_DOUBT);
   if (!placed?.order) throw new RequestFailure('', placed as never);
   const { code } = placed.order;
   saved.pedido.set({ code, token: placed.token });

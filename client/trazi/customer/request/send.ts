@@ -83,6 +83,8 @@ export async function traziPedirCorrida(button: HTMLButtonElement) {
   traziAbrirConfirmacao();
 }
 
+const IN_DOUBT = 'A conexão caiu, e a corrida pode ter sido pedida. Veja em Pedidos e corridas antes de pedir de novo.';
+
 /** Sends the ride that was confirmed: once, however often somebody taps. */
 export async function traziEnviarCorrida(button: HTMLButtonElement) {
   const { origem, destino } = TRAZI_LOCAL;
@@ -112,7 +114,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
   await withBusyButton(
     button,
     async () => {
-      const { ride } = await postSurely<{ ride?: TraziRide }>('/api/trazi/rides', request);
+      const { ride } = await postSurely<{ ride?: TraziRide }>('/api/trazi/rides', request, IN_DOUBT);
       showMessage(describeRide(ride), { isError: false });
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';

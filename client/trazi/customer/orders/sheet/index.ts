@@ -127,6 +127,9 @@ async function traziSheetPedir() {
   if (order) await showOrder(order);
 }
 
+/** A changed order would be a second one, cooked and to be paid like the first. */
+const IN_DOUBT = 'A conexão caiu, e o pedido pode ter chegado à loja. Veja em Pedidos antes de pedir de novo.';
+
 async function sendOrder(scheduledAt: number | null) {
   const { loja, veiculo, itens, pagamento } = TRAZI_SHEET;
   const shown = totalCents();
@@ -137,7 +140,7 @@ async function sendOrder(scheduledAt: number | null) {
   }
   const nome = nameField.value.trim();
   if (nome) deviceStorage.set(accountKey(NAME_KEY), nome);
-  const { order } = await postSurely<{ order?: Pick<TraziOrder, 'code' | 'scheduledAt'> }>('/api/trazi/orders', {
+  const request = {
     storeId: loja?.id,
     vehicle: veiculo,
     endereco: typedAddress(),
@@ -147,7 +150,8 @@ async function sendOrder(scheduledAt: number | null) {
     notes: notesField.value.trim() || undefined,
     scheduledAt: scheduledAt ?? undefined,
     total: shown / 100,
-  });
+  };
+  const { order } = await postSurely<{ order?: Pick<TraziOrder, 'code' | 'scheduledAt'> }>('/api/trazi/orders', request, IN_DOUBT);
   if (!order?.code) throw new Error('Não foi possível registrar o pedido.');
   return order;
 }
