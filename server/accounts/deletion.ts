@@ -9,23 +9,16 @@ import { write } from '../core/write';
 import { deleteMedia } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
+import { settleLeaving } from './leaving';
 import { type Account, accounts, follows } from './schema';
 import { closeSessionsOf } from './sessions';
 
-type Settlement = (leaving: Account) => unknown;
+type Check = (leaving: Account) => unknown;
 
-const settlements: Settlement[] = [];
+const checks: Check[] = [];
 
-/**
- * Whatever references an account is deleted with it. This is for what the foreign keys cannot do, such as handing a group on:
- * `settle` runs while the account is still whole; a function that it returns runs once the account is gone.
- */
-export const onAccountDeletion = (settle: Settlement) => settlements.push(settle);
-
-const checks: Settlement[] = [];
-
-/** For a `check` that refuses to let somebody go, with a `Refusal`. */
-export const beforeAccountDeletion = (check: Settlement) => checks.push(check);
+/** For a `check` that refuses to let somebody go, with a `Refusal`: while others are on the way for them, for example. */
+export const beforeAccountDeletion = (check: Check) => checks.push(check);
 
 type Attached = (leaving: Account) => Rows[];
 
@@ -36,12 +29,12 @@ export const attachedToAccount = (rowsOf: Attached) => attached.push(rowsOf);
 
 function deleteAccount(leaving: Account) {
   for (const check of checks) check(leaving);
-  const followUps = settlements.map((settle) => settle(leaving));
+  const followUps = settleLeaving(leaving, 'deleted');
   const files = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, leaving.id)).all();
   for (const { key } of files) deleteMedia(key);
   closeSessionsOf(leaving.id);
   db.delete(accounts).where(eq(accounts.id, leaving.id)).run();
-  for (const followUp of followUps) if (typeof followUp === 'function') followUp();
+  for (const followUp of followUps) followUp();
   deleteMailOf(leaving.id);
 }
 

@@ -10,6 +10,7 @@ import { deleteFormerContacts } from './contact';
 import { dailyLimitRoutes } from './daily-limits';
 import { deletionRoutes } from './deletion';
 import { exportRoutes } from './export';
+import { settleSuspensions } from './leaving';
 import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
 import { privacyRoutes } from './privacy';
@@ -30,6 +31,7 @@ export const accountsFeature: Feature = {
     deletionRoutes,
   ],
   jobs: [
+    { everyMs: 1000, run: settleSuspensions },
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteFormerContacts },
     { everyMs: HOUR_MS, run: deleteOldVisits },

@@ -76,6 +76,18 @@ export const accountRef = () =>
 /** An account that a row may name, and that the row outlives. */
 export const optionalAccountRef = () => text().references(() => accounts.id, { onDelete: 'set null' });
 
+/** Those whom the staff have suspended a moment ago, until what they have under way with others ends. */
+export const suspensions = sqliteTable(
+  'suspensions',
+  {
+    account_sub: text()
+      .primaryKey()
+      .references(() => accounts.id, { onDelete: 'cascade' }),
+    settles_at: integer().notNull(),
+  },
+  (t) => [index('suspensions_due').on(t.settles_at)],
+);
+
 /** A browser on which somebody is signed in. */
 export const devices = sqliteTable(
   'devices',

@@ -1,6 +1,9 @@
+import { eq } from 'drizzle-orm';
+import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { settings } from '../core/settings';
 import { getAccount, updateAccount } from './accounts';
-import type { Account } from './schema';
+import { type Account, suspensions } from './schema';
 import { closeSessionsOf } from './sessions';
 import { requireRankOver } from './staff';
 
@@ -9,19 +12,23 @@ export function requireUnofficial(sub: string) {
   if (getAccount(sub)?.official) throw new Refusal(409, 'Esta é a conta oficial da Voralê: sem ela, ninguém fala com a rede.');
 }
 
-type FollowUp = (sub: string) => unknown;
-
-const followUps: FollowUp[] = [];
-
-/** For those who wait for something from the suspended account. */
-export const onSuspension = (followUp: FollowUp) => followUps.push(followUp);
-
-/** Suspends an account: signed out everywhere, it cannot sign in again, and nobody sees what it made. */
+/**
+ * Suspends an account: signed out everywhere, it cannot sign in again, and nobody sees what it made. What cannot be taken back,
+ * such as the end of an order, waits for some minutes (`onLeaving`).
+ */
 export function suspendAccount(me: Account, sub: string, reason: string) {
   requireUnofficial(sub);
   requireRankOver(me, sub);
   const wasSuspended = getAccount(sub)?.blocked;
   updateAccount(sub, { blocked: true, blocked_reason: reason });
   closeSessionsOf(sub);
-  if (!wasSuspended) for (const followUp of followUps) followUp(sub);
+  const settles_at = Date.now() + settings.suspensionGraceMs;
+  if (!wasSuspended) db.insert(suspensions).values({ account_sub: sub, settles_at }).run();
+}
+
+/** Lets somebody back in: what they had under way with others goes on, if no more than some minutes have passed. */
+export function endSuspension(me: Account, sub: string) {
+  requireRankOver(me, sub);
+  updateAccount(sub, { blocked: false, blocked_reason: '' });
+  db.delete(suspensions).where(eq(suspensions.account_sub, sub)).run();
 }

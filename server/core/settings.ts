@@ -84,6 +84,8 @@ export const settings = {
   /** How long a camera of a studio room, or its director, may be silent before the room goes on or ends without them. */
   studioCameraMs: number('STUDIO_CAMERA_S', 90) * 1000,
   studioDirectorMs: number('STUDIO_DIRECTOR_S', 120) * 1000,
+  /** How long after a suspension everything is still as it was for somebody who is let back in. */
+  suspensionGraceMs: number('SUSPENSION_GRACE_S', 600) * 1000,
   /** How long a driver has to accept a ride before the next one is asked. */
   rideOfferMs: number('RIDE_OFFER_S', 30) * 1000,
   /** How long after a look at the driver's panel rides still come to somebody whom no push reaches. */

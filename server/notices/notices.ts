@@ -4,6 +4,7 @@ import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
 import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
+import { getOfficialAccount } from '../accounts/accounts';
 import { isBlockedPair, isSeparatedPair, mayTalk, notBlocked } from '../accounts/blocks';
 import { attachedToAccount } from '../accounts/deletion';
 import { type Account, accounts } from '../accounts/schema';
@@ -44,13 +45,17 @@ export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
 const anyoneLimits = [memberLimiter(15, 10_000), memberLimiter(300, HOUR_MS)];
 export const mayRingAnyone = (actor: Account, to: string) => anyoneLimits.every((admit) => admit(actor, '', to));
 
+/** What people have agreed on with each other, and may have to act on. */
+const DEALS = ONGOING.filter((kind) => NOTICES[kind].group !== 'papo');
+
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
- * themselves, or by somebody with whom there is a block.
+ * themselves, or by somebody with whom there is a block or who is gone: then the network tells what becomes of a deal.
  */
-export function notify(to: string, kind: NoticeKind, actor: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
-  const isSilenced = ONGOING.includes(kind) ? isSeparatedPair : isBlockedPair;
-  if (to === actor.id || isSilenced(to, actor.id)) return;
+export function notify(to: string, kind: NoticeKind, author: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
+  const isSilenced = (ONGOING.includes(kind) ? isSeparatedPair : isBlockedPair)(to, author.id);
+  const actor = isSilenced && DEALS.includes(kind) ? getOfficialAccount() : author;
+  if (!actor || to === author.id || (isSilenced && actor === author)) return;
   const text = (about.text ?? '').slice(0, EXCERPT_LENGTH).toWellFormed();
   const same = and(
     eq(notices.actor_sub, actor.id),

@@ -10,7 +10,7 @@ const read = async ({ context }: Account, path: string) => (await context.reques
 const notices = async (who: Account) =>
   (await read(who, '/api/notifications')).notifications.map(({ text }: { text: string }) => text) as string[];
 
-test.use({ settings: { TEST_PAYMENT_S: '1' } });
+test.use({ settings: { TEST_PAYMENT_S: '1', SUSPENSION_GRACE_S: '0' } });
 
 test('an event, an ad and a creator leave with the post that the staff remove, and not by their author before that', async ({
   account,
@@ -68,7 +68,7 @@ for (const [how, leave] of [
     for (const one of [code, old]) await beto.context.request.post(`/api/tickets/${one}/claim`);
     await changeTown(`UPDATE events SET starts_at = ${Date.now() - DAY_MS} WHERE id = ${past.id}`);
     expect((await leave(ana, staff)).ok()).toBe(true);
-    expect(await notices(beto)).toEqual([code]);
+    await expect.poll(() => notices(beto)).toEqual([code]);
     expect((await read(beto, `/api/tickets/${code}`)).evento.cancelled).toBe(true);
     expect((await read(beto, `/api/tickets/${old}`)).evento.cancelled).toBe(false);
   });

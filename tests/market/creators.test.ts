@@ -116,8 +116,9 @@ test('an opportunity finds its creator: applied for once, hired from the list, t
   await expect(page.getByText(/^Entre na Voralê para montar seu perfil/)).toBeVisible();
 });
 
-test('a hire keeps to what was agreed, and whoever waits for it learns that the other side has left', async ({ account }) => {
-  const [ana, beto] = await Promise.all([account('Ana'), account('Beto')]);
+test('a hire keeps to what was agreed, and whoever waits for it learns that the other side has left', async ({ account, changeTown }) => {
+  const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+  await changeTown(`UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}'`);
   const call = async ({ context }: Account, path: string, data: object = {}) =>
     (await context.request.post(`/api/vezoruvaveru/${path}`, { data })).json();
   await call(ana, 'creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', precoProducao: 200 });

@@ -8,7 +8,7 @@ import { nextPeriod, takeBadge } from '../../accounts/badges';
 import { replaceResetLinks } from '../../accounts/password-reset';
 import { accountOr404 } from '../../accounts/people';
 import { requireRankOver } from '../../accounts/staff';
-import { requireUnofficial, suspendAccount } from '../../accounts/suspension';
+import { endSuspension, requireUnofficial, suspendAccount } from '../../accounts/suspension';
 import { Refusal } from '../../core/errors';
 import { flag, oneOf, readBody, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
@@ -58,9 +58,7 @@ export const userAdminRoutes = new Hono()
 
   .post('/api/admin/users/:sub/unblock', staff('bloquear'), (c) =>
     write(c, () => {
-      const { id } = accountOr404(c.req.param('sub'));
-      requireRankOver(requireUser(c), id);
-      updateAccount(id, { blocked: false, blocked_reason: '' });
+      endSuspension(requireUser(c), accountOr404(c.req.param('sub')).id);
       return { ok: true };
     }),
   )

@@ -5,7 +5,7 @@ import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client
 import { MINUTE_MS } from '../../../common/time';
 import { getAccount } from '../../accounts/accounts';
 import { mayTalk } from '../../accounts/blocks';
-import { onAccountDeletion } from '../../accounts/deletion';
+import { onLeaving } from '../../accounts/leaving';
 import { isFollowing, peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -79,7 +79,7 @@ function hangUpOwnCalls(sub: string) {
   for (const call of openCallsOf(sub)) if (!isIncoming(call, sub)) hangUp(call, sub);
 }
 
-onAccountDeletion(({ id }) => {
+onLeaving(({ id }) => {
   for (const call of openCallsOf(id)) hangUp(call, id);
 });
 

@@ -8,7 +8,7 @@ import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
-import { onAccountDeletion } from '../../accounts/deletion';
+import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { groupMembers, groupMessages, groupSearch, groups } from '../schema';
@@ -165,7 +165,7 @@ export function recountWeekMessages() {
     .run();
 }
 
-onAccountDeletion(() => recountWeekMessages);
+onLeaving((_, way) => (way === 'deleted' ? recountWeekMessages : null));
 
 export const groupListRoutes = new Hono()
   /** Open rooms for everybody, private groups for their members. */

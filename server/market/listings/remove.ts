@@ -1,7 +1,7 @@
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import { getOfficialAccount } from '../../accounts/accounts';
+import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
-import { onSuspension } from '../../accounts/suspension';
 import { db } from '../../core/db';
 import { deletePost, notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
@@ -32,7 +32,7 @@ export function takeListingDown(listing: Listing, by?: Account) {
   notifyBuyers(eq(orders.market_id, listing.id), 'Anúncio removido');
 }
 
-onSuspension((sub) => notifyBuyers(eq(orders.seller_sub, sub), 'Conta do vendedor suspensa'));
+onLeaving(({ id }, way) => way === 'suspended' && notifyBuyers(eq(orders.seller_sub, id), 'Conta do vendedor suspensa'));
 
 /** Tells everybody with an open order, which stays, for the buyer to cancel or to conclude. */
 function notifyBuyers(concerned: SQL, news: string) {

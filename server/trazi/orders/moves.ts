@@ -23,9 +23,9 @@ const MOVES = {
   expire: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho', 'saiu'], to: 'cancelado' },
   /** The customer cannot confirm, or forgot to. */
   settle: { by: 'central', from: ['entregue'], to: 'confirmado' },
-  /** The courier has deleted the account before the store gave them anything: somebody else can go. */
+  /** The courier is gone before the store gave them anything: somebody else can go. */
   release: { by: 'central', from: ['a_caminho'], to: 'preparando' },
-  /** One of the sides has deleted the account. */
+  /** One of the sides is gone. */
   abandon: { by: 'central', from: ['novo', 'aceito', 'preparando', 'a_caminho', 'saiu'], to: 'cancelado' },
 } satisfies Record<string, Move>;
 

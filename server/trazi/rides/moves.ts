@@ -25,6 +25,9 @@ export type MoveName = keyof typeof MOVES;
 /** States in which a driver has the ride in hand. */
 export const DRIVING: StatusCorrida[] = ['aceita', 'chegou', 'em_viagem'];
 
+/** Not over yet. */
+export const OPEN: StatusCorrida[] = ['agendada', 'procurando', ...DRIVING];
+
 /** When whoever waits at the kerb may say that the other did not come. A booked ride has its own hour. */
 export const absentFrom = ({ accepted_at, scheduled_at, arrived_at }: Ride) =>
   Math.max(accepted_at ?? 0, scheduled_at ?? 0, arrived_at ?? 0) + settings.noShowMs;

@@ -4,7 +4,6 @@ import { distanceKm, isPlace } from '../../../common/geo';
 import { HOUR_MS } from '../../../common/time';
 import { getAccount, getOfficialAccount } from '../../accounts/accounts';
 import { blockedSubs } from '../../accounts/blocks';
-import { onSuspension } from '../../accounts/suspension';
 import { placeOf } from '../../core/caller';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
@@ -67,7 +66,7 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
 function nextDriver({ id, client_sub, vehicle, origin_lat, origin_lng }: Ride, free: ReturnType<typeof driversToAsk>) {
   const fitting = free.filter(({ sub, category }) => sub !== client_sub && (!category || category === vehicle));
   const passenger = fitting.length ? getAccount(client_sub ?? '') : undefined;
-  if (!passenger) return;
+  if (!passenger || passenger.blocked) return; // a suspension may be taken back: the search waits
   const blocked = blockedSubs(passenger.id);
   const offers = db.select().from(rideOffers).where(eq(rideOffers.ride_id, id)).all();
   const rounds = new Map(offers.map(({ driver_sub, round }) => [driver_sub, round]));
@@ -133,8 +132,8 @@ export function advanceSearches() {
   }
 }
 
-/** Calls a ride off that no driver has taken. */
-function endSearch(ride: Ride, cancel_reason: string) {
+/** The service calls a ride off. */
+export function withdrawRide(ride: Ride, cancel_reason: string) {
   db.update(rides)
     .set({ status: 'cancelada', ended_at: Date.now(), cancelled_by: 'central', cancel_reason, ...NO_OFFER })
     .where(eq(rides.id, ride.id))
@@ -142,19 +141,9 @@ function endSearch(ride: Ride, cancel_reason: string) {
   dismissDrivers(ride);
 }
 
-// Nobody could accept it, and it would still go round the drivers.
-onSuspension((sub) => {
-  const waiting = db
-    .select()
-    .from(rides)
-    .where(and(eq(rides.client_sub, sub), or(isSearching, isBooked)))
-    .all();
-  for (const ride of waiting) endSearch(ride, 'A conta de quem pediu foi suspensa');
-});
-
 /** Nobody came. Whoever booked the ride hours ago does not look at the screen and has to be told. */
 function giveUp(ride: Ride) {
-  endSearch(ride, 'Nenhum motorista aceitou a tempo');
+  withdrawRide(ride, 'Nenhum motorista aceitou a tempo');
   const network = getOfficialAccount();
   if (!ride.client_sub || !network) return;
   const time = formatBrazilianTime(ride.scheduled_at ?? ride.created_at);

@@ -1,12 +1,14 @@
 import { randomInt } from 'node:crypto';
 import { and, eq, gt, gte, inArray, ne, or, sql } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
 import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { getAccount } from '../../accounts/accounts';
 import { isSeparatedPair } from '../../accounts/blocks';
-import { onAccountDeletion } from '../../accounts/deletion';
+import { beforeAccountDeletion } from '../../accounts/deletion';
+import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
 import { countRowsWhere, db } from '../../core/db';
@@ -14,12 +16,11 @@ import { Refusal } from '../../core/errors';
 import { newcomerLimiter } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { cityNear } from '../../map/cities';
-import { announce } from '../../notices/choices';
 import { notify } from '../../notices/notices';
 import { type Driver, drivers } from '../drivers/schema';
 import { getFare } from './fares';
-import { absentFrom, DRIVING, type MoveName, nextStatus, type RideSide } from './moves';
-import { advanceSearches, dismissDrivers, passOffersOn } from './offers';
+import { absentFrom, DRIVING, type MoveName, nextStatus, OPEN, type RideSide } from './moves';
+import { advanceSearches, dismissDrivers, passOffersOn, withdrawRide } from './offers';
 import { pickupFee, priceRide } from './quote';
 import { isBooked, type Ride, rideOffers, rides } from './schema';
 import { addTrustPoints, POINTS, REMEMBERED_MS, trustOf } from './trust';
@@ -207,7 +208,8 @@ const UNSEEN_MS = 10_000;
 /** Who is to blame for a cancellation, if anybody. */
 function blame(before: Ride, side: RideSide) {
   const { status, accepted_at, pickup_cents, client_sub, driver_sub } = before;
-  if (!DRIVING.includes(status)) return;
+  const other = getAccount((side === 'motorista' ? client_sub : driver_sub) ?? '');
+  if (!DRIVING.includes(status) || other?.blocked) return; // whoever is suspended does not come
   if (side === 'motorista' && status === 'chegou' && Date.now() >= absentFrom(before)) {
     addTrustPoints(client_sub, 'passageiro', POINTS.absent, 'Não apareceu no embarque');
   } else if (side === 'motorista') {
@@ -290,24 +292,44 @@ export function endForgottenTrips() {
   }
 }
 
-// What was driven outlives both accounts: it is the driver's income, and in the passenger's history. The rest ends here.
-onAccountDeletion(({ id }) => {
-  const own = db
-    .select()
-    .from(rides)
-    .where(and(or(eq(rides.client_sub, id), eq(rides.driver_sub, id)), inArray(rides.status, DRIVING)))
-    .all();
-  for (const ride of own) {
-    db.update(rides)
-      .set({ status: 'cancelada', ended_at: Date.now(), cancelled_by: 'central', cancel_reason: 'A outra conta foi excluída' })
-      .where(eq(rides.id, ride.id))
-      .run();
-    const [other, url] = ride.client_sub === id ? [ride.driver_sub, '/motorista'] : [ride.client_sub, '/corrida'];
-    // A notice would go with the account that it is about.
-    if (other)
-      announce(other, 'pedidos', { title: 'Trazi', body: 'A corrida foi encerrada.', url, tag: `ride-${ride.id}`, ts: Date.now() });
-  }
-  db.delete(rides)
-    .where(and(eq(rides.client_sub, id), ne(rides.status, 'concluida')))
-    .run();
+/** Both have to finish what is under way first: one of them is on the road for the other. */
+beforeAccountDeletion(({ id }) => {
+  const driving = and(or(eq(rides.client_sub, id), eq(rides.driver_sub, id)), inArray(rides.status, DRIVING));
+  if (db.select({ id: rides.id }).from(rides).where(driving).get())
+    throw new Refusal(409, 'Uma corrida sua está em andamento. Espere ela terminar, ou cancele antes de excluir a conta.');
 });
+
+// What was driven outlives both accounts: it is the driver's income, and in the passenger's history. The rest ends here.
+onLeaving((leaving, way) => {
+  const { id } = leaving;
+  const openOf = (side: SQLiteColumn) =>
+    db
+      .select()
+      .from(rides)
+      .where(and(eq(side, id), inArray(rides.status, OPEN)))
+      .all();
+  for (const ride of openOf(rides.client_sub)) {
+    if (ride.status === 'em_viagem') continue; // the driver finishes it
+    withdrawRide(ride, 'A conta de quem pediu não está mais na Voralê');
+    tell('motorista', ride, leaving, 'A corrida foi cancelada: a conta do passageiro não está mais na Voralê');
+  }
+  for (const ride of openOf(rides.driver_sub)) replaceDriver(ride, leaving);
+  if (way === 'deleted')
+    db.delete(rides)
+      .where(and(eq(rides.client_sub, id), ne(rides.status, 'concluida')))
+      .run();
+});
+
+/** The passenger gets another driver, or has arrived by now. */
+function replaceDriver(ride: Ride, leaving: Account) {
+  if (ride.status === 'em_viagem') {
+    db.update(rides).set({ status: 'concluida', ended_at: Date.now() }).where(eq(rides.id, ride.id)).run();
+    return tell('passageiro', ride, leaving, 'Viagem concluída');
+  }
+  const unassigned = { driver_sub: null, accepted_at: null, arrived_at: null, pickup_cents: 0, lat: null, lng: null, seen_at: null };
+  db.update(rides)
+    .set({ ...unassigned, status: 'procurando', searched_at: Date.now() })
+    .where(eq(rides.id, ride.id))
+    .run();
+  tell('passageiro', ride, leaving, 'O motorista não pode mais vir. Procuramos outro para você');
+}

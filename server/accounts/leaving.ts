@@ -1,0 +1,36 @@
+import { asc, eq, lte } from 'drizzle-orm';
+import { db } from '../core/db';
+import { getAccount, updateAccount } from './accounts';
+import { type Account, suspensions } from './schema';
+
+/** Gone for good, or kept out by the staff. */
+export type WayOut = 'deleted' | 'suspended';
+
+type Settlement = (leaving: Account, way: WayOut) => unknown;
+
+const settlements: Settlement[] = [];
+
+/**
+ * For what others have under way with somebody who goes: it ends, is handed on or goes on without them, and everybody concerned is
+ * told by `notify`, for which the network speaks. `settle` runs when an account is deleted, while the account is still whole, and
+ * ten minutes after a suspension, unless it was taken back. So a mistaken suspension leaves everything as it was. Rows that
+ * reference a deleted account go by their foreign keys; a function that `settle` returns runs after that.
+ */
+export const onLeaving = (settle: Settlement) => settlements.push(settle);
+
+/** Ends what somebody has under way with others. The follow-ups are for when the account is gone. */
+export function settleLeaving(leaving: Account, way: WayOut) {
+  // From here on nobody hears from the account itself, whichever way it goes.
+  const hidden = leaving.blocked ? leaving : updateAccount(leaving.id, { blocked: true });
+  return settlements.map((settle) => settle(hidden, way)).filter((followUp) => typeof followUp === 'function');
+}
+
+/** A job: a suspension has lasted longer than a mistake does. */
+export function settleSuspensions() {
+  const due = db.select().from(suspensions).where(lte(suspensions.settles_at, Date.now())).orderBy(asc(suspensions.settles_at)).limit(1);
+  for (const { account_sub } of due.all()) {
+    db.delete(suspensions).where(eq(suspensions.account_sub, account_sub)).run();
+    const account = getAccount(account_sub);
+    if (account?.blocked) for (const followUp of settleLeaving(account, 'suspended')) followUp();
+  }
+}
