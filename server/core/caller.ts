@@ -7,16 +7,26 @@ import { settings } from './settings';
 
 /** The address that a request came from. Of X-Forwarded-For only the last entry is the proxy's; the sender may have written the others. */
 export function clientAddress(c: Context) {
-  const forwarded = settings.trustProxy && c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
-  return networkOf(forwarded || (getConnInfo(c).remote.address ?? ''));
+  const forwarded = c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
+  if (forwarded && settings.trustProxy) return networkOf(forwarded);
+  if (forwarded) warnOfProxy();
+  return networkOf(getConnInfo(c).remote.address ?? '');
 }
 
-/** One connection has 2^64 addresses of IPv6 to choose from, so those count by the half that they share. */
+let hasWarned = false;
+function warnOfProxy() {
+  if (!hasWarned)
+    console.warn('As visitas vêm por outro servidor web e contam todas como um só endereço. Inicie a Voralê com TRUST_PROXY=1.');
+  hasWarned = true;
+}
+
+/** Providers give a home 256 networks of IPv6 or more, each of 2^64 addresses, so those count by the 56 bits that they share. */
 function networkOf(address: string) {
   if (!isIPv6(address) || address.includes('.')) return address; // "::ffff:192.0.2.1" is an address of IPv4
   const [start = [], end = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const zeros = Array(8 - start.length - end.length).fill('0');
-  return [...start, ...zeros, ...end].slice(0, 4).join(':');
+  const [first, second, third, fourth = ''] = [...start, ...zeros, ...end];
+  return [first, second, third, fourth.padStart(4, '0').slice(0, 2)].join(':');
 }
 
 /** Who sends a request, for whatever is shared out among people: the account, or a guest's address. */

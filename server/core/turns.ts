@@ -1,4 +1,5 @@
 import { subscribe } from 'node:diagnostics_channel';
+import { setTimeout } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { personOf, placeOf } from './caller';
@@ -8,6 +9,7 @@ import { isUpload } from './request-size';
 
 /** More than any page has under way. */
 const MAX_WAITING = 500;
+const REFUSAL_DELAY_MS = 1000;
 const TOO_MUCH_AT_ONCE = 'Foi muita coisa de uma vez. Espere um pouco e tente de novo.';
 /** Half of what somebody has used of the thread is forgotten after this time. */
 const HALF_LIFE_MS = 1000;
@@ -49,7 +51,11 @@ subscribe('net.server.socket', () => (hasAccepted = true));
 export const takeTurns: MiddlewareHandler = async (c, next) => {
   if (!isSafeMethod(c) && !isUpload(c)) await c.req.text(); // so that the turn holds all of the work
   const who = personOf(c);
-  if ((waiting.get(who) ?? 0) >= MAX_WAITING) throw new Refusal(429, TOO_MUCH_AT_ONCE);
+  if ((waiting.get(who) ?? 0) >= MAX_WAITING) {
+    // Outside the turns, and asked again at once: refusals that went out at once would leave the thread to nobody else.
+    await setTimeout(REFUSAL_DELAY_MS * (1 + Math.random()));
+    throw new Refusal(429, TOO_MUCH_AT_ONCE);
+  }
   await takeTurn(c, who);
   await next();
 };

@@ -56,7 +56,7 @@ test('of an upload only the file may be large: a form of countless or endless fi
 
 test('a flood of sign-ins under many names is cut off, and holds up no page and nobody elsewhere', async ({ ownServer }) => {
   const { url } = await ownServer({ PASSWORD_CHECKS_PER_MINUTE: '24', PASSWORD_COST: '14', TRUST_PROXY: '1' });
-  const headers = { 'x-forwarded-for': '192.0.2.1' };
+  const headers = { 'x-forwarded-for': '2001:db8:0:ff01::1' };
   const register = async (headers = {}) =>
     (await fetch(`${url}/api/auth/register`, { method: 'POST', headers, body: JSON.stringify(newcomer()) })).status;
   let checked = 0;
@@ -74,7 +74,7 @@ test('a flood of sign-ins under many names is cut off, and holds up no page and 
   expect(await register()).toBe(200);
   expect(checked, 'hashes that the page and the neighbour had to wait for').toBeLessThan(16);
   expect((await Promise.all(flood)).filter((status) => status === 429)).toHaveLength(10);
-  expect(await register(headers)).toBe(429);
+  expect(await register({ 'x-forwarded-for': '2001:db8:0:ff72:5::' }), 'from another network of the same home').toBe(429);
 });
 
 test('forty wrong sign-ins keep no neighbour on the same address waiting, and take as long whether or not somebody has the name', async ({
