@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { MINUTE_MS } from '../../common/time';
 import { clientAddress } from '../core/caller';
 import { Refusal } from '../core/errors';
-import { rateLimiter } from '../core/limits';
+import { rateLimiter, sharedRefusal } from '../core/limits';
 import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 import { transaction } from '../core/write';
@@ -14,7 +14,7 @@ const allowHash = rateLimiter(settings.passwordChecksPerMinute, MINUTE_MS);
 
 /** Called before a request hashes a password: attempts under ever new names would queue up in front of everybody else's. */
 export function limitPasswordChecks(c: Context) {
-  if (!allowHash(clientAddress(c))) throw new Refusal(429, 'Foram muitas tentativas em pouco tempo. Espere um minuto e tente de novo.');
+  if (!allowHash(clientAddress(c))) throw sharedRefusal(allowHash);
 }
 
 /** Recent sign-ins that have not succeeded. `who` is the account, or the name typed where there is none. */

@@ -5,7 +5,7 @@ import { DAY_MS } from '../../common/time';
 import { clientAddress } from '../core/caller';
 import { Refusal } from '../core/errors';
 import { findTerm, refusalOf } from '../core/filter/find-term';
-import { rateLimiter } from '../core/limits';
+import { PEOPLE_AT_AN_ADDRESS, rateLimiter, sharedRefusal } from '../core/limits';
 import { settings } from '../core/settings';
 import { readBody, secret, text } from '../core/validate';
 import { transaction, write } from '../core/write';
@@ -20,8 +20,7 @@ import { closeDevice, deleteCookie, openSession, sessionsOf, signOut, switchSess
 
 type SignedIn = { ok: true; user: User };
 
-/** At one address. A school signs up in a day; whoever invents people would have ten thousand, whose votes and stars count tomorrow. */
-const admitSignUp = rateLimiter(300, DAY_MS);
+const admitSignUp = rateLimiter(PEOPLE_AT_AN_ADDRESS, DAY_MS);
 
 type Welcome = (c: Context, newcomer: Account) => void;
 
@@ -79,8 +78,7 @@ export const authRoutes = new Hono()
     limitPasswordChecks(c);
     const checked = () => ({ name, username: newHandle(username, name), ...home, ...personalData(personal) });
     checked(); // what is refused needs no hash, for which others on the address would wait
-    if (!admitSignUp(clientAddress(c)))
-      throw new Refusal(429, 'Muitas contas novas foram criadas hoje por esta mesma internet. Tente por outra rede, ou amanhã.');
+    if (!admitSignUp(clientAddress(c))) throw sharedRefusal(admitSignUp);
     const password = await hashPassword(senha, clientAddress(c));
     return write<SignedIn>(c, () => {
       const account = createAccount({ ...checked(), password });

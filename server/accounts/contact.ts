@@ -1,7 +1,6 @@
 import { and, eq, gt, lt, or } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import { db } from '../core/db';
-import { Refusal } from '../core/errors';
 import { memberLimiter } from '../core/limits';
 import { sendMail } from '../core/mail';
 import { settings } from '../core/settings';
@@ -12,7 +11,10 @@ import { formerContacts } from './schema';
 const FORMER_CONTACT_MS = 3 * DAY_MS;
 
 /** Each change sends a mail to wherever the account was reached before, which may be a stranger's mailbox. */
-const admitChange = memberLimiter(5, DAY_MS, 50);
+const mailsTo = memberLimiter(5, DAY_MS, {
+  together: 5,
+  refusal: 'Hoje o e-mail ou o celular já mudou muitas vezes. Amanhã dá para mudar de novo.',
+});
 
 const isValid = () => gt(formerContacts.expires_at, Date.now());
 
@@ -44,8 +46,9 @@ export const hasOtherContact = (before: Account, now: Account) => before.email_k
 /** Tells the former address that an account has another e-mail or phone, and lets it take the account back. */
 export function announceContactChange(before: Account, now: Account) {
   if (!hasOtherContact(before, now)) return;
-  if (!admitChange(before)) throw new Refusal(429, 'Hoje o e-mail ou o celular já mudou muitas vezes. Amanhã dá para mudar de novo.');
   const reached = asReached(before);
+  const address = reached.email || reached.phone;
+  if (address) mailsTo.require(before, { about: address });
   const { email, phone, email_key, phone_key } = before;
   const former = formerContactOf(before.id);
   if (former?.email_key === now.email_key && former.phone_key === now.phone_key) {
@@ -57,7 +60,6 @@ export function announceContactChange(before: Account, now: Account) {
       .onConflictDoUpdate({ target: formerContacts.account_sub, set: kept })
       .run();
   }
-  const address = reached.email || reached.phone;
   if (!address) return;
   sendMail(
     reached,

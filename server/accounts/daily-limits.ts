@@ -4,7 +4,7 @@ import type { LimitesDiarios } from '../../client/profile/records';
 import { DAY_MS, MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { newcomerLimiter } from '../core/limits';
+import { memberLimiter, PEOPLE_AT_AN_ADDRESS } from '../core/limits';
 import { settings } from '../core/settings';
 import { member, requireUser } from './access';
 import { hasPaidBadge } from './badges';
@@ -19,8 +19,11 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 
 const BADGE_FACTOR = 5;
 
-/** What the newcomers of one address may publish together of each: a school class that begins today, and films a clip a head, gets by with it. */
-const newcomerLimits = [newcomerLimiter(1.5 * settings.postsPerDay, 10 * MINUTE_MS), newcomerLimiter(3 * settings.postsPerDay, DAY_MS)];
+/** What one account may publish is counted below. Together, a school class publishes at once, and whoever signs up today does it today. */
+const newcomerLimits = [
+  memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45 }),
+  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: PEOPLE_AT_AN_ADDRESS }),
+];
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });
 
@@ -33,8 +36,7 @@ function usageOf(account: Account, action: Action) {
 
 /** For whatever else puts something into the feed: everybody has few of those, and a hundred new accounts of one address have many. */
 export function requireNewcomerLimit(account: Account, action: Action | 'ad') {
-  if (!newcomerLimits.every((admit) => admit(account, action)))
-    throw new Refusal(429, 'Muitas contas novas estão publicando por esta mesma internet. Tente por outra rede, ou mais tarde.');
+  for (const limit of newcomerLimits) limit.require(account, { about: action });
 }
 
 /** Counts one more of today's posts or clips, and refuses the one that is too many. Inside `write`: a refused post does not count. */

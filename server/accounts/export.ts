@@ -116,7 +116,7 @@ function exportAccount({ id }: Account) {
 
 const TOO_SOON = 'Seus dados foram exportados há menos de uma hora. Tente de novo mais tarde.';
 /** It reads every table, and the largest accounts hold up everybody else for a moment. New ones are small, and share nothing. */
-const onceAnHour = () => atMost(1, HOUR_MS, TOO_SOON, Number.POSITIVE_INFINITY);
+const onceAnHour = () => atMost(1, HOUR_MS, { refusal: TOO_SOON, together: false });
 
 export const exportRoutes = new Hono()
   .get('/api/account/export', member, onceAnHour(), (c) => {

@@ -4,7 +4,7 @@ import type { Person } from '../../client/feed/records';
 import { MINUTE_MS } from '../../common/time';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { eachAtMost } from '../core/limits';
+import { atMost } from '../core/limits';
 import { paginate } from '../core/paging';
 import { write } from '../core/write';
 import { notify } from '../notices/notices';
@@ -119,7 +119,7 @@ export const peopleRoutes = new Hono()
 
   .get('/api/users/:sub/following', anybody, (c) => c.json(listFollows(c, 'following')))
 
-  .post('/api/users/:sub/follow', member, eachAtMost(120, MINUTE_MS), (c) =>
+  .post('/api/users/:sub/follow', member, atMost(120, MINUTE_MS, { together: false }), (c) =>
     write(c, () => {
       const viewer = requireUser(c);
       const { id } = personOr404(viewer, c.req.param('sub'));

@@ -1,16 +1,22 @@
 import type { MiddlewareHandler } from 'hono';
+import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { signedInUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { addressOfNewcomer, clientAddress, isNewcomer } from './caller';
 import { Refusal } from './errors';
 
-const TOO_MUCH = 'Foi muita coisa em pouco tempo. Espere um pouco e tente de novo.';
+/**
+ * So many may sign up at one address in a day: a carrier puts 200 phones behind one, and a school joins in a morning. Whoever
+ * invents people would have ten thousand, whose votes and stars count tomorrow. All other limits that people of one address share
+ * leave room for as many.
+ */
+export const PEOPLE_AT_AN_ADDRESS = 300;
 
 /** Gives a function that counts one use, or more, under a key, and says whether it is among the first `max` of the running window. */
 export function rateLimiter(max: number, windowMs: number) {
   const uses = new Map<string, number>();
   let windowStart = 0;
-  return (key: string, amount = 1) => {
+  const admit = (key: string, amount = 1) => {
     const now = performance.now(); // a clock that is set back would prolong the window
     if (now - windowStart > windowMs) {
       uses.clear();
@@ -20,46 +26,73 @@ export function rateLimiter(max: number, windowMs: number) {
     uses.set(key, count);
     return count <= max;
   };
+  return Object.assign(admit, { msLeft: () => windowStart + windowMs - performance.now() });
 }
 
-/**
- * The same as `rateLimiter` for all newcomers of one address together; `about` names whom or what it concerns. Others always pass,
- * and so does what reaches only another of them: the pupils of a class write to each other. `to` is that person.
- */
-export function newcomerLimiter(max: number, windowMs: number) {
-  const admit = rateLimiter(max, windowMs);
-  return (account: Account, about = '', { to = '', amount = 1 } = {}) => {
+/** For a limit by address: whoever is refused may have done nothing themselves. */
+export function sharedRefusal({ msLeft }: ReturnType<typeof rateLimiter>) {
+  const [count, unit] = msLeft() > HOUR_MS ? [msLeft() / HOUR_MS, 'hora'] : [msLeft() / MINUTE_MS, 'minuto'];
+  const left = Math.max(1, Math.ceil(count));
+  const time = `${left} ${unit}${left > 1 ? 's' : ''}`;
+  return new Refusal(429, `Muita gente já fez isso por esta mesma internet. Tente de novo em ${time}, ou agora por outra rede.`);
+}
+
+const TOO_MUCH = 'Foi muita coisa em pouco tempo. Espere um pouco e tente de novo.';
+
+interface Options {
+  /** What somebody reads who did too much. */
+  refusal?: string;
+  /**
+   * What all new accounts of one address may do together: by default as much as everybody who may sign up there, once each. Less
+   * only for what one person with many accounts would do to somebody, such as stars for a seller. `false` for what counts once for
+   * each person, such as a like: new accounts gain nothing by haste, and a class does it all at once.
+   */
+  together?: number | false;
+}
+
+interface Use {
+  /** Whom or what it concerns. Each has a limit of its own. */
+  about?: string | number;
+  /** Whom it reaches. What newcomers of one address do to each other does not count as shared: a class writes to itself. */
+  to?: string;
+  amount?: number;
+}
+
+/** Limits what a member does, inside a route: `admits` says whether they still may, `require` refuses what is too much. */
+export function memberLimiter(
+  max: number,
+  windowMs: number,
+  { refusal = TOO_MUCH, together = Math.max(PEOPLE_AT_AN_ADDRESS, 3 * max) }: Options = {},
+) {
+  const own = rateLimiter(max, windowMs);
+  const shared = rateLimiter(together || Number.POSITIVE_INFINITY, windowMs);
+
+  function findExceeded(account: Account, { about = '', to = '', amount = 1 }: Use) {
+    if (!own(`${account.id} ${about}`, amount)) return own;
     const address = isNewcomer(account) && addressOfNewcomer(account.id);
-    return !address || addressOfNewcomer(to) === address || admit(`${address} ${about}`, amount);
+    if (address && addressOfNewcomer(to) !== address && !shared(`${address} ${about}`, amount)) return shared;
+  }
+
+  return {
+    admits: (account: Account, use: Use = {}) => !findExceeded(account, use),
+    require(account: Account, use: Use = {}) {
+      const exceeded = findExceeded(account, use);
+      if (exceeded) throw exceeded === shared ? sharedRefusal(shared) : new Refusal(429, refusal);
+    },
   };
 }
 
-/** Enough for a school class that signs up together, while a hundred accounts of one person are worth three. */
-export const NEWCOMERS_TOGETHER = 3;
-
-/** The same as `rateLimiter` for what a member does. However many new accounts an address has, all of them share `together`. */
-export function memberLimiter(max: number, windowMs: number, together = NEWCOMERS_TOGETHER * max) {
-  const admitMember = rateLimiter(max, windowMs);
-  const admitNewcomers = newcomerLimiter(together, windowMs);
-  return (account: Account, about = '', to = '') => admitMember(`${account.id} ${about}`) && admitNewcomers(account, about, { to });
-}
-
 /**
- * A handler that lets each person through `max` times in a window, a member by account and a guest by address:
+ * A handler that lets each person through `max` times in a window, a member by account and all guests of an address together:
  * `.post('/api/posts/:id/comments', member, atMost(30, MINUTE_MS), …)`. A repetition that gets its first reply again does not count.
  */
-export function atMost(max: number, windowMs: number, refusal = TOO_MUCH, together?: number): MiddlewareHandler {
-  const admitMember = memberLimiter(max, windowMs, together);
-  const admitGuest = rateLimiter(max, windowMs);
+export function atMost(max: number, windowMs: number, options?: Options): MiddlewareHandler {
+  const members = memberLimiter(max, windowMs, options);
+  const guests = rateLimiter(max, windowMs);
   return (c, next) => {
     const account = signedInUser(c);
-    if (!(account ? admitMember(account) : admitGuest(clientAddress(c)))) throw new Refusal(429, refusal);
+    if (account) members.require(account);
+    else if (!guests(clientAddress(c))) throw sharedRefusal(guests);
     return next();
   };
 }
-
-/**
- * The same for what counts once for each person, such as a like: new accounts share nothing. Many of them gain nothing by haste,
- * and a school class does it all at once.
- */
-export const eachAtMost = (max: number, windowMs: number) => atMost(max, windowMs, TOO_MUCH, Number.POSITIVE_INFINITY);

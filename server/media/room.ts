@@ -5,12 +5,13 @@ import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { requireRoomFor } from '../core/disk';
 import { Refusal } from '../core/errors';
-import { NEWCOMERS_TOGETHER, newcomerLimiter } from '../core/limits';
+import { memberLimiter, PEOPLE_AT_AN_ADDRESS } from '../core/limits';
 import { media } from './schema';
 
 /** More than anybody films in a day; five times as much with the paid badge, like posts and clips. */
 export const DAILY_BYTES = 2 * 1024 ** 3;
 const BADGE_FACTOR = 5;
+const TOO_MANY_FILES = 'Você já enviou muitos arquivos hoje. Amanhã dá para continuar.';
 
 /** Bytes that are on their way, by account. */
 const arriving = new Map<string, number>();
@@ -20,7 +21,7 @@ export function reserveRoom(sender: Account, bytes: number) {
   requireRoomFor(bytes); // what others say they will send takes none: a stranger could say so a thousand times, and send nothing
   const own = (arriving.get(sender.id) ?? 0) + bytes;
   if (sentToday(sender.id) + own > DAILY_BYTES * (hasPaidBadge(sender) ? BADGE_FACTOR : 1)) {
-    throw new Refusal(429, 'Você já enviou muitos arquivos hoje. Amanhã dá para continuar.');
+    throw new Refusal(429, TOO_MANY_FILES);
   }
   arriving.set(sender.id, own);
   return () => {
@@ -40,11 +41,14 @@ function sentToday(sub: string) {
   return Number(sent?.bytes ?? 0);
 }
 
-/** What the files of one address's newcomers may have in a day. */
-const admitNewcomersBytes = newcomerLimiter(NEWCOMERS_TOGETHER * DAILY_BYTES, DAY_MS);
+/** Of what the newcomers of one address send in a day, each of them may have a short clip. */
+const CLIP_BYTES = 40 * 1024 ** 2;
+const arrivedBytes = memberLimiter(BADGE_FACTOR * DAILY_BYTES, DAY_MS, {
+  together: PEOPLE_AT_AN_ADDRESS * CLIP_BYTES,
+  refusal: TOO_MANY_FILES,
+});
 
 /** Counts what has arrived of an upload. Were it what the sender says will come, empty requests would use up the day of a whole address. */
 export function countArrived(sender: Account, bytes: number) {
-  if (!admitNewcomersBytes(sender, '', { amount: bytes }))
-    throw new Refusal(429, 'Contas novas já enviaram muitos arquivos hoje por esta mesma internet. Tente por outra rede, ou amanhã.');
+  arrivedBytes.require(sender, { amount: bytes });
 }

@@ -8,7 +8,7 @@ import { notify, type Subject } from './notices';
 /** One text would otherwise ring a thousand bells. */
 const MAX_MENTIONS = 20;
 /** So would many texts. */
-const admitMention = memberLimiter(40, 10 * MINUTE_MS);
+const mentions = memberLimiter(40, 10 * MINUTE_MS);
 
 /** Notifies those whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
 export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text'>, informed: string[] = []) {
@@ -20,5 +20,5 @@ export function notifyMentioned(author: Account, body: string, about: Omit<Subje
     .where(inArray(accounts.username, [...handles].slice(0, MAX_MENTIONS)))
     .all();
   for (const { id } of mentioned)
-    if (!informed.includes(id) && admitMention(author)) notify(id, 'mention', author, { ...about, text: body });
+    if (!informed.includes(id) && mentions.admits(author)) notify(id, 'mention', author, { ...about, text: body });
 }

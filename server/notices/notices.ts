@@ -39,11 +39,12 @@ const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
  * From one person to another: a bell full of one name hides everybody else's. Whoever notifies of something else that can be done
  * again and again asks it, too; never for a new order, which a shop would miss.
  */
-export const mayRing = memberLimiter(20, 10 * MINUTE_MS);
+const ringsOfOne = memberLimiter(20, 10 * MINUTE_MS, { together: 60 });
+export const mayRing = (actor: Account, to: string) => ringsOfOne.admits(actor, { about: to, to });
 
 /** To everybody together: what one person does by hand stays far below it, in a moment and in an hour. */
 const anyoneLimits = [memberLimiter(15, 10_000), memberLimiter(300, HOUR_MS)];
-export const mayRingAnyone = (actor: Account, to: string) => anyoneLimits.every((admit) => admit(actor, '', to));
+export const mayRingAnyone = (actor: Account, to: string) => anyoneLimits.every((limit) => limit.admits(actor, { to }));
 
 /** What people have agreed on with each other, and may have to act on. */
 const DEALS = ONGOING.filter((kind) => NOTICES[kind].group !== 'papo');

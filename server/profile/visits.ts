@@ -8,7 +8,7 @@ import { attachedToAccount } from '../accounts/deletion';
 import { personOr404 } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
-import { eachAtMost } from '../core/limits';
+import { atMost } from '../core/limits';
 import { pageSize } from '../core/paging';
 import { write } from '../core/write';
 import { profileVisits } from './schema';
@@ -17,7 +17,7 @@ attachedToAccount(({ id }) => [{ table: profileVisits, where: eq(profileVisits.o
 
 export const visitRoutes = new Hono()
   /** The client reports a look at a profile: reading the record alone also serves a conversation's header. */
-  .post('/api/users/:sub/visit', member, eachAtMost(30, MINUTE_MS), (c) =>
+  .post('/api/users/:sub/visit', member, atMost(30, MINUTE_MS, { together: false }), (c) =>
     write<{ ok: true }>(c, () => {
       const visitor = requireUser(c);
       const owner = personOr404(visitor, c.req.param('sub'));

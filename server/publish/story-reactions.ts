@@ -6,7 +6,7 @@ import { MINUTE_MS } from '../../common/time';
 import { anybody, currentUser, member, requireUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
-import { eachAtMost } from '../core/limits';
+import { atMost } from '../core/limits';
 import { idParam, oneOf, readBody } from '../core/validate';
 import { write } from '../core/write';
 import { type ArrowReply, hasArrowed, refuseWith200, requireDatingPerson, setLike, toggleArrow } from '../vovovo/likes';
@@ -62,14 +62,14 @@ export const storyReactionRoutes = new Hono()
     return c.json<Interactions>(interactionsFor(viewer, storyOr404(viewer, idParam(c))));
   })
 
-  .post('/api/stories/:id/view', member, eachAtMost(30, 10_000), (c) =>
+  .post('/api/stories/:id/view', member, atMost(30, 10_000, { together: false }), (c) =>
     write(c, () => {
       const viewer = requireUser(c);
       markSeen(storyOr404(viewer, idParam(c)), viewer);
     }),
   )
 
-  .post('/api/stories/:id/react', member, eachAtMost(120, MINUTE_MS), async (c) => {
+  .post('/api/stories/:id/react', member, atMost(120, MINUTE_MS, { together: false }), async (c) => {
     const { emoji } = await readBody(c, { emoji: oneOf([HEART, ARROW], 'A reação') });
     return write<ArrowReply | Omit<Interactions, 'views'>>(c, () =>
       refuseWith200(() => {

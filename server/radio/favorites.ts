@@ -4,7 +4,7 @@ import type { RadioCanal } from '../../client/radio/records';
 import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { db } from '../core/db';
-import { eachAtMost } from '../core/limits';
+import { atMost } from '../core/limits';
 import { flag, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { enterableChannel, findChannel, isOpenTo } from './channels';
@@ -32,7 +32,7 @@ export function listFavorites(sub: string): RadioCanal[] {
   });
 }
 
-export const favoriteRoutes = new Hono().post('/api/radio/favorito', member, eachAtMost(120, MINUTE_MS), async (c) => {
+export const favoriteRoutes = new Hono().post('/api/radio/favorito', member, atMost(120, MINUTE_MS, { together: false }), async (c) => {
   const { canal: channel, ativo } = await readBody(c, { canal: text(100), ativo: flag });
   return write<{ ok: true }>(c, () => {
     const { id: account_sub } = requireUser(c);

@@ -40,7 +40,7 @@ const MAX_CONNECTION_DATA_LENGTH = 100_000;
 
 /** Each is told to everybody in the channel. Leaving it and giving back the floor are never refused. */
 const ANNOUNCED = ['entrar', 'pedir', 'moderar'];
-const admitAnnounced = memberLimiter(120, MINUTE_MS);
+const announcedActions = memberLimiter(120, MINUTE_MS, { refusal: 'Devagar: espere um pouco e tente de novo.' });
 
 const SILENCED = 'Você está silenciado neste canal. Peça a um moderador para liberar.';
 
@@ -89,7 +89,7 @@ export const signalRoutes = new Hono()
     c.header('Cache-Control', 'no-store');
     return write<SalaRadio | VezNoAr | undefined>(c, () => {
       const me = requireUser(c);
-      if (ANNOUNCED.includes(acao) && !admitAnnounced(me)) throw new Refusal(429, 'Devagar: espere um pouco e tente de novo.');
+      if (ANNOUNCED.includes(acao)) announcedActions.require(me);
       if (acao === 'entrar') {
         enterableChannel(canal, me.id);
         return roomState(enterChannel(currentSessionId(c), me, canal), me);

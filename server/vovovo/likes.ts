@@ -45,8 +45,9 @@ export function requireDatingPerson(viewer: Account, sub: string): Account {
 const reactionLimits = [memberLimiter(20, 10_000), memberLimiter(200, HOUR_MS)];
 
 function requireReactionLimit(from: Account) {
-  if (!reactionLimits.every((admit) => admit(from)))
-    throw new Refusal(200, 'Você reagiu a muita gente em pouco tempo. Espere um pouco e continue.');
+  refuseWith200(() => {
+    for (const limit of reactionLimits) limit.require(from);
+  });
 }
 
 /** Adds or removes a like. After an arrow a like says nothing new. */

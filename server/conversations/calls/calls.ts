@@ -24,7 +24,7 @@ const { emitEvent } = voiceChannel;
 /** A call that no page has named for this long may be dead, and keeps nobody from being rung. */
 const BUSY_TIMEOUT_MS = Math.min(10_000, settings.callTimeoutMs);
 
-const admitRing = memberLimiter(30, MINUTE_MS);
+const placedCalls = memberLimiter(30, MINUTE_MS, { refusal: 'Foram muitas chamadas seguidas. Espere um minuto e ligue de novo.' });
 
 const OVER = 'Essa chamada já terminou.';
 
@@ -93,7 +93,7 @@ export function placeCall(me: Account, sub: string, proposedId: string) {
   if (!mayCall(me.id, sub)) throw new Refusal(403, 'Para ligar, vocês precisam seguir um ao outro.');
   if (openCallsOf(me.id).some((call) => isIncoming(call, me.id) && call.caller_sub === sub))
     throw new Refusal(409, `${callee.name} está ligando para você agora. É só atender.`);
-  if (!admitRing(me)) throw new Refusal(429, 'Foram muitas chamadas seguidas. Espere um minuto e ligue de novo.');
+  placedCalls.require(me);
   hangUpOwnCalls(me.id);
 
   const call = db

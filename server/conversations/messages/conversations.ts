@@ -112,7 +112,9 @@ const unopenedFilesOfViewer = db
   .orderBy(messages.id)
   .prepare();
 
-const admitConversation = memberLimiter(30, 10 * MINUTE_MS);
+const newConversations = memberLimiter(30, 10 * MINUTE_MS, {
+  refusal: 'Você começou muitas conversas seguidas. Espere uns minutos e tente de novo.',
+});
 
 function openConversation(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para conversar.');
@@ -121,8 +123,7 @@ function openConversation(me: Account, sub: string) {
   if (known) return known;
   if (!mayStartConversation(me.id, sub))
     throw new Refusal(403, `${peer.name} escolheu quem pode começar uma conversa, e você não está na lista.`);
-  if (!admitConversation(me, '', sub))
-    throw new Refusal(429, 'Você começou muitas conversas seguidas. Espere uns minutos e tente de novo.');
+  newConversations.require(me, { to: sub });
   return ensureConversation(me.id, sub);
 }
 

@@ -135,7 +135,7 @@ const sendFields = {
 };
 
 /** Notices to somebody who neither answers nor reads: the rest of a stranger's hundred messages arrives without a sound. */
-const admitUnanswered = memberLimiter(30, 10 * MINUTE_MS);
+const unanswered = memberLimiter(30, 10 * MINUTE_MS, { together: 90 });
 
 /** Whether somebody had read everything before the newest message. */
 const hadReadAll = (conversationId: number, sub: string) =>
@@ -170,7 +170,8 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
   });
   afterCommit(() => typing.forget(`${conversationId} ${me.id}`));
 
-  if (!findMessage(eq(messages.sender_sub, peer)) && !hadReadAll(conversationId, peer) && !admitUnanswered(me, peer)) return id;
+  if (!findMessage(eq(messages.sender_sub, peer)) && !hadReadAll(conversationId, peer) && !unanswered.admits(me, { about: peer, to: peer }))
+    return id;
   // The bell holds one unread notice for a conversation, however much was written.
   deleteUnreadNotices(peer, 'conversation', conversationId);
   const subject = { entity: 'conversation', entity_id: conversationId, text: kind === 'text' ? body : FILE_KINDS[kind].label } as const;

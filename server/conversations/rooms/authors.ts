@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { and, eq, inArray, type SQLWrapper, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import { MINUTE_MS } from '../../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { currentUser, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { digest } from '../../accounts/sessions';
@@ -10,7 +10,7 @@ import { clientAddress } from '../../core/caller';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { rateLimiter } from '../../core/limits';
+import { PEOPLE_AT_AN_ADDRESS, rateLimiter, sharedRefusal } from '../../core/limits';
 import { type Fields, flag, text } from '../../core/validate';
 import { type Group, visitors } from '../schema';
 import { requireReader } from './groups';
@@ -20,7 +20,7 @@ const BROWSER_COOKIE = 'vorale_navegador';
 const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
 
 /** New visitors from one address: a whole school comes through, class by class, and whoever invents them does not. */
-const newVisitorLimits = [rateLimiter(30, MINUTE_MS), rateLimiter(100, 10 * MINUTE_MS)];
+const newVisitorLimits = [rateLimiter(60, MINUTE_MS), rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS)];
 
 export const identityFields = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
 
@@ -76,8 +76,7 @@ function claimVisitor(c: Context, id: string, secret: string) {
     throw new Refusal(403, 'A moderação fechou as salas abertas para os apelidos deste navegador.');
   const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
   if (!known) {
-    if (!newVisitorLimits.every((admit) => admit(clientAddress(c))))
-      throw new Refusal(429, 'Chegou muita gente nova de uma vez. Espere alguns minutos e entre de novo.');
+    for (const admit of newVisitorLimits) if (!admit(clientAddress(c))) throw sharedRefusal(admit);
     db.insert(visitors).values({ id, holder_digest }).run();
   } else if (known.holder_digest !== holder_digest)
     throw new Refusal(403, 'Este apelido ficou em outro navegador ou em outra conta. Toque em "Trocar" e entre de novo.', {

@@ -9,7 +9,7 @@ import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { atMost, eachAtMost } from '../../core/limits';
+import { atMost } from '../../core/limits';
 import { idParam, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
@@ -127,7 +127,7 @@ export const groupMemberRoutes = new Hono()
   )
 
   /** Anybody joins an open room. A private group takes those who were invited; for others this is a request. */
-  .post('/api/groups/:id/join', member, eachAtMost(30, HOUR_MS), (c) =>
+  .post('/api/groups/:id/join', member, atMost(30, HOUR_MS, { together: false }), (c) =>
     write(c, () => {
       const me = requireUser(c);
       const group = groupOr404(idParam(c));

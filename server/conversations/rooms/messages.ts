@@ -10,7 +10,7 @@ import { clientAddress } from '../../core/caller';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost, memberLimiter, rateLimiter } from '../../core/limits';
+import { atMost, memberLimiter, rateLimiter, sharedRefusal } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { settings } from '../../core/settings';
 import { idParam, readBody } from '../../core/validate';
@@ -28,12 +28,13 @@ const PAGE_SIZE = 50;
 const MAX_REPEATS = 3;
 const REPEAT_WINDOW_MESSAGES = 20;
 
+const TOO_FAST = 'Calma! Foram muitas mensagens seguidas. Espere um minuto.';
 /** By browser. */
 const admitVisitorMessage = rateLimiter(30, MINUTE_MS);
-/** All visitors of an address together: thirty nicknames of one person would drown a room, and one who writes too much silences no neighbour. */
-const admitVisitorsMessage = rateLimiter(90, MINUTE_MS);
+/** All visitors of an address together: a class of 40 talks, while a hundred nicknames of one person would drown a room. */
+const admitVisitorsMessage = rateLimiter(200, MINUTE_MS);
 /** In all open rooms together. A phone that was offline sends what waited at once. */
-const admitMemberMessage = memberLimiter(30, 10_000);
+const memberMessages = memberLimiter(30, 10_000, { together: 90, refusal: TOO_FAST });
 
 export const findGroupMessage = (groupId: number, id: number) =>
   db
@@ -153,8 +154,9 @@ export const groupMessageRoutes = new Hono()
       const answered = replyTo ? findGroupMessage(group.id, replyTo) : undefined;
       if (replyTo && !answered) throw new Refusal(400, 'A mensagem que você responde não é desta sala.');
       if (group.tipo === 'publica') {
-        if (!(account ? admitMemberMessage(account) : admitVisitorMessage(browser) && admitVisitorsMessage(clientAddress(c))))
-          throw new Refusal(429, 'Calma! Foram muitas mensagens seguidas. Espere um minuto.');
+        if (account) memberMessages.require(account);
+        else if (!admitVisitorMessage(browser)) throw new Refusal(429, TOO_FAST);
+        else if (!admitVisitorsMessage(clientAddress(c))) throw sharedRefusal(admitVisitorsMessage);
         refuseSpam(c, group.id, key, body);
         requireCleanText(body, account && { author_sub: account.id, kind: 'comment' });
       }

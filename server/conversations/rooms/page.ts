@@ -51,7 +51,10 @@ const groupFields = {
 };
 
 /** The list of open rooms has sixty places, and a new one comes first. */
-const admitGroup = memberLimiter(6, DAY_MS, 20);
+const newGroups = memberLimiter(6, DAY_MS, {
+  together: 45,
+  refusal: 'Foram muitas salas novas hoje. Entre em uma das que já existem, ou crie a sua amanhã.',
+});
 
 export const groupPageRoutes = new Hono()
   .post('/api/groups', member, async (c) => {
@@ -62,7 +65,7 @@ export const groupPageRoutes = new Hono()
       const isPrivate = group.tipo === 'privada';
       if (group.name.length < 3) throw new Refusal(400, 'Dê um nome (mín. 3 letras).');
       if (isPrivate && !hasPaidBadge(me)) throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');
-      if (!admitGroup(me)) throw new Refusal(429, 'Foram muitas salas novas hoje. Entre em uma das que já existem, ou crie a sua amanhã.');
+      newGroups.require(me);
       const { id } = db
         .insert(groups)
         .values({ ...group, voice: isPrivate && voz })

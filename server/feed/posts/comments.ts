@@ -9,7 +9,7 @@ import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { eachAtMost, memberLimiter } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, text } from '../../core/validate';
 import { write } from '../../core/write';
@@ -153,8 +153,7 @@ export const commentRoutes = new Hono()
     return write<{ ok: true; comment: Comment }>(c, () => {
       const author = requireUser(c);
       const post = postOr404(author, idParam(c));
-      if (!commentLimits.every((admit) => admit(author, '', post.author_sub)))
-        throw new Refusal(429, 'Foram muitos comentários em pouco tempo. Espere um pouco e tente de novo.');
+      for (const limit of commentLimits) limit.require(author, { to: post.author_sub });
       if (!body && !sticker) throw new Refusal(400, 'Escreva alguma coisa antes de enviar.');
       if (sticker && !isSticker(sticker)) throw new Refusal(404, 'Essa figurinha não existe mais. Escolha outra.');
       const parent = parentId ? commentOr404(author, parentId) : null;
@@ -170,7 +169,7 @@ export const commentRoutes = new Hono()
     });
   })
 
-  .post('/api/comments/:id/react', member, eachAtMost(120, MINUTE_MS), (c) =>
+  .post('/api/comments/:id/react', member, atMost(120, MINUTE_MS, { together: false }), (c) =>
     write<{ reaction: Comment['my_comment_reaction'] }>(c, () => {
       const me = requireUser(c);
       const comment = commentOr404(me, idParam(c));

@@ -4,14 +4,14 @@ import type { Post } from '../../../client/feed/records';
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
-import { eachAtMost } from '../../core/limits';
+import { atMost } from '../../core/limits';
 import { oneOf, readBody, recordId, required } from '../../core/validate';
 import { write } from '../../core/write';
 import { notify } from '../../notices/notices';
 import { postLikes } from '../schema';
 import { postOr404 } from '.';
 
-export const likeRoutes = new Hono().post('/api/reactions', member, eachAtMost(120, MINUTE_MS), async (c) => {
+export const likeRoutes = new Hono().post('/api/reactions', member, atMost(120, MINUTE_MS, { together: false }), async (c) => {
   const { postId } = await readBody(c, {
     postId: required(recordId('A publicação'), 'Não sabemos qual publicação você curtiu. Atualize a página.'),
     kind: oneOf(['like'], 'A reação').optional(),

@@ -4,7 +4,7 @@ import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { eachAtMost } from '../../core/limits';
+import { atMost } from '../../core/limits';
 import { idParam, readBody, recordId, required } from '../../core/validate';
 import { write } from '../../core/write';
 import { pollVotes } from '../schema';
@@ -12,7 +12,7 @@ import { pollsFor, postOr404 } from '.';
 
 export const pollRoutes = new Hono()
   /** One vote for each person: a second one replaces the first. */
-  .post('/api/polls/:id/vote', member, eachAtMost(120, MINUTE_MS), async (c) => {
+  .post('/api/polls/:id/vote', member, atMost(120, MINUTE_MS, { together: false }), async (c) => {
     const { optionId } = await readBody(c, { optionId: required(recordId('A opção'), 'Escolha uma das opções.') });
     return write<VoteReply>(c, () => {
       const me = requireUser(c);

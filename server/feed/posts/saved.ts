@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { db } from '../../core/db';
-import { eachAtMost } from '../../core/limits';
+import { atMost } from '../../core/limits';
 import { idParam } from '../../core/validate';
 import { write } from '../../core/write';
 import { savedPosts } from '../schema';
@@ -16,7 +16,7 @@ export const savedRoutes = new Hono()
     return c.json<{ ids: number[] }>({ ids: saved.map(({ id }) => id) });
   })
 
-  .post('/api/posts/:id/save', member, eachAtMost(120, MINUTE_MS), (c) =>
+  .post('/api/posts/:id/save', member, atMost(120, MINUTE_MS, { together: false }), (c) =>
     write<{ saved: boolean }>(c, () => {
       const me = requireUser(c);
       const post = postOr404(me, idParam(c));

@@ -97,8 +97,8 @@ export function endAbandonedDebates() {
   for (const { id } of live) if (isAbandoned(id)) endDebate(id);
 }
 
-/** For what people write in debates, chat and questions together. A school class that has just signed up debates, too. */
-const limitMessages = atMost(30, MINUTE_MS, undefined, 200);
+/** For what people write in debates, chat and questions together. */
+const limitMessages = atMost(30, MINUTE_MS);
 
 /** Of everybody's debates the first listed: one person, or their new accounts, does not fill the short videos of all others. */
 function firstOfEach(listed: Debate[]) {

@@ -85,7 +85,10 @@ onLeaving((leaving, way) => {
 });
 
 /** Of one creator in a day: each request rings, and stands in a list that has an end. */
-const admitHire = memberLimiter(5, DAY_MS);
+const requestsToCreator = memberLimiter(5, DAY_MS, {
+  together: 15,
+  refusal: 'Você já mandou muitos pedidos a este criador hoje. Espere a resposta, ou fale com ele pelo Devu Vave.',
+});
 
 export const hireRoutes = new Hono()
   .post('/api/vezoruvaveru/hires', member, atMost(30, HOUR_MS), async (c) => {
@@ -119,8 +122,10 @@ export const hireRoutes = new Hono()
         throw new Refusal(409, `O preço mudou para ${formatCents(reaisToCents(price))}. Confira antes de contratar.`);
       }
       // Whoever has applied wants to be hired.
-      if (!opportunity && !admitHire(me, creator.account_sub))
-        throw new Refusal(429, 'Este criador já recebeu muitos pedidos daqui hoje. Espere a resposta, ou fale com ele pelo Devu Vave.');
+      if (!opportunity)
+        requestsToCreator.require(me, {
+          about: creator.account_sub,
+        });
       const { id } = db
         .insert(hires)
         .values({

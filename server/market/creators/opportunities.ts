@@ -27,7 +27,10 @@ export function ownOpportunity(me: Account, id: number) {
 }
 
 /** Everybody sees the newest sixty of all. */
-const admitOpportunity = memberLimiter(5, DAY_MS, 10);
+const newOpportunities = memberLimiter(5, DAY_MS, {
+  together: 45,
+  refusal: 'Foram muitas vagas novas hoje. Amanhã dá para publicar outra.',
+});
 
 export const opportunityRoutes = new Hono()
   .post('/api/vezoruvaveru/opportunities', member, async (c) => {
@@ -44,7 +47,7 @@ export const opportunityRoutes = new Hono()
     return write<{ id: number }>(c, () => {
       const owner = requireUser(c);
       const owner_sub = owner.id;
-      if (!admitOpportunity(owner)) throw new Refusal(429, 'Foram muitas vagas novas hoje. Amanhã dá para publicar outra.');
+      newOpportunities.require(owner);
       requireCleanText([sent.negocio, sent.titulo, sent.cidade, sent.descricao].join('\n'), { kind: 'post', author_sub: owner_sub });
       const city = cityNamed(sent.cidade, sent.uf.toLowerCase());
       const place = { cidade: city?.name ?? sent.cidade, uf: (sent.uf || city?.uf || '').toUpperCase() };

@@ -5,9 +5,8 @@ import { DAY_MS } from '../../../common/time';
 import { cityNamed } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
-import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { newcomerLimiter } from '../../core/limits';
+import { memberLimiter } from '../../core/limits';
 import { list, required, text, whole } from '../../core/validate';
 import { createPost } from '../../feed/posts/create';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
@@ -98,7 +97,10 @@ const publishedVideos = (subs: string[]) =>
     .all();
 
 /** Everybody sees the newest sixty of all. */
-const admitNewcomer = newcomerLimiter(15, DAY_MS);
+const newCreators = memberLimiter(5, DAY_MS, {
+  together: 45,
+  refusal: 'Seu perfil de criador já foi criado muitas vezes hoje. Tente de novo amanhã.',
+});
 
 type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 
@@ -110,7 +112,7 @@ export function saveCreator(me: Account, values: CreatorValues) {
   const words = [profile.nome, profile.handle, profile.cidade, profile.bio, ...profile.categorias].join('\n');
   requireCleanText(words, { kind: 'post', author_sub: account_sub });
   const isNew = !creatorOf(account_sub);
-  if (isNew && !admitNewcomer(me)) throw new Refusal(429, 'Muitos criadores novos chegaram hoje por esta mesma internet. Tente amanhã.');
+  if (isNew) newCreators.require(me);
   db.insert(creators)
     .values({ account_sub, ...profile })
     .onConflictDoUpdate({ target: creators.account_sub, set: profile })

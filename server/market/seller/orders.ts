@@ -54,7 +54,10 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
 }
 
 /** Of one seller in a day. Who confirms each piece without the seller's word could otherwise take all of them; a school class buys its shirts. */
-const admitPurchase = memberLimiter(10, DAY_MS, 45);
+const purchases = memberLimiter(10, DAY_MS, {
+  together: 45,
+  refusal: 'Foram muitos pedidos a este vendedor hoje. Combine o resto com ele pelo Devu Vave.',
+});
 
 /** Takes one piece for the buyer, at the price that they saw. It runs inside a transaction, so the last one is sold once. */
 function placeOrder(buyer: Account, listingId: number, seenCents: number | null) {
@@ -77,8 +80,7 @@ function placeOrder(buyer: Account, listingId: number, seenCents: number | null)
     throw new Refusal(409, `O preço mudou para ${fmtPrice(price_cents)}. Confira antes de comprar.`);
   }
 
-  if (!admitPurchase(buyer, seller_sub))
-    throw new Refusal(429, 'Foram muitos pedidos a este vendedor hoje. Combine o resto com ele pelo Devu Vave.');
+  purchases.require(buyer, { about: seller_sub });
 
   const isCounted = stock !== null;
   if (isCounted) {

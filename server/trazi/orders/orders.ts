@@ -90,7 +90,10 @@ function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[]
 const sumLines = (lines: OrderLine[]) => lines.reduce((sum, { qtd, preco_cents }) => sum + qtd * preco_cents, 0);
 
 /** At one store. Each rings there, and a kitchen that gets thirty at once finds nobody else's. */
-const admitOrder = memberLimiter(10, 10 * MINUTE_MS, 45);
+const ordersAtStore = memberLimiter(10, 10 * MINUTE_MS, {
+  together: 45,
+  refusal: 'Foram muitos pedidos a esta loja em pouco tempo. Espere ela responder e peça de novo.',
+});
 
 /** `buyer` is missing on the store's public page, where the order gets a token in place of an account. */
 export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: Account): StoreOrder {
@@ -107,8 +110,7 @@ export function placeOrder(store: PartnerStore, request: OrderRequest, buyer?: A
   if (total !== null && reaisToCents(total) !== total_cents) {
     throw new Refusal(409, `O total mudou para ${formatCents(total_cents)}. Confira antes de pedir.`, { total: total_cents / 100 });
   }
-  if (buyer && !admitOrder(buyer, String(store.id)))
-    throw new Refusal(429, 'Foram muitos pedidos a esta loja em pouco tempo. Espere ela responder e peça de novo.');
+  if (buyer) ordersAtStore.require(buyer, { about: store.id });
   const now = Date.now();
   const nome = request.nome || buyer?.name.split(' ')[0] || 'Cliente';
   const order = db

@@ -5,7 +5,7 @@ import { anybody } from '../../accounts/access';
 import { cityOf } from '../../accounts/cities';
 import { clientAddress } from '../../core/caller';
 import { Refusal } from '../../core/errors';
-import { rateLimiter } from '../../core/limits';
+import { rateLimiter, sharedRefusal } from '../../core/limits';
 import { readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { mediaAddress } from '../../media/media';
@@ -21,7 +21,7 @@ function storeOr404(slug: string) {
   return store;
 }
 
-/** From one address. Each order rings at the store, and nobody signed in for it; a school class orders its lunch. */
+/** From one address at one store. Each order rings there, and nobody signed in for it; a school class orders its lunch. */
 const admitOrder = rateLimiter(45, 10 * MINUTE_MS);
 
 const isPhone = (typed: string) => typed.replace(/\D/g, '').length >= 10;
@@ -68,8 +68,7 @@ export const publicStoreRoutes = new Hono()
       const store = storeOr404(c.req.param('slug'));
       if (request.payment === 'pix' && !store.pix_key) throw new Refusal(409, 'Esta loja não recebe Pix agora. Escolha outro pagamento.');
       const placed = placeOrder(store, request);
-      if (!admitOrder(clientAddress(c)))
-        throw new Refusal(429, 'Foram muitos pedidos por esta mesma internet. Espere alguns minutos e tente de novo.');
+      if (!admitOrder(`${clientAddress(c)} ${store.id}`)) throw sharedRefusal(admitOrder);
       return { ...publicOrder(placed), token: placed.order.token ?? '' };
     });
   })

@@ -13,7 +13,7 @@ import type { Account } from '../../accounts/schema';
 import { newCode } from '../../core/codes';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { newcomerLimiter } from '../../core/limits';
+import { memberLimiter } from '../../core/limits';
 import { settings } from '../../core/settings';
 import { cityNear } from '../../map/cities';
 import { notify } from '../../notices/notices';
@@ -236,7 +236,7 @@ export function cancelRide(me: Account, code: string, reason: string) {
 }
 
 /** Three of these keep a driver from work for a week, and a stranger can be many passengers. */
-const admitBlame = newcomerLimiter(1, DAY_MS);
+const noShowsOf = memberLimiter(1, DAY_MS, { together: 1 });
 
 /** Whether the passenger has waited in vain for the same driver before: their word counts once. */
 const hasBlamedBefore = ({ id, client_sub, driver_sub }: Ride) =>
@@ -259,7 +259,7 @@ export function reportNoShow(me: Account, code: string, reason: string) {
     throw new Refusal(409, 'Espere mais um pouco: o motorista ainda está no prazo.');
   }
   moveRide(me, code, 'no-show', { ended_at: Date.now(), cancelled_by: 'passageiro', cancel_reason: reason || 'O motorista não apareceu' });
-  if (!hasBlamedBefore(ride) && admitBlame(me, ride.driver_sub ?? ''))
+  if (!hasBlamedBefore(ride) && noShowsOf.admits(me, { about: ride.driver_sub ?? '' }))
     addTrustPoints(ride.driver_sub, 'motorista', POINTS.absent, 'Não apareceu no embarque');
   tell('motorista', ride, me, 'A corrida foi encerrada: você não apareceu no embarque');
 }

@@ -20,7 +20,7 @@ import { readMenu } from './read-text';
 
 const MAX_ITEMS = 200;
 /** Reading a photo takes a few seconds of a core. */
-const mayReadPhoto = memberLimiter(20, HOUR_MS);
+const photosToRead = memberLimiter(20, HOUR_MS, { refusal: 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.' });
 
 const item = record({
   nome: required(text(80, 'O nome'), 'Um dos itens está sem nome.'),
@@ -29,7 +29,7 @@ const item = record({
 });
 
 async function readSentPhoto(c: Context, me: Account, file: Buffer) {
-  if (!mayReadPhoto(me)) throw new Refusal(429, 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.');
+  photosToRead.require(me);
   const { content } = await processPhoto(c, file);
   const items = readMenu(await readPhoto(me.id, content, c.req.raw.signal));
   if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
