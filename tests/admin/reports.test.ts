@@ -117,6 +117,7 @@ test.describe('in the demo town', () => {
     await expect(reportOn('Beto Bravo')).toHaveCount(3);
     const other = await reportOn('E mais um').getByRole('button', { name: 'Arquivar denúncia' }).getAttribute('data-report');
     await reportOn('Outro texto que incomoda').getByRole('button', { name: 'Bloquear autor' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Bloquear' }).click();
     await expect(page.getByText('Autor bloqueado e denúncia resolvida.')).toBeVisible();
     await expect(reportOn('Beto Bravo')).toHaveCount(0);
     const late = await page.request.post(`/api/admin/reports/${other}/resolve`, { data: { action: 'block' } });
@@ -125,6 +126,11 @@ test.describe('in the demo town', () => {
     expect((await caco.context.request.get(`/api/posts/${insult}/comments`)).status()).toBe(404);
     // What a suspended person left behind can still be removed, with a reason as long as the panel's field.
     expect((await page.request.delete(`/api/posts/${insult}`, { data: { motivo: 'x'.repeat(500) } })).status()).toBe(200);
+    // What else was said against them waits again once they are let back in.
+    await page.request.post(`/api/admin/users/${beto.user.sub}/unblock`);
+    await page.reload();
+    await page.getByRole('tab', { name: 'Denúncias' }).click();
+    await expect(reportOn('Beto Bravo')).toHaveCount(2);
   });
 
   test('a visitor who is blocked loses what they wrote in the rooms, and finds no way back under another nickname', async ({
@@ -145,6 +151,7 @@ test.describe('in the demo town', () => {
     const report = page.getByRole('article').filter({ hasText: 'Uma ofensa' });
     await expect(report).toContainText('visitante');
     await report.getByRole('button', { name: 'Bloquear alvo' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Bloquear' }).click();
     await expect(report).toHaveCount(0);
 
     expect((await say(visitor, 'g-654321', 'Voltei')).status()).toBe(403);

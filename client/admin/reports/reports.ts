@@ -8,7 +8,7 @@ import { onAction } from '../frame/actions';
 import { dataHora } from '../frame/format';
 import { nothing } from '../frame/pieces';
 import { api } from '../frame/request';
-import { pedirValor } from '../frame/sheets';
+import { confirmarAdmin, pedirValor } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import type { DenunciaDebate, DenunciaGrupo, DenunciaPost, Denuncias } from '../records';
 
@@ -70,7 +70,7 @@ const groupReport = (report: DenunciaGrupo) =>
     where: `${report.target_sub ? '' : 'visitante · '}grupo #${report.group_id}`,
     said: report.message_body,
     ways: html`
-      ${pode('bloquear') && html`<button class="btn small quiet danger" data-report-group="${report.id}" data-action="block">Bloquear alvo</button>`}
+      ${pode('bloquear') && html`<button class="btn small quiet danger" data-report-group="${report.id}" data-action="block" ${!report.target_sub && html`data-visitor`}>Bloquear alvo</button>`}
       <button class="btn small quiet" data-report-group="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
   });
 
@@ -86,10 +86,17 @@ const debateReport = (report: DenunciaDebate) =>
       <button class="btn small quiet" data-report-debate="${report.id}" data-action="dismiss">Arquivar denúncia</button>`,
   });
 
+/** What becomes of somebody whom the staff block. */
+export const BLOCK_HINT =
+  'A pessoa sai da conta e some para os outros agora. Os pedidos, corridas e eventos dela são cancelados em 10 minutos, a não ser que você a desbloqueie antes.';
+const VISITOR_HINT = 'O que a pessoa escreveu nas salas é apagado, e ela não escreve mais.';
+
 const resolveBy =
   (calls: string, blocked: string) =>
-  async (id: string, { dataset }: HTMLElement) => {
-    const { action } = dataset;
+  async (id: string, { dataset, textContent }: HTMLElement) => {
+    const { action, visitor } = dataset;
+    const hint = visitor === undefined ? BLOCK_HINT : VISITOR_HINT;
+    if (action === 'block' && !(await confirmarAdmin(`${textContent}?`, 'Bloquear', hint))) return;
     await api(`/api/admin/${calls}/${id}/resolve`, { method: 'POST', body: { action } });
     await showDone(action === 'block' ? blocked : action === 'end' ? 'Debate encerrado e denúncia resolvida.' : 'Denúncia arquivada.');
   };

@@ -13,6 +13,7 @@ import { mark, nothing, table } from '../frame/pieces';
 import { api, errorText, postState } from '../frame/request';
 import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
+import { BLOCK_HINT } from '../reports/reports';
 import { abrirSelo, removerSelo } from './badge';
 import type { ContaStaff, ListaContas, UsoFerramenta } from './records';
 import { FEATURES_UI } from './tools';
@@ -148,7 +149,7 @@ const change = (sub: string, what: string, body: object = {}) => postState(`/api
 /** What each button does to an account; it gives what to say then, or nothing when somebody thought better of it. */
 const acts: Record<string, (sub: string) => Promise<string | undefined>> = {
   async block(sub) {
-    const desc = 'Motivo do bloqueio (aparece só no painel):';
+    const desc = `${BLOCK_HINT} Motivo do bloqueio (aparece só no painel):`;
     const reason = await pedirValor('Bloquear usuário', 'Violação das regras da comunidade', desc, 'Bloquear');
     if (reason === null) return;
     await change(sub, 'block', { reason });

@@ -1,6 +1,7 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { requireStaff, requireUser, staff } from '../../accounts/access';
+import { getAccount } from '../../accounts/accounts';
 import { suspendAccount } from '../../accounts/suspension';
 import { barVisitor, deleteGroupMessage } from '../../conversations/rooms/removal';
 import { groupMessages, groupReports } from '../../conversations/schema';
@@ -12,23 +13,25 @@ import { postReports, posts } from '../../feed/schema';
 import { endDebateByStaff } from '../../flash/debates/debates';
 import { debateReports, debates } from '../../flash/debates/schema';
 import { readModeration } from './moderation';
-import { isPendingDebateReport, pendingDebateReports, pendingGroupReports, pendingPostReports, resolveReportsOn } from './pending';
+import { pendingDebateReports, pendingGroupReports, pendingPostReports } from './pending';
 
 const PERIODS_WEEKS = [4, 8, 12, 26];
 
 const decision = { action: oneOf(['block', 'dismiss'], 'A decisão') };
 
-/** Suspends whoever wrote what was reported. All that waits about them is settled with it. */
+const DECIDED = 'Alguém da equipe já decidiu sobre esta denúncia.';
+
+/** Suspends whoever wrote what was reported. Whatever else waits about them does so unseen, until they are let back in. */
 function block(c: Context, sub: string, reason: string) {
   requireStaff(c, 'bloquear');
+  if (getAccount(sub)?.blocked) throw new Refusal(409, DECIDED);
   suspendAccount(requireUser(c), sub, reason);
-  resolveReportsOn(sub);
 }
 
 /** Whoever decides second is told so: nobody is suspended for what a colleague has just filed. */
 function requirePending<Report extends { resolved_at: number | null }>(report: Report | undefined) {
   if (!report) throw new Refusal(404, 'Esta denúncia não existe mais: o que ela apontava foi apagado.');
-  if (report.resolved_at) throw new Refusal(409, 'Alguém da equipe já decidiu sobre esta denúncia.');
+  if (report.resolved_at) throw new Refusal(409, DECIDED);
   return report;
 }
 
@@ -51,7 +54,7 @@ export const reportAdminRoutes = new Hono()
           .get(),
       );
       if (action === 'block') block(c, report.author, `Denúncia #${report.id} de publicação: ${report.reason}`);
-      else db.update(postReports).set({ resolved_at: Date.now() }).where(eq(postReports.id, report.id)).run();
+      db.update(postReports).set({ resolved_at: Date.now() }).where(eq(postReports.id, report.id)).run();
       return { ok: true };
     });
   })
@@ -88,20 +91,20 @@ export const reportAdminRoutes = new Hono()
     const { action } = await readBody(c, { action: oneOf(['end', 'block', 'dismiss'], 'A decisão') });
     return write(c, () => {
       const id = idParam(c);
-      const isAboutDebate = and(eq(debateReports.debate_id, id), isPendingDebateReport);
+      const isAboutDebate = and(eq(debateReports.debate_id, id), isNull(debateReports.resolved_at));
       const reported = db
         .select({ author: debates.creator_sub, reason: debateReports.reason })
         .from(debateReports)
         .innerJoin(debates, eq(debates.id, debateReports.debate_id))
         .where(isAboutDebate)
         .get();
-      if (!reported) throw new Refusal(409, 'Alguém da equipe já decidiu sobre esta denúncia.');
+      if (!reported) throw new Refusal(409, DECIDED);
       if (action === 'end') {
         requireStaff(c, 'remover');
         endDebateByStaff(id);
       }
       if (action === 'block') block(c, reported.author, `Denúncia do debate #${id}: ${reported.reason}`);
-      else db.update(debateReports).set({ resolved_at: Date.now() }).where(isAboutDebate).run();
+      db.update(debateReports).set({ resolved_at: Date.now() }).where(isAboutDebate).run();
       return { ok: true };
     });
   })

@@ -1,4 +1,4 @@
-import { and, countDistinct, desc, eq, inArray, isNull, max, sql } from 'drizzle-orm';
+import { and, countDistinct, desc, eq, isNull, max, notExists, type SQLWrapper, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import type { DenunciaDebate, DenunciaGrupo, DenunciaPost, Denuncias } from '../../../client/admin/records';
 import { cityOf } from '../../accounts/cities';
@@ -11,10 +11,22 @@ import { debateReports, debates } from '../../flash/debates/schema';
 /** The list holds so many; the others follow once these are dealt with. */
 const MAX_LISTED = 100;
 
-const isPendingPostReport = isNull(postReports.resolved_at);
-const isPendingGroupReport = isNull(groupReports.resolved_at);
+/** Whoever is suspended needs no further decision: what is said against them waits until they are let back in. */
+const isActive = (reported: SQLWrapper, things: typeof posts | typeof groupMessages | typeof debates, author: SQLWrapper) =>
+  notExists(
+    db
+      .select({ id: accounts.id })
+      .from(things)
+      .innerJoin(accounts, eq(accounts.id, author))
+      .where(and(eq(things.id, reported), accounts.blocked)),
+  );
 
-export const isPendingDebateReport = isNull(debateReports.resolved_at);
+const isPendingPostReport = and(isNull(postReports.resolved_at), isActive(postReports.post_id, posts, posts.author_sub));
+const isPendingGroupReport = and(
+  isNull(groupReports.resolved_at),
+  isActive(groupReports.message_id, groupMessages, groupMessages.author_sub),
+);
+const isPendingDebateReport = and(isNull(debateReports.resolved_at), isActive(debateReports.debate_id, debates, debates.creator_sub));
 
 const countPostReports = () => countRowsWhere(postReports, isPendingPostReport);
 const countGroupReports = () => countRowsWhere(groupReports, isPendingGroupReport);
@@ -106,24 +118,4 @@ export function pendingDebateReports(): Denuncias<DenunciaDebate> {
     .limit(MAX_LISTED)
     .all();
   return { reports, total: countReportedDebates() };
-}
-
-/** Closes every pending report on what somebody wrote, for when the account itself was dealt with. */
-export function resolveReportsOn(sub: string) {
-  const resolved = { resolved_at: Date.now() };
-  const ownPosts = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, sub));
-  const ownMessages = db.select({ id: groupMessages.id }).from(groupMessages).where(eq(groupMessages.author_sub, sub));
-  const ownDebates = db.select({ id: debates.id }).from(debates).where(eq(debates.creator_sub, sub));
-  db.update(postReports)
-    .set(resolved)
-    .where(and(isPendingPostReport, inArray(postReports.post_id, ownPosts)))
-    .run();
-  db.update(groupReports)
-    .set(resolved)
-    .where(and(isPendingGroupReport, inArray(groupReports.message_id, ownMessages)))
-    .run();
-  db.update(debateReports)
-    .set(resolved)
-    .where(and(isPendingDebateReport, inArray(debateReports.debate_id, ownDebates)))
-    .run();
 }
