@@ -11,9 +11,9 @@ export type NewPost = typeof posts.$inferInsert & {
 
 /** Puts a post into the feed, unless the word filter stops it. The caller has checked the rest, and notifies whom it concerns. */
 export function createPost({ files = [], poll, ...values }: NewPost) {
-  const { body, subject, source_name, neighborhood } = values;
-  const words = [body, subject, source_name, neighborhood, poll?.question, ...(poll?.options ?? [])].filter(Boolean).join('\n');
-  requireCleanText(words, { kind: 'post', author_sub: values.author_sub });
+  const { author_sub, city, kind, media_type, recado_tema, ...written } = values;
+  const words = [...Object.values(written), poll?.question, ...(poll?.options ?? [])].filter((value) => typeof value === 'string');
+  requireCleanText(words.join('\n'), { kind: 'post', author_sub });
   const post = db
     .insert(posts)
     .values({ subject: poll?.question, ...values })
