@@ -1,3 +1,19 @@
+/** What somebody can switch off together; all but "pagamentos". */
+export type NoticeGroup =
+  | 'papo'
+  | 'chamadas'
+  | 'comentarios'
+  | 'curtidas'
+  | 'seguidores'
+  | 'mencoes'
+  | 'compartilhamentos'
+  | 'grupos'
+  | 'eventos'
+  | 'feira'
+  | 'pedidos'
+  | 'vezoruvaveru'
+  | 'pagamentos';
+
 /** What people are told about each other, by kind: the words follow the name of whoever did it. */
 export const NOTICES = {
   like: { emoji: '❤️', phrase: 'curtiu seu post', group: 'curtidas' },
@@ -16,20 +32,20 @@ export const NOTICES = {
   repost: { emoji: '🔁', phrase: 'compartilhou seu post', group: 'compartilhamentos' },
   mention: { emoji: '📣', phrase: 'te mencionou num post', group: 'mencoes' },
   market: { emoji: '🔔', phrase: 'tem novidade num anúncio', group: 'feira' },
-  hire: { emoji: '🎬', phrase: 'tem novidade num vídeo contratado', group: 'feira' },
+  hire: { emoji: '🎬', phrase: 'tem novidade num vídeo contratado', group: 'vezoruvaveru' },
   ride: { emoji: '🚗', phrase: 'tem novidade na sua corrida', group: 'pedidos' },
   ride_offer: { emoji: '🚗', phrase: 'pediu uma corrida', group: 'pedidos' },
   delivery: { emoji: '🛵', phrase: 'tem novidade no seu pedido', group: 'pedidos' },
   delivery_call: { emoji: '🛵', phrase: 'chama um entregador', group: 'pedidos' },
   store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },
   proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
-  refund: { emoji: '💸', phrase: 'vai devolver um Pix seu', group: 'pagamentos' }, // cannot be switched off
+  refund: { emoji: '💸', phrase: 'vai devolver um Pix seu', group: 'pagamentos' },
   ticket: { emoji: '🎟️', phrase: 'passou um ingresso para você', group: 'eventos' },
   ticket_void: { emoji: '🎟️', phrase: 'cancelou um evento, e seu ingresso não vale mais', group: 'eventos' },
   dating_like: { emoji: '❤️', phrase: 'curtiu você no Vovovo', group: 'curtidas' },
   dating_arrow: { emoji: '🏹', phrase: 'mandou uma flechada para você no Vovovo', group: 'curtidas' },
   dating_match: { emoji: '💘', phrase: 'deu match com você no Vovovo', group: 'curtidas' },
-} as const;
+} as const satisfies Record<string, { emoji: string; phrase: string; group: NoticeGroup }>;
 
 export type NoticeKind = keyof typeof NOTICES;
 

@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import * as z from 'zod';
 import type { AvisosReply, GrupoAviso } from '../../client/conversations/records';
 import type { DadosPush } from '../../client/shell/records';
+import type { NoticeGroup } from '../../common/notices';
 import { member, requireUser } from '../accounts/access';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -32,10 +33,10 @@ const DEFAULT_CHOICES = { muted_groups: [] as string[], quiet_from: null, quiet_
 const choicesOf = (sub: string) => db.select().from(noticeChoices).where(eq(noticeChoices.account_sub, sub)).get() ?? DEFAULT_CHOICES;
 
 /** All other groups share one. */
-const QUEUE_OF: Record<string, Queue> = { chamadas: 'calls', pedidos: 'work', papo: 'messages' };
+const QUEUE_OF: Partial<Record<NoticeGroup, Queue>> = { chamadas: 'calls', pedidos: 'work', papo: 'messages' };
 
 /** Pushes to somebody's devices after the commit, unless they muted the group or are in their quiet hours. */
-export function announce(to: string, group: string, push: DadosPush) {
+export function announce(to: string, group: NoticeGroup, push: DadosPush) {
   const choices = choicesOf(to);
   if (!choices.muted_groups.includes(group) && !isQuiet(choices)) pushAfterCommit(to, push, QUEUE_OF[group] ?? 'social');
 }
@@ -54,7 +55,7 @@ function isQuiet({ quiet_from: from, quiet_to: to }: ReturnType<typeof choicesOf
 }
 
 /** Whether `announce` would reach the account in `column` on some device now: a condition for queries. */
-export function isReachable(column: SQLWrapper, group: string) {
+export function isReachable(column: SQLWrapper, group: NoticeGroup) {
   const [begun, ends] = [sql`c.quiet_from <= ${minuteOfDay()}`, sql`${minuteOfDay()} < c.quiet_to`];
   return sql`(${hasDevice(column)} and not exists (
     select 1 from ${noticeChoices} as c where c.account_sub = ${column} and (

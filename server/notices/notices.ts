@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableColumns, inArray, isNull, or, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, inArray, isNull, notInArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
@@ -21,30 +21,37 @@ export type Subject = Pick<Notice, 'entity' | 'entity_id' | 'text'>;
 const EXCERPT_LENGTH = 120;
 const MAX_NOTICES = 50;
 
+/** One tap each, and there are many of them: they take the place of nothing that somebody wrote. */
+const TAPS: NoticeKind[] = ['like', 'comment_like', 'follow'];
+
 /** What can be undone and done again notifies only once. */
-const TOGGLES = new Set<NoticeKind>(['like', 'comment_like', 'follow', ...DATING_NOTICES]);
+const TOGGLES = [...TAPS, ...DATING_NOTICES];
 
-/** What somebody does of their own accord, as often as they like. The rest belongs to a message, an order or a ride. */
-const UNASKED = new Set<NoticeKind>([
-  ...['like', 'comment_like', 'comment', 'reply', 'follow', 'repost', 'mention', 'event'],
-  ...['group_reply', 'group_join', 'group_request', 'group_invite'],
-] as NoticeKind[]);
+/** What two people have to do with each other already. It goes on when the staff have archived one of them. */
+const ONGOING: NoticeKind[] = [
+  ...(['dm', 'dm_reply', 'market', 'hire', 'proposal', 'ticket', 'ticket_void'] as const),
+  ...(['ride', 'ride_offer', 'delivery', 'delivery_call', 'store_order'] as const),
+];
 
-/** What two people have to do with each other already goes on when the staff have archived one of them. */
-const ONGOING = (Object.keys(NOTICES) as NoticeKind[]).filter(
-  (kind) => !UNASKED.has(kind) && ['papo', 'feira', 'pedidos', 'eventos'].includes(NOTICES[kind].group),
-);
+/** These ring however many there are. All others somebody could send as often as they like. */
+const UNLIMITED: NoticeKind[] = [...ONGOING, ...DATING_NOTICES, 'group_welcome', 'refund'];
+
+const ringsOfOne = memberLimiter(20, 10 * MINUTE_MS, { together: 60 });
 
 /**
  * From one person to another: a bell full of one name hides everybody else's. Whoever notifies of something else that can be done
  * again and again asks it, too; never for a new order, which a shop would miss.
  */
-const ringsOfOne = memberLimiter(20, 10 * MINUTE_MS, { together: 60 });
-export const mayRing = (actor: Account, to: string) => ringsOfOne.admits(actor, { about: to, to });
+export const mayRing = (actor: Account, to: string, ration = '') => ringsOfOne.admits(actor, { about: `${to} ${ration}`, to });
 
 /** To everybody together: what one person does by hand stays far below it, in a moment and in an hour. */
 const anyoneLimits = [memberLimiter(15, 10_000), memberLimiter(300, HOUR_MS)];
-export const mayRingAnyone = (actor: Account, to: string) => anyoneLimits.every((limit) => limit.admits(actor, { to }));
+
+/** Taps have a ration of their own, or whoever likes two hundred comments and answers them would answer most in silence. */
+function isWithinLimits(kind: NoticeKind, actor: Account, to: string) {
+  const ration = TAPS.includes(kind) ? 'taps' : '';
+  return mayRing(actor, to, ration) && anyoneLimits.every((limit) => limit.admits(actor, { about: ration, to }));
+}
 
 /** What people have agreed on with each other, and may have to act on. */
 const DEALS = ONGOING.filter((kind) => NOTICES[kind].group !== 'papo');
@@ -65,8 +72,8 @@ export function notify(to: string, kind: NoticeKind, author: Account, about: Par
     sql`${notices.entity_id} is ${about.entity_id ?? null}`,
     eq(notices.text, text),
   );
-  if (TOGGLES.has(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
-  if (UNASKED.has(kind) && !(mayRing(actor, to) && mayRingAnyone(actor, to))) return;
+  if (TOGGLES.includes(kind) && db.select({ id: notices.id }).from(notices).where(same).get()) return;
+  if (!UNLIMITED.includes(kind) && !isWithinLimits(kind, actor, to)) return;
   const notice = db
     .insert(notices)
     .values({ recipient_sub: to, kind, actor_sub: actor.id, ...about, text })
@@ -126,24 +133,31 @@ export function deleteUnreadNotices(to: string, entity: Subject['entity'], id: n
     .run();
 }
 
+const { recipient_sub, ...shown } = getTableColumns(notices);
+
+const selectNewest = (condition: SQL) =>
+  db
+    .select({
+      ...shown,
+      actor_name: accounts.name,
+      actor_picture: accounts.picture,
+      same_city: eq(accounts.city, sql.placeholder('city')).mapWith(Boolean),
+    })
+    .from(notices)
+    .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
+    .where(and(eq(recipient_sub, sql.placeholder('viewer')), condition, isHeard(sql`${sql.placeholder('viewer')}`)))
+    .orderBy(desc(notices.id))
+    .limit(MAX_NOTICES)
+    .prepare();
+
+const newestTaps = selectNewest(inArray(notices.kind, TAPS));
+const newestOthers = selectNewest(notInArray(notices.kind, TAPS));
+
 export const noticeRoutes = new Hono()
   .get('/api/notifications', member, (c) => {
-    const me = requireUser(c);
-    const { recipient_sub, ...shown } = getTableColumns(notices);
-    const notifications = db
-      .select({
-        ...shown,
-        actor_name: accounts.name,
-        actor_picture: accounts.picture,
-        same_city: eq(accounts.city, me.city).mapWith(Boolean),
-      })
-      .from(notices)
-      .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
-      .where(and(eq(recipient_sub, me.id), isHeard(me.id)))
-      .orderBy(desc(notices.id))
-      .limit(MAX_NOTICES)
-      .all();
-    return c.json<{ notifications: NotificationItem[] }>({ notifications });
+    const { id: viewer, city } = requireUser(c);
+    const notifications = [newestTaps, newestOthers].flatMap((newest) => newest.all({ viewer, city }));
+    return c.json<{ notifications: NotificationItem[] }>({ notifications: notifications.sort((one, other) => other.id - one.id) });
   })
 
   .post('/api/notifications/read', member, (c) =>

@@ -1,4 +1,4 @@
-import { NOTICES } from '../../../common/notices';
+import { NOTICES, type NoticeGroup } from '../../../common/notices';
 import { $ } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { sendSurely } from '../../shell/net/reachable';
@@ -18,7 +18,7 @@ export const AVISOS = {
   silencio_fim: null as number | null,
 };
 
-const ICONE_AVISO: Partial<Record<string, string>> = {
+const ICONE_AVISO: Partial<Record<NoticeGroup, string>> = {
   papo: 'message-circle',
   chamadas: 'phone',
   comentarios: 'reply',

@@ -1,3 +1,5 @@
+import type { NoticeGroup } from '../../../common/notices';
+
 /** The quiet hours, in minutes after midnight; null for none. */
 export interface Silencio {
   silencio_inicio: number | null;
@@ -6,7 +8,7 @@ export interface Silencio {
 
 /** Notices that are switched on and off together. */
 export interface GrupoAviso {
-  id: string;
+  id: NoticeGroup;
   rotulo: string;
   descricao?: string;
 }

@@ -1,17 +1,17 @@
 import { and, count, desc, eq, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Lote, TicketList } from '../../../client/local/tickets/records';
-import { MINUTE_MS } from '../../../common/time';
+import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { personOr404 } from '../../accounts/people';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { atMost } from '../../core/limits';
+import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { mayRing, mayRingAnyone, notify } from '../../notices/notices';
+import { mayRing, notify } from '../../notices/notices';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
 import { created, ownEvent } from './organizer';
@@ -21,6 +21,9 @@ import { type Ticket, tickets, ticketTiers } from './schema';
 const MAX_TICKETS = 10_000;
 const MAX_TIERS = 100;
 const TICKETS_PER_PAGE = 50;
+
+/** Of an organiser who passes on the tickets of a whole evening. */
+const ticketNotices = memberLimiter(600, HOUR_MS);
 
 const placesTaken = (where: SQL) =>
   db
@@ -196,7 +199,7 @@ export const issueRoutes = new Hono()
         .set({ ...(holder && { holder_sub: holder.id }), ...(buyerName && { buyer_name: buyerName }) })
         .where(eq(tickets.id, ticket.id))
         .run();
-      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id) && mayRingAnyone(organizer, holder.id))
+      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id) && ticketNotices.admits(organizer))
         notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
       return { ok: true };
     });
