@@ -1,5 +1,6 @@
 import { serve } from '@hono/node-server';
 import { HOUR_MS, MINUTE_MS } from '../common/time';
+import { hasAdministrator } from './accounts/staff';
 import { createFirstAdministrator } from './admin/staff/first';
 import { app } from './app';
 import { backUpNightly } from './core/backup';
@@ -33,6 +34,7 @@ const server = serve({ fetch, port: settings.port, hostname: '127.0.0.1', server
   await ready;
   console.log(`A Voralê está no ar em ${settings.address}`);
   if (settings.demo) console.log('Entre como "marina" ou como "caio"; a senha dos dois é "vorale123".');
+  else for (const lack of listLacks()) console.log(lack);
   if (isOldFfmpeg())
     console.log('Falta o ffmpeg neste computador: vídeos passam por um de 2018. Onde estranhos enviam arquivos, instale um atual.');
 });
@@ -45,6 +47,19 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 
 // A fault in what nobody waits for, such as a timer, must not end everybody's calls.
 process.on('uncaughtException', (error) => console.error(error));
+
+/** What a town on the internet still needs, for whoever runs it. */
+function listLacks() {
+  const { pixKey, address, contactMail, supportMail } = settings;
+  return [
+    !hasAdministrator() && 'Falta ADMIN_LOGIN com ADMIN_PASSWORD: ninguém abre o painel.',
+    !pixKey && 'Falta PIX_KEY: ninguém pode pagar selos e destaques.',
+    contactMail.endsWith('.example') && `Falta CONTACT_MAIL: quem pede ajuda escreve para ${contactMail}, que não existe.`,
+    supportMail.endsWith('.example') && `Falta SUPPORT_MAIL, que agora é ${supportMail}.`,
+    !address.startsWith('https:') && `Falta PUBLIC_URL com https: os links começam com ${address}.`,
+    'Ruas, endereços e trajetos são inventados, e com eles o preço das corridas. O README diz onde entram os de verdade.',
+  ].filter((lack) => lack !== false);
+}
 
 function startJobs() {
   const jobs = Object.values(features).flatMap((feature) => feature.jobs ?? []);

@@ -39,6 +39,7 @@ function openDatabase() {
     opened.exec('PRAGMA journal_mode = WAL; BEGIN EXCLUSIVE; COMMIT');
     if (update) opened.exec(update);
     opened.exec('PRAGMA foreign_keys = ON');
+    skipUsedNumbers(opened);
     return opened;
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
@@ -51,7 +52,19 @@ function openDatabase() {
   }
 }
 
-function exitWith(sentence: string): never {
+/**
+ * After a backup was put back, numbers would be given a second time that open pages and old links know: a chat asks for what
+ * came after its last message, and would stay silent. So in a town with people each start goes on from the present time.
+ */
+function skipUsedNumbers(opened: Database.Database) {
+  opened.exec(`
+    INSERT INTO sqlite_sequence SELECT name, 0 FROM sqlite_master
+      WHERE type = 'table' AND sql LIKE '%AUTOINCREMENT%' AND name NOT IN (SELECT name FROM sqlite_sequence);
+    UPDATE sqlite_sequence SET seq = max(seq, ${Date.now()}) WHERE EXISTS (SELECT 1 FROM accounts);`);
+}
+
+/** Ends a start that cannot go on. */
+export function exitWith(sentence: string): never {
   console.error(sentence);
   process.exit(1);
 }

@@ -1,16 +1,45 @@
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { PUBLIC_STUN } from '../../common/ice';
 
-/** Settings are environment variables; each has a value that works. Times are there so that a test need not wait. */
-const number = (name: string, fallback: number) => Number(process.env[name] || fallback);
+/**
+ * Settings are environment variables; each has a value that works. Times are there so that a test need not wait. One that
+ * cannot be meant ends the start: it would fail later, or stand for something else. Its value may be secret, so it is not shown.
+ */
+function read<T>(name: string, fallback: T, example: string, parse: (typed: string) => T | undefined): T {
+  const typed = process.env[name]?.trim();
+  const value = typed ? parse(typed) : fallback;
+  if (value !== undefined) return value;
+  console.error(`Não dá para usar o valor de ${name}. Um que serve: ${name}=${example}`);
+  process.exit(1);
+}
 
-const port = number('PORT', 4000);
-/** The demo town is built into an empty database unless this is "0". */
-const demo = process.env.DEMO !== '0';
+const number = (name: string, fallback: number, max = Number.MAX_SAFE_INTEGER) =>
+  read(name, fallback, String(fallback), (typed) => (Number(typed) >= 0 && Number(typed) <= max ? Number(typed) : undefined));
+
+const SWITCH: Record<string, boolean> = { 1: true, true: true, yes: true, on: true, 0: false, false: false, no: false, off: false };
+const isOn = (name: string, fallback: boolean) => read(name, fallback, fallback ? '0' : '1', (typed) => SWITCH[typed.toLowerCase()]);
+
+const webAddress = (name: string, fallback: string, example = fallback) =>
+  read(name, fallback, example, (typed) => (/^https?:\/\//i.test(typed) && URL.canParse(typed) ? typed : undefined));
+/** For an address that paths are put behind. */
+const site = (...setting: Parameters<typeof webAddress>) => webAddress(...setting).replace(/\/+$/, '');
+
+/** A program by its path, or by a name that the system finds. */
+const program = (name: string, example: string) =>
+  read(name, '', example, (typed) =>
+    ['', ...(process.env.PATH ?? '').split(delimiter)].some((folder) => existsSync(join(folder, typed))) ? typed : undefined,
+  );
+
+const port = number('PORT', 4000, 65_535);
+/** The demo town is built into an empty database unless this is off. */
+const demo = isOn('DEMO', true);
+const testPaymentMs = number('TEST_PAYMENT_S', demo ? 8 : 0) * 1000;
 
 export const settings = {
   port,
   /** Where people reach the town. Links in messages begin with it; what a request calls the server could be anybody's. */
-  address: process.env.PUBLIC_URL || `http://localhost:${port}`,
+  address: site('PUBLIC_URL', `http://localhost:${port}`, 'https://vorale.example'),
   dataDir: process.env.DATA_DIR || 'data',
   /** Wrong passwords that one account takes from one address in a window, before it is told to wait. */
   maxWrongPasswords: number('WRONG_PASSWORDS', 10),
@@ -35,7 +64,7 @@ export const settings = {
   /** The largest request on an upload route. */
   maxUploadBytes: number('UPLOAD_MB', 200) * 1024 * 1024,
   /** Empty: the system's ffmpeg, or else the package's. */
-  ffmpegPath: process.env.FFMPEG_PATH || '',
+  ffmpegPath: program('FFMPEG_PATH', '/usr/bin/ffmpeg'),
   /** Sign-ins, sign-ups and new passwords that one address may try in a minute. A whole building may share it. */
   passwordChecksPerMinute: number('PASSWORD_CHECKS_PER_MINUTE', 120),
   /** What it costs to check one password: 2 ** 17 rounds of scrypt take 128 MB and a third of a second. Old passwords follow at the next sign-in. */
@@ -49,9 +78,11 @@ export const settings = {
     .map((email) => email.trim().toLowerCase())
     .filter(Boolean),
   /** What an authenticator app shares with this server, in Base32: the panel then asks for its code as well. Empty: it does not. */
-  staffTotpSecret: process.env.STAFF_TOTP_SECRET || '',
+  staffTotpSecret: read('STAFF_TOTP_SECRET', '', '$(openssl rand 20 | base32)', (typed) =>
+    /^[A-Z2-7 ]+=*$/i.test(typed) ? typed : undefined,
+  ),
   /** "1" behind a reverse proxy that sets X-Forwarded-For; otherwise the limits for one address would hold for everybody together. */
-  trustProxy: process.env.TRUST_PROXY === '1',
+  trustProxy: isOn('TRUST_PROXY', false),
   /** Where people write to, shown under the sign-in screen. */
   contactMail: process.env.CONTACT_MAIL || 'contato@vorale.example',
   supportMail: process.env.SUPPORT_MAIL || 'sac@vorale.example',
@@ -60,15 +91,15 @@ export const settings = {
   playStore: process.env.PLAY_STORE_URL,
   appStore: process.env.APP_STORE_URL,
   /** Push messages go to browser makers' services and never inside this network; a test has a service of its own here. */
-  localPush: process.env.PUSH_LOCAL === '1',
+  localPush: isOn('PUSH_LOCAL', false),
   /** How long a call rings before it counts as missed. */
   ringTimeoutMs: number('RING_S', 45) * 1000,
   /** How long somebody in a call or a voice room may be out of reach. */
   callTimeoutMs: number('CALL_PATIENCE_S', 90) * 1000,
-  /** The Pix key that charges are paid to. */
-  pixKey: process.env.PIX_KEY || 'pagamentos@vorale.example',
+  /** The Pix key that charges are paid to. Empty: nobody is charged. In the test mode no money moves. */
+  pixKey: process.env.PIX_KEY || (testPaymentMs ? 'pagamentos@vorale.example' : ''),
   /** How long a charge of the test mode waits until it counts as paid. 0, as in every town but the demo one: only a payment pays. */
-  testPaymentMs: number('TEST_PAYMENT_S', demo ? 8 : 0) * 1000,
+  testPaymentMs,
   /** How long a debater may be out of reach before somebody else can take the side. */
   debateTimeoutMs: number('DEBATE_PATIENCE_S', 10) * 1000,
   /** How long a debate stays live after everybody has left it. */
@@ -80,7 +111,7 @@ export const settings = {
   /** How long somebody stays in a radio channel without asking for news: a hidden tab asks once a minute. */
   radioIdleMs: number('RADIO_IDLE_S', 90) * 1000,
   /** The studio can be switched off with "0". */
-  studio: process.env.STUDIO !== '0',
+  studio: isOn('STUDIO', true),
   /** How long a camera of a studio room, or its director, may be silent before the room goes on or ends without them. */
   studioCameraMs: number('STUDIO_CAMERA_S', 90) * 1000,
   studioDirectorMs: number('STUDIO_DIRECTOR_S', 120) * 1000,
@@ -111,7 +142,7 @@ export const settings = {
   /** Where alerts go outside the panel: a Telegram chat, reached by a bot, or an address that takes them as JSON. */
   alertTelegramToken: process.env.VORALE_TELEGRAM_TOKEN || '',
   alertTelegramChat: process.env.VORALE_TELEGRAM_CHAT || '',
-  alertWebhook: process.env.VORALE_ALERTA_WEBHOOK || '',
+  alertWebhook: webAddress('VORALE_ALERTA_WEBHOOK', '', 'https://avisos.example/vorale'),
   /** How long a customer has to confirm a delivery before it counts as confirmed. */
   deliveryConfirmMs: number('DELIVERY_CONFIRM_S', 1800) * 1000,
   /** What helps browsers to reach each other: a server that says how they look from outside, and a relay (coturn) with its secret. */
@@ -120,9 +151,9 @@ export const settings = {
   turnSecret: process.env.TURN_SECRET || '',
   /** The town's own Telegram bot: it reads partner channels, and publishes for members who brought no bot. */
   telegramToken: process.env.TELEGRAM_TOKEN || '',
-  telegramApi: process.env.TELEGRAM_API || 'https://api.telegram.org',
+  telegramApi: site('TELEGRAM_API', 'https://api.telegram.org'),
   /** The Mastodon server on which members can publish, and the app registered there for its own login. */
-  mastodonServer: process.env.MASTODON_URL || 'https://mastodon.social',
+  mastodonServer: site('MASTODON_URL', 'https://mastodon.social'),
   mastodonClientId: process.env.MASTODON_CLIENT_ID || '',
   mastodonClientSecret: process.env.MASTODON_CLIENT_SECRET || '',
   /** Enciphers what members authorise on outside networks. Empty: a key made in the data folder. */
@@ -130,6 +161,6 @@ export const settings = {
   /** How often members' RSS and Atom feeds are read. */
   feedIntervalMs: number('FEED_MINUTES', 15) * 60_000,
   /** Feeds are read only from public addresses; a test has one on this machine. */
-  localFeeds: process.env.FEED_LOCAL === '1',
+  localFeeds: isOn('FEED_LOCAL', false),
   demo,
 };

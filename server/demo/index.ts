@@ -1,11 +1,16 @@
-import { db } from '../core/db';
+import { accounts } from '../accounts/schema';
+import { countRowsWhere, db, exitWith } from '../core/db';
 import { filledDemos } from '../core/schema';
+import { settings } from '../core/settings';
 import { startupTransaction } from '../core/write';
 import { features } from '../features';
 
 /** Runs each feature's demo that has not run in this data folder yet. One that is interrupted leaves no rows, and runs again. */
 export async function fillTown() {
   const filled = db.select().from(filledDemos).all();
+  // Its people would be strangers to a real town, with a password that everybody knows, and one of them a moderator.
+  if (!filled.length && countRowsWhere(accounts))
+    exitWith(`Na pasta "${settings.dataDir}" está uma cidade de verdade, sem demonstração. Abra-a com DEMO=0.`);
   for (const [feature, { demo }] of Object.entries(features)) {
     if (!demo || filled.some((row) => row.feature === feature)) continue;
     const { fillDemo } = await demo();

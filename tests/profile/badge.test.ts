@@ -4,6 +4,7 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import type { SeloCharge, SeloStatus } from '../../client/profile/badge/records';
 import { crc16, normalizarChavePix, pixKeyMeant, pixPayload } from '../../common/pix';
 import { DAY_MS } from '../../common/time';
+import { signUp } from '../server/requests';
 import { type Account, expect, type Person, test } from '../support/fixtures';
 
 const CPF = '123.456.789-09';
@@ -52,6 +53,12 @@ test('outside the demo town no charge counts as paid by itself', async ({ accoun
   expect((await send(ana, '/api/selo/simular-pagamento', { paymentId })).status()).toBe(404);
   await changeTown('UPDATE payments SET created_at = 1'); // every job runs at the start
   expect(await badgeOf(ana)).toMatchObject({ seloAtivo: false });
+});
+
+test('a town without a Pix key asks nobody to pay', async ({ ownServer }) => {
+  const { send: call } = await signUp(await ownServer({ PIX_KEY: '' }));
+  const reply = await call('/api/selo/criar-pix', JSON.stringify({ plano: 'mensal', cpfCnpj: '12345678909' }));
+  expect([reply.status, await reply.json()]).toEqual([409, { error: expect.stringContaining('Nada foi cobrado') }]);
 });
 
 test.describe('with payments that take their time', () => {

@@ -65,6 +65,7 @@ export const test = base.extend<Town & Bench>({
         DEMO: '0',
         POSTS_PER_DAY: '1000',
         NEWCOMER_HOURS: '0',
+        PIX_KEY: 'pagamentos@vorale.example',
         ...settings,
       };
       const server = { ...(await startServer(env)), folder: env.DATA_DIR };

@@ -8,6 +8,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { transaction } from '../../core/write';
+import { staffPassword } from './members';
 
 const NAME = 'Administração';
 
@@ -29,6 +30,8 @@ async function createFromSettings() {
   // A stranger may have taken the name: only who knows the password is meant.
   if (owner && !(await checkPassword(adminPassword, owner.password)))
     throw new Refusal(409, `"${adminLogin}" já é de outra conta, com outra senha. Escolha outro nome.`);
+  const { error } = staffPassword.safeParse(adminPassword);
+  if (error) throw new Refusal(400, error.issues[0]?.message ?? '');
   const password = await hashPassword(adminPassword);
   transaction(() => {
     const { id } =

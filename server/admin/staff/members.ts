@@ -22,7 +22,7 @@ import { write } from '../../core/write';
 
 const roleNames = Object.keys(roles) as StaffRole[];
 
-const staffPassword = secret.refine((typed) => typed.length >= 8, 'A senha da equipe precisa de pelo menos 8 caracteres.');
+export const staffPassword = secret.refine((typed) => typed.length >= 8, 'A senha da equipe precisa de pelo menos 8 caracteres.');
 
 const mayEdit = (c: Context) => (roleOf(requireUser(c).id)?.nivel ?? 0) >= TOP_LEVEL;
 
