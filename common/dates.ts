@@ -46,17 +46,5 @@ const FIRST_MONDAY_MS = 4 * DAY_MS + BRAZIL_BEHIND_UTC_MS; // 1970 began on a Th
 /** The same of a week's Monday. */
 export const startOfBrazilianWeek = (time: number) => time - ((time - FIRST_MONDAY_MS) % WEEK_MS);
 
-/** In days of the calendar: 0 today, -1 yesterday, 1 tomorrow. Rounded, because a day on which the clocks change has not 24 hours. */
-export const daysFromToday = (time: number) => Math.round((startOfDay(time) - startOfDay(Date.now())) / DAY_MS);
-
-/** How long ago, in a few letters: "agora", "12 min", "3 h", then the day. */
-export function fmtTime(time: number) {
-  const minutes = (Date.now() - time) / MINUTE_MS;
-  if (minutes < 1) return 'agora';
-  if (minutes < 60) return `${Math.floor(minutes)} min`;
-  if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
-  return formatDay(time);
-}
-
 /** A moment as a field for date and time holds it, by the device's clock: "2026-07-18T19:00". */
 export const dateTimeValue = (time: number) => new Date(time - new Date(time).getTimezoneOffset() * MINUTE_MS).toISOString().slice(0, 16);

@@ -1,4 +1,5 @@
-import { daysFromToday, formatClock, formatDayMonth } from '../../common/dates';
+import { formatClock, formatDayMonth } from '../../common/dates';
+import { daysFromToday } from '../shell/format';
 
 /** When a message was written or a call was made: the time today, "Ontem", else the day. */
 export function fmtMsgTime(time: number | null | undefined) {

@@ -1,6 +1,5 @@
-import { fmtTime } from '../../common/dates';
 import { hasPromotion } from '../../common/money';
-import { fmtCount, midiaUrl } from '../shell/format';
+import { fmtCount, fmtTime, midiaUrl } from '../shell/format';
 import { html } from '../shell/html';
 import { icon } from '../shell/ui/icon';
 import { precoComPromo } from '../shell/ui/price';

@@ -1,5 +1,8 @@
+import { formatDay, startOfDay } from '../../common/dates';
 import { esc } from '../../common/escape';
+import { DAY_MS, MINUTE_MS } from '../../common/time';
 import { html, Markup } from './html';
+import { serverNow } from './net/clock';
 import { profileUrl } from './ui/avatar';
 
 /** Where a stored file is read. */
@@ -65,3 +68,15 @@ export function fmtDuracao(seconds: number | null | undefined) {
 /** A running clock: "02:05". */
 export const fmtRelogio = (seconds: number) =>
   [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+
+/** In days of the calendar: 0 today, -1 yesterday, 1 tomorrow. Rounded, because a day on which the clocks change has not 24 hours. */
+export const daysFromToday = (time: number) => Math.round((startOfDay(time) - startOfDay(serverNow())) / DAY_MS);
+
+/** How long ago, in a few letters: "agora", "12 min", "3 h", then the day. */
+export function fmtTime(time: number) {
+  const minutes = (serverNow() - time) / MINUTE_MS;
+  if (minutes < 1) return 'agora';
+  if (minutes < 60) return `${Math.floor(minutes)} min`;
+  if (minutes < 1440) return `${Math.floor(minutes / 60)} h`;
+  return formatDay(time);
+}

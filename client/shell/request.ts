@@ -1,6 +1,7 @@
 import { ACCOUNT_HEADER } from '../../common/account-header';
 import { accountHeaders, isForOtherAccount } from './account/page-account';
 import { blockReload } from './boot/reload-guard';
+import { syncClock } from './net/clock';
 import { type Reply, readReply, TIMEOUT_HEADER } from './net/reply';
 import { avisoRapido } from './toast';
 
@@ -107,6 +108,7 @@ async function send(
     ? sendRead(path, { headers: { ...headers, [TIMEOUT_HEADER]: String(timeoutMs) }, signal })
     : sendWrite(path, { ...options, method, headers, signal }));
   setReachable(!reply.cached);
+  if (reply.ahead) syncClock(reply.ahead);
   options.signal?.throwIfAborted();
   return reply;
 }

@@ -1,6 +1,6 @@
 import { and, eq, gt, inArray, lte } from 'drizzle-orm';
 import type { FeedPage } from '../../client/feed/records';
-import { DAY_MS } from '../../common/time';
+import { brazilianDay } from '../../common/dates';
 import { db } from '../core/db';
 import { ads, type brands, promotions, type tips } from './schema';
 
@@ -21,5 +21,5 @@ export function adFor(city: string): FeedPage['sponsored'] {
 /** Another one each day. */
 export function promotionOfToday(): FeedPage['casa'] {
   const all = db.select().from(promotions).all();
-  return all[Math.floor(Date.now() / DAY_MS) % all.length] ?? null;
+  return all[brazilianDay(Date.now()) % all.length] ?? null;
 }

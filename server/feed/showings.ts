@@ -3,7 +3,7 @@ import { and, eq, getTableName, inArray, lt, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { type Context, Hono } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
-import { DAY_MS } from '../../common/time';
+import { brazilianDay } from '../../common/dates';
 import { anybody, currentUser } from '../accounts/access';
 import { clientAddress, isNewcomer } from '../core/caller';
 import { db } from '../core/db';
@@ -25,7 +25,7 @@ declare module 'hono' {
   }
 }
 
-const today = () => Math.floor(Date.now() / DAY_MS);
+const today = () => brazilianDay(Date.now());
 
 /**
  * Which of these things this request may add one to, where the number is one that anybody can raise: the views of a post, a

@@ -174,7 +174,11 @@ test('a call rings while it lasts, and can be refused without opening the app', 
   expect(refused).toEqual([{ tipo: 'ligacao', acao: 'recusar', id: 3 }]);
   await expect.poll(told).toEqual(['chamada', 'chamada', 'chamada-encerrada']);
 
-  await ring(-10_000, 4);
+  await context.serviceWorkers()[0]?.evaluate((aheadMs) => {
+    const now = Date.now;
+    Date.now = () => now() + aheadMs;
+  }, 60_000);
+  await ring(-10_000, 4); // the phone's clock says that it is over
   await page.goto('/redefinir'); // a document of its own would hear of the tap and do nothing
   expect(await tap(context, 'c4', 'aceitar')).toEqual(['/devu-vave/3?chamada=4&acao=aceitar']);
 });

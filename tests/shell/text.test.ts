@@ -1,9 +1,8 @@
 import { expect, test } from '@playwright/test';
 import { ajustarImagem } from '../../client/shell/dom/pictures';
-import { emojiBandeiras, fmtCount, fmtDuracao, textoRico } from '../../client/shell/format';
+import { emojiBandeiras, fmtCount, fmtDuracao, fmtTime, textoRico } from '../../client/shell/format';
 import { html, Markup } from '../../client/shell/html';
 import { gerarAvatar } from '../../client/shell/ui/avatar';
-import { fmtTime } from '../../common/dates';
 import { cleanText } from '../../server/core/validate';
 
 /** What a person would see, with links in brackets. */

@@ -1,6 +1,7 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { requireCents } from '../../shell/ui/typed-amount';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
@@ -27,7 +28,7 @@ const adsTable = (ads: AnuncioPago[]) =>
   table(
     ['Anúncio', 'Cidade', 'Período', 'Valor', 'Status', 'Ações'],
     ads.map((ad) => {
-      const isOnAir = ad.active && ad.ends_at > Date.now();
+      const isOnAir = ad.active && ad.ends_at > serverNow();
       return [
         titled(ad.title, ad.body),
         ad.city,

@@ -1,6 +1,7 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { RequestFailure, upload } from '../../shell/request';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
@@ -27,7 +28,7 @@ const brandsTable = (marcas: MarcaPatrocinadora[]) =>
     ['Marca', 'Onde', 'Período', 'Views', 'Cliques', 'Status', 'Ações'],
     marcas.map((marca) => {
       const { id, name, slot, link, logo_key, starts_at, ends_at, active, views, clicks } = marca;
-      const isOnAir = active && ends_at > Date.now() && starts_at <= Date.now();
+      const isOnAir = active && ends_at > serverNow() && starts_at <= serverNow();
       const logo = logo_key ? html`<img src="/media/${encodeURIComponent(logo_key)}" alt="" width="34" height="34">` : '—';
       return [
         html`<span class="sponsor">${logo}<span>${titled(name, link, LINK_LENGTH)}</span></span>`,

@@ -4,6 +4,7 @@ import { TIP_ICONS } from '../../../common/tips';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { isOutdated } from '../../shell/request';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
@@ -55,14 +56,14 @@ const momentsTable = (momentos: Momento[]) =>
     }),
   );
 
-export function momentoStatus({ active, starts_at, ends_at }: Pick<Momento, 'active' | 'starts_at' | 'ends_at'>, now = Date.now()) {
+export function momentoStatus({ active, starts_at, ends_at }: Pick<Momento, 'active' | 'starts_at' | 'ends_at'>, now = serverNow()) {
   if (!active) return mark('fora do ar');
   if (starts_at > now) return mark('agendado');
   return ends_at <= now ? mark('encerrado') : mark('no ar', 'good');
 }
 
 /** A moment as a field for date and time holds it; now where there is none. */
-export const momentoInputData = (ms?: number) => dateTimeValue(ms || Date.now());
+export const momentoInputData = (ms?: number) => dateTimeValue(ms || serverNow());
 
 /** In one piece: it would break at its hyphens. */
 const shownTime = (ms: number) => html`<span class="time">${momentoInputData(ms).replace('T', ' ')}</span>`;
@@ -100,7 +101,7 @@ function momentoEditar(id: number) {
 
 function momentoLimparForm() {
   form.reset();
-  const now = Date.now();
+  const now = serverNow();
   fillForm({
     ...{ momento_id: '', rota: '/', prioridade: String(DEFAULT_PRIORITY) }, // a hidden field is not reset
     inicio: momentoInputData(now),

@@ -1,5 +1,6 @@
 import { formatCents, reaisToCents } from '../../../common/money';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { serverNow } from '../../shell/net/clock';
 import { linkWhatsApp } from '../../shell/ui/phone-links';
 
 export const soDigitos = (v?: string | null) => (v ?? '').replace(/\D/g, '');
@@ -27,7 +28,7 @@ export function esperaBonita(seg: number) {
 /** Of an amount in reais, unlike the rest of the panel. */
 export const reaisDespacho = (v?: number | null) => formatCents(reaisToCents(v ?? 0));
 
-export function opsHaTempo(ts?: number | null, now = Date.now()) {
+export function opsHaTempo(ts?: number | null, now = serverNow()) {
   if (!ts) return '—';
   const age = Math.max(0, now - ts);
   const minutes = Math.floor(age / MINUTE_MS);

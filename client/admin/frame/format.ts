@@ -1,6 +1,7 @@
 import { formatDate } from '../../../common/dates';
 import { formatCents, plainCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../common/time';
+import { serverNow } from '../../shell/net/clock';
 
 export const R$ = (cents?: number | null) => formatCents(cents ?? 0);
 export const reais = (cents?: number | null) => plainCents(cents ?? 0);
@@ -12,7 +13,7 @@ export const dataHora = (ms?: number | null) =>
   ms ? new Date(ms).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' }) : '—';
 
 /** How long ago something was; from a week on, its date. */
-export function quando(ms?: number | null, now = Date.now()) {
+export function quando(ms?: number | null, now = serverNow()) {
   if (!ms || !Number.isFinite(ms)) return '—';
   const age = now - ms;
   if (age < MINUTE_MS) return 'agora';

@@ -1,7 +1,7 @@
-import { fmtTime } from '../../../common/dates';
 import { NOTICES, type NotificationItem, noticeAddress } from '../../../common/notices';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
+import { fmtTime } from '../../shell/format';
 import { element, html } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
 import { get, post } from '../../shell/request';

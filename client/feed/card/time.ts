@@ -1,4 +1,4 @@
-import { fmtTime } from '../../../common/dates';
+import { fmtTime } from '../../shell/format';
 import { html } from '../../shell/html';
 
 /** How long ago something was published, as `redrawTimes` can write it again. */

@@ -4,6 +4,7 @@ import type { FlashClip } from '../../flash/records';
 import type { Evento, ProEmDestaque } from '../../local/records';
 import { cityQuery } from '../../shell/city';
 import { html, type Markup, type Value } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';
@@ -64,10 +65,10 @@ async function loadBoth<A, B>(first: Promise<A[]>, second: Promise<B[]>): Promis
 async function descubraAcontecendo() {
   const feed = get<{ posts?: Post[] }>(`/api/feed?limit=20${cityQuery('&')}`).then(({ posts = [] }) => posts);
   const [posts, events] = await loadBoth(feed, eventsOf(`limit=8${cityQuery('&')}`));
-  const fresh = posts.filter(({ created_at }) => created_at > Date.now() - HOUR_MS);
+  const fresh = posts.filter(({ created_at }) => created_at > serverNow() - HOUR_MS);
   const rows = [
     ...events
-      .filter(({ starts_at }) => starts_at > 0 && starts_at <= Date.now() + 3 * HOUR_MS)
+      .filter(({ starts_at }) => starts_at > 0 && starts_at <= serverNow() + 3 * HOUR_MS)
       .slice(0, 2)
       .map(({ title, starts_at, place }) => descubraLinha('🎉', title, joinParts(`Começa ${eventStart(starts_at)}`, place), '/eventos')),
     ...(fresh.length ? fresh : posts)

@@ -1,5 +1,7 @@
-import { daysFromToday, formatClock, formatDayMonth } from '../../../common/dates';
+import { formatClock, formatDayMonth } from '../../../common/dates';
 import { MINUTE_MS } from '../../../common/time';
+import { daysFromToday } from '../../shell/format';
+import { serverNow } from '../../shell/net/clock';
 
 /** When something begins: "hoje, 19:00", "amanhã, 19:00" or "18/07, 19:00". Nothing for what is no time. */
 export function descubraQuando(time: unknown) {
@@ -14,7 +16,7 @@ export const eventStart = (startsAt: number) => (startsAt > 0 ? descubraQuando(s
 
 /** How long ago something was published. */
 export function descubraDesde(time: number) {
-  const minutes = Math.max(0, Math.round((Date.now() - time) / MINUTE_MS));
+  const minutes = Math.max(0, Math.round((serverNow() - time) / MINUTE_MS));
   if (minutes < 1) return 'agora';
   if (minutes < 60) return `há ${minutes} min`;
   const hours = Math.round(minutes / 60);

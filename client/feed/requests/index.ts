@@ -1,7 +1,7 @@
-import { fmtTime } from '../../../common/dates';
 import { shorten } from '../../../common/text';
 import { onCity } from '../../shell/city';
 import { $, must } from '../../shell/dom/query';
+import { fmtTime } from '../../shell/format';
 import { add, html, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { get } from '../../shell/request';

@@ -1,9 +1,8 @@
-import { fmtTime } from '../../../common/dates';
 import { excerpt } from '../../../common/text';
 import { type Draft, keepDraft } from '../../shell/device/draft';
 import { copyWithToast, offerSystemShare } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
-import { midiaUrl } from '../../shell/format';
+import { fmtTime, midiaUrl } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
 import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';

@@ -1,6 +1,5 @@
-import { fmtTime } from '../../../common/dates';
 import { urlFigurinha } from '../../publish';
-import { fmtCount, textoRico } from '../../shell/format';
+import { fmtCount, fmtTime, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { avatar, profileUrl } from '../../shell/ui/avatar';

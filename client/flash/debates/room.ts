@@ -1,6 +1,7 @@
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { add, html, type Markup } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { poll } from '../../shell/net/poll';
 import { get, isMissing } from '../../shell/request';
 import { reopenView } from '../../shell/router';
@@ -174,7 +175,7 @@ function iniciarTimerTurno({ current_speaker, turn_started_at, turn_duration, tu
   const endsAt = turn_started_at + turn_duration * 1000;
   const waiting = queue.length > 0 ? ` · Fila: ${queue.join(', ')}` : '';
   const draw = () => {
-    const seconds = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+    const seconds = Math.max(0, Math.ceil((endsAt - serverNow()) / 1000));
     turnLine.textContent = `${TURN_LABELS[turn_type] ?? TURN_LABELS.speech}: ${current_speaker} — ${seconds}s restantes${waiting}`;
     if (!seconds) window.clearInterval(turnTimer);
   };

@@ -2,6 +2,7 @@ import { formatClock, formatDay, formatDayAndClock } from '../../../common/dates
 import { EVENT_KIND_LABEL, type EventKind } from '../../../common/events';
 import { textoRico } from '../../shell/format';
 import { html } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { state } from '../../shell/state';
 import { ICO_BOOST } from '../../shell/ui/boost';
 import { dateTile } from '../../shell/ui/date-tile';
@@ -30,7 +31,7 @@ export function eventCard(event: Evento) {
   const { id, title, kind, starts_at, place, city, description, checkins, checkin_done, author_sub, isMine, cancelled, distance_km } =
     event;
   const isPast = isOver(event);
-  const isOn = starts_at > 0 && starts_at <= Date.now() && !isPast;
+  const isOn = starts_at > 0 && starts_at <= serverNow() && !isPast;
   const ride = !isPast && !cancelled && rideUrl(event);
   const where = [place && `📍 ${place}`, city, distance_km && `${distance_km}\u00a0km`].filter(Boolean).join(' · ');
   return html`

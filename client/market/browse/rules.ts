@@ -1,4 +1,4 @@
-import { formatDate } from '../../../common/dates';
+import { formatBrazilianDay, formatDate } from '../../../common/dates';
 import { formatCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
@@ -25,7 +25,7 @@ function rulesLines(rules: MarketRules) {
   const perDay = Math.round(rules.selo_mensal_cents / Math.max(1, rules.selo_mensal_dias));
   const own = selo
     ? `✅ Seu rove divi está ativo${selo_ate ? ` até ${formatDate(selo_ate)}` : ''} — ${ativos} de ${selo_limite} anúncios em uso.`
-    : !pode_gratis && libera_em && `⏳ Seu anúncio grátis usado recentemente. O próximo grátis libera em ${formatDate(libera_em)}.`;
+    : !pode_gratis && libera_em && `⏳ Seu anúncio grátis usado recentemente. O próximo grátis libera em ${formatBrazilianDay(libera_em)}.`;
   return [
     own,
     `Destaque: ${formatCents(rules.pago_cents)} por ${rules.pago_dias} dias — aparece no topo da sua cidade.`,

@@ -1,4 +1,4 @@
-import { formatDate } from '../../../common/dates';
+import { formatBrazilianDay } from '../../../common/dates';
 import { formatCents } from '../../../common/money';
 import { choose } from '../../shell/dom/choose';
 import { must } from '../../shell/dom/query';
@@ -25,7 +25,7 @@ export function offerPlan() {
 
 /** Says what the plans cost. */
 export function showPlans({ gratis_dias, pago_cents, pago_dias, pode_gratis, libera_em }: MarketRules) {
-  const wait = !pode_gratis && libera_em && ` (libera em ${formatDate(libera_em)})`;
+  const wait = !pode_gratis && libera_em && ` (libera em ${formatBrazilianDay(libera_em)})`;
   label(paid, html`<b>Destaque</b> — ${formatCents(pago_cents)} por ${pago_dias} dias, aparece no topo da cidade`);
   label(free, html`<b>Grátis</b> — ${gratis_dias} dias no ar, 1 anúncio por vez${wait}`);
   if (free.disabled !== pode_gratis) return;

@@ -1,6 +1,7 @@
 import { fmtReais, parseReais, reaisToCents } from '../../../common/money';
 import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
+import { serverNow } from '../../shell/net/clock';
 
 /** "R$ 1.200", from an amount in reais. */
 export const dinheiro = (reais: number | undefined) => fmtReais(reaisToCents(reais ?? 0));
@@ -28,7 +29,7 @@ export const nota = ({ nota, avaliacoes }: { nota: number; avaliacoes: number })
 
 /** How long ago, in whole hours and days. */
 export function quando(time: number) {
-  const age = Date.now() - time;
+  const age = serverNow() - time;
   if (age < HOUR_MS) return 'agora';
   return age < DAY_MS ? `há ${Math.floor(age / HOUR_MS)} h` : `há ${Math.floor(age / DAY_MS)} d`;
 }

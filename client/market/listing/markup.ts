@@ -1,6 +1,5 @@
-import { fmtTime } from '../../../common/dates';
 import { MAX_LISTING_PHOTOS } from '../../../common/market';
-import { midiaUrl, textoRico } from '../../shell/format';
+import { fmtTime, midiaUrl, textoRico } from '../../shell/format';
 import { html, type Value } from '../../shell/html';
 import { state } from '../../shell/state';
 import { avatar } from '../../shell/ui/avatar';

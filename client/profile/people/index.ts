@@ -1,6 +1,6 @@
-import { fmtTime } from '../../../common/dates';
 import type { Person } from '../../feed/records';
 import { must } from '../../shell/dom/query';
+import { fmtTime } from '../../shell/format';
 import { html } from '../../shell/html';
 import { get } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';

@@ -1,7 +1,6 @@
-import { fmtTime } from '../../../common/dates';
 import { quotedPost } from '../../feed';
 import { urlFigurinha } from '../../publish';
-import { fmtCount, textoRico } from '../../shell/format';
+import { fmtCount, fmtTime, textoRico } from '../../shell/format';
 import { element, html, type Markup } from '../../shell/html';
 import { avatar, face } from '../../shell/ui/avatar';
 import { icon } from '../../shell/ui/icon';

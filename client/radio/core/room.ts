@@ -1,7 +1,7 @@
+import { syncClock } from '../../shell/net/clock';
 import type { SalaRadio } from '../records';
 import { draw, estado } from '../state';
 import { anunciarMovimento, avisarMinhaVez } from './announcements';
-import { syncClock } from './clock';
 import { sincronizarVoz } from './reception';
 import { dropListenersExcept, endTransmission } from './transmission';
 
@@ -23,7 +23,8 @@ export function aplicarSala(sala: SalaRadio) {
   // Replies and polls overtake each other. In the millisecond of its grant, a floor is not lost.
   if (before && (sala.agora < before.agora || (sala.agora === before.agora && estado.falando))) return;
   if (releases && sala.falanteSub === estado.sub) return;
-  syncClock(sala.agora);
+  const ahead = sala.agora - Date.now(); // to the millisecond, other than what each reply says
+  syncClock([ahead, ahead]);
   estado.sub = sala.eu || estado.sub;
   estado.moderador = sala.moderador ?? estado.moderador;
   estado.sala = sala;

@@ -1,11 +1,11 @@
 import { blockReload } from '../../shell/boot/reload-guard';
 import type { Capture } from '../../shell/device/capture';
+import { serverNow } from '../../shell/net/clock';
 import { createPeerLink, type PeerLink, type PeerSignal } from '../../shell/rtc/peer-link';
 import { peerSignalOf } from '../../shell/rtc/signal-words';
 import { comecarRecado, pararRecado } from '../notes/turn';
 import type { Ouvinte } from '../records';
 import { draw, estado } from '../state';
-import { serverNow } from './clock';
 import { type EventoConexao, relayTo } from './signalling';
 
 /** A word that was said before the button came up is still in the microphone's buffer. */

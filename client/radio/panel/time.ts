@@ -1,5 +1,5 @@
 import { fmtRelogio } from '../../shell/format';
-import { serverNow } from '../core/clock';
+import { serverNow } from '../../shell/net/clock';
 import { estado } from '../state';
 
 /** How long ago a turn began. */

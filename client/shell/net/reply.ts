@@ -11,15 +11,21 @@ export interface Reply {
   status: number;
   /** Whether the service worker gave it in the server's place. */
   cached: boolean;
+  /** Between which two values the server's clock is ahead of the device's, in milliseconds; absent where it did not say. */
+  ahead?: [number, number];
   // biome-ignore lint/suspicious/noExplicitAny: each caller names the reply it expects
   data: any;
 }
 
 export async function readReply(request: Promise<Response>): Promise<Reply> {
+  const sentAt = Date.now();
   const response = await request;
+  const cached = response.headers.has(OFFLINE_HEADER);
+  const date = Date.parse(response.headers.get('date') ?? ''); // whole seconds
+  const ahead: Reply['ahead'] = cached || !date ? undefined : [date - Date.now(), date + 1000 - sentAt];
   const data = await response.json().catch((error) => {
     if (error instanceof SyntaxError) return null;
     throw error; // the connection broke in the middle of the body
   });
-  return { status: response.status, cached: response.headers.has(OFFLINE_HEADER), data };
+  return { status: response.status, cached, ahead, data };
 }

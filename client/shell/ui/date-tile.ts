@@ -1,4 +1,4 @@
-import { daysFromToday } from '../../../common/dates';
+import { daysFromToday } from '../format';
 import { html } from '../html';
 import { icon } from './icon';
 

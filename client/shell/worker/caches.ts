@@ -139,14 +139,19 @@ function networkOrCopy(event: FetchEvent, network: Promise<Response>, findCopy: 
 export async function apiPrimeiro(event: FetchEvent) {
   const { request } = event;
   const anyQuery = GUARDAR_API.some((pattern) => pattern.test(pathOf(request.url)));
-  const findCopy = () => caches.match(request, { ignoreSearch: anyQuery });
+  const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' };
+  // Without its "Date": pages set their clock by that of a response.
+  const findCopy = async () => {
+    const copy = await caches.match(request, { ignoreSearch: anyQuery });
+    return copy && new Response(copy.body, { headers });
+  };
   const network = fetchData(event, anyQuery);
   try {
     return await (anyQuery ? networkOrCopy(event, network, findCopy) : network);
   } catch {
-    const cached = await findCopy();
-    const headers = { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store', [OFFLINE_HEADER]: '1' };
-    return cached ? new Response(cached.body, { headers }) : Response.json({ error: 'Sem conexão.' }, { status: 503, headers });
+    const answer = (await findCopy()) ?? Response.json({ error: 'Sem conexão.' }, { status: 503, headers });
+    answer.headers.set(OFFLINE_HEADER, '1');
+    return answer;
   }
 }
 

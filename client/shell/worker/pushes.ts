@@ -14,6 +14,7 @@ interface DadosNotificacao {
 
 /** A call's push that arrives this long after its expiry still rings. */
 const RING_GRACE_MS = 2000;
+const CLOCK_TIMEOUT_MS = 5000;
 
 /** A push from the server: a call, a message or any other notification, or the end of one. */
 export async function handlePush(content: PushMessageData | null) {
@@ -23,12 +24,21 @@ export async function handlePush(content: PushMessageData | null) {
     if (!push.atendida) await postToPages({ tipo: 'chamada-encerrada', chamada: push.chamada ?? '', tag: push.tag });
     return;
   }
-  if (push.call && push.expiraEm && Date.now() > push.expiraEm + RING_GRACE_MS) return closeNotifications(push.tag);
+  if (push.call && (await isOver(push))) return closeNotifications(push.tag);
 
   setAppBadge(push.unreadTotal);
   if (push.call) await ring(push);
   else if (push.dm || push.kind === 'dm' || push.kind === 'dm_reply') await announceMessage(push);
   else await showNotification(push, { title: 'Voralê', body: 'Nova notificação', vibrate: [90] }, { url: push.url || '/' });
+}
+
+/** Whether a call has stopped ringing. A phone's clock may be ahead, so the server's has the last word. */
+async function isOver({ expiraEm = Infinity }: DadosPush) {
+  const isPast = (now: number) => now > expiraEm + RING_GRACE_MS;
+  if (!isPast(Date.now())) return false;
+  const signal = AbortSignal.timeout(CLOCK_TIMEOUT_MS);
+  const reply = await fetch('/', { method: 'HEAD', cache: 'no-store', signal }).catch(() => null);
+  return isPast(Date.parse(reply?.headers.get('date') ?? '') || Date.now());
 }
 
 function parsePush(content: PushMessageData | null): DadosPush {

@@ -1,5 +1,6 @@
 import { dateTimeValue as traziInputHora } from '../../../common/dates';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
+import { serverNow } from '../../shell/net/clock';
 import { INVALID_TIME } from '../../shell/ui/typed-field';
 import { traziId } from './text';
 
@@ -23,7 +24,7 @@ export function traziLerAgendamento(id: string): { ts: number | null; erro?: und
   if (!field?.value && !field?.validity.badInput) return { ts: null };
   const ts = new Date(field.value).getTime();
   if (Number.isNaN(ts)) return { erro: INVALID_TIME };
-  const ahead = ts - Date.now();
+  const ahead = ts - serverNow();
   if (ahead < TRAZI_AGENDA_MIN_MS) return { erro: 'Para agendar, escolha um horário com pelo menos 35 minutos de antecedência.' };
   if (ahead > TRAZI_AGENDA_MAX_MS) return { erro: 'Só dá para agendar até 30 dias à frente.' };
   return { ts };
@@ -34,6 +35,6 @@ export function traziPrepararAgenda(id: string) {
   const field = traziId<HTMLInputElement>(id);
   if (!field) return;
   // The field holds whole minutes: rounded down, its own earliest choice would be refused.
-  field.min = traziInputHora(Date.now() + TRAZI_AGENDA_MIN_MS + MINUTE_MS - 1);
+  field.min = traziInputHora(serverNow() + TRAZI_AGENDA_MIN_MS + MINUTE_MS - 1);
   if (field.value && field.value < field.min) field.value = '';
 }

@@ -1,4 +1,5 @@
 import { html } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { contagem } from '../format';
 
 /**
@@ -10,7 +11,7 @@ export const countdown = (until: number) => html`<span class="countdown" data-un
 /** Writes what is left into every countdown below `root`; call it after each drawing. */
 export function showCountdowns(root: ParentNode) {
   for (const span of root.querySelectorAll<HTMLElement>('.countdown')) {
-    const left = contagem((Number(span.dataset.until) - Date.now()) / 1000);
+    const left = contagem((Number(span.dataset.until) - serverNow()) / 1000);
     if (span.textContent !== left) span.textContent = left;
   }
 }

@@ -2,6 +2,7 @@ import { formatClock } from '../../../common/dates';
 import { $ } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import type { TraziRide } from '../records';
 import './timeline.css';
 
@@ -16,7 +17,7 @@ export function traziRenderTimeline(ride: TraziRide) {
     html`${events.map(
       ({ rotulo, em }, i) => html`
         <li class="${i === events.length - 1 ? 'atual' : ''}" ${i === events.length - 1 && html`aria-current="step"`}>
-          <span class="name">${rotulo}</span> <time class="meta">${formatClock(em || Date.now())}</time>
+          <span class="name">${rotulo}</span> <time class="meta">${formatClock(em || serverNow())}</time>
         </li>`,
     )}`,
   );

@@ -2,6 +2,7 @@ import { formatClock } from '../../../common/dates';
 import { initials } from '../../../common/text';
 import { MINUTE_MS } from '../../../common/time';
 import { must } from '../../shell/dom/query';
+import { serverNow } from '../../shell/net/clock';
 import { poll } from '../../shell/net/poll';
 import { get, statusOf } from '../../shell/request';
 import type { CorridaCompartilhada, StatusCorrida } from '../records';
@@ -72,10 +73,10 @@ function pintar(ride: CorridaCompartilhada) {
   write('partida', ride.from || 'Ponto de partida');
   write('destino', ride.to || 'Destino');
   must<HTMLProgressElement>('#progresso').value = Math.min(100, Math.max(6, Number(ride.progress) || 0));
-  const seenAt = ride.currentLocationAt ?? Date.now();
-  const isOld = Date.now() - seenAt > OLD_POSITION_MS;
+  const seenAt = ride.currentLocationAt ?? serverNow();
+  const isOld = serverNow() - seenAt > OLD_POSITION_MS;
   must('#ao-vivo').classList.toggle('now', !isOld);
-  write('atualizado', isOld ? `Posição das ${formatClock(seenAt)}` : `Atualizado às ${new Date().toLocaleTimeString('pt-BR')}`);
+  write('atualizado', isOld ? `Posição das ${formatClock(seenAt)}` : `Atualizado às ${new Date(serverNow()).toLocaleTimeString('pt-BR')}`);
   pintarMotorista(ride);
   void desenhar(ride);
 }

@@ -1,6 +1,7 @@
 import { and, between, count, eq, gt, gte, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CheckinsHoje, Evento } from '../../../client/local/records';
+import { startOfBrazilianDay } from '../../../common/dates';
 import { EVENT_DURATION_MS } from '../../../common/events';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
@@ -33,7 +34,7 @@ export const eventRoutes = new Hono()
 
   /** Who has shown up at the doors of the city since midnight. */
   .get('/api/events/checkins/hoje', anybody, (c) => {
-    const midnight = new Date().setHours(0, 0, 0, 0);
+    const midnight = startOfBrazilianDay(Date.now());
     const aroundToday = between(events.starts_at, midnight - DAY_MS, midnight + 2 * DAY_MS);
     const visible = and(shownInCity(c.req.query('city'), events.city), notBlocked(currentUser(c)?.id, events.author_sub));
     const visited = db

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewListingReply } from '../../../client/market/records';
-import { formatDate } from '../../../common/dates';
+import { formatBrazilianDay } from '../../../common/dates';
 import { MARKET_CATEGORIES, MAX_LISTING_PHOTOS } from '../../../common/market';
 import { formatCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
@@ -60,7 +60,7 @@ function publishFree(seller: Account, offered: Offered): NewListingReply {
       selo
         ? `Você já tem ${selo_limite} anúncios em uso. Exclua um deles ou escolha o Destaque.`
         : libera_em
-          ? `Seu próximo anúncio grátis libera em ${formatDate(libera_em)}. Com o Destaque você não precisa esperar.`
+          ? `Seu próximo anúncio grátis libera em ${formatBrazilianDay(libera_em)}. Com o Destaque você não precisa esperar.`
           : 'O anúncio grátis não está disponível agora. Escolha o Destaque.',
     );
   }

@@ -134,6 +134,31 @@ test('a reading that hangs waits on the device, the next ones do not wait for it
   expect(await event.numbers()).toMatchObject({ entradas: 2, tentativas_duplicadas: 0 });
 });
 
+test('a phone whose clock is wrong says when a ticket was really read, also without network', async ({ account, guest }) => {
+  const event = await organise(await account('Ana'));
+  for (const [code, aheadMs] of [
+    [(await event.issue())[0], -HOUR_MS],
+    [(await event.issue())[0], HOUR_MS],
+  ] as const) {
+    const { page, context } = await guest();
+    await page.addInitScript((ms) => {
+      const now = Date.now;
+      Date.now = () => now() + ms;
+    }, aheadMs);
+    await page.goto(event.door);
+    const field = page.getByRole('textbox', { name: 'Código do ingresso' });
+    await expect(field).toBeFocused();
+    await context.setOffline(true);
+    await field.fill(code);
+    await field.press('Enter');
+    const readAt = Date.now();
+    await expect(page.getByText('📴 1 leitura(s) guardada(s) no aparelho.')).toBeVisible();
+    const sent = page.waitForRequest('**/redeem');
+    await context.setOffline(false);
+    expect(Math.abs((await sent).postDataJSON().scanAt - readAt)).toBeLessThan(MINUTE_MS);
+  }
+});
+
 test('a code that no server takes stops no other; what waits when a link ends goes up with the next link', async ({ account, guest }) => {
   const ana = await account('Ana');
   const event = await organise(ana);

@@ -1,5 +1,7 @@
-import { daysFromToday, formatDay, formatDayWithYear } from '../../../../common/dates';
+import { formatDay, formatDayWithYear } from '../../../../common/dates';
+import { daysFromToday } from '../../../shell/format';
 import { element, html } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 
 /** The local calendar day of a time, for comparing. */
 export function prDiaChave(time: number) {
@@ -12,7 +14,7 @@ export function prDiaLabel(time: number) {
   const days = daysFromToday(time);
   if (days === 0) return 'Hoje';
   if (days === -1) return 'Ontem';
-  const format = new Date(time).getFullYear() === new Date().getFullYear() ? formatDay : formatDayWithYear;
+  const format = new Date(time).getFullYear() === new Date(serverNow()).getFullYear() ? formatDay : formatDayWithYear;
   return format(time).replaceAll('.', '');
 }
 

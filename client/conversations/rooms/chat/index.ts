@@ -1,6 +1,6 @@
-import { fmtTime } from '../../../../common/dates';
 import { showSignInHint } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
+import { fmtTime } from '../../../shell/format';
 import { html, put } from '../../../shell/html';
 import { poll } from '../../../shell/net/poll';
 import { failureText, get, isUnauthorized, post, RequestFailure, showError } from '../../../shell/request';

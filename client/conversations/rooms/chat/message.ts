@@ -1,4 +1,4 @@
-import { fmtTime } from '../../../../common/dates';
+import { fmtTime } from '../../../shell/format';
 import { html } from '../../../shell/html';
 import { avatar, profileUrl } from '../../../shell/ui/avatar';
 import { icon } from '../../../shell/ui/icon';

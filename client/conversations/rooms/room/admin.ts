@@ -1,7 +1,7 @@
-import { fmtTime } from '../../../../common/dates';
 import { truncate } from '../../../../common/text';
 import { must } from '../../../shell/dom/query';
 import { redraw } from '../../../shell/dom/redraw';
+import { fmtTime } from '../../../shell/format';
 import { html, put } from '../../../shell/html';
 import { latest } from '../../../shell/net/latest';
 import { get, post } from '../../../shell/request';

@@ -2,6 +2,7 @@ import { formatDayAndClock } from '../../../../common/dates';
 import { showSignInHint } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { get, post, showError } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
@@ -63,7 +64,7 @@ async function createMeetup() {
   const place = must<HTMLInputElement>('#evento-place', form).value.trim();
   const startsAt = requireMoment(must('#evento-date', form));
   if (title.length < 3) return avisoRapido('De um titulo ao encontro.');
-  if (!(startsAt > Date.now())) return avisoRapido('Escolha uma data futura.');
+  if (!(startsAt > serverNow())) return avisoRapido('Escolha uma data futura.');
   await post(`${groupPath()}/events`, { title, place, startsAt });
   form.reset();
   await loadEventos();

@@ -1,3 +1,4 @@
+import { serverNow } from '../../../shell/net/clock';
 import { poll } from '../../../shell/net/poll';
 import type { RedeemRequest } from '../records';
 import { type TicketReply, tkPost } from '../ticket';
@@ -59,7 +60,7 @@ export function startReading({ queue, doorKey, staffKey, signal, show, showQueue
     const { code, w, sig } = tkLerPayload(texto);
     if (!code || busy) return false;
     busy = true;
-    const read = { code, scanId: tkNovoScanId(), at: Date.now(), w: w || null, sig: (w && sig) || null, photo };
+    const read = { code, scanId: tkNovoScanId(), at: serverNow(), w: w || null, sig: (w && sig) || null, photo };
     try {
       const reply = navigator.onLine && reachable ? await redeem(read) : undefined;
       if (reply && isAnswered(reply)) show(tkResultadoDaLeitura(reply.status, reply.data));

@@ -1,6 +1,7 @@
 import { formatClock } from '../../../../common/dates';
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { icon } from '../../../shell/ui/icon';
 import type { ResultadoLeitura } from './result';
 import { signalResult } from './signals';
@@ -23,7 +24,7 @@ export function startResults(page: HTMLElement) {
 
   return function mostrar(result: ResultadoLeitura, fromQueue = false) {
     if (result.estado === 'ok') must('.score b', page).textContent = String(++entries);
-    history = [{ ...result, hora: formatClock(Date.now()) }, ...history].slice(0, HISTORY_LENGTH);
+    history = [{ ...result, hora: formatClock(serverNow()) }, ...history].slice(0, HISTORY_LENGTH);
     put(must('.history', page), html`${history.map(historyRow)}`);
     if (fromQueue) return;
     const { estado, titulo, detalhe } = result;

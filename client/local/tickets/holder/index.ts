@@ -2,6 +2,7 @@ import { EVENT_KIND_LABEL } from '../../../../common/events';
 import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { poll } from '../../../shell/net/poll';
 import { get, isAbort } from '../../../shell/request';
 import { type Route, reopenView } from '../../../shell/router';
@@ -128,7 +129,7 @@ function ticketCard({ ticket, evento, visual, organizador, logado }: TicketPage,
 }
 
 function hints({ valid_from, valid_until }: TicketPage['evento']) {
-  const now = Date.now();
+  const now = serverNow();
   return html`
     ${valid_from > now && html`<p class="notice warning">⏳ A entrada abre em ${tkQuando(valid_from)}.</p>`}
     ${valid_until > 0 && valid_until < now && html`<p class="notice warning">⏳ O horário de entrada deste evento já passou.</p>`}

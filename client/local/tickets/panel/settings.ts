@@ -2,6 +2,7 @@ import { dateTimeValue } from '../../../../common/dates';
 import { HOUR_MS, WEEK_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { post } from '../../../shell/request';
 import { reopenView } from '../../../shell/router';
 import { avisoRapido } from '../../../shell/toast';
@@ -28,7 +29,7 @@ export function showSettings(panel: Panel) {
 }
 
 async function cloneEvent({ path, close }: Panel, button: HTMLButtonElement) {
-  const nextWeek = Math.floor((Date.now() + WEEK_MS) / HOUR_MS) * HOUR_MS;
+  const nextWeek = Math.floor((serverNow() + WEEK_MS) / HOUR_MS) * HOUR_MS;
   const answer = await tkDialogo({
     titulo: 'Clonar evento',
     dica: 'A nova data precisa ser no futuro. Os ingressos emitidos não são copiados.',
@@ -37,7 +38,7 @@ async function cloneEvent({ path, close }: Panel, button: HTMLButtonElement) {
   });
   if (!answer) return;
   const startsAt = new Date(answer.startsAt ?? '').getTime();
-  if (!(startsAt > Date.now())) return avisoRapido('Escolha uma data futura.');
+  if (!(startsAt > serverNow())) return avisoRapido('Escolha uma data futura.');
   const clone = () => post(`${path}/clone`, { startsAt });
   if (!(await tkAgir(button, clone, 'Evento clonado. Ele já está na Zazur.', 'Erro ao clonar.'))) return;
   close();

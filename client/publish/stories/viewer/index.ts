@@ -1,6 +1,6 @@
-import { fmtTime } from '../../../../common/dates';
 import { cityOf } from '../../../shell/city';
 import { changePicture } from '../../../shell/dom/pictures';
+import { fmtTime } from '../../../shell/format';
 import { element, html, put } from '../../../shell/html';
 import { del, post, showError } from '../../../shell/request';
 import { confirmarAcao, showSheet } from '../../../shell/sheet';

@@ -1,5 +1,6 @@
 import { HOUR_MS } from '../../../../common/time';
 import { deviceStorage } from '../../../shell/device/storage';
+import { serverNow } from '../../../shell/net/clock';
 
 /** The order that this device follows. */
 interface FollowedOrder {
@@ -21,13 +22,13 @@ export function forgetOrder(code: string) {
 
 /** Keeps an order's code, so that its screen finds it again after a reload. */
 export const followOrder = (code: string, scheduledAt?: number) =>
-  deviceStorage.setJson(KEY, { code, em: Date.now(), ...(scheduledAt && { ate: scheduledAt + AFTER_SCHEDULED_MS }) });
+  deviceStorage.setJson(KEY, { code, em: serverNow(), ...(scheduledAt && { ate: scheduledAt + AFTER_SCHEDULED_MS }) });
 
 export function followedOrder(): FollowedOrder | null {
   const order = deviceStorage.getJson<FollowedOrder>(KEY);
   if (!order?.code) return null;
   const end = order.ate ?? (order.em ? order.em + LIFETIME_MS : Number.POSITIVE_INFINITY);
-  if (Date.now() <= end) return order;
+  if (serverNow() <= end) return order;
   forgetOrder(order.code);
   return null;
 }

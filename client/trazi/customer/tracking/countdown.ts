@@ -1,4 +1,5 @@
 import { fmtRelogio } from '../../../shell/format';
+import { serverNow } from '../../../shell/net/clock';
 import type { TraziRide } from '../../records';
 import { part, show, write } from './view';
 
@@ -16,7 +17,7 @@ export function traziTrackPrazo({ statusInterno, offerExpiresAt = 0, offerSemMot
   if (!isSearching) return;
 
   const draw = () => {
-    const left = Math.max(0, Math.ceil((offerExpiresAt - Date.now()) / 1000));
+    const left = Math.max(0, Math.ceil((offerExpiresAt - serverNow()) / 1000));
     part('track-search-prazo').classList.toggle('urgente', left > 0 && left <= URGENT_S);
     write({ 'track-search-prazo': textFor(left) });
   };

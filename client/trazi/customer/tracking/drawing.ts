@@ -1,6 +1,7 @@
 import type { LayerGroup, Map as LeafletMap, Marker } from 'leaflet';
 import { isPlace, type Point } from '../../../../common/geo';
 import { MINUTE_MS } from '../../../../common/time';
+import { serverNow } from '../../../shell/net/clock';
 import type { TraziRide } from '../../records';
 import {
   DEFAULT_CENTRE,
@@ -82,7 +83,7 @@ function drawDriver(map: LeafletMap, { statusInterno, driver, vehicle, currentLo
       driverMarker = window.L?.marker(currentLocation, { icon: traziTrackVeiculo(vehicle), alt: name, keyboard: false, zIndexOffset: 1000 })
         .bindTooltip(name)
         .addTo(map);
-    driverMarker?.setOpacity(currentLocationAt && Date.now() - currentLocationAt > MINUTE_MS ? 0.55 : 1);
+    driverMarker?.setOpacity(currentLocationAt && serverNow() - currentLocationAt > MINUTE_MS ? 0.55 : 1);
     return currentLocation;
   }
   return driverMarker?.getLatLng();

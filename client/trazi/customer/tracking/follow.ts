@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '../../../../common/time';
 import { showSignInHint } from '../../../shell/account/guest';
 import { garantirScript } from '../../../shell/boot/modules';
+import { serverNow } from '../../../shell/net/clock';
 import { poll } from '../../../shell/net/poll';
 import { get, isAbort, statusOf } from '../../../shell/request';
 import type { TraziRide } from '../../records';
@@ -98,7 +99,7 @@ function settle(ride: TraziRide) {
 function isSettled({ statusInterno, pagamento, rating, timeline }: TraziRide) {
   if (statusInterno !== 'concluida') return statusInterno === 'cancelada';
   const isPaid = !pagamento || !!pagamento.clientPaidAt;
-  return isPaid && (!!rating || Date.now() - (timeline?.at(-1)?.em ?? 0) > RATING_MS);
+  return isPaid && (!!rating || serverNow() - (timeline?.at(-1)?.em ?? 0) > RATING_MS);
 }
 
 function showFailure(error: unknown) {

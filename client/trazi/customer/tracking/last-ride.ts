@@ -1,6 +1,7 @@
 import { DAY_MS, HOUR_MS } from '../../../../common/time';
 import { accountKey } from '../../../shell/device/draft';
 import { deviceStorage } from '../../../shell/device/storage';
+import { serverNow } from '../../../shell/net/clock';
 import { get } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import type { TraziRide, TraziRideItem } from '../../records';
@@ -19,7 +20,7 @@ const LIFETIME_MS = 2 * HOUR_MS;
 const storageKey = () => accountKey('trazi-ultima-corrida');
 
 export function rememberRide({ code, scheduledAt }: Pick<TraziRide, 'code' | 'scheduledAt'>) {
-  const record: TraziUltimaCorrida = { code, em: Date.now(), ...(scheduledAt && { ate: scheduledAt + LIFETIME_MS }) };
+  const record: TraziUltimaCorrida = { code, em: serverNow(), ...(scheduledAt && { ate: scheduledAt + LIFETIME_MS }) };
   deviceStorage.setJson(storageKey(), record);
 }
 
@@ -27,7 +28,7 @@ export const forgetRide = () => deviceStorage.remove(storageKey());
 
 function storedRide() {
   const { code, em, ate } = deviceStorage.getJson<Partial<TraziUltimaCorrida>>(storageKey()) ?? {};
-  const isExpired = ate ? Date.now() > ate : em ? Date.now() - em > LIFETIME_MS : false;
+  const isExpired = ate ? serverNow() > ate : em ? serverNow() - em > LIFETIME_MS : false;
   if (isExpired) forgetRide();
   return isExpired ? {} : { code, isBooked: !!ate };
 }
@@ -57,6 +58,6 @@ export async function findLastRide(): Promise<string | undefined> {
   // While one is booked, another may be on its way.
   if ((stored && !isBooked) || !state.user) return stored;
   const rides = await listRides();
-  const isOwed = ({ aPagar, code, em }: TraziRideItem) => aPagar && !putAside.has(code) && Date.now() - em < OWED_MS;
+  const isOwed = ({ aPagar, code, em }: TraziRideItem) => aPagar && !putAside.has(code) && serverNow() - em < OWED_MS;
   return awaitedOf(rides) ?? stored ?? (rides.find(({ status }) => !isFinal(status)) ?? rides.find(isOwed))?.code;
 }

@@ -2,6 +2,7 @@ import { isPlace } from '../../../../common/geo';
 import { initials } from '../../../../common/text';
 import { MINUTE_MS } from '../../../../common/time';
 import { VEHICLE_NAMES } from '../../../../common/vehicles';
+import { serverNow } from '../../../shell/net/clock';
 import { traziMin } from '../../format';
 import type { StatusCorrida, TraziRide } from '../../records';
 import { traziQuandoLongo } from '../schedule';
@@ -49,7 +50,7 @@ export function traziTrackRender(ride: TraziRide) {
   part('track-status-pill').classList.toggle('ok', ['aceita', 'chegou', 'concluida'].includes(status));
 
   const mayLeave = ['procurando', 'agendada', 'aceita'].includes(status);
-  const isLate = !!ride.noShow?.motoristaEm && Date.now() >= ride.noShow.motoristaEm;
+  const isLate = !!ride.noShow?.motoristaEm && serverNow() >= ride.noShow.motoristaEm;
   show({
     'track-eta-chip': !!eta,
     'track-search': status === 'procurando',
@@ -167,7 +168,7 @@ function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
 
 /** The badge over the map also says when what it shows is old. */
 function drawBadge({ currentLocation, currentLocationAt, statusInterno }: TraziRide, badge: string) {
-  const age = currentLocation && currentLocationAt && isUnderWay(statusInterno) ? Date.now() - currentLocationAt : 0;
+  const age = currentLocation && currentLocationAt && isUnderWay(statusInterno) ? serverNow() - currentLocationAt : 0;
   if (age > MINUTE_MS) writeBadge(`Posição de há ${traziMin(age / 1000)}`, false);
   else writeBadge(badge, statusInterno === 'procurando' || isUnderWay(statusInterno));
 }

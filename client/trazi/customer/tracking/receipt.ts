@@ -1,5 +1,6 @@
 import { VEHICLE_NAMES } from '../../../../common/vehicles';
 import { element, html, put } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { avisoRapido } from '../../../shell/toast';
 import type { TraziRide, TraziRideItem } from '../../records';
 import { traziDinheiro } from '../text';
@@ -12,7 +13,7 @@ function rowsOf(ride: Receipt): [label: string, value: string][] {
   const { driver, rating, vehicle = ride.veiculo } = ride;
   const name = driver?.name || ride.motorista || 'Motorista Trazi';
   return [
-    ['Data', new Date(ride.em ?? Date.now()).toLocaleString('pt-BR')],
+    ['Data', new Date(ride.em ?? serverNow()).toLocaleString('pt-BR')],
     ['Embarque', ride.from || ride.de || '—'],
     ['Destino', ride.to || ride.para || '—'],
     ['Distância', ride.distanceKm ? `${ride.distanceKm.toFixed(1)} km` : '—'],

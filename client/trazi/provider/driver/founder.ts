@@ -3,6 +3,7 @@ import { formatCents } from '../../../../common/money';
 import { copyText, offerSystemShare } from '../../../shell/device/share';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { post, showError } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
@@ -87,7 +88,7 @@ function account({ status, programa, ficha, totais, semanas = [], selo, convites
   const floor = formatCents(programa.pisoCents);
   return html`
     ${tag(ficha?.vaga ? ` · vaga ${ficha.vaga}` : '')}
-    <h2>Piso garantido até ${formatDayMonth(ficha?.fimEm || Date.now())}</h2>
+    <h2>Piso garantido até ${formatDayMonth(ficha?.fimEm || serverNow())}</h2>
     <p class="meta">Piso de ${floor} por corrida concluída. A central completa a diferença toda segunda, por Pix${ficha?.pixChave && ` na chave ${ficha.pixChave}`}.</p>
     <dl class="figures">
       <div><dd>${formatCents(current?.pisoCents ?? 0)}</dd><dt>piso ${current && !current.fechada ? 'desta semana' : 'da última semana'}</dt></div>

@@ -2,6 +2,7 @@ import { formatClock } from '../../../../common/dates';
 import { MINUTE_MS } from '../../../../common/time';
 import { must } from '../../../shell/dom/query';
 import { html, type Markup } from '../../../shell/html';
+import { serverNow } from '../../../shell/net/clock';
 import { postSurely } from '../../../shell/net/reachable';
 import { showError } from '../../../shell/request';
 import { askText } from '../../../shell/sheet';
@@ -119,7 +120,7 @@ function deadlineOf(order: PedidoDaLoja): Markup | false {
   if (status !== 'novo') return false;
   if (awaitsSchedule(order)) return html`<p class="deadline">🗓 Agendado · ${quando(scheduledAt ?? 0)}</p>`;
   if (!storeDeadlineAt) return false;
-  return storeLateAt || storeDeadlineAt <= Date.now()
+  return storeLateAt || storeDeadlineAt <= serverNow()
     ? html`<p class="deadline late">Prazo vencido · central avisada</p>`
     : html`<p class="deadline">Aceite em ${countdown(storeDeadlineAt)}</p>`;
 }
@@ -137,8 +138,8 @@ function courierCall(order: PedidoDaLoja, look: string): Markup | false {
   const { code, courierRequestedAt, offerWave, ofereceEmSeg } = order;
   if (awaitsSchedule(order)) return html`<p class="meta">🗓 Agendado · entregador 30 min antes</p>`;
   if (!courierRequestedAt) return button('courier', code, '🛵 Buscar entregador', look);
-  const minutes = Math.max(1, Math.round((Date.now() - courierRequestedAt) / MINUTE_MS));
-  const nextAt = Math.round(Date.now() / 1000 + (ofereceEmSeg ?? 0)) * 1000;
+  const minutes = Math.max(1, Math.round((serverNow() - courierRequestedAt) / MINUTE_MS));
+  const nextAt = Math.round(serverNow() / 1000 + (ofereceEmSeg ?? 0)) * 1000;
   return html`
     <p class="meta">${!!offerWave && `Rodada ${offerWave} · `}${ofereceEmSeg === undefined ? `chamando há ${minutes} min` : html`próxima em ${countdown(nextAt)}`}</p>
     ${button('courier', code, 'Chamar próxima rodada')}`;
@@ -183,7 +184,7 @@ const openOrder = (order: PedidoDaLoja) => {
         <p class="price">${dinheiro(total)}</p>
       </div>
       <p class="items">${summaryOf(order)}</p>
-      <p class="meta">${code} · ${formatClock(em || Date.now())}${enderecoCliente && ` → ${enderecoCliente}`}<br>${deliveryOf(order)}</p>
+      <p class="meta">${code} · ${formatClock(em || serverNow())}${enderecoCliente && ` → ${enderecoCliente}`}<br>${deliveryOf(order)}</p>
       <div class="buttons">${actionsOf(order)}</div>
       ${storeReply && html`<p class="meta">Respondido ao cliente: ${storeReply}</p>`}
       <details data-fold="${code}">

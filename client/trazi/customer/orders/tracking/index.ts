@@ -2,6 +2,7 @@ import { formatClock } from '../../../../../common/dates';
 import { garantirScript } from '../../../../shell/boot/modules';
 import { must } from '../../../../shell/dom/query';
 import { html, type Markup, put } from '../../../../shell/html';
+import { serverNow } from '../../../../shell/net/clock';
 import { poll } from '../../../../shell/net/poll';
 import { get, isAbort, isUnauthorized, statusOf } from '../../../../shell/request';
 import { navigateTo, type Route } from '../../../../shell/router';
@@ -101,7 +102,7 @@ function traziPedidoIniciar(code: string, signal: AbortSignal) {
       showInstead(html`<p class="loading" role="status">Sem conexão agora. Tentando de novo…</p>`);
     } else if (part('offline').hidden) {
       part('offline').hidden = false;
-      part('offline').textContent = `Sem conexão: seu pedido como estava às ${formatClock(Date.now())}. Tentando de novo…`;
+      part('offline').textContent = `Sem conexão: seu pedido como estava às ${formatClock(serverNow())}. Tentando de novo…`;
     }
   }
 
