@@ -46,3 +46,77 @@ test('for every table that names two accounts, somebody has decided whose export
     where t.type = 'table' group by t.name having count(*) > 1 order by t.name`);
   expect(tables.map(({ name }) => name)).toEqual([...SHARED_TABLES, ...OWNED_BY_THE_FIRST].sort());
 });
+
+/** Tables that stand between two people: a row names both, or one and what belongs to the other. When one of them is suspended or leaves … */
+const OTHER_SIDE = {
+  /** … the other one may be waiting: `onLeaving` ends it or hands it on, and tells them. */
+  settled: [
+    'applications',
+    'calls',
+    'deliveries',
+    'group_applicants',
+    'hires',
+    'meetup_answers',
+    'orders',
+    'proposals',
+    'rides',
+    'tickets',
+  ],
+  /** … nobody waits: it is hidden meanwhile, goes with the account, or ends by itself within a minute. */
+  hidden: [
+    'accepted_invites',
+    'blocks',
+    'comment_likes',
+    'comments',
+    'conversation_participants',
+    'conversations',
+    'courier_calls',
+    'dating_arrows',
+    'dating_likes',
+    'debate_messages',
+    'debate_participants',
+    'debate_reports',
+    'debate_votes',
+    'debates',
+    'deleted_posts',
+    'drivers',
+    'event_checkins',
+    'event_interests',
+    'favourite_listings',
+    'follows',
+    'group_reports',
+    'messages',
+    'mutes',
+    'notices',
+    'pinned_posts',
+    'post_likes',
+    'post_reports',
+    'post_views',
+    'posts',
+    'profile_visits',
+    'radio_room_members',
+    'ride_offers',
+    'saved_posts',
+    'seller_reviews',
+    'staff_members',
+    'store_channels',
+    'story_views',
+    'studio_cameras',
+    'studio_rooms',
+    'voice_stays',
+  ],
+};
+
+test('for every table that stands between two people, somebody has decided what becomes of the other one', async () => {
+  const { db } = await importServer();
+  const tables = db.all<{ name: string }>(sql`
+    with refs as (
+      select t.name, f."table" as parent from pragma_table_list t join pragma_foreign_key_list(t.name) f where t.type = 'table'
+    )
+    select name from refs where name <> 'media' and parent <> 'media' and parent <> name
+    group by name
+    having sum(parent = 'accounts') + max(parent in (select name from refs where parent = 'accounts' and name <> 'media')) > 1
+      and sum(parent = 'accounts') > 0
+    order by name`);
+  expect(tables.map(({ name }) => name)).toEqual(Object.values(OTHER_SIDE).flat().sort());
+});

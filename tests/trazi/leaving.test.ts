@@ -1,0 +1,56 @@
+import { type Account, expect, test } from '../support/fixtures';
+import { askForRide, atTheWheel, call } from './two-sides';
+
+test.use({ demo: true, settings: { SUSPENSION_GRACE_S: '2' } });
+
+const read = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
+
+/** The newest notice, and who speaks. */
+async function newestNotice(who: Account) {
+  const [newest] = (await read(who, '/api/notifications')).notifications;
+  return newest && `${newest.actor_name}: ${newest.text}`;
+}
+
+test('who is suspended on the road is replaced, a mistake changes nothing, and nobody leaves while somebody is on the way', async ({
+  resident,
+  staff,
+}) => {
+  const [ana, driver, store, courier, admin] = [
+    ...[await resident('marina'), await resident('motorista'), await resident('loja'), await resident('entregador')],
+    await staff('admin'),
+  ] as const;
+  const setSuspended = (who: Account, action: 'block' | 'unblock') =>
+    admin.context.request.post(`/api/admin/users/${who.user.sub}/${action}`, { data: {} });
+
+  const ride = await askForRide(ana.context.request);
+  await atTheWheel(driver.context.request, ride).accept();
+  const { stores } = await read(ana, '/api/trazi/stores');
+  const { id: storeId } = stores.find(({ nome }: { nome: string }) => nome === 'Tempero da Nair');
+  const [dish] = (await read(ana, `/api/trazi/stores/${storeId}/menu`)).produtos;
+  const food = { storeId, items: [{ id: dish.id, qtd: 3 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
+  const { order } = await call<{ order: { code: string } }>(ana.context.request, 'orders', food);
+  await call(store.context.request, `orders/${order.code}/status`, { status: 'aceito' });
+  await call(store.context.request, `orders/${order.code}/buscar-entregador`);
+  await call(courier.context.request, `orders/${order.code}/courier`, { acao: 'aceitar' });
+
+  for (const [who, reason] of [
+    [ana, 'Uma corrida sua está em andamento'],
+    [driver, 'Uma corrida sua está em andamento'],
+    [store, `O pedido ${order.code} está a caminho`],
+  ] as const)
+    expect((await (await who.context.request.delete('/api/account')).json()).error).toContain(reason);
+
+  const rideStatus = async () => (await read(ana, `/api/trazi/rides/${ride.code}/track`)).ride.statusInterno;
+  const orderStatus = async () => (await read(ana, `/api/trazi/orders/${order.code}/track`)).order.statusInterno;
+  await setSuspended(driver, 'block');
+  await setSuspended(driver, 'unblock');
+  await setSuspended(courier, 'block');
+  await expect.poll(orderStatus).toBe('preparando');
+  expect(await rideStatus(), 'was suspended by mistake').toBe('aceita');
+  await setSuspended(driver, 'block');
+  await expect.poll(rideStatus).toBe('procurando');
+  expect(await newestNotice(ana)).toMatch(/^Voralê: O motorista não pode mais vir/);
+
+  await setSuspended(ana, 'block');
+  await expect.poll(() => newestNotice(store)).toBe(`Voralê: O pedido ${order.code} foi cancelado`);
+});
