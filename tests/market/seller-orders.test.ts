@@ -45,3 +45,17 @@ test('twenty buyers of the last piece make one order; cancelled, it is for sale 
   expect(await act(loser, `${second}/avaliar`, '{"rating":5}')).toBe(200);
   expect(await act(loser, `${second}/cancelar`)).toBe(409);
 });
+
+test('a seller with forty open orders has all of them on the screen, before the newest that are over', async ({ someone, changeTown }) => {
+  const ana = await someone('Ana');
+  await changeTown(`
+    WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 80)
+    INSERT INTO orders (market_id, title, seller_sub, price_cents, took_stock, status, created_at, updated_at)
+    SELECT i, 'Camisa ' || i, '${ana.user.sub}', 4000, 0, iif(i <= 40, 'pendente', 'entregue'), i, i FROM n`);
+  await ana.page.goto('/minha-loja?aba=pedidos');
+  const rows = ana.page.getByRole('tabpanel').getByRole('listitem');
+  await expect(rows).toHaveCount(60);
+  await expect(ana.page.getByRole('button', { name: 'Marcar entregue' })).toHaveCount(40);
+  await expect(rows.first()).toContainText('Camisa 40');
+  await expect(rows.nth(40)).toContainText('Camisa 80');
+});

@@ -6,7 +6,7 @@ import { precoComPromo } from '../../shell/ui/price';
 import { thumbnail } from './forms';
 import type { MarketOrder, SellerPanel } from './records';
 
-const MAX_SHOWN = 20;
+const MAX_CLOSED_SHOWN = 20;
 
 const STATUS_LABELS: Record<string, string> = {
   pendente: 'Aguardando',
@@ -15,8 +15,12 @@ const STATUS_LABELS: Record<string, string> = {
   cancelado: 'Cancelado',
 };
 
+const isOpen = ({ status }: MarketOrder) => status === 'pendente' || status === 'confirmado';
+
+/** Nobody can send off an order that is not on the screen, so all open ones come before the latest of the others. */
 export function ordersTab({ vendas, compras }: SellerPanel) {
-  const orders = [...vendas, ...compras].sort((one, other) => other.updated_at - one.updated_at).slice(0, MAX_SHOWN);
+  const latest = [...vendas, ...compras].sort((one, other) => other.updated_at - one.updated_at);
+  const orders = [...latest.filter(isOpen), ...latest.filter((order) => !isOpen(order)).slice(0, MAX_CLOSED_SHOWN)];
   return html`
     <header class="card-head"><div><h2>Pedidos</h2><p class="meta">vendas e compras suas</p></div></header>
     ${
@@ -29,7 +33,6 @@ export function ordersTab({ vendas, compras }: SellerPanel) {
 function pedidoCard(order: MarketOrder) {
   const { id, lado, market_id, title, removido, image_r2_key, price_cents, buyer_name, seller_name, status, rating } = order;
   const isSale = lado === 'venda';
-  const isOpen = status === 'pendente' || status === 'confirmado';
   const action = (name: string, text: string, look = 'btn small') =>
     html`<button class="${look}" data-pedido="${name}" value="${id}">${text}</button>`;
   return html`
@@ -40,7 +43,7 @@ function pedidoCard(order: MarketOrder) {
         <p>${precoComPromo(price_cents)} <span class="meta">${isSale ? 'para' : 'de'} <bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi></span></p>
       </div>
       ${
-        isOpen &&
+        isOpen(order) &&
         html`<div class="controls">
           ${isSale && status === 'pendente' && action('entregar', 'Marcar entregue')}
           ${!isSale && action('confirmar', 'Confirmar recebimento')}

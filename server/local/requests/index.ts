@@ -10,7 +10,7 @@ import { pageInCity } from '../../accounts/cities';
 import type { Account } from '../../accounts/schema';
 import { ensureConversation } from '../../conversations/messages/conversations';
 import { insertMessage } from '../../conversations/messages/messages';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { atMost } from '../../core/limits';
@@ -24,7 +24,7 @@ import { professionals } from '../schema';
 import { firstMessage, proposalsFor } from './proposals';
 import { proposals, type ServiceRequest, serviceRequests } from './schema';
 
-const MAX_OWN_REQUESTS = 30;
+const MAX_CLOSED_REQUESTS = 30;
 const MAX_CENTS = 100_000_000;
 
 const requestFields = {
@@ -108,12 +108,14 @@ export const requestRoutes = new Hono()
   /** The viewer's own, with the proposals. */
   .get('/api/servicos/solicitacoes', member, (c) => {
     const me = requireUser(c);
+    const isOwn = eq(serviceRequests.author_sub, me.id);
+    const isOpen = eq(serviceRequests.status, 'aberto');
     const own = db
       .select()
       .from(serviceRequests)
-      .where(eq(serviceRequests.author_sub, me.id))
-      .orderBy(desc(serviceRequests.id))
-      .limit(MAX_OWN_REQUESTS)
+      .where(isOwn)
+      .orderBy(desc(isOpen), desc(serviceRequests.id))
+      .limit(countRowsWhere(serviceRequests, and(isOwn, isOpen)) + MAX_CLOSED_REQUESTS)
       .all();
     const offers = proposalsFor(me, own);
     return c.json<{ requests: PedidoServico[] }>({

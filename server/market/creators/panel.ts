@@ -4,13 +4,14 @@ import type { CreatorPanel, HireMade, HireReceived, OwnOpportunity } from '../..
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { creatorFields, creatorOf, creatorRecords, saveCreator } from './profiles';
-import { applications, creators, type Hire, hires, opportunities } from './schema';
+import { applications, creators, type Hire, hires, isRunning, opportunities } from './schema';
 import { SERVICE_LABELS } from './services';
 
+/** Besides what still runs, which is always listed. */
 const MAX_LISTED = 50;
 
 export const panelRoutes = new Hono()
@@ -75,13 +76,14 @@ const hireRecord = ({ id, servico, valor, created_at, status, delivery_key }: Hi
 });
 
 function hiresReceived(me: Account): HireReceived[] {
+  const own = eq(hires.creator_sub, me.id);
   const rows = db
     .select({ hire: hires, cliente: accounts.name })
     .from(hires)
     .innerJoin(accounts, eq(accounts.id, hires.client_sub))
-    .where(eq(hires.creator_sub, me.id))
-    .orderBy(desc(hires.id))
-    .limit(MAX_LISTED)
+    .where(own)
+    .orderBy(desc(isRunning), desc(hires.id))
+    .limit(countRowsWhere(hires, and(own, isRunning)) + MAX_LISTED)
     .all();
   return rows.map(({ hire, cliente }) => {
     const { negocio, brief, ajuste, client_sub: clienteSub } = hire;
@@ -90,24 +92,27 @@ function hiresReceived(me: Account): HireReceived[] {
 }
 
 function hiresMade(me: Account): HireMade[] {
+  const own = eq(hires.client_sub, me.id);
   const rows = db
     .select({ hire: hires, criador: { nome: creators.nome, sub: creators.account_sub } })
     .from(hires)
     .innerJoin(creators, eq(creators.account_sub, hires.creator_sub))
-    .where(eq(hires.client_sub, me.id))
-    .orderBy(desc(hires.id))
-    .limit(MAX_LISTED)
+    .where(own)
+    .orderBy(desc(isRunning), desc(hires.id))
+    .limit(countRowsWhere(hires, and(own, isRunning)) + MAX_LISTED)
     .all();
   return rows.map(({ hire, criador }) => ({ ...hireRecord(hire), criador, publicadoId: hire.post_id }));
 }
 
 function opportunitiesOf(me: Account): OwnOpportunity[] {
+  const isOwn = eq(opportunities.owner_sub, me.id);
+  const isOpen = eq(opportunities.status, 'aberta');
   const own = db
     .select()
     .from(opportunities)
-    .where(eq(opportunities.owner_sub, me.id))
-    .orderBy(desc(opportunities.id))
-    .limit(MAX_LISTED)
+    .where(isOwn)
+    .orderBy(desc(isOpen), desc(opportunities.id))
+    .limit(countRowsWhere(opportunities, and(isOwn, isOpen)) + MAX_LISTED)
     .all();
   if (!own.length) return [];
   const ids = own.map(({ id }) => id);

@@ -1,3 +1,4 @@
+import { inArray } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { HireStatus, Service } from '../../../client/market/creators/records';
 import { accountRef } from '../../accounts/schema';
@@ -114,3 +115,6 @@ export const hires = sqliteTable(
 );
 
 export type Hire = typeof hires.$inferSelect;
+
+/** Somebody still has something to do. */
+export const isRunning = inArray(hires.status, ['aguardando', 'aceita', 'entregue', 'ajuste']);

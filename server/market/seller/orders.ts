@@ -7,7 +7,7 @@ import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
-import { db } from '../../core/db';
+import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, parseFields, readBody, required, whole } from '../../core/validate';
@@ -19,7 +19,7 @@ import { listings, type Order, orders } from '../schema';
 
 /** An order that is not concluded. */
 export const OPEN_STATUSES: Order['status'][] = ['pendente', 'confirmado'];
-const MAX_ORDERS_LISTED = 20;
+const MAX_CLOSED_LISTED = 20;
 
 /** The viewer's latest purchase of a listing. */
 export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick<Order, 'status'> | null =>
@@ -32,17 +32,19 @@ export const purchaseOf = (viewer: Account | undefined, listingId: number): Pick
       .get()) ??
   null;
 
-/** Somebody's latest sales or purchases, as they see them. */
+/** Somebody's sales or purchases, as they see them: all that are open, and the latest of the others. */
 export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] {
   const other = lado === 'venda' ? orders.buyer_sub : orders.seller_sub;
+  const own = eq(lado === 'venda' ? orders.seller_sub : orders.buyer_sub, me.id);
+  const isOpen = inArray(orders.status, OPEN_STATUSES);
   const rows = db
     .select({ order: orders, listing: listings.id, image_r2_key: listings.image_r2_key, name: accounts.name })
     .from(orders)
     .leftJoin(accounts, eq(accounts.id, other))
     .leftJoin(listings, eq(listings.id, orders.market_id))
-    .where(eq(lado === 'venda' ? orders.seller_sub : orders.buyer_sub, me.id))
-    .orderBy(desc(orders.updated_at))
-    .limit(MAX_ORDERS_LISTED)
+    .where(own)
+    .orderBy(desc(isOpen), desc(orders.updated_at))
+    .limit(countRowsWhere(orders, and(own, isOpen)) + MAX_CLOSED_LISTED)
     .all();
   return rows.map(({ order, listing, image_r2_key, ...found }) => {
     const { id, market_id, title, price_cents, status, rating, updated_at } = order;
