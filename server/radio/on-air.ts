@@ -28,6 +28,8 @@ export interface Listener {
   seenAt: number;
   /** When they were last sent the list of listeners. */
   listedAt: number;
+  /** Their place in the queue, by the channel's count of turns. */
+  due: number;
 }
 
 /** A channel with somebody in it. Lost with the process: pages enter again by themselves. */
@@ -43,6 +45,8 @@ interface LiveChannel {
   queue: Listener[];
   called: Listener | undefined;
   calledUntil: number;
+  /** Grows with each turn. */
+  turns: number;
   /** The listeners who may not hear the speaker. */
   separated: string;
   /** When somebody last came or went. */
@@ -124,7 +128,7 @@ export function enterChannel(session: number, { id: sub, name, picture, archived
   const isFirstDevice = !channel.subs.has(sub);
   const now = Date.now();
   const peer = isFirstDevice ? sub : `${sub}/${session}`;
-  const listener: Listener = { session, sub, name, picture, peer, channel, seenAt: now, listedAt: now };
+  const listener: Listener = { session, sub, name, picture, peer, channel, seenAt: now, listedAt: now, due: 0 };
   channel.listeners.add(listener);
   listenersBySession.set(session, listener);
   changeList(channel);
@@ -132,7 +136,7 @@ export function enterChannel(session: number, { id: sub, name, picture, archived
 }
 
 function createLiveChannel(key: string) {
-  const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, separated: '' };
+  const none = { speaker: undefined, speaksSince: 0, queue: [], called: undefined, calledUntil: 0, turns: 0, separated: '' };
   const channel: LiveChannel = { key, listeners: new Set(), subs: new Set(), changedAt: 0, ...none };
   liveChannels.set(key, channel);
   return channel;
@@ -156,6 +160,7 @@ export function requestFloor(listener: Listener): number | undefined {
   const { speaker, called, queue } = channel;
   if (speaker === listener) return undefined;
   if (!speaker && (!called || called.sub === listener.sub)) {
+    if (!called) listener.due = channel.turns;
     Object.assign(channel, { speaksSince: Date.now(), called: undefined });
     setSpeaker(channel, listener);
     announceState(channel);
@@ -169,19 +174,18 @@ export function requestFloor(listener: Listener): number | undefined {
   return index + 1;
 }
 
-/** The newcomers of one address take turns with everybody else: ten invented listeners would keep a channel from all others. */
-function queueIndex({ speaker, called, queue }: LiveChannel, listener: Listener) {
-  const turns = new Map<string, number>();
-  const countTurn = (one: Listener | undefined) => {
-    const place = placeOf(one?.sub ?? '');
-    const turn = (turns.get(place) ?? 0) + 1;
-    turns.set(place, turn);
-    return turn;
-  };
-  countTurn(speaker ?? called);
-  const waiting = queue.map(countTurn);
-  const own = countTurn(listener);
-  const index = waiting.findIndex((turn) => turn > own);
+/** So many turns at least lie between those of one address's newcomers, while others wait. */
+const TURNS_BETWEEN_NEWCOMERS = 3;
+
+/**
+ * The newcomers of one address take turns with everybody else: ten invented listeners would keep a channel from all others. Whoever
+ * comes later passes nobody whose turn is due by then, so a class that listens together has the floor, too.
+ */
+function queueIndex({ speaker, called, queue, turns }: LiveChannel, listener: Listener) {
+  const place = placeOf(listener.sub);
+  const neighbour = [speaker ?? called, ...queue].findLast((one) => one && placeOf(one.sub) === place);
+  listener.due = neighbour ? Math.max(turns, neighbour.due + TURNS_BETWEEN_NEWCOMERS) : turns;
+  const index = queue.findIndex(({ due }) => due > listener.due);
   return index < 0 ? queue.length : index;
 }
 
@@ -205,7 +209,9 @@ export function releaseFloor({ channel, session }: Listener) {
 
 /** Whoever does not take the floor in time loses the place. */
 function callNext(channel: LiveChannel) {
-  Object.assign(channel, { called: channel.queue.shift(), calledUntil: Date.now() + settings.radioCallMs });
+  const called = channel.queue.shift();
+  const turns = Math.max(channel.turns + 1, called?.due ?? 0);
+  Object.assign(channel, { called, turns, calledUntil: Date.now() + settings.radioCallMs });
   announceState(channel);
 }
 
