@@ -148,9 +148,13 @@ test('ten new accounts at one address get little further than one, and a school 
   expect(await taken([...pupils, ...pupils, ...pupils], `/api/posts/${id}/comments`, { body: 'Oi' })).toBe(90);
   expect(await taken(pupils, '/api/reactions', { postId: id })).toBe(30);
   expect(await taken(pupils, '/api/conversations', { sub: target })).toBe(30);
+  const rides = await Promise.all(Array.from({ length: 120 }, (_, n) => pupils[n % 30]?.send('/api/trazi/rides', '{}')));
+  expect(new Set(rides.map((reply) => reply?.status)), 'asked for without an address').toEqual(new Set([400]));
 
   const flood = Array.from({ length: 30 }, () => crowd).flat();
   expect(await taken(flood, '/api/posts', post)).toBe(45);
+  const refused = await crowd[0]?.send('/api/posts', JSON.stringify(post));
+  expect(await refused?.text()).toMatch(/por esta mesma internet\. Tente de novo em \d+ minuto/);
   expect(await taken(crowd, '/api/reviews', { target, rating: 1 })).toBe(3);
   const offer = { title: 'Camiseta', category: 'Outros', body: 'Algodão', stock: 100 };
   const shirt = (await (await seller.send('/api/market', JSON.stringify(offer))).json()).id;
@@ -198,7 +202,7 @@ test('what strangers see and what reaches their mailbox has a limit', async ({ t
     [
       `/api/groups/${room.id}/messages`,
       (n) => ({ comoVisitante: true, apelido: `Bia ${n}`, guestId: `visitante-${n}`, body: `Oi ${n}` }),
-      30,
+      60,
     ],
   ];
   for (const [path, body, most] of cases) {
