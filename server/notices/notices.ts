@@ -86,16 +86,18 @@ export function notify(to: string, kind: NoticeKind, author: Account, about: Par
  * The same for thousands at once, each with an excerpt of their own, by account: all bells ring with this transaction, and the
  * devices follow little by little. For what nobody repeats at will.
  */
-export function notifyAll(excerpts: Map<string, string>, kind: NoticeKind, actor: Account, entity: Subject['entity']) {
+export function notifyAll(excerpts: Map<string, string>, kind: NoticeKind, author: Account, entity: Subject['entity']) {
   const recipient = sql`recipients.key`;
-  const mayHear = (ONGOING.includes(kind) ? mayTalk : notBlocked)(recipient, actor.id);
+  const mayHear = (ONGOING.includes(kind) ? mayTalk : notBlocked)(recipient, author.id);
+  const network = DEALS.includes(kind) ? getOfficialAccount() : undefined;
+  const actor = sql`iif(${mayHear}, ${author.id}, ${network?.id ?? null})`;
   const added = db.all<Notice>(sql`
     insert into ${notices} (recipient_sub, kind, actor_sub, entity, text, created_at)
-    select ${recipient}, ${kind}, ${actor.id}, ${entity}, recipients.value, ${Date.now()}
+    select ${recipient}, ${kind}, ${actor}, ${entity}, recipients.value, ${Date.now()}
     from json_each(${JSON.stringify(Object.fromEntries(excerpts))}) as recipients
-    where ${recipient} <> ${actor.id} and ${mayHear}
+    where ${recipient} <> ${author.id} and ${actor} is not null
     returning *`);
-  afterCommit(() => forEachLittleByLittle(added, (notice) => pushNotice(notice, actor, {})));
+  afterCommit(() => forEachLittleByLittle(added, (notice) => pushNotice(notice, notice.actor_sub === network?.id ? network : author, {})));
 }
 
 function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosPush) {

@@ -5,6 +5,7 @@ import { member, requireUser } from '../../accounts/access';
 import { getOfficialAccount } from '../../accounts/accounts';
 import { requireDailyLimit } from '../../accounts/daily-limits';
 import { onLeaving } from '../../accounts/leaving';
+import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
@@ -16,11 +17,8 @@ import { events } from '../schema';
 import { created, ownEvent } from './organizer';
 import { tickets, ticketTiers } from './schema';
 
-/**
- * Cancels an event with every ticket that still had places left, tells who has kept one in their account, and counts them. The
- * network speaks for an organiser who is suspended or leaves: nobody would read a notice of theirs.
- */
-function callOff(id: number, speaker = getOfficialAccount()) {
+/** Cancels an event with every ticket that still had places left, tells who has kept one in their account, and counts them. */
+function callOff(id: number, by = getOfficialAccount()) {
   const event = db.update(events).set({ cancelled: true }).where(eq(events.id, id)).returning().get();
   const isOver = event.starts_at > 0 && event.starts_at < Date.now() - EVENT_DURATION_MS;
   const cancelled = db
@@ -31,14 +29,14 @@ function callOff(id: number, speaker = getOfficialAccount()) {
     .all();
   // Several tickets of one person are one notice.
   const holders = new Map(cancelled.flatMap(({ holder, code }) => (holder ? [[holder, code]] : [])));
-  if (speaker && !isOver) notifyAll(holders, 'ticket_void', speaker, 'ticket');
+  if (by && !isOver) notifyAll(holders, 'ticket_void', by, 'ticket');
   return cancelled.length;
 }
 
-function callOffComing(organizer: string) {
+function callOffComing(organizer: Account) {
   const isComing = or(eq(events.starts_at, 0), gt(events.starts_at, Date.now()));
-  const coming = and(eq(events.author_sub, organizer), not(events.cancelled), isComing);
-  for (const { id } of db.select({ id: events.id }).from(events).where(coming).all()) callOff(id);
+  const coming = and(eq(events.author_sub, organizer.id), not(events.cancelled), isComing);
+  for (const { id } of db.select({ id: events.id }).from(events).where(coming).all()) callOff(id, organizer);
 }
 
 /** Whoever has a ticket can go on reading it, and learns from it that nothing will take place. The other events can go. */
@@ -55,11 +53,11 @@ onTakedown(({ event_id }) => {
   if (event.author_sub) notifyRemoval(event.author_sub, `Evento removido: ${event.title}`);
 });
 
-onLeaving(({ id }, way) => {
-  if (way === 'suspended') return callOffComing(id);
-  const own = eq(events.author_sub, id);
+onLeaving((leaving, way) => {
+  if (way === 'suspended') return callOffComing(leaving);
+  const own = eq(events.author_sub, leaving.id);
   deleteWithoutTickets(own);
-  callOffComing(id);
+  callOffComing(leaving);
   // What the organiser wrote down about people is for nobody else.
   const left = db.select({ id: events.id }).from(events).where(own);
   db.update(tickets).set({ buyer_phone: '', note: '', refund_note: '' }).where(inArray(tickets.event_id, left)).run();

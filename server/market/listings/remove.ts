@@ -1,6 +1,5 @@
-import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import { getOfficialAccount } from '../../accounts/accounts';
-import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { deletePost, notifyRemoval, onTakedown } from '../../feed/posts/delete';
@@ -29,19 +28,17 @@ export function removeListing({ id, seller_sub, image_r2_key, photos }: Listing,
 export function takeListingDown(listing: Listing, by?: Account) {
   removeListing(listing, by);
   notifyRemoval(listing.seller_sub, `Anúncio removido: ${listing.title}`);
-  notifyBuyers(eq(orders.market_id, listing.id), 'Anúncio removido');
+  notifyBuyers(listing);
 }
 
-onLeaving(({ id }, way) => way === 'suspended' && notifyBuyers(eq(orders.seller_sub, id), 'Conta do vendedor suspensa'));
-
 /** Tells everybody with an open order, which stays, for the buyer to cancel or to conclude. */
-function notifyBuyers(concerned: SQL, news: string) {
+function notifyBuyers({ id: listingId }: Listing) {
   const network = getOfficialAccount();
   if (!network) return;
-  const open = and(concerned, inArray(orders.status, OPEN_STATUSES));
+  const open = and(eq(orders.market_id, listingId), inArray(orders.status, OPEN_STATUSES));
   // By the title that they bought it under: the seller may have changed it since, to what it was removed for.
   for (const { id, buyer_sub, title } of db.select().from(orders).where(open).all())
-    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text: `${news}: ${title}` });
+    if (buyer_sub) notify(buyer_sub, 'market', network, { entity: 'order', entity_id: id, text: `Anúncio removido: ${title}` });
 }
 
 onTakedown(({ listing_id }) => {
