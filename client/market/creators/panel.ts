@@ -106,14 +106,14 @@ function hireReceived(hire: HireReceived) {
 function hireMade(hire: HireMade) {
   const { id, criador, status, deliveryKey, publicadoId } = hire;
   return work(
-    criador.nome,
+    criador.nome || 'Criador',
     html`${hireLine(hire)}`,
     ROTULO_STATUS[status] ?? status,
     html`
+      ${(status === 'entregue' || status === 'cancelada') && deliveryKey && video(deliveryKey, 'Ver vídeo')}
       ${
         status === 'entregue' &&
         html`
-        ${deliveryKey && video(deliveryKey, 'Ver vídeo')}
         <button class="btn small" data-blg-aprovar="${id}">Aprovar e publicar</button>
         <button class="btn quiet small" data-blg-ajuste="${id}">Pedir ajuste</button>`
       }

@@ -77,6 +77,7 @@ interface Contratacao {
 /** A hire as its creator sees it. */
 export interface HireReceived extends Contratacao {
   negocio: string;
+  /** Empty once the account is gone. */
   cliente: string;
   clienteSub: string;
   brief: string;
@@ -86,6 +87,7 @@ export interface HireReceived extends Contratacao {
 
 /** A hire as the business sees it. */
 export interface HireMade extends Contratacao {
+  /** Empty once the account is gone. */
   criador: { nome: string; sub: string };
   /** The feed post of the published video. */
   publicadoId: number | null;

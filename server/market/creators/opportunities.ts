@@ -1,10 +1,11 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, notExists, notInArray } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { NewApplicationReply } from '../../../client/market/creators/records';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { isBlockedPair } from '../../accounts/blocks';
 import { cityNamed } from '../../accounts/cities';
+import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -12,9 +13,9 @@ import { requireCleanText } from '../../core/filter';
 import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
-import { notify } from '../../notices/notices';
+import { notify, notifyAll } from '../../notices/notices';
 import { CATEGORIES, creatorOf, MAX_PRICE } from './profiles';
-import { applications, opportunities } from './schema';
+import { applications, type Hire, hires, opportunities } from './schema';
 import { service } from './services';
 
 const findOpportunity = (id: number) => db.select().from(opportunities).where(eq(opportunities.id, id)).get();
@@ -25,6 +26,27 @@ export function ownOpportunity(me: Account, id: number) {
   if (opportunity?.owner_sub !== me.id) throw new Refusal(404, 'Esta vaga não é sua, ou não existe mais.');
   return opportunity;
 }
+
+/** Hires that came to nothing: somebody else can be hired in their place. */
+export const FAILED: Hire['status'][] = ['recusada', 'cancelada'];
+
+/** For when nobody makes its video after all: whoever else has applied can be hired. */
+export function reopenOpportunity(id: number | null) {
+  const isTaken = and(eq(hires.opportunity_id, opportunities.id), notInArray(hires.status, FAILED));
+  db.update(opportunities)
+    .set({ status: 'aberta' })
+    .where(and(eq(opportunities.id, id ?? 0), notExists(db.select({ id: hires.id }).from(hires).where(isTaken))))
+    .run();
+}
+
+onLeaving((leaving) => {
+  const open = and(eq(opportunities.owner_sub, leaving.id), eq(opportunities.status, 'aberta'));
+  for (const { id, titulo } of db.update(opportunities).set({ status: 'encerrada' }).where(open).returning().all()) {
+    const applicants = db.select().from(applications).where(eq(applications.opportunity_id, id)).all();
+    const news = `Vaga encerrada: ${titulo}`;
+    notifyAll(new Map(applicants.map(({ account_sub }) => [account_sub, news])), 'hire', leaving, 'hire');
+  }
+});
 
 /** Everybody sees the newest sixty of all. */
 const newOpportunities = memberLimiter(5, DAY_MS, {

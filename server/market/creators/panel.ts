@@ -7,6 +7,7 @@ import { type Account, accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
+import { FAILED } from './opportunities';
 import { creatorFields, creatorOf, creatorRecords, saveCreator } from './profiles';
 import { applications, creators, type Hire, hires, isRunning, opportunities } from './schema';
 import { SERVICE_LABELS } from './services';
@@ -44,7 +45,7 @@ export const panelRoutes = new Hono()
 
 /** How an application stands: what became of the hire, if there was one. */
 function applicationStatus(opportunity: 'aberta' | 'encerrada', hire: Hire['status'] | null) {
-  if (hire === 'recusada') return 'recusada';
+  if (hire && FAILED.includes(hire)) return hire;
   if (hire) return 'contratada';
   return opportunity === 'aberta' ? 'enviada' : 'não selecionada';
 }
@@ -80,28 +81,33 @@ function hiresReceived(me: Account): HireReceived[] {
   const rows = db
     .select({ hire: hires, cliente: accounts.name })
     .from(hires)
-    .innerJoin(accounts, eq(accounts.id, hires.client_sub))
+    .leftJoin(accounts, eq(accounts.id, hires.client_sub))
     .where(own)
     .orderBy(desc(isRunning), desc(hires.id))
     .limit(countRowsWhere(hires, and(own, isRunning)) + MAX_LISTED)
     .all();
   return rows.map(({ hire, cliente }) => {
-    const { negocio, brief, ajuste, client_sub: clienteSub } = hire;
-    return { ...hireRecord(hire), negocio, cliente, clienteSub, brief, ajuste };
+    const { negocio, brief, ajuste, client_sub } = hire;
+    return { ...hireRecord(hire), negocio, cliente: cliente ?? '', clienteSub: client_sub ?? '', brief, ajuste };
   });
 }
 
 function hiresMade(me: Account): HireMade[] {
   const own = eq(hires.client_sub, me.id);
   const rows = db
-    .select({ hire: hires, criador: { nome: creators.nome, sub: creators.account_sub } })
+    .select({ hire: hires, nome: sql<string>`coalesce(${creators.nome}, ${accounts.name}, '')` })
     .from(hires)
-    .innerJoin(creators, eq(creators.account_sub, hires.creator_sub))
+    .leftJoin(accounts, eq(accounts.id, hires.creator_sub))
+    .leftJoin(creators, eq(creators.account_sub, hires.creator_sub))
     .where(own)
     .orderBy(desc(isRunning), desc(hires.id))
     .limit(countRowsWhere(hires, and(own, isRunning)) + MAX_LISTED)
     .all();
-  return rows.map(({ hire, criador }) => ({ ...hireRecord(hire), criador, publicadoId: hire.post_id }));
+  return rows.map(({ hire, nome }) => ({
+    ...hireRecord(hire),
+    criador: { nome, sub: hire.creator_sub ?? '' },
+    publicadoId: hire.post_id,
+  }));
 }
 
 function opportunitiesOf(me: Account): OwnOpportunity[] {

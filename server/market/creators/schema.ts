@@ -1,7 +1,7 @@
 import { inArray } from 'drizzle-orm';
 import { index, integer, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import type { HireStatus, Service } from '../../../client/market/creators/records';
-import { accountRef } from '../../accounts/schema';
+import { accountRef, optionalAccountRef } from '../../accounts/schema';
 import { createdAt, serialId } from '../../core/columns';
 import { searchIndex } from '../../core/search';
 import { posts } from '../../feed/schema';
@@ -68,14 +68,14 @@ export const opportunitySearch = searchIndex('opportunity_search', [
   opportunities.categoria,
 ]);
 
-const opportunityRef = () => integer().references(() => opportunities.id, { onDelete: 'cascade' });
-
 /** Somebody wants to make the video of an opportunity. */
 export const applications = sqliteTable(
   'applications',
   {
     id: serialId(),
-    opportunity_id: opportunityRef().notNull(),
+    opportunity_id: integer()
+      .notNull()
+      .references(() => opportunities.id, { onDelete: 'cascade' }),
     account_sub: accountRef(),
     message: text().notNull(),
     created_at: createdAt(),
@@ -83,15 +83,15 @@ export const applications = sqliteTable(
   (t) => [uniqueIndex('applications_once').on(t.opportunity_id, t.account_sub), index('applications_account').on(t.account_sub)],
 );
 
-/** One creator makes one video for one business. */
+/** One creator makes one video for one business. It outlives the account of each side: it is paid work, and part of a portfolio. */
 export const hires = sqliteTable(
   'hires',
   {
     id: serialId(),
-    creator_sub: accountRef(),
-    client_sub: accountRef(),
+    creator_sub: optionalAccountRef(),
+    client_sub: optionalAccountRef(),
     /** Null for a creator who was hired from their profile. */
-    opportunity_id: opportunityRef(),
+    opportunity_id: integer().references(() => opportunities.id, { onDelete: 'set null' }),
     servico: text().$type<Service>().notNull(),
     negocio: text().notNull(),
     brief: text().notNull().default(''),

@@ -166,7 +166,7 @@ function settleOrder(order: Order, leaving: Account) {
   if (status !== order.status) changeStatus(order, status);
   const news = { cancelado: 'Pedido cancelado', entregue: 'Pedido concluído', confirmado: 'Confirme se chegou, ou cancele' }[status];
   const other = isBuyer ? order.seller_sub : order.buyer_sub;
-  const text = `${news}, porque a conta de quem ${isBuyer ? 'comprou' : 'vendeu'} não está mais na Voralê: ${order.title}`;
+  const text = `${news}: ${order.title}. A conta de quem ${isBuyer ? 'comprou' : 'vendeu'} não está mais na Voralê`;
   if (other) notify(other, 'market', leaving, { entity: 'order', entity_id: order.id, text });
 }
 
