@@ -31,10 +31,11 @@ const TOGGLES = [...TAPS, ...DATING_NOTICES];
 const ONGOING: NoticeKind[] = [
   ...(['dm', 'dm_reply', 'market', 'hire', 'proposal', 'ticket', 'ticket_void'] as const),
   ...(['ride', 'ride_offer', 'delivery', 'delivery_call', 'store_order'] as const),
+  ...(['group_welcome', 'group_admin', 'meetup_void'] as const),
 ];
 
 /** These ring however many there are. All others somebody could send as often as they like. */
-const UNLIMITED: NoticeKind[] = [...ONGOING, ...DATING_NOTICES, 'group_welcome', 'refund'];
+const UNLIMITED: NoticeKind[] = [...ONGOING, ...DATING_NOTICES, 'refund'];
 
 const ringsOfOne = memberLimiter(20, 10 * MINUTE_MS, { together: 60 });
 

@@ -1,10 +1,11 @@
-import { and, asc, desc, eq, gte, inArray, lt, type SQL } from 'drizzle-orm';
+import { and, asc, desc, eq, gte, inArray, lt, ne, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { Encontro } from '../../../client/conversations/records';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { notBlocked } from '../../accounts/blocks';
+import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -55,6 +56,17 @@ export function deleteMeetupAnswers(groupId: number, sub: string) {
     .where(and(eq(meetupAnswers.account_sub, sub), inArray(meetupAnswers.meetup_id, upcoming)))
     .run();
 }
+
+// Nobody else knows what was planned.
+onLeaving((leaving) => {
+  const upcoming = and(eq(meetups.creator_sub, leaving.id), gte(meetups.starts_at, Date.now()));
+  for (const { id, group_id, title } of db.select().from(meetups).where(upcoming).all()) {
+    const expected = and(eq(meetupAnswers.meetup_id, id), ne(meetupAnswers.answer, 'nao'));
+    for (const { account_sub } of db.select().from(meetupAnswers).where(expected).all())
+      notify(account_sub, 'meetup_void', leaving, { entity: 'group', entity_id: group_id, text: title });
+    db.delete(meetups).where(eq(meetups.id, id)).run();
+  }
+});
 
 export const meetupRoutes = new Hono()
   /** The next one first; after those to come, the past ones. */

@@ -1,0 +1,90 @@
+import { DAY_MS } from '../../common/time';
+import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
+
+test.use({ settings: { SUSPENSION_GRACE_S: '0' } });
+
+const AD = { category: 'obras', title: 'Pintora', phoneWhatsapp: '81999990000', city: 'Recife', bio: 'Pinto tudo.' };
+const VACANCY = { negocio: 'Padaria', cidade: 'Recife', categoria: 'Moda', valor: 90, servico: 'producao', descricao: 'Já' };
+
+for (const [how, leave] of [
+  ['is suspended', (ana: Account, staff: Account) => staff.context.request.post(`/api/admin/users/${ana.user.sub}/block`, { data: {} })],
+  ['deletes their account', (ana: Account) => ana.context.request.delete('/api/account')],
+] as const)
+  test(`when somebody ${how}, whoever dealt with them is free, keeps what was earned, and hears of it`, async ({ account, changeTown }) => {
+    const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
+    await changeTown(`${hire(`id = '${staff.user.sub}'`)} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}';
+      UPDATE accounts SET badge = 'azul' WHERE id = '${ana.user.sub}'`);
+    const read = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
+    const call = async ({ context }: Account, path: string, data: object = {}) => {
+      const reply = await context.request.post(path, { data });
+      expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
+      return reply.json();
+    };
+
+    const buy = async (seller: Account, buyer: Account, title: string, isSent: boolean) => {
+      const listing = { title, price: 450, category: 'Outros', city: 'recife-pe', body: 'Pouco uso.', plan: 'free', stock: 1 };
+      const { id } = await call(seller, '/api/market', listing);
+      const order = await call(buyer, `/api/market/${id}/comprar`);
+      if (isSent) await call(seller, `/api/market/pedidos/${order.id}/entregar`);
+    };
+    await buy(beto, ana, 'Câmera', false);
+    await buy(beto, ana, 'Lente', true);
+    await buy(ana, beto, 'Mesa', false);
+    await buy(ana, beto, 'Cadeira', true);
+
+    const creators = '/api/vezoruvaveru';
+    for (const who of [ana, beto]) await call(who, `${creators}/creators`, { nome: who.user.name, cidade: 'Recife', uf: 'PE' });
+    await call(beto, `${creators}/opportunities`, { ...VACANCY, titulo: 'Pão' });
+    await call(ana, `${creators}/opportunities`, { ...VACANCY, titulo: 'Bolo' });
+    await call(ana, `${creators}/applications`, { opportunityId: 1, message: 'Eu faço' });
+    await call(beto, `${creators}/applications`, { opportunityId: 2, message: 'Eu faço' });
+    await call(beto, `${creators}/hires`, { creatorId: 1, servico: 'producao', opportunityId: 1 });
+    await call(beto, `${creators}/opportunities/1/close`);
+    await call(ana, `${creators}/hires`, { creatorId: 2, servico: 'producao', negocio: 'Doceria', brief: 'Bolo' });
+    await call(beto, `${creators}/hires/2/status`, { status: 'aceita' });
+    await call(ana, `${creators}/hires/2/status`, { status: 'concluida' });
+
+    await call(ana, '/api/profissionais', { ...AD, name: 'Ana Tintas' });
+    await call(beto, '/api/servicos/solicitar', { category: 'obras', description: 'Pintar a sala', urgency: 'semana' });
+    const proposal = await call(ana, '/api/servicos/pedidos/1/propostas', { message: 'Pinto amanhã' });
+    await call(beto, `/api/servicos/propostas/${proposal.id}/aceitar`);
+
+    const group = await call(ana, '/api/groups', { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe' });
+    await call(ana, `/api/groups/${group.id}/convidar`, { ident: beto.user.username });
+    await call(beto, `/api/groups/${group.id}/join`);
+    const meetup = await call(ana, `/api/groups/${group.id}/events`, { title: 'Churrasco', startsAt: Date.now() + DAY_MS });
+    await call(beto, `/api/groups/events/${meetup.id}/rsvp`, { answer: 'vou' });
+
+    await call(beto, '/api/notifications/read');
+    expect((await leave(ana, staff)).ok()).toBe(true);
+    const news = async () => {
+      const { notifications } = await read(beto, '/api/notifications');
+      const unread = notifications.filter(({ read_at }: { read_at: number | null }) => !read_at);
+      return unread.map(({ text }: { text: string }) => text).sort();
+    };
+    await expect.poll(news).toEqual([
+      'Churrasco',
+      'Confirme se chegou, ou cancele: Cadeira. A conta de quem vendeu não está mais na Voralê',
+      'Contratação cancelada: Padaria. A conta de quem faria o vídeo não está mais na Voralê',
+      'O profissional que você escolheu não está mais na Voralê. Seu pedido está aberto de novo',
+      'Pedido cancelado: Câmera. A conta de quem comprou não está mais na Voralê',
+      'Pedido cancelado: Mesa. A conta de quem vendeu não está mais na Voralê',
+      'Pedido concluído: Lente. A conta de quem comprou não está mais na Voralê',
+      'Vaga encerrada: Bolo',
+      'Vizinhos',
+    ]);
+
+    const { anuncios } = await read(beto, '/api/market/minha-loja');
+    expect(anuncios.map(({ title, stock }: { title: string; stock: number }) => [title, stock]).sort()).toEqual([
+      ['Câmera', 1],
+      ['Lente', 0],
+    ]);
+    expect(await read(beto, `${creators}/me`)).toMatchObject({
+      recebidas: [{ negocio: 'Doceria', status: 'concluida' }],
+      contratacoes: [{ status: 'cancelada' }],
+      vagas: [{ status: 'aberta' }],
+    });
+    expect((await read(beto, '/api/servicos/solicitacoes')).requests).toMatchObject([{ status: 'aberto' }]);
+    await call(beto, `/api/groups/${group.id}/convidar`, { ident: staff.user.username });
+  });
