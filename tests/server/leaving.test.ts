@@ -14,7 +14,7 @@ for (const [how, leave] of [
   test(`when somebody ${how}, whoever dealt with them is free, keeps what was earned, and hears of it`, async ({ account, changeTown }) => {
     const [ana, beto, staff] = [await account('Ana'), await account('Beto'), await account('Equipe')];
     await changeTown(`${hire(`id = '${staff.user.sub}'`)} UPDATE accounts SET official = 1 WHERE id = '${staff.user.sub}';
-      UPDATE accounts SET badge = 'azul' WHERE id = '${ana.user.sub}'`);
+      UPDATE accounts SET badge = 'azul'`);
     const read = async ({ context }: Account, path: string) => (await context.request.get(path)).json();
     const call = async ({ context }: Account, path: string, data: object = {}) => {
       const reply = await context.request.post(path, { data });
@@ -34,20 +34,27 @@ for (const [how, leave] of [
     await buy(ana, beto, 'Cadeira', true);
 
     const creators = '/api/vezoruvaveru';
-    for (const who of [ana, beto]) await call(who, `${creators}/creators`, { nome: who.user.name, cidade: 'Recife', uf: 'PE' });
-    await call(beto, `${creators}/opportunities`, { ...VACANCY, titulo: 'Pão' });
-    await call(ana, `${creators}/opportunities`, { ...VACANCY, titulo: 'Bolo' });
-    await call(ana, `${creators}/applications`, { opportunityId: 1, message: 'Eu faço' });
-    await call(beto, `${creators}/applications`, { opportunityId: 2, message: 'Eu faço' });
-    await call(beto, `${creators}/hires`, { creatorId: 1, servico: 'producao', opportunityId: 1 });
-    await call(beto, `${creators}/opportunities/1/close`);
-    await call(ana, `${creators}/hires`, { creatorId: 2, servico: 'producao', negocio: 'Doceria', brief: 'Bolo' });
-    await call(beto, `${creators}/hires/2/status`, { status: 'aceita' });
-    await call(ana, `${creators}/hires/2/status`, { status: 'concluida' });
+    const createProfile = async (who: Account) => {
+      await call(who, `${creators}/creators`, { nome: who.user.name, cidade: 'Recife', uf: 'PE' });
+      return { servico: 'producao', creatorId: (await read(who, `${creators}/me`)).perfil.id };
+    };
+    const [byAna, byBeto] = [await createProfile(ana), await createProfile(beto)];
+    const applyTo = async (owner: Account, applicant: Account, titulo: string) => {
+      const { id: opportunityId } = await call(owner, `${creators}/opportunities`, { ...VACANCY, titulo });
+      await call(applicant, `${creators}/applications`, { opportunityId, message: 'Eu faço' });
+      return { opportunityId };
+    };
+    await applyTo(ana, beto, 'Bolo');
+    const bread = await applyTo(beto, ana, 'Pão');
+    await call(beto, `${creators}/hires`, { ...byAna, ...bread });
+    await call(beto, `${creators}/opportunities/${bread.opportunityId}/close`);
+    const paid = await call(ana, `${creators}/hires`, { ...byBeto, negocio: 'Doceria', brief: 'Bolo' });
+    await call(beto, `${creators}/hires/${paid.id}/status`, { status: 'aceita' });
+    await call(ana, `${creators}/hires/${paid.id}/status`, { status: 'concluida' });
 
     await call(ana, '/api/profissionais', { ...AD, name: 'Ana Tintas' });
-    await call(beto, '/api/servicos/solicitar', { category: 'obras', description: 'Pintar a sala', urgency: 'semana' });
-    const proposal = await call(ana, '/api/servicos/pedidos/1/propostas', { message: 'Pinto amanhã' });
+    const request = await call(beto, '/api/servicos/solicitar', { category: 'obras', description: 'Pintar a sala', urgency: 'semana' });
+    const proposal = await call(ana, `/api/servicos/pedidos/${request.id}/propostas`, { message: 'Pinto amanhã' });
     await call(beto, `/api/servicos/propostas/${proposal.id}/aceitar`);
 
     const group = await call(ana, '/api/groups', { name: 'Vizinhos', tipo: 'privada', city: 'recife-pe' });
@@ -63,17 +70,19 @@ for (const [how, leave] of [
       const unread = notifications.filter(({ read_at }: { read_at: number | null }) => !read_at);
       return unread.map(({ text }: { text: string }) => text).sort();
     };
-    await expect.poll(news).toEqual([
-      'Churrasco',
-      'Confirme se chegou, ou cancele: Cadeira. A conta de quem vendeu não está mais na Voralê',
-      'Contratação cancelada: Padaria. A conta de quem faria o vídeo não está mais na Voralê',
-      'O profissional que você escolheu não está mais na Voralê. Seu pedido está aberto de novo',
-      'Pedido cancelado: Câmera. A conta de quem comprou não está mais na Voralê',
-      'Pedido cancelado: Mesa. A conta de quem vendeu não está mais na Voralê',
-      'Pedido concluído: Lente. A conta de quem comprou não está mais na Voralê',
-      'Vaga encerrada: Bolo',
-      'Vizinhos',
-    ]);
+    await expect
+      .poll(news)
+      .toEqual([
+        'Churrasco',
+        'Confirme se chegou, ou cancele: Cadeira. A conta de quem vendeu não está mais na Voralê',
+        'Contratação cancelada: Padaria. A conta de quem faria o vídeo não está mais na Voralê',
+        'O profissional que você escolheu não está mais na Voralê. Seu pedido está aberto de novo',
+        'Pedido cancelado: Câmera. A conta de quem comprou não está mais na Voralê',
+        'Pedido cancelado: Mesa. A conta de quem vendeu não está mais na Voralê',
+        'Pedido concluído: Lente. A conta de quem comprou não está mais na Voralê',
+        'Vaga encerrada: Bolo',
+        'Vizinhos',
+      ]);
 
     const { anuncios } = await read(beto, '/api/market/minha-loja');
     expect(anuncios.map(({ title, stock }: { title: string; stock: number }) => [title, stock]).sort()).toEqual([

@@ -198,10 +198,6 @@ export const hireRoutes = new Hono()
 function requireApplicant(opportunityId: number, sub: string) {
   const application = and(eq(applications.opportunity_id, opportunityId), eq(applications.account_sub, sub));
   if (!db.select().from(applications).where(application).get()) throw new Refusal(404, 'Esta pessoa não se candidatou à vaga.');
-  const running = and(
-    eq(hires.opportunity_id, opportunityId),
-    eq(hires.creator_sub, sub),
-    notInArray(hires.status, FAILED),
-  );
+  const running = and(eq(hires.opportunity_id, opportunityId), eq(hires.creator_sub, sub), notInArray(hires.status, FAILED));
   if (db.select().from(hires).where(running).get()) throw new Refusal(409, 'Você já contratou esta pessoa para esta vaga.');
 }
