@@ -167,7 +167,6 @@ test('what the staff take off sale is gone for everybody, and its seller and buy
   expect((await beto.context.request.post(`/api/posts/${reported}/report`, { data: { reason: 'golpe' } })).ok()).toBe(true);
   expect((await rui.context.request.delete(`/api/posts/${reported}`)).status()).toBe(409);
   expect(await isOnSale(stove)).toBe(true);
-  expect(await isOnSale(stove)).toBe(true);
   expect((await staff.context.request.post(`/api/admin/users/${rui.user.sub}/block`, { data: { reason: 'golpe' } })).ok()).toBe(true);
   expect(await isOnSale(stove), 'of a suspended seller').toBe(false);
 });
