@@ -146,17 +146,12 @@ function advanceOrder(me: Account, id: number, { by, from, to, notice }: Action)
 }
 
 onLeaving((leaving, way) => {
-  const isOpen = and(or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id)), inArray(orders.status, OPEN_STATUSES));
-  for (const order of db.select().from(orders).where(isOpen).all()) settleOrder(order, leaving);
+  const own = or(eq(orders.buyer_sub, leaving.id), eq(orders.seller_sub, leaving.id));
+  const open = and(own, inArray(orders.status, OPEN_STATUSES));
+  for (const order of db.select().from(orders).where(open).all()) settleOrder(order, leaving);
   // The other side keeps what was bought and sold, for as long as there is one.
-  return (
-    way === 'deleted' &&
-    (() =>
-      db
-        .delete(orders)
-        .where(and(isNull(orders.buyer_sub), isNull(orders.seller_sub)))
-        .run())
-  );
+  const isLast = and(own, or(isNull(orders.buyer_sub), isNull(orders.seller_sub)));
+  if (way === 'deleted') db.delete(orders).where(isLast).run();
 });
 
 /** Without one side: what was not sent yet is cancelled. What was sent is the seller's income, unless the buyer is there to say otherwise. */
