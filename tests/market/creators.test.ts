@@ -122,7 +122,8 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
   const call = async ({ context }: Account, path: string, data: object = {}) =>
     (await context.request.post(`/api/vezoruvaveru/${path}`, { data })).json();
   await call(ana, 'creators', { nome: 'Ana Filma', cidade: 'Recife', uf: 'PE', precoProducao: 200 });
-  const offer = { creatorId: 1, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
+  const { perfil } = await (await ana.context.request.get('/api/vezoruvaveru/me')).json();
+  const offer = { creatorId: perfil.id, servico: 'producao', negocio: 'Padaria', brief: 'Pão' };
   expect((await call(beto, 'hires', { ...offer, valor: 150 })).error).toMatch(/^O preço mudou para R\$\s200,00/);
 
   const vacancy = {
@@ -134,10 +135,10 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
     servico: 'producao',
     descricao: 'Já',
   };
-  await call(beto, 'opportunities', vacancy);
-  await call(ana, 'applications', { opportunityId: 1, message: 'Eu faço' });
-  await call(beto, 'opportunities/1/close');
-  expect((await call(beto, 'hires', { ...offer, opportunityId: 1 })).error).toBe('Esta vaga já foi encerrada.');
+  const { id: opportunityId } = await call(beto, 'opportunities', vacancy);
+  await call(ana, 'applications', { opportunityId, message: 'Eu faço' });
+  await call(beto, `opportunities/${opportunityId}/close`);
+  expect((await call(beto, 'hires', { ...offer, opportunityId })).error).toBe('Esta vaga já foi encerrada.');
 
   // A video that was published for one business, and sent to another by mistake, outlives its replacement there.
   const send = async (file: string) => {
@@ -145,14 +146,16 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
     return (await (await ana.context.request.post('/api/upload', { multipart: { image, target: 'vezoruvaveru' } })).json()).key;
   };
   const [published, other] = [await send('one.mp4'), await send('two.mp4')];
-  for (const id of [1, 2]) {
-    await call(beto, 'hires', offer);
+  const deliver = async () => {
+    const { id } = await call(beto, 'hires', offer);
     await call(ana, `hires/${id}/status`, { status: 'aceita' });
     expect(await call(ana, `hires/${id}/delivery`, { videoKey: published })).toEqual({ status: 'entregue' });
-    if (id === 1) expect(await call(beto, 'hires/1/approve')).toHaveProperty('flashCode');
-  }
-  await call(beto, 'hires/2/adjust', { note: 'O outro' });
-  expect(await call(ana, 'hires/2/delivery', { videoKey: other })).toEqual({ status: 'entregue' });
+    return `hires/${id}`;
+  };
+  expect(await call(beto, `${await deliver()}/approve`)).toHaveProperty('flashCode');
+  const second = await deliver();
+  await call(beto, `${second}/adjust`, { note: 'O outro' });
+  expect(await call(ana, `${second}/delivery`, { videoKey: other })).toEqual({ status: 'entregue' });
   expect((await beto.context.request.get(`/media/${published}`)).status()).toBe(200);
 
   const push = await startPushService();
