@@ -11,7 +11,7 @@ import { estado } from '../state';
 import { canalAtualIndice } from './memories';
 import { drawMeter } from './meter';
 import { atualizarPtt } from './talk-button';
-import { restanteFala, segundos } from './time';
+import { segundos } from './time';
 
 /** Draws the channel that the member is in: who speaks, who waits, who listens. Without one there is only the hint to choose. */
 export function renderPainel() {
@@ -127,8 +127,6 @@ export function startSpeakingClock() {
     if (!sala?.falanteSub || !sala.desde) return;
     const clock = $('#radio-falante .clock');
     if (clock) clock.textContent = segundos(sala.desde);
-    if (!falando) return;
-    must('#radio-ptt').title = `Tempo restante: ${restanteFala()}s`;
-    atualizarPtt();
+    if (falando) atualizarPtt();
   }, 1000);
 }

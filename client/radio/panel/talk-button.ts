@@ -24,7 +24,10 @@ export function atualizarPtt() {
   button.ariaPressed = String(falando);
 
   const [first, second] = describe(looks);
-  must('#radio-ptt-txt').textContent = first;
+  // Neither in the button's name nor in its own title: a screen reader would say each second, into the open microphone.
+  const text = must('#radio-ptt-txt');
+  text.textContent = falando ? `${first} · ${restanteFala()}s` : first;
+  text.title = falando ? `Tempo restante: ${restanteFala()}s` : '';
   must('#radio-ptt-sub').textContent = second;
   button.ariaLabel = second ? `${first} — ${second}` : first;
   atualizarRadioStatus();
@@ -33,7 +36,7 @@ export function atualizarPtt() {
 function describe({ silenciado, falando, convocado, ocupado }: Record<Look, boolean>): [string, string] {
   const waiting = estado.sala?.fila.length;
   if (silenciado) return ['VOCÊ ESTÁ SILENCIADO', 'peça a um moderador para liberar'];
-  if (falando) return [`TRANSMITINDO · ${restanteFala()}s`, 'solte para liberar o canal'];
+  if (falando) return ['TRANSMITINDO', 'solte para liberar o canal'];
   if (convocado) return ['É A SUA VEZ', 'segure para transmitir'];
   if (ocupado) return ['CANAL OCUPADO', `segure para entrar na fila${waiting ? ` · ${waiting} esperando` : ''}`];
   return ['SEGURE PARA FALAR', estado.sala ? 'o canal está livre' : ''];
