@@ -1,3 +1,4 @@
+import { onDialogToggle } from '../../shell/dom/dialogs';
 import { add, element, html, type Markup, put } from '../../shell/html';
 import { emptyBlock } from '../../shell/ui/list';
 import { missingBlock, retryBlock, type WayOut } from '../../shell/ui/retry';
@@ -19,12 +20,16 @@ export function createLog(box: HTMLElement, nearEndPx: number) {
   // The keyboard or a growing field shrinks the box: the last message stays in sight.
   new ResizeObserver(() => atEnd && scrollToEnd()).observe(box);
 
+  let silence = 0;
   /** Screen readers announce new messages, not the history. */
-  function withoutAnnouncing(change: () => void) {
+  function withoutAnnouncing(change?: () => void) {
     box.ariaLive = 'off';
-    change();
-    window.setTimeout(() => (box.ariaLive = 'polite'), 1000);
+    change?.();
+    window.clearTimeout(silence);
+    silence = window.setTimeout(() => (box.ariaLive = 'polite'), 1000);
   }
+  // A call or a sheet hides the page from them: afterwards all of it would count as new.
+  onDialogToggle(() => withoutAnnouncing());
 
   /** `decorate` may add to the content before the box scrolls. */
   const replace = (content: Markup, decorate?: (box: HTMLElement) => void) =>

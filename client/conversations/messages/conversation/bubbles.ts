@@ -30,6 +30,7 @@ export function renderPrBubble(message: DmMessage, me: string | undefined) {
   const mine = sender_sub === me;
   return html`
     <div class="bubble ${mine && 'mine'}" data-id="${id}" data-at="${created_at}">
+      <span class="only-read">${mine ? 'Você' : html`<span data-peer-name>${peerName()}</span>`}:</span>
       ${reply_to && quote(message, me)}
       ${kind && kind !== 'text' ? prCardMidia(message, mine) : messageText(body)}
       <span class="when">${fmtMsgTime(created_at)}${mine && readTick(!!read_at)}</span>

@@ -88,6 +88,7 @@ function showMedium(blob: Blob, kind: string | undefined, name: string) {
   if (shownAs === 'audio') playVoiceNote(body, urlAs(blob.type.startsWith('audio/') ? blob.type : 'audio/webm'));
   else if (shownAs === 'file' || shownAs === 'application') put(body, pdfView(urlAs('application/pdf'), name));
   else put(body, pictureView(urlAs(/^image\/(jpeg|png|webp|gif)$/.test(blob.type) ? blob.type : 'image/jpeg')));
+  $('button, a', body)?.focus(); // the next control before it destroys what was opened
 }
 
 const pictureView = (url: string) => html`<img src="${url}" alt="Mídia de visualização única">`;

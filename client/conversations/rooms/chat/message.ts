@@ -12,7 +12,7 @@ export function renderChatMsg(message: GroupMessage) {
   const { id, sender_sub, sender_name, sender_picture, apelido, body, created_at } = message;
   const content = html`${quote(message)}${messageText(body)}`;
   if (sender_sub === currentIdentity().sub)
-    return html`<article class="message mine" data-id="${id}"><div class="bubble mine">${content}</div></article>`;
+    return html`<article class="message mine" data-id="${id}"><div class="bubble mine"><span class="only-read">Você:</span>${content}</div></article>`;
   return html`
     <article class="message" data-id="${id}" data-sub="${sender_sub}" data-name="${sender_name}" ${apelido === 1 && html`data-visitor`}>
       ${avatar(sender_name, sender_picture, { size: 'small' })}
