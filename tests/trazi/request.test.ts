@@ -110,7 +110,7 @@ test('the map sets points, a pin can be moved, and another screen brings a desti
   await expect(page.locator('#ride-estado-destino')).toHaveText('⚠ só a rua — arraste o pino até a entrada');
 
   const corrected = page.waitForRequest('**/geocode/correct');
-  const pin = page.getByRole('button', { name: 'Destino — arraste para ajustar' });
+  const pin = page.getByRole('button', { name: 'Destino, mova com as setas' });
   await expect(async () => {
     // The map may still move away to show the whole route. `hover` would scroll after the pin, until the panel covers the map.
     const { x = 0, y = 0 } = (await pin.boundingBox()) ?? {};
@@ -121,6 +121,9 @@ test('the map sets points, a pin can be moved, and another screen brings a desti
     await expect(page.locator('#ride-estado-destino')).toHaveText('✓ pino confirmado por você', { timeout: 1000 });
   }).toPass();
   expect((await corrected).postDataJSON()).toMatchObject({ cidade: 'Recife' });
+  const placed = page.waitForRequest('**/api/trazi/reverse?*');
+  await pin.press('ArrowRight');
+  await placed;
 
   await page.getByRole('button', { name: 'Partida', exact: true }).click();
   await page.locator('#ride-map-interactive').click({ position: { x: 150, y: 120 } });

@@ -1,3 +1,4 @@
+import { arrowStep } from '../../shell/dom/arrows';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { showSheet } from '../../shell/sheet';
@@ -23,12 +24,6 @@ export interface FramedPhoto {
 }
 
 const STEP_PX = 16;
-const ARROW_STEPS: Record<string, [x: number, y: number]> = {
-  ArrowLeft: [-STEP_PX, 0],
-  ArrowRight: [STEP_PX, 0],
-  ArrowUp: [0, -STEP_PX],
-  ArrowDown: [0, STEP_PX],
-};
 
 /** Opens the framing editor. Resolves with null when it is cancelled, or when the photo cannot be decoded. */
 export function tkEnquadrarFoto(photo: Blob): Promise<FramedPhoto | null> {
@@ -153,9 +148,7 @@ function listenForGestures(stage: HTMLElement, { current, move, zoom }: GestureH
     zoom(current().zoom * Math.exp(-event.deltaY / 500));
   });
   stage.addEventListener('keydown', (event) => {
-    const [x, y] = ARROW_STEPS[event.key] ?? [];
-    if (x === undefined || y === undefined) return;
-    event.preventDefault();
-    move(current().x + x, current().y + y);
+    const step = arrowStep(event, STEP_PX);
+    if (step) move(current().x + step.x, current().y + step.y);
   });
 }

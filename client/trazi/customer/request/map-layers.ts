@@ -1,5 +1,6 @@
 import type { CircleMarker, FitBoundsOptions, Map as LeafletMap, Marker, Path } from 'leaflet';
 import { isPlace, type Point } from '../../../../common/geo';
+import { arrowStep } from '../../../shell/dom/arrows';
 import { must } from '../../../shell/dom/query';
 import type { TraziBusca } from '../../records';
 import { traziTrackMapa, traziTrackPino } from '../map';
@@ -17,9 +18,15 @@ const form = must('#ride-booking-panel', view);
 const formMap = () => (form.hidden ? null : (traziTrackMapa() ?? null));
 
 const PIN_LOOKS = {
-  origem: { colour: 'var(--ride-start)', tooltip: 'Partida — arraste para ajustar' },
-  destino: { colour: 'var(--ride-end)', tooltip: 'Destino — arraste para ajustar' },
+  origem: { colour: 'var(--ride-start)', tooltip: 'Partida — arraste para ajustar', label: 'Partida, mova com as setas' },
+  destino: { colour: 'var(--ride-end)', tooltip: 'Destino — arraste para ajustar', label: 'Destino, mova com as setas' },
 };
+/** Pins must not hide under the buttons on the map, nor under the panel's edge. */
+const CLEAR_OF_CONTROLS = { paddingTopLeft: [40, 64], paddingBottomRight: [64, 88] } satisfies FitBoundsOptions;
+
+const KEY_STEP_PX = 8;
+/** A pin that the arrow keys have moved is placed once they have rested for so long. */
+const KEYS_REST_MS = 800;
 const pins: Record<PointName, Marker | null> = { origem: null, destino: null };
 let dropPin: (name: PointName, place: Point) => unknown;
 
@@ -33,11 +40,35 @@ export function drawPin(name: PointName, { lat, lng }: Point) {
   const map = formMap();
   if (!map || !window.L) return;
   if (!pins[name]) {
-    const { colour, tooltip } = PIN_LOOKS[name];
+    const { colour, tooltip, label } = PIN_LOOKS[name];
     const pin = window.L.marker([lat, lng], { icon: traziTrackPino(colour), draggable: true, autoPan: true });
-    pins[name] = pin.bindTooltip(tooltip).on('dragend', () => dropPin(name, pin.getLatLng()));
+    const drop = () => dropPin(name, pin.getLatLng());
+    pins[name] = pin.bindTooltip(tooltip).on('dragend', drop).addTo(map);
+    pin.getElement()?.setAttribute('aria-label', label);
+    moveByKeys(map, pin, drop);
   }
-  pins[name]?.setLatLng([lat, lng]).addTo(map).getElement()?.setAttribute('aria-label', PIN_LOOKS[name].tooltip);
+  pins[name]?.setLatLng([lat, lng]);
+}
+
+/** Does for the arrow keys what a drag does. */
+function moveByKeys(map: LeafletMap, pin: Marker, drop: () => unknown) {
+  let timer = 0;
+  const place = () => {
+    if (timer && map.hasLayer(pin)) drop();
+    window.clearTimeout(timer);
+    timer = 0;
+  };
+  const element = pin.getElement();
+  element?.addEventListener('keydown', (event) => {
+    const step = arrowStep(event, KEY_STEP_PX);
+    if (!step) return;
+    const { x, y } = map.latLngToContainerPoint(pin.getLatLng());
+    pin.setLatLng(map.containerPointToLatLng([x + step.x, y + step.y]));
+    map.panInside(pin.getLatLng(), { ...CLEAR_OF_CONTROLS, animate: false });
+    window.clearTimeout(timer);
+    timer = window.setTimeout(place, KEYS_REST_MS);
+  });
+  element?.addEventListener('blur', place); // whoever goes on to order must not order from the old place
 }
 
 function removePin(name: PointName) {
@@ -51,9 +82,6 @@ export function syncPin(name: PointName) {
   if (isPlace(point)) drawPin(name, point);
   else removePin(name);
 }
-
-/** Pins must not hide under the buttons on the map, nor under the panel's edge. */
-const CLEAR_OF_CONTROLS = { paddingTopLeft: [40, 64], paddingBottomRight: [64, 88] } satisfies FitBoundsOptions;
 
 /** Shows all points that have a place. */
 export function traziEnquadrarPontos() {
