@@ -33,7 +33,7 @@ test('a finger moves through the clips, likes, pauses, and opens the actions and
   await expectOnScreen(page, COLOURS.blue);
 
   const slide = page.locator(`[data-id="${newer}"]`);
-  const like = slide.getByRole('button', { name: 'Curtir', exact: true });
+  const like = slide.getByRole('button', { name: /^Curtir/ });
   await slide.locator('.tap').dblclick({ position: { x: 200, y: 300 } });
   await expect(like).toHaveAttribute('aria-pressed', 'true');
   await expect(like).toHaveText('1');

@@ -112,8 +112,8 @@ const actions = ({ id, views, likes, comments, my_reaction }: Post) => {
   return html`
     <footer class="post-actions">
       <span class="act" data-views role="img" title="Visualizações" aria-label="${fmtCount(views)} visualizações">${icon('eye')}${fmtCount(views)}</span>
-      <button class="act" data-do="like" data-kind="like" title="Curtir" aria-label="Curtir" aria-pressed="${my_reaction === 'like'}">${icon('thumbs-up')}${count(likes)}</button>
-      <a class="act" data-do="comment" href="/post/${id}#comentarios" title="Comentar" aria-label="Comentar">${icon('message-circle')}${count(comments)}</a>
+      <button class="act" data-do="like" data-kind="like" title="Curtir" aria-pressed="${my_reaction === 'like'}">${icon('thumbs-up', '', 'Curtir')}${count(likes)}</button>
+      <a class="act" data-do="comment" href="/post/${id}#comentarios" title="Comentar">${icon('message-circle', '', 'Comentar')}${count(comments)}</a>
       <button class="act" data-do="share" data-quote title="Compartilhar" aria-label="Compartilhar">${icon('repeat-2')}</button>
       <span class="gap"></span>
       <button class="act" data-do="save" data-save title="${saved ? 'Salvo' : 'Salvar'}" aria-label="${saved ? 'Salvo' : 'Salvar'}" aria-pressed="${saved}">${icon('bookmark')}</button>

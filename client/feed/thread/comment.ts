@@ -33,7 +33,7 @@ function actions({ author_sub, sticker_key, my_comment_reaction, comment_likes, 
   const own = author_sub === state.user?.sub;
   return html`
     ${button('reply', 'Responder')}
-    <button class="act" data-on-comment="like" aria-label="Curtir comentário" aria-pressed="${my_comment_reaction === 'like'}"><span class="icon">❤</span><span data-count>${comment_likes > 0 && comment_likes}</span></button>
+    <button class="act" data-on-comment="like" aria-pressed="${my_comment_reaction === 'like'}"><span class="icon" role="img" aria-label="Curtir comentário">❤</span><span data-count>${comment_likes > 0 && comment_likes}</span></button>
     <span class="act" role="img" aria-label="${fmtCount(comment_views)} visualizações">${icon('eye')}<span class="comment-views-n">${fmtCount(comment_views)}</span></span>
     ${button('share', 'Compartilhar')}
     <span class="act comment-shares" ${!comment_shares && 'hidden'}>↗ ${fmtCount(comment_shares)}</span>

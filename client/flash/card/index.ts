@@ -153,8 +153,8 @@ function rail(clip: FlashClip) {
   return html`
     <div class="rail">
       <button data-reel="panel" aria-label="Ver os clipes deste perfil" title="Clipes do perfil">${icon('layout-grid')}</button>
-      <button data-reel="like" aria-label="Curtir" aria-pressed="${clip.my_reaction === 'like'}">${icon('thumbs-up')}<span data-count>${fmtCount(clip.likes || 0)}</span></button>
-      <button data-reel="comment" aria-label="Comentar">${icon('message-circle')}<span data-count>${fmtCount(clip.comments || 0)}</span></button>
+      <button data-reel="like" aria-pressed="${clip.my_reaction === 'like'}">${icon('thumbs-up', '', 'Curtir')}<span data-count>${fmtCount(clip.likes || 0)}</span></button>
+      <button data-reel="comment">${icon('message-circle', '', 'Comentar')}<span data-count>${fmtCount(clip.comments || 0)}</span></button>
       <button data-reel="share" aria-label="Compartilhar" title="Compartilhar">${icon('share-2')}</button>
       <button data-reel="download" aria-label="${download}" title="${open ? 'Baixar' : download}" ${!open && 'disabled'}>${icon('download')}</button>
     </div>`;

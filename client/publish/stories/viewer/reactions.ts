@@ -55,7 +55,7 @@ function drawButtons(item: Story) {
   if (currentStory()?.item !== item) return;
   const { mine = [], hearts } = item;
   heart.ariaPressed = String(mine.includes(HEART));
-  must('span', heart).textContent = hearts === undefined ? '' : fmtCount(hearts);
+  must('b', heart).textContent = hearts === undefined ? '' : fmtCount(hearts);
   arrow.ariaPressed = String(mine.includes(ARROW));
   arrow.textContent = mine.includes(ARROW) ? '💘 Flechada' : '🏹 Flecha';
 }
