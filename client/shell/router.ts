@@ -164,10 +164,10 @@ function show(view: View) {
     _limparModoBody();
     esconderTudo();
     if (view.mode) document.body.classList.add(...view.mode.split(' '));
-    must(`#${sectionId(view)}`).hidden = false;
+    const section = Object.assign(must(`#${sectionId(view)}`), { hidden: false, tabIndex: -1, ariaLabel: view.title });
     document.title = `${view.title} · Voralê`;
-    // Keyboards and screen readers go on at the new view's start.
-    if (shown) document.querySelector<HTMLElement>('main')?.focus({ preventScroll: true });
+    // Keyboards and screen readers go on at the new view's start, and hear its name.
+    if (shown) section.focus({ preventScroll: true });
   }
   shown = view;
   state.view = view.name;

@@ -21,6 +21,17 @@ export function avisoRapido(text: string, durationMs = 1800) {
   hideTimer = window.setTimeout(() => corner.hidePopover(), durationMs);
 }
 
+const ANNOUNCED_MS = 5000;
+
+/** Tells screen readers what others see or hear. While a dialog is open, they read only what lies inside it. */
+export function announce(text: string) {
+  const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
+  const line = Object.assign(document.createElement('p'), { className: 'only-read', role: 'status' });
+  host.append(line);
+  window.setTimeout(() => (line.textContent = text), 100); // one that appears with its text is not read
+  window.setTimeout(() => line.remove(), ANNOUNCED_MS);
+}
+
 /** Puts the toast that shows, if any, over what has just opened. */
 export function raiseToast() {
   if (!corner.matches(':popover-open')) return;

@@ -5,6 +5,7 @@ import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { post, showError } from '../../shell/request';
 import { state } from '../../shell/state';
+import { announce } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import type { Comment } from '../records';
 
@@ -38,6 +39,7 @@ export function commentForm({ postId, parent, placeholder, onSent }: CommentForm
     field.readOnly = true; // what somebody typed now would be dropped with the rest
     const reply = await withBusyButton(submit, request, (error) => showError(error, otherwise));
     field.readOnly = false;
+    if (reply) announce('Comentário enviado.');
     return reply?.comment;
   }
 

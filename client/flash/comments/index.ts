@@ -10,6 +10,7 @@ import { latest } from '../../shell/net/latest';
 import { failureText, get, post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
+import { announce } from '../../shell/toast';
 import { face } from '../../shell/ui/avatar';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
@@ -219,6 +220,7 @@ function listenForSending(form: HTMLFormElement, { postId, parentId, onSent }: S
     if (!sent) return;
     rcStickerPendente = null;
     draft.drop();
+    announce('Comentário enviado.');
     await onSent(sent.comment);
   });
 }

@@ -1,9 +1,12 @@
 import { poll } from '../../shell/net/poll';
 import { get } from '../../shell/request';
 import { state } from '../../shell/state';
+import { announce } from '../../shell/toast';
 import type { PainelEntregador, PainelParceiro, TraziMe, TraziMotorista } from '../records';
 
 type Canal = 'motorista' | 'entregador' | 'parceiro';
+
+const NEW_WORK: Record<Canal, string> = { motorista: 'Nova corrida', entregador: 'Nova entrega', parceiro: 'Novo pedido' };
 
 /** The codes that each channel has shown since the page was loaded. It only grows: a service that comes back is not new. */
 const avisos: Partial<Record<Canal, Set<string>>> = {};
@@ -22,7 +25,9 @@ export function alertarNovosServicos(services: { code: string }[] | undefined, c
   const codes = services.map(({ code }) => code);
   const seen = avisos[canal];
   avisos[canal] = new Set([...(seen ?? []), ...codes]);
-  if (seen && codes.some((code) => !seen.has(code))) void tocarAlertaServico();
+  if (!seen || codes.every((code) => seen.has(code))) return;
+  void tocarAlertaServico();
+  announce(NEW_WORK[canal]);
 }
 
 export async function tocarAlertaServico() {
