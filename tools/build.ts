@@ -132,6 +132,7 @@ export async function buildClient({ dev = false } = {}) {
   await makeIcons(out);
   await makeStickers(join(out, 'stickers/praca'));
   const buildStamp = writePage(metafile, checkBrowser, await buildInline(join(client, 'shell/boot/head.ts')));
+  writePreloads(metafile);
   await writeDocuments(documents.metafile, checkBrowser, buildInline);
   await buildWorker(common, buildStamp, metafile);
   compressAll(out);
@@ -253,6 +254,26 @@ function writePage(metafile: Metafile, checkBrowser: string, head: string) {
   const buildStamp = digest([body, ...stamps].join());
   writeFileSync(join(out, 'index.html'), body.replace('<html ', `<html data-build="${buildStamp}"${stamps.join('')} `));
   return buildStamp;
+}
+
+/**
+ * By the address of each view, the `Link` header that names its files: a browser then asks for them with the first screen's,
+ * and not in rounds of their own, once those run. server/core/pages.ts sends it.
+ */
+function writePreloads({ outputs }: Metafile) {
+  const first = importsOf(outputs, `${out}/main.js`);
+  const entries = new Map(Object.entries(outputs).map(([file, { entryPoint }]) => [entryPoint, file]));
+  const preloads = findByEnding('routes.ts').flatMap(({ in: routes }) => {
+    const views = readFileSync(routes, 'utf8').matchAll(/path: \/(.+)\/,(?:(?!path: )[\s\S])*?(import|garantirScript)\('([^']+)'\)/g);
+    return Array.from(views, ([, path, kind, name = '']) => {
+      const code = join(dirname(routes), name);
+      const file = kind === 'import' ? (entries.get(`${code}.ts`) ?? entries.get(`${code}/index.ts`)) : `${out}/${name}.js`;
+      if (!file || !outputs[file]) throw new Error(`${routes}: no built file for ${name}`);
+      const later = [file, ...importsOf(outputs, file)].filter((one) => !first.includes(one));
+      return [path, later.map((one) => `<${address(one)}>; rel=modulepreload; fetchpriority=low`).join(', ')];
+    });
+  });
+  writeFileSync(join(out, 'preloads.json'), JSON.stringify(preloads));
 }
 
 /** What only some people open, and large: it is kept for a start without network once they did. */

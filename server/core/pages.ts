@@ -51,14 +51,21 @@ export async function sendDocument(c: Context, name: string, values: Record<stri
   return c.body(page, 200, { ...headersFor(TYPES['.html'] ?? ''), 'cache-control': 'no-store' });
 }
 
+/** The files of the view that an address opens, as the build has listed them: asked for with the page, they need no rounds of their own. */
+async function viewFiles(path: string): Promise<Record<string, string>> {
+  const preloads: [path: string, link: string][] = JSON.parse(await readFile(join(folder, 'preloads.json'), 'utf8'));
+  const link = preloads.find(([view]) => new RegExp(view).test(path))?.[1];
+  return link ? { link } : {};
+}
+
 /** The built files, pages of their own among them, and the main page for every other address: its router decides what to show. */
-pages.get('*', anybody, (c) => {
+pages.get('*', anybody, async (c) => {
   const path = decode(c.req.path);
   const file = path && join(folder, normalize(path));
   const served =
     file && [file, file.endsWith('/') ? `${file}index.html` : `${file}.html`].find((one) => TYPES[extname(one)] && existsSync(one));
   if (!served && extname(path ?? '') in TYPES) return c.text('Esta página não existe neste servidor.', 404);
-  return send(c, served ?? join(folder, 'index.html'));
+  return served ? send(c, served) : send(c, join(folder, 'index.html'), await viewFiles(path ?? ''));
 });
 
 /** A path inside the folder, or none for one that cannot be read or leads out of it. */
@@ -82,7 +89,7 @@ function headersFor(type: string) {
   return headers;
 }
 
-async function send(c: Context, file: string) {
+async function send(c: Context, file: string, more: Record<string, string> = {}) {
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const { mtimeMs, size } = statSync(file);
   const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
@@ -90,6 +97,7 @@ async function send(c: Context, file: string) {
   const stamped = !type.startsWith('text/html') && (c.req.query('v') || /^\/(chunks|fonts)\//.test(c.req.path));
   const headers: Record<string, string> = {
     ...headersFor(type),
+    ...more,
     etag,
     vary: 'accept-encoding',
     // A code in the address is somebody's key, and must not lie in a cache.

@@ -3,7 +3,7 @@ import { lastAccount } from '../account/tab-sync';
 import { citiesLoaded } from '../city';
 import { tabStorage } from '../device/storage';
 import { onTap } from '../dom/taps';
-import { wait } from '../dom/timing';
+import { painted, wait } from '../dom/timing';
 import type { Feature } from '../feature';
 import { element, html } from '../html';
 import { navigateTo, reopenForSession, reopenView, runIsolated, startRouter } from '../router';
@@ -37,6 +37,7 @@ export async function boot(features: Feature[]) {
   if (!known) void reopenForSession();
 
   await Promise.race([firstScreen, wait(FIRST_SCREEN_WAIT_MS)]); // it may hang
+  await painted();
   for (const task of features.flatMap((feature) => feature.deferred ?? [])) runIsolated(task);
 }
 
