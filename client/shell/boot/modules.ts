@@ -21,15 +21,9 @@ const scriptsBaixados = new Map<string, Promise<boolean>>();
 /** Resolves when a feature's script has run: true, or false when there is none or it could not be loaded this time. */
 export async function garantirScript(name: string): Promise<boolean> {
   if (!Object.hasOwn(SCRIPTS_POR_VIEW, name)) return false;
-  const load = scriptsBaixados.get(name) ?? loadModule(name);
+  const load = scriptsBaixados.get(name) ?? loadScript(`/${SCRIPTS_POR_VIEW[name]}.js?v=${carimboDoScript(name)}`);
   scriptsBaixados.set(name, load);
   const loaded = await load;
   if (!loaded && scriptsBaixados.get(name) === load) scriptsBaixados.delete(name); // the next visit tries again
   return loaded;
-}
-
-async function loadModule(name: string) {
-  // The panels of drivers and shops draw maps, and work without one.
-  if (name === 'trazi') await import('../map').then((map) => map.garantirBibliotecaMapa()).catch(() => {});
-  return loadScript(`/${SCRIPTS_POR_VIEW[name]}.js?v=${carimboDoScript(name)}`);
 }

@@ -1,9 +1,11 @@
 import { MINUTE_MS } from '../../../../common/time';
 import { showSignInHint } from '../../../shell/account/guest';
 import { garantirScript } from '../../../shell/boot/modules';
+import { garantirBibliotecaMapa } from '../../../shell/map';
 import { serverNow } from '../../../shell/net/clock';
 import { poll } from '../../../shell/net/poll';
 import { get, isAbort, statusOf } from '../../../shell/request';
+import { announce } from '../../../shell/toast';
 import type { TraziRide } from '../../records';
 import { traziMapaReserva } from '../map';
 import { stopCountdown } from './countdown';
@@ -41,8 +43,9 @@ export async function traziTrackIniciar(code: string) {
   failures = 0;
   following = new AbortController();
   refresh = poll(readRide, { everyMs: pause, signal: following.signal, immediate: false });
-  // The map and the list of events come on demand.
-  void garantirScript('trazi').then(() => TRAZI_TRACK.ride && TRAZI_TRACK.estado && traziTrackRender(TRAZI_TRACK.ride));
+  // The list of events and the map come on demand.
+  for (const load of [garantirScript('trazi'), garantirBibliotecaMapa()])
+    void load.then(() => TRAZI_TRACK.ride && TRAZI_TRACK.estado && traziTrackRender(TRAZI_TRACK.ride));
   await refresh();
 }
 
@@ -111,6 +114,7 @@ function showFailure(error: unknown) {
     return showSignInHint();
   }
   if (++failures <= SILENT_FAILURES && TRAZI_TRACK.ride) return;
+  if (failures === SILENT_FAILURES + 1) announce('Sem conexão. Tentando de novo…');
   writeBadge('Sem conexão. Tentando de novo…', false);
   if (!TRAZI_TRACK.ride) write({ 'track-eta-title': 'Sua corrida aparece aqui quando a conexão voltar.' });
 }

@@ -1,5 +1,6 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
 import { isPlace } from '../../../../common/geo';
+import { garantirBibliotecaMapa } from '../../../shell/map';
 import type { PainelEntregador } from '../../records';
 import { dinheiro } from '../format';
 import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
@@ -11,7 +12,8 @@ let line: Polyline | undefined;
 let ultimoZoomEnt = '';
 
 /** Shows the courier, the way of the delivery in hand, and the stores that wait for somebody. */
-export function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntregador, forcarZoom = false) {
+export async function iniciarMapaEntregador({ atual, disponiveis = [] }: PainelEntregador, forcarZoom = false) {
+  await garantirBibliotecaMapa(); // the panel does not wait for it
   map ??= mapaEm('par-map');
   if (!map) return;
   const marks: Mark[] = disponiveis

@@ -1,5 +1,6 @@
 import type { Map as LeafletMap, Polyline } from 'leaflet';
 import { isPlace } from '../../../../common/geo';
+import { garantirBibliotecaMapa } from '../../../shell/map';
 import { dinheiro } from '../format';
 import { drawMarks, framePoints, type Mark, mapaEm } from '../map';
 import { posicaoAtual, wasLocated } from '../position';
@@ -11,7 +12,8 @@ let line: Polyline | undefined;
 let ultimoZoomMot = '';
 
 /** Shows the driver, the rides on offer and the ride in hand. */
-export function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPanel, forcarZoom = false) {
+export async function iniciarMapaMotorista({ disponiveis, motorista, atual }: DriverPanel, forcarZoom = false) {
+  await garantirBibliotecaMapa(); // the panel does not wait for it
   mapa ??= mapaEm('mot-map');
   if (!mapa) return;
   const marks: Mark[] = disponiveis
