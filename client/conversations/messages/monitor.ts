@@ -21,13 +21,17 @@ let running: AbortController | undefined;
 /** The conversations of the last summary; undefined before the first, which announces nothing. */
 let previous: Map<number, Conversation> | undefined;
 
+const byId = (conversations: Conversation[]) => new Map(conversations.map((one) => [one.id, one]));
+
 /** Polls for new messages and missed calls, in every view. */
 export function iniciarMonitorPapo() {
   if (!state.user || running) return;
   running = new AbortController();
   const { signal } = running;
-  poll(() => pollDmBadge(), { everyMs: SUMMARY_POLL_MS, signal });
-  poll(() => carregarChamadasPendentes(), { everyMs: MISSED_CALLS_POLL_MS, signal });
+  // The list of conversations has just asked for both, where the page was opened with it.
+  if (dm.convs) previous = byId(dm.convs);
+  poll(() => pollDmBadge(), { everyMs: SUMMARY_POLL_MS, signal, immediate: !dm.convs });
+  poll(() => carregarChamadasPendentes(), { everyMs: MISSED_CALLS_POLL_MS, signal, immediate: state.view !== 'mensagens' });
 }
 
 export function pararMonitorPapo() {
@@ -55,7 +59,7 @@ addEventListener('vorale:chamada-fim', () => {
 onSummary((summary, silent) => {
   if (!summary || (!silent && document.hidden)) return; // announced when the tab is back
   const grown = !silent && previous && summary.conversations.find(hasGrown);
-  previous = new Map(summary.conversations.map((conversation) => [conversation.id, conversation]));
+  previous = byId(summary.conversations);
   if (!grown) return;
   const { id, peer_name, peer_picture, last_kind, last_body } = grown;
   som('mensagem');

@@ -4,6 +4,7 @@ const NOMES = ['toque', 'chamando', 'atendeu', 'desligou', 'trazi-servico'] as c
 type Nome = (typeof NOMES)[number];
 
 const RESUME_TIMEOUT_MS = 200;
+const PRELOAD_DELAY_MS = 5000;
 
 interface PlayOptions {
   loop?: boolean;
@@ -46,10 +47,15 @@ export const player = {
     for (const name of [...ativos.keys()]) parar(name);
   },
 
-  /** Loads everything at a tap, so that the first call rings at once. */
+  /**
+   * Allows sound at a tap, and loads everything a moment later, so that the first call rings at once: what was tapped wants
+   * the line first.
+   */
   preparar() {
     void garantirCtx()?.resume();
-    for (const name of NOMES) void carregarBuffer(name);
+    window.setTimeout(async () => {
+      for (const name of NOMES) await carregarBuffer(name);
+    }, PRELOAD_DELAY_MS);
   },
 };
 

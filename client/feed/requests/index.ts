@@ -20,7 +20,9 @@ const EXCERPT_LENGTH = 140;
 
 const nextLoad = latest();
 
-onCity(() => $('main > :not([hidden]) .city-requests') && carregarPedidosDaCidade());
+/** The list of cities arrives a moment later, and is reported like another choice. */
+let listedCity = '';
+onCity(() => listedCity !== state.city && $('main > :not([hidden]) .city-requests') && carregarPedidosDaCidade());
 
 /** Puts a box at the end of `place`. It shows itself once it is known that somebody looks for something. */
 export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
@@ -40,6 +42,7 @@ export function addRequestsBox(place: HTMLElement, name: keyof typeof BOXES) {
 /** Shows what the city is looking for, on the screens of those who may have it. */
 export async function carregarPedidosDaCidade() {
   const signal = nextLoad();
+  listedCity = state.city;
   const url = `/api/feed?city=${encodeURIComponent(state.city)}&kind=procura&limit=${MAX_REQUESTS}`;
   const page = await get<FeedPage>(url, { signal }).catch(() => null); // the boxes are hidden then
   if (signal.aborted) return;

@@ -57,7 +57,8 @@ function initProfissionais() {
     else openProDetails(pro);
   });
   onSession(loadRequests);
-  onCity(() => state.view === 'profissionais' && !prosState._cityInitialized && loadProfissionaisView());
+  // The list of cities is reported like a choice; the whole country is what the filter begins with.
+  onCity(() => state.view === 'profissionais' && !prosState._cityInitialized && state.city !== 'todas' && loadProfissionaisView());
   if (matchMedia('(width >= 75rem)').matches) void showMap(true);
 }
 

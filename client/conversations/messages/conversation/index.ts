@@ -59,9 +59,10 @@ export async function showConversaView({ params, signal }: Route) {
 
 /** On a wide screen the list stands beside the conversation; a guest has none. */
 function showListBeside() {
-  must('#view-mensagens').hidden = !state.user;
+  const list = must('#view-mensagens');
+  list.hidden = !state.user;
   if (dm.convs) prRenderLista();
-  else void loadConversas();
+  else if (!state.user || list.checkVisibility()) void loadConversas(); // on a phone the messages bring it along
 }
 
 /** Coming from the list, a step back in the history finds its scroll position; otherwise the link leads there. */
