@@ -21,6 +21,12 @@ declare const DEV: boolean;
 // biome-ignore lint/correctness/noUnusedVariables: every file of the client sees it
 interface FeatureRecords {}
 
+// biome-ignore lint/correctness/noUnusedVariables: every file of the client sees it
+interface Element {
+  /** Says something to screen readers; not in every browser yet. */
+  ariaNotify?(text: string): void;
+}
+
 /** The shell's and the platform's. What a feature publishes is declared where it is published. */
 // biome-ignore lint/correctness/noUnusedVariables: every file of the client sees it
 interface Window {

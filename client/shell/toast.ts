@@ -17,6 +17,7 @@ export function avisoRapido(text: string, durationMs = 1800) {
   corner.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BAR_GAP_PX}px`); // above them, so that their buttons stay free
   corner.showPopover();
   toast.textContent = text;
+  document.querySelector('dialog:modal')?.ariaNotify?.(text); // a dialog keeps screen readers from what lies outside it
   window.clearTimeout(hideTimer);
   hideTimer = window.setTimeout(() => corner.hidePopover(), durationMs);
 }
