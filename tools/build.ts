@@ -262,18 +262,32 @@ function writePage(metafile: Metafile, checkBrowser: string, head: string) {
  */
 function writePreloads({ outputs }: Metafile) {
   const first = importsOf(outputs, `${out}/main.js`);
-  const entries = new Map(Object.entries(outputs).map(([file, { entryPoint }]) => [entryPoint, file]));
+  const built = new Map(Object.entries(outputs).map(([file, { entryPoint }]) => [entryPoint, file]));
+  const findBuilt = (source: string, name: string) => {
+    const path = join(dirname(source), name);
+    const file = built.get(`${path}.ts`) ?? built.get(`${path}/index.ts`);
+    if (!file) throw new Error(`${source}: no built file for ${name}`);
+    return file;
+  };
   const preloads = findByEnding('routes.ts').flatMap(({ in: routes }) => {
-    const views = readFileSync(routes, 'utf8').matchAll(/path: \/(.+)\/,(?:(?!path: )[\s\S])*?(import|garantirScript)\('([^']+)'\)/g);
-    return Array.from(views, ([, path, kind, name = '']) => {
-      const code = join(dirname(routes), name);
-      const file = kind === 'import' ? (entries.get(`${code}.ts`) ?? entries.get(`${code}/index.ts`)) : `${out}/${name}.js`;
-      if (!file || !outputs[file]) throw new Error(`${routes}: no built file for ${name}`);
-      const later = [file, ...importsOf(outputs, file)].filter((one) => !first.includes(one));
-      return [path, later.map((one) => `<${address(one)}>; rel=modulepreload; fetchpriority=low`).join(', ')];
+    const views = readFileSync(routes, 'utf8').matchAll(/path: \/(.+)\/,((?:(?!path: )[\s\S])*?)\n {4}\}/g);
+    return Array.from(views, ([, path, open = '']) => {
+      const [, name] = /import\('(.+?)'\)/.exec(open) ?? [];
+      const files = name ? [findBuilt(routes, name)] : findModuleFiles(open, findBuilt);
+      const later = new Set(files.flatMap((file) => [file, ...importsOf(outputs, file)]).filter((file) => !first.includes(file)));
+      return [path, Array.from(later, (file) => `<${address(file)}>; rel=modulepreload; fetchpriority=low`).join(', ')];
     });
   });
   writeFileSync(join(out, 'preloads.json'), JSON.stringify(preloads));
+}
+
+/** The module that a view loads by its address, and what the module's function that opens the view imports first. */
+function findModuleFiles(open: string, findBuilt: (source: string, name: string) => string) {
+  const module = findModules().find(({ out: name }) => open.includes(`garantirScript('${name}')`));
+  if (!module) throw new Error(`No file is known for the view that opens like this: ${open}`);
+  const opener = /window\.(\w+)/.exec(open)?.[1];
+  const [, name] = new RegExp(`${opener} = .*import\\('(.+?)'\\)`).exec(readFileSync(module.in, 'utf8')) ?? [];
+  return [`${out}/${module.out}.js`, ...(name ? [findBuilt(module.in, name)] : [])];
 }
 
 /** What only some people open, and large: it is kept for a start without network once they did. */

@@ -100,3 +100,15 @@ test('the page works where the browser refuses all storage', async ({ guest }) =
   await page.getByRole('button', { name: 'Mudar para modo escuro' }).click();
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
 });
+
+test('the page of a view names files that exist, those of a panel among them', async ({ guest }) => {
+  const { context } = await guest();
+  for (const [address, file] of [
+    ['/feira', '/chunks/browse-'],
+    ['/motorista', '/chunks/driver-'],
+  ]) {
+    const { link = '' } = (await context.request.get(address as string)).headers();
+    expect(link).toContain(file);
+    for (const [, named = ''] of link.matchAll(/<(.+?)>/g)) await expect(await context.request.get(named)).toBeOK();
+  }
+});
