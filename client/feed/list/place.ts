@@ -39,7 +39,7 @@ function firstCardOnScreen(parent: Element): HTMLElement | undefined {
 function restore({ card, top, focused }: Place, list: HTMLElement) {
   if (!card.isConnected) return;
   scrollBy({ top: card.getBoundingClientRect().top - top, behavior: 'instant' });
-  if (!document.activeElement?.matches('body, main')) return; // something else has asked for the focus
+  if (!document.activeElement?.matches('body, main, main > section')) return; // something else has asked for the focus
   // Otherwise the next Tab would start at the top of the page, and scroll there.
   if (focused instanceof HTMLElement && list.contains(focused)) focused.focus({ preventScroll: true });
   else focusCard(card);
