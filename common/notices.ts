@@ -105,9 +105,9 @@ export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subj
     listing: `/anuncio/${entity_id}`,
     order: '/minha-loja?aba=pedidos',
     hire: '/vezoruvaveru?aba=perfil',
-    ride: '/corrida', // the one that is under way
+    ride: `/corrida?corrida=${entity_id}`, // somebody may wait for two
     rides: '/pedidos',
-    delivery: '/pedido',
+    delivery: `/pedido/${entity_id}`,
     offer: '/motorista',
     store: '/parceiro',
     service: '/profissionais?aba=pedidos',

@@ -147,6 +147,7 @@ export interface TraziRide {
 
 /** A ride in the passenger's history. */
 export interface TraziRideItem {
+  id: number;
   code: string;
   status: StatusCorrida;
   statusLabel: string;
@@ -247,6 +248,7 @@ export interface TraziOrder {
 
 /** An order in the customer's history. */
 export interface TraziOrderItem {
+  id: number;
   code: string;
   loja: string;
   em: number;

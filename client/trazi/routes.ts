@@ -22,7 +22,7 @@ export const trazi: Feature = {
     {
       name: 'pedido',
       title: 'Pedido',
-      path: /^\/((trazi\/)?pedido$|pedido\/)/,
+      path: /^\/((trazi\/)?pedido$|pedido\/(?<order>[^/]+))/,
       nav: '/trazi',
       mode: 'trazi-page full',
       open: async (route) => (await import('./customer/orders/tracking')).initTraziPedidoTela(route),

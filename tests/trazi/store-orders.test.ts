@@ -252,7 +252,10 @@ test('the home finds, keeps and reloads stores', async ({ someone }) => {
   await expect(page.getByText('Nenhum comércio parceiro por aqui ainda.')).toBeVisible();
 });
 
-test('going back leads through the screens of an order and out of them; a second device finds it', async ({ someone }) => {
+test('going back leads through the screens of an order and out of them; a second device finds it, and a notice its own', async ({
+  someone,
+  resident,
+}) => {
   const { page, context } = await someone('Ana');
   await page.goto('/grupos');
   await page.evaluate(() => document.querySelector<HTMLElement>('a[href="/trazi"]')?.click());
@@ -271,8 +274,18 @@ test('going back leads through the screens of an order and out of them; a second
   await expect(page).toHaveURL('/grupos');
 
   const data = { storeId: 1, items: [{ id: 1, qtd: 1 }], endereco: 'Rua da Aurora, 325' };
-  const { order } = await (await context.request.post('/api/trazi/orders', { data })).json(); // from elsewhere
+  const place = async (): Promise<string> => (await (await context.request.post('/api/trazi/orders', { data })).json()).order.code;
+  const code = await place(); // from elsewhere
   await page.evaluate(() => localStorage.setItem('trazi-ultimo-pedido', '{"code":"ALHEIO"}')); // of whoever had the device before
   await page.goto('/pedido');
-  await expect(page.getByText(`#${order.code}`)).toBeVisible();
+  await expect(page.getByText(`#${code}`)).toBeVisible();
+
+  data.items = [{ id: 1, qtd: 2 }];
+  const second = await place();
+  const { context: store } = await resident('loja');
+  await store.request.post(`/api/trazi/orders/${second}/status`, { data: { status: 'aceito' } });
+  await page.goto('/');
+  await page.getByRole('button', { name: /^Notificações/ }).click();
+  await page.getByText('Tempero da Nair aceitou').click();
+  await expect(page.getByText(`#${second}`)).toBeVisible();
 });

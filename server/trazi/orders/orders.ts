@@ -224,7 +224,7 @@ export function takeOrder(me: Account, code: string, sent: Point | null) {
     courier_lat: position?.lat,
     courier_lng: position?.lng,
   });
-  tell('cliente', taken, me, 'Vai buscar seu pedido no comércio');
+  tell('cliente', taken, me, `Vai buscar seu pedido em ${store.nome}`);
   const addition = pickup_cents > 0 && `. Inclui ${formatCents(pickup_cents)} de deslocamento, pago pela loja`;
   tell('comercio', taken, me, `Vai buscar o pedido ${code}${addition || ''}`);
 }
@@ -238,14 +238,14 @@ export const maxPickupFee = (order: Delivery, vehicle: VeiculoEntrega) => pickup
 
 export function collectOrder(me: Account, code: string) {
   const { side, ...found } = ownOrder(me, code);
-  tell('cliente', changeStatus(found, side, 'collect'), me, 'Saiu para entrega');
+  tell('cliente', changeStatus(found, side, 'collect'), me, `Saiu para entrega com seu pedido de ${found.store.nome}`);
 }
 
 export function deliverOrder(me: Account, code: string) {
   const { side, ...found } = ownOrder(me, code);
   const delivered = changeStatus(found, side, 'deliver', { delivered_at: Date.now() });
   // Without an account there is nobody who could confirm.
-  if (delivered.order.client_sub) tell('cliente', delivered, me, 'Seu pedido chegou. Confirme o recebimento');
+  if (delivered.order.client_sub) tell('cliente', delivered, me, `Seu pedido de ${found.store.nome} chegou. Confirme o recebimento`);
   else changeStatus(delivered, 'central', 'settle');
 }
 
@@ -285,7 +285,7 @@ export function replyToCustomer(me: Account, code: string, text: string) {
   if (FINAL.includes(found.order.status)) throw new Refusal(409, 'Este pedido já terminou.');
   if (!found.order.client_sub) throw new Refusal(409, withoutAccount(found.order));
   db.update(deliveries).set({ store_reply: text }).where(eq(deliveries.id, found.order.id)).run();
-  tell('cliente', found, me, text);
+  tell('cliente', found, me, `${found.store.nome}: ${text}`);
 }
 
 /** Why a customer cannot be written to here, and how else while the order is open. */

@@ -172,6 +172,7 @@ export function rideForPassenger(ride: Ride): TraziRide {
 export function rideInHistory(ride: Ride): TraziRideItem {
   const driver = driverOf(ride);
   return {
+    id: ride.id,
     code: ride.code,
     status: ride.status,
     statusLabel: STATUS_LABELS[ride.status],

@@ -5,7 +5,7 @@ import type { Route } from '../../../shell/router';
 import { retryBlock } from '../../../shell/ui/retry';
 import { traziMapaReserva, traziTrackMapa } from '../map';
 import { traziPrepararAgenda } from '../schedule';
-import { initTraziTracking, openRide, traziTrackRetomar } from '../tracking';
+import { codeOfRide, initTraziTracking, openRide, traziTrackRetomar } from '../tracking';
 import { traziFecharConfirmacao } from './confirmation';
 import { traziAplicarDestinoDaUrl, traziCarregarRecentes, traziLigarRecentes } from './destinations';
 import { onPinDropped, syncLayers } from './map-layers';
@@ -127,7 +127,8 @@ export async function initTraziCorridaTela({ query, signal }: Route) {
   isOpening = true;
   const named = query.get('corrida');
   if (named) history.replaceState(history.state, '', '/corrida'); // a reload goes on with the ride that is under way then
-  await (named ? openRide(named) : traziTrackRetomar());
+  const code = named && /^\d+$/.test(named) ? await codeOfRide(named) : named;
+  await (code ? openRide(code) : traziTrackRetomar());
   isOpening = false;
   if (!signal.aborted && !panel.hidden) prepareForm();
 }

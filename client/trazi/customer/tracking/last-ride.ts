@@ -52,6 +52,9 @@ const awaitedOf = (rides: TraziRideItem[]) => rides.find(({ status }) => !isFina
 /** What somebody waits for or sits in now, whichever device asked for it. */
 export const findAwaitedRide = async () => awaitedOf(await listRides());
 
+/** A ride's code, where a notice has named it by its number. */
+export const codeOfRide = async (name: string) => (await listRides()).find(({ id, code }) => [code, `${id}`].includes(name))?.code;
+
 /** The ride to go on with: the one that this device remembers, or else one that was asked for on another, or is still to be paid. */
 export async function findLastRide(): Promise<string | undefined> {
   const { code: stored, isBooked } = storedRide();

@@ -35,22 +35,28 @@ export function openOrder(code: string) {
   return navigateTo('/pedido');
 }
 
-/** Follows an order under way. Without one its place in the history goes to the home, so that going back leads on. */
-export async function initTraziPedidoTela({ signal }: Pick<Route, 'signal'>): Promise<unknown> {
+/**
+ * Follows the order that the address names, or else one under way. Without any its place in the history goes to the home, so that
+ * going back leads on.
+ */
+export async function initTraziPedidoTela({ params, signal }: Pick<Route, 'signal'> & Partial<Route>): Promise<unknown> {
   await sessionKnown;
   if (signal.aborted) return;
-  const code = followedOrder()?.code ?? (await findOpenOrder(signal));
+  const name = params?.order;
+  const named = name && (await findOrder(({ id, code }) => [code, `${id}`].includes(name), signal));
+  if (named) picked = named;
+  const code = named || (followedOrder()?.code ?? (await findOrder(({ statusInterno }) => !isFinal(statusInterno), signal)));
   if (!code) return navigateTo('/trazi', false);
   void garantirScript('trazi'); // it tells whoever works for the service about new requests, here too
   traziPedidoIniciar(code, signal);
 }
 
-/** An order from another device, to which a notice has led. */
-async function findOpenOrder(signal: AbortSignal) {
+/** One of the person's own orders, maybe from another device. */
+async function findOrder(isWanted: (order: TraziOrderItem) => boolean, signal: AbortSignal) {
   if (!state.user) return undefined;
   showInstead(OPENING);
   const { orders } = await get<{ orders: TraziOrderItem[] }>('/api/trazi/orders?mine=1', { signal });
-  return orders.find(({ statusInterno }) => !isFinal(statusInterno))?.code;
+  return orders.find(isWanted)?.code;
 }
 
 /** Draws an order now and every few seconds, until it has ended or the screen is left. */
