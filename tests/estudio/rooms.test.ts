@@ -169,6 +169,8 @@ test('an invitation names its room in the address; whoever is not signed in is t
     await page.goto(`/estudio/?${query}`);
     await expect(page.getByText('Entre no Voralê para participar do estúdio.')).toBeVisible();
     expect(entered.splice(0), query).toEqual([code]);
+    const back = `/entrar?returnTo=${encodeURIComponent(`/estudio/?${query}`)}`;
+    await expect(page.getByRole('link', { name: 'Entrar' })).toHaveAttribute('href', back);
   }
   for (const query of ['sala=AB12C', 'sala=AB12CDE', 'sala=AB-2CD', 'debate=AB12CD']) {
     await page.goto(`/estudio/?${query}`);

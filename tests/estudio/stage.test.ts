@@ -68,6 +68,13 @@ for (const [formato, scenes] of Object.entries(SCENES) as [Formato, (typeof SCEN
       drawn.push([cena, people, points.map((row) => row.map(letterOf).join('')).join(' ')]);
     }
     expect(drawn).toEqual(scenes);
+
+    await page.evaluate(() => {
+      window.stage.estado.cena = 'grade';
+      window.stage.estado.localFonte.video = null;
+    });
+    const colours = (await readPoints(page, 8, 8)).flat().map(letterOf);
+    expect(new Set(colours), 'the director has no camera, and all four guests are there').toEqual(new Set('.gywk'));
   });
 
 test('transitions lead from one camera to the next', async ({ guest }) => {

@@ -1,5 +1,5 @@
 import { must } from '../../../shell/dom/query';
-import { html, put } from '../../../shell/html';
+import { element, html, put } from '../../../shell/html';
 import { failureText, isUnauthorized } from '../../../shell/request';
 import { canConnect, NO_WEBRTC } from '../../../shell/rtc/ice';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -20,8 +20,14 @@ import './rooms.css';
 
 const SALAS = '/api/estudio/salas';
 
-/** A guest is told what signing in would bring. */
-const reason = (error: unknown, signedOut: string) => (isUnauthorized(error) ? signedOut : failureText(error));
+/** Says why something failed. A guest is told what signing in would bring, with a link that leads back here, to an invitation as well. */
+function explain(error: unknown, signedOut: string, line?: Element) {
+  avisar(isUnauthorized(error) ? signedOut : failureText(error), line);
+  if (!isUnauthorized(error)) return;
+  const here = window.top === window ? location.pathname + location.search : '/estudio';
+  const link = html`<a class="btn small" target="_top" href="/entrar?returnTo=${encodeURIComponent(here)}">Entrar</a>`;
+  (line ?? must('#aviso')).append(element(link));
+}
 
 /** Opens a room, which this page directs. */
 async function criarMesa() {
@@ -47,7 +53,7 @@ async function entrarNaSala(codigo: string) {
     usarSala('fonte', sala, eu);
     await prepararParticipacao(sala);
   } catch (error) {
-    avisar(reason(error, 'Entre no Voralê para participar do estúdio.'));
+    explain(error, 'Entre no Voralê para participar do estúdio.');
   }
 }
 
@@ -71,7 +77,7 @@ async function carregarProgramasEmAndamento() {
     put(list, salas.length ? html`${salas.map(roomRow)}` : html`<li class="meta">Nenhum programa em andamento.</li>`);
   } catch (error) {
     list.replaceChildren();
-    avisar(reason(error, 'Entre no Voralê para ver seus programas.'), notice);
+    explain(error, 'Entre no Voralê para ver seus programas.', notice);
   }
 }
 
@@ -108,9 +114,7 @@ export function wireStart() {
     button.addEventListener('click', () => escolherFormato(button.dataset.formato as Formato));
   must('#novoPrograma').addEventListener('submit', (event) => {
     event.preventDefault();
-    void withBusyButton(must<HTMLButtonElement>('#criar'), criarMesa, (error) =>
-      avisar(reason(error, 'Entre no Voralê para abrir o estúdio.')),
-    );
+    void withBusyButton(must<HTMLButtonElement>('#criar'), criarMesa, (error) => explain(error, 'Entre no Voralê para abrir o estúdio.'));
   });
   for (const id of ['#sairDir', '#sairCam']) must(id).addEventListener('click', sair);
   addEventListener('pagehide', sairAoFechar);

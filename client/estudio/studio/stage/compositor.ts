@@ -1,6 +1,6 @@
-import { type Cena, estado, videoDe } from '../state';
+import { type Cena, videoDe } from '../state';
 import { desenharFundo } from './background';
-import { palco, type Quadro, subsNaTela, type Transicao } from './scene';
+import { fotografarCena, palco, type Quadro, type Transicao } from './scene';
 
 type Surface = CanvasRenderingContext2D;
 
@@ -26,7 +26,7 @@ const CAMERA_SCALE = 0.94;
 export function desenharPalco(g: Surface, larg: number, alt: number, agora: number) {
   desenharFundo(g, larg, alt, agora);
   if (palco.transicao) desenharTransicao(g, larg, alt, agora, palco.transicao);
-  else desenharCenaEm(g, larg, alt, { tipo: estado.cena, sub: estado.noAr, subs: subsNaTela() });
+  else desenharCenaEm(g, larg, alt, fotografarCena());
 }
 
 function desenharTransicao(g: Surface, larg: number, alt: number, agora: number, transicao: Transicao) {

@@ -1,4 +1,4 @@
-import { type Cena, type Efeito, estado } from '../state';
+import { type Cena, type Efeito, estado, videoDe } from '../state';
 
 /** A picture of the stage: who is shown, and how. Their videos go on moving in it. */
 export interface Quadro {
@@ -25,7 +25,18 @@ export const NOMES_CENA: Record<Cena, string> = { destaque: 'destaque', dividir:
 /** The running transition. */
 export const palco = { transicao: null as Transicao | null };
 
-/** Who is in the layouts and in the monitor's strip: there is room for four. */
+/** Who is in the monitor's strip: there is room for four. */
 export const subsNaTela = () => estado.slots.flatMap(({ sub }) => sub ?? []).slice(0, 4);
 
-export const fotografarCena = (): Quadro => ({ tipo: estado.cena, sub: estado.noAr, subs: subsNaTela() });
+function hasPicture(sub: string | null) {
+  const video = videoDe(sub);
+  const stream = video?.srcObject as MediaStream | null | undefined;
+  return !!video?.videoWidth && !!stream?.getVideoTracks().some(({ enabled }) => enabled);
+}
+
+/** The stage as it is. Whose camera is off has no place in a layout, which would be empty: a director may only direct. */
+export const fotografarCena = (): Quadro => ({
+  tipo: estado.cena,
+  sub: estado.noAr,
+  subs: estado.slots.flatMap(({ sub }) => (sub && hasPicture(sub) ? sub : [])).slice(0, 4),
+});
