@@ -14,7 +14,7 @@ export async function withBusyButton<Result>(
   const hadFocus = document.activeElement === button;
   const giveFocusBack = () => {
     const focused = document.activeElement;
-    if (focused?.matches('body, dialog:not([open]) *')) button.focus({ preventScroll: true });
+    if (focused?.matches('body, dialog:not([open]), dialog:not([open]) *')) button.focus({ preventScroll: true });
     // A sheet that the action has opened, or one in its place, found no focus to return when it closes.
     else focused?.closest('dialog')?.addEventListener('close', giveFocusBack, { once: true });
   };
