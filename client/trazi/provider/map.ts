@@ -76,7 +76,7 @@ function fitToBox(map: LeafletMap) {
   if (points.length > 1)
     map.fitBounds(
       points.map(({ lat, lng }) => [lat, lng]),
-      { padding: [40, 40], maxZoom: 15 },
+      { padding: [40, 40], maxZoom: 15, animate: false }, // the map drops a move that comes during an animated one
     );
-  else if (only) map.setView(only, 16);
+  else if (only) map.setView(only, 16, { animate: false });
 }

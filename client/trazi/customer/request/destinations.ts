@@ -7,6 +7,7 @@ import type { TraziEnderecoRecente, TraziSugestao } from '../../records';
 import { traziEnquadrarPontos } from './map-layers';
 import { showMessage } from './message';
 import { type PointPrecision, splitNumber, watchPoint } from './points';
+import { refuseQuoteTo } from './quote';
 import { findAddress, isAmbiguous } from './search';
 import { traziDefinirPonto } from './set-point';
 import { traziDefinirModo, traziInputDe, traziNumDe } from './summary';
@@ -70,7 +71,7 @@ export async function traziAplicarDestinoDaUrl(query: URLSearchParams): Promise<
     ambiguo = !!reply && isAmbiguous({}, reply);
     if (!found) {
       input.value = address;
-      // Never a guessed place: it would have a price.
+      refuseQuoteTo(address);
       showMessage('Não achamos esse endereço no mapa. Toque no ponto exato do destino para ver o preço.', { about: 'destino' });
       return false;
     }

@@ -83,15 +83,19 @@ export function syncPin(name: PointName) {
   else removePin(name);
 }
 
-/** Shows all points that have a place. */
+/** Shows all points that have a place, without an animation: the map would drop whatever move comes during one. */
 export function traziEnquadrarPontos() {
   const map = formMap();
   const places = [TRAZI_LOCAL.origem, TRAZI_LOCAL.destino].filter(isPlace);
   const [first, second] = places;
   if (!map || !first) return;
   if (second)
-    map.fitBounds(places.map(({ lat, lng }) => [lat, lng]) as [[number, number], [number, number]], { ...CLEAR_OF_CONTROLS, maxZoom: 16 });
-  else map.setView([first.lat, first.lng], Math.max(16, zoomOf(map)));
+    map.fitBounds(places.map(({ lat, lng }) => [lat, lng]) as [[number, number], [number, number]], {
+      ...CLEAR_OF_CONTROLS,
+      maxZoom: 16,
+      animate: false,
+    });
+  else map.setView([first.lat, first.lng], Math.max(16, zoomOf(map)), { animate: false });
 }
 
 /** The zoom of a map that has been given a view. */
@@ -100,7 +104,7 @@ const zoomOf = (map: LeafletMap, otherwise = 15) => map.getZoom() ?? otherwise;
 /** Brings a place to the middle, near enough to tell houses apart. */
 export function centreOn({ lat, lng }: Point, zoom = 17) {
   const map = formMap();
-  map?.setView([lat, lng], Math.max(zoom, zoomOf(map)));
+  map?.setView([lat, lng], Math.max(zoom, zoomOf(map)), { animate: false });
 }
 
 let deviceDot: CircleMarker | undefined;

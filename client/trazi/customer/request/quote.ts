@@ -84,6 +84,13 @@ export function traziDesenharVeiculos() {
   for (const listener of listeners) listener();
 }
 
+let unknownDestination = '';
+
+/** For an address that is not on the map: the server would take another place for it, and give that one's price. */
+export function refuseQuoteTo(address: string) {
+  unknownDestination = address;
+}
+
 const nextQuote = latest();
 let running: Promise<void> = Promise.resolve();
 
@@ -103,7 +110,7 @@ async function requestQuote(signal: AbortSignal) {
   ];
   let quote: TraziQuote | null = null;
   // Without a start there is no price: the server would guess one, and with it the distance.
-  if ((isPlace(destino) || end.length >= 5) && (isPlace(origem) || start.length >= 5)) {
+  if ((isPlace(destino) || (end.length >= 5 && end !== unknownDestination)) && (isPlace(origem) || start.length >= 5)) {
     const query = new URLSearchParams({ tipo: 'corrida', destino: end, origem: start });
     if (state.city && state.city !== 'todas') query.set('cidade', state.city);
     addPlace(query, 'origem', origem);
