@@ -29,7 +29,7 @@ export const cartaoCriador = (criador: Criador) => html`
       <p class="meta">${placeLine(criador)}</p>
       <p class="meta">${compacto(criador.seguidores)} seguidores · ${compacto(criador.mediaViews)} views · ${nota(criador)}</p>
     </div>
-    <p class="price inline">${dinheiro(criador.precoProducao)}<small>/vídeo</small></p>
+    <p class="price inline">${dinheiro(criador.precoProducao)}${criador.precoProducao > 0 && html`<small>/vídeo</small>`}</p>
     <div class="buttons">
       ${canTalkTo(criador) && html`<button class="btn quiet small" data-papo-sub="${criador.sub}">💬 Devu Vave</button>`}
       <button class="btn quiet small" data-blg-perfil="${criador.id}">Ver perfil</button>

@@ -4,7 +4,8 @@ import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { serverNow } from '../../shell/net/clock';
 
 /** "R$ 1.200", from an amount in reais. */
-export const dinheiro = (reais: number | undefined) => fmtReais(reaisToCents(reais ?? 0));
+/** A price; creators may name none. */
+export const dinheiro = (reais: number | undefined) => (reais ? fmtReais(reaisToCents(reais)) : 'a combinar');
 
 /** A typed price, 0 for an empty field: creators and vacancies know no centavos. */
 export function requireWholeReais(typed = '') {

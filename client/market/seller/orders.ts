@@ -2,6 +2,7 @@ import { html } from '../../shell/html';
 import { isOutdated, post, showError } from '../../shell/request';
 import { abrirSheetAcoes, confirmarAcao } from '../../shell/sheet';
 import { avisoRapido, whenToastHidden } from '../../shell/toast';
+import { profileUrl } from '../../shell/ui/avatar';
 import { precoComPromo } from '../../shell/ui/price';
 import { thumbnail } from './forms';
 import type { MarketOrder, SellerPanel } from './records';
@@ -31,8 +32,9 @@ export function ordersTab({ vendas, compras }: SellerPanel) {
 }
 
 function pedidoCard(order: MarketOrder) {
-  const { id, lado, market_id, title, removido, image_r2_key, price_cents, buyer_name, seller_name, status, rating } = order;
+  const { id, lado, market_id, title, removido, image_r2_key, price_cents, buyer_name, seller_name, other_sub, status, rating } = order;
   const isSale = lado === 'venda';
+  const other = html`<bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi>`;
   const action = (name: string, text: string, look = 'btn small') =>
     html`<button class="${look}" data-pedido="${name}" value="${id}">${text}</button>`;
   return html`
@@ -40,7 +42,7 @@ function pedidoCard(order: MarketOrder) {
       ${thumbnail(image_r2_key)}
       <div class="grow">
         <p class="title"><a class="name" href="/anuncio/${market_id}"><bdi>${title}</bdi>${removido && html` <span class="meta removed">Anúncio removido</span>`}</a>${orderState(status, rating)}</p>
-        <p>${precoComPromo(price_cents)} <span class="meta">${isSale ? 'para' : 'de'} <bdi>${isSale ? buyer_name || 'cliente' : seller_name || 'vendedor'}</bdi></span></p>
+        <p>${precoComPromo(price_cents)} <span class="meta">${isSale ? 'para' : 'de'} ${other_sub ? html`<a class="link" href="${profileUrl(other_sub)}">${other}</a>` : other}</span></p>
       </div>
       ${
         isOpen(order) &&

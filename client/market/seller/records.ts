@@ -10,6 +10,8 @@ export interface MarketOrder {
   /** Empty once that account is gone. */
   buyer_name: string;
   seller_name: string;
+  /** The account on the other side, while there is one. */
+  other_sub: string | null;
   /** The listing. When it is gone its number stays, its photo does not. */
   market_id: number;
   /** Under which it was bought, whatever the listing is called now. */

@@ -38,7 +38,7 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   const own = eq(lado === 'venda' ? orders.seller_sub : orders.buyer_sub, me.id);
   const isOpen = inArray(orders.status, OPEN_STATUSES);
   const rows = db
-    .select({ order: orders, listing: listings.id, image_r2_key: listings.image_r2_key, name: accounts.name })
+    .select({ order: orders, listing: listings.id, image_r2_key: listings.image_r2_key, name: accounts.name, other_sub: accounts.id })
     .from(orders)
     .leftJoin(accounts, eq(accounts.id, other))
     .leftJoin(listings, eq(listings.id, orders.market_id))
@@ -46,12 +46,12 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
     .orderBy(desc(isOpen), desc(orders.updated_at))
     .limit(countRowsWhere(orders, and(own, isOpen)) + MAX_CLOSED_LISTED)
     .all();
-  return rows.map(({ order, listing, image_r2_key, ...found }) => {
+  return rows.map(({ order, listing, image_r2_key, other_sub, ...found }) => {
     const { id, market_id, title, price_cents, status, rating, updated_at } = order;
     const removido = listing === null;
     const name = found.name ?? ''; // the account is gone
     const names = lado === 'venda' ? { buyer_name: name, seller_name: me.name } : { buyer_name: me.name, seller_name: name };
-    return { id, lado, ...names, market_id, title, removido, image_r2_key, price_cents, status, rating, updated_at };
+    return { id, lado, ...names, other_sub, market_id, title, removido, image_r2_key, price_cents, status, rating, updated_at };
   });
 }
 
