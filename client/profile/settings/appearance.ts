@@ -1,5 +1,5 @@
 import { DEFAULT_CITY_KEY, defaultCity } from '../../shell/boot/initial-city';
-import { chooseCity, fillCitySelect } from '../../shell/city';
+import { chooseCity, cidadeLabel, fillCitySelect, onCity } from '../../shell/city';
 import { deviceStorage } from '../../shell/device/storage';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
@@ -21,6 +21,8 @@ export function cfgMarcarTema() {
 }
 
 const cityButton = part('settings-city');
+
+onCity(() => (part('settings-city-name').textContent = cidadeLabel(defaultCity())));
 
 cityButton.addEventListener('click', () => {
   const field = element(html`<span class="field"><select aria-label="Cidade padrão"></select></span>`);

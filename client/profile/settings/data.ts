@@ -29,13 +29,13 @@ onTap('settings-exportar', 'Não consegui exportar agora.', async () => {
 
 onTap('settings-delete-account', 'Não foi possível excluir.', async () => {
   if (!(await confirmarAcao('Excluir conta?', 'Excluir definitivamente'))) return;
-  if (prompt('Digite EXCLUIR para confirmar:') === 'EXCLUIR') await leaveWith(() => del('/api/account'));
+  if (prompt('Digite EXCLUIR para confirmar:')?.trim() === 'EXCLUIR') await leaveWith(() => del('/api/account'));
 });
 
 onTap('settings-excluir', 'Não consegui excluir agora.', async () => {
   if (!confirm('Tem certeza? Isso apaga sua conta e seus dados da rede.')) return;
   const typed = prompt("Digite 'excluir' para confirmar:");
-  if (typed?.toLowerCase() === 'excluir') await leaveWith(() => post('/api/conta/excluir', { confirmar: 'excluir' }));
+  if (typed?.trim().toLowerCase() === 'excluir') await leaveWith(() => post('/api/conta/excluir', { confirmar: 'excluir' }));
 });
 
 /** Makes a member's tap on a button do something; `failure` is said where the server has no words of its own. */
