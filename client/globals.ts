@@ -36,6 +36,7 @@ interface Window {
   hasState?: true;
   /** What somebody is in the middle of, as the page's first `shell/boot/reload-guard` knows it. */
   busyWith?: typeof import('./shell/boot/reload-guard').reloadBlocker;
+  acceptLoss?: typeof import('./shell/boot/reload-guard').acceptLoss;
   /** The map library, once `garantirBibliotecaMapa` has loaded it. */
   L?: typeof import('leaflet');
   /** What the app for phones offers to its page. */

@@ -9,8 +9,16 @@ const RECORDING_LOCK = 'vorale.recording';
 
 const askFirst = (event: Event) => event.preventDefault();
 
+const stopAsking = () => removeEventListener('beforeunload', askFirst);
+
+/** Frames of ours, such as the studio, which go with the page. */
+const framedWindows = () => [...document.querySelectorAll('iframe')].flatMap(({ contentDocument }) => contentDocument?.defaultView ?? []);
+
 /** The browser no longer asks whether the page may go: the person has said so already. */
-export const acceptLoss = () => removeEventListener('beforeunload', askFirst);
+export function acceptLoss() {
+  stopAsking();
+  for (const frame of framedWindows()) frame.acceptLoss?.();
+}
 
 /**
  * Keeps the page from reloading for a new version, until the returned function is called:
@@ -34,7 +42,7 @@ export function blockReload(activity: Activity) {
   }
   return () => {
     blockers.delete(token);
-    if (![...blockers.values()].includes('recording')) acceptLoss();
+    if (![...blockers.values()].includes('recording')) stopAsking();
     end();
   };
 }
@@ -46,9 +54,8 @@ export const isAnyTabRecording = async () => !!(await navigator.locks?.query())?
 export function reloadBlocker(): Activity | undefined {
   const activities = new Set(blockers.values());
   if ([...document.querySelectorAll<HTMLInputElement>('[data-typed]')].some(holdsText)) activities.add('writing');
-  // A frame of ours, such as the studio, goes with the page.
-  for (const { contentDocument } of document.querySelectorAll('iframe')) {
-    const activity = contentDocument?.defaultView?.busyWith?.();
+  for (const frame of framedWindows()) {
+    const activity = frame.busyWith?.();
     if (activity) activities.add(activity);
   }
   return ACTIVITIES.find((activity) => activities.has(activity));
@@ -59,7 +66,9 @@ const holdsText = (field: HTMLInputElement) =>
   field.value !== field.defaultValue && (!('draft' in field.dataset) || field === document.activeElement);
 
 if (globalThis.window) {
-  window.busyWith ??= reloadBlocker; // for scripts of another build, which bring a copy of this file that knows nothing
+  // For scripts of another build, which bring a copy of this file that knows nothing, and for the page around a frame.
+  window.busyWith ??= reloadBlocker;
+  window.acceptLoss ??= acceptLoss;
   addEventListener('input', ({ target }) => {
     if (target instanceof HTMLElement) target.dataset.typed = '';
   });
