@@ -254,7 +254,7 @@ export const TOURS: Record<string, Tour> = {
           'Seu perfil': 'Suas fotos e uma frase que seja a sua cara.',
           Filtros: 'Escolha quem você quer conhecer e até que distância.',
           'Curtir ou passar': 'Deslize para o lado ou toque nos botões.',
-          Conversa: 'Ela abre quando os dois curtem.',
+          Conversa: 'Ela abre quando os dois mandam uma flechada.',
         },
       },
       {
