@@ -147,8 +147,8 @@ async function encodePhoto(file: Source): Promise<ProcessedFile> {
   };
 }
 
-/** 4K. A film of 8K takes gigabytes, and its first seconds are larger than any upload. */
-const MAX_FILM_PIXELS = 4096 * 2304;
+/** 4K, also in 4:3. A film of 8K takes gigabytes, and its first seconds are larger than any upload. */
+const MAX_FILM_PIXELS = 4096 * 3072;
 /** What must be converted is converted to the width of a screen: 4K takes four times as long. */
 const CONVERTED_SIDE_PX = 1920;
 const POSTER_WIDTH = 1080;
