@@ -38,8 +38,11 @@ async function findProblems(browser: Browser) {
 /** Loads an address at the first size, and looks at it in each. */
 async function inspect(browser: Browser, url: string, sizes: Size[]) {
   for (const [i, size] of sizes.entries()) {
-    await browser.resize(size);
-    const failure = i ? '' : await browser.open(url).then(() => '', String);
+    const show = async () => {
+      await browser.resize(size);
+      if (!i) await browser.open(url);
+    };
+    const failure = await show().then(() => '', String);
     const problems = failure ? [`did not open: ${failure}`] : await findProblems(browser);
     if (problems.length) return [`at ${size.width} px:`, ...problems];
   }

@@ -42,7 +42,9 @@ test('switched-off notices are not listed, and only the refused switch is rolled
   const row = panel(ana).getByRole('link', { name: 'Beto comentou' });
   await expect(row).toBeVisible();
   await ana.page.route('**/api/avisos', (route) => route.fetch().then(() => route.fulfill({ status: 502 })), { times: 1 });
+  const sentAgain = ana.page.waitForResponse((reply) => reply.url().endsWith('/api/avisos') && reply.ok());
   await group('Comentários').click();
+  await sentAgain;
   await expect(row, 'though the answer was lost').toHaveCount(0);
 
   let refused = false;
