@@ -69,12 +69,13 @@ for (const [formato, scenes] of Object.entries(SCENES) as [Formato, (typeof SCEN
     }
     expect(drawn).toEqual(scenes);
 
-    await page.evaluate(() => {
-      window.stage.estado.cena = 'grade';
+    await page.evaluate(async () => {
+      await window.stage.mostrar(4);
       window.stage.estado.localFonte.video = null;
     });
     const colours = (await readPoints(page, 8, 8)).flat().map(letterOf);
-    expect(new Set(colours), 'the director has no camera, and all four guests are there').toEqual(new Set('.gywk'));
+    const shown = Object.keys(COLOURS).filter((letter) => colours.includes(letter));
+    expect(shown.join(''), 'a director without a camera takes no place').toBe('gywk');
   });
 
 test('transitions lead from one camera to the next', async ({ guest }) => {
