@@ -41,6 +41,7 @@ export const NOTICES = {
   delivery_call: { emoji: '🛵', phrase: 'chama um entregador', group: 'pedidos' },
   store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },
   proposal: { emoji: '🛠️', phrase: 'tem novidade num serviço', group: 'eventos' },
+  payment: { emoji: '✅', phrase: 'recebeu seu Pix', group: 'pagamentos' },
   refund: { emoji: '💸', phrase: 'vai devolver um Pix seu', group: 'pagamentos' },
   ticket: { emoji: '🎟️', phrase: 'passou um ingresso para você', group: 'eventos' },
   ticket_void: { emoji: '🎟️', phrase: 'cancelou um evento, e seu ingresso não vale mais', group: 'eventos' },
@@ -92,12 +93,11 @@ export interface NotificationItem extends Subject {
 
 /** Where it leads; empty where there is nothing to see. */
 export function noticeAddress({ kind, entity, entity_id, actor_sub, text }: Subject) {
-  const person =
-    kind === 'follow' || kind === 'refund'
-      ? `/perfil?sub=${encodeURIComponent(actor_sub)}`
-      : DATING_NOTICES.includes(kind)
-        ? '/vovovo?aba=matches'
-        : '';
+  const person = ['follow', 'payment', 'refund'].includes(kind)
+    ? `/perfil?sub=${encodeURIComponent(actor_sub)}`
+    : DATING_NOTICES.includes(kind)
+      ? '/vovovo?aba=matches'
+      : '';
   return {
     post: `/?post=${entity_id}`,
     group: `/grupos/${entity_id}`,

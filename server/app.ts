@@ -3,6 +3,7 @@ import { type Access, accessOf, anybody } from './accounts/access';
 import { confirmCookie } from './accounts/sessions';
 import { rememberNewcomer } from './core/caller';
 import { compressJson } from './core/compress';
+import { canStore } from './core/db';
 import { handleError } from './core/errors';
 import { idempotency } from './core/idempotency';
 import { requireSameOrigin } from './core/origin';
@@ -25,6 +26,11 @@ app.use('/api/*', confirmCookie);
 app.use(idempotency);
 
 for (const routes of Object.values(features).flatMap((feature) => feature.routes)) app.route('/', routes);
+
+/** For a watch from outside. */
+app.get('/api/health', anybody, (c) =>
+  canStore() ? c.json({ ok: true }) : c.json({ error: 'A Voralê não consegue guardar nada agora.' }, 503),
+);
 
 app.all('/api/*', anybody, (c) => c.json({ error: 'Esta parte da Voralê ainda não existe neste servidor.' }, 404));
 app.route('/', pages);

@@ -67,9 +67,8 @@ function startJobs() {
     runJob(job);
     setInterval(runJob, job.everyMs, job);
   }
-  const backUp = () => backUpNightly().catch(console.error);
-  setTimeout(backUp, MINUTE_MS); // a start is busy enough
-  setInterval(backUp, HOUR_MS);
+  setTimeout(backUpNightly, MINUTE_MS); // a start is busy enough
+  setInterval(backUpNightly, HOUR_MS);
 }
 
 function runJob({ run }: Job) {

@@ -79,8 +79,7 @@ export const passwordResetRoutes = new Hono()
     return write(c, () => {
       const account = findAccount(login) ?? findByFormerContact(login);
       if (account) sendResetLink(account);
-      const mensagem =
-        'Se este usuário existir, o link chega em instantes. Se o e-mail ou o celular mudou há menos de três dias, ele vai para o anterior.';
+      const mensagem = `Se este usuário existir, o link chega em instantes. Se o e-mail ou o celular mudou há menos de três dias, ele vai para o anterior. Não chegou? Escreva para ${settings.contactMail}.`;
       return { ok: true, mensagem };
     });
   })

@@ -11,8 +11,22 @@ const folder = join(settings.dataDir, 'backups');
 const KEPT_DAYS = 7;
 const FIRST_HOUR = 3;
 
+/** Since when the last night's copy has failed; 0 if it has not. */
+let failingSince = 0;
+export const backupFailingSince = () => failingSince;
+
 /** Saves the database once a night, or as soon as the town runs again. */
 export async function backUpNightly(now = new Date()) {
+  try {
+    await backUp(now);
+    failingSince = 0;
+  } catch (error) {
+    failingSince ||= Date.now();
+    console.error(error);
+  }
+}
+
+async function backUp(now: Date) {
   const [day = '', hour] = now.toLocaleString('sv-SE', { timeZone: 'America/Sao_Paulo' }).split(/[ :]/);
   if (Number(hour) < FIRST_HOUR || existsSync(join(folder, `${day}.db`))) return;
   await mkdir(folder, { recursive: true });

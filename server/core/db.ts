@@ -63,6 +63,16 @@ function skipUsedNumbers(opened: Database.Database) {
     UPDATE sqlite_sequence SET seq = max(seq, ${Date.now()}) WHERE EXISTS (SELECT 1 FROM accounts);`);
 }
 
+/** Whether what people write can be stored: not so on a full or broken disk. Tries it. */
+export function canStore() {
+  try {
+    connection.exec('PRAGMA user_version = 1'); // a change that nobody reads
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Ends a start that cannot go on. */
 export function exitWith(sentence: string): never {
   console.error(sentence);

@@ -35,7 +35,7 @@ const ONGOING: NoticeKind[] = [
 ];
 
 /** These ring however many there are. All others somebody could send as often as they like. */
-const UNLIMITED: NoticeKind[] = [...ONGOING, ...DATING_NOTICES, 'refund'];
+const UNLIMITED: NoticeKind[] = [...ONGOING, ...DATING_NOTICES, 'payment', 'refund'];
 
 const ringsOfOne = memberLimiter(20, 10 * MINUTE_MS, { together: 60 });
 

@@ -33,7 +33,10 @@ export function settlePayment(id: string): boolean | undefined {
   const charge = { ...paid, payer_sub: paid.payer_sub };
   const refusal = charge.voided ? 'você já tinha pago outro código no lugar deste.' : effects.get(charge.kind)?.(charge);
   if (refusal) oweBack(charge, refusal);
-  else voidOthers(charge);
+  else {
+    voidOthers(charge);
+    tellPayer(charge, 'payment');
+  }
   return !refusal;
 }
 
@@ -49,9 +52,14 @@ function voidOthers({ payer_sub, kind, details }: Charge) {
 /** A phone shows two lines of a notice, and the reason is worth more than all of a title. */
 const MAX_NOTE = 32;
 
-/** Marks a payment that has bought nothing, for the staff to return it, and tells the payer. */
-function oweBack({ id, payer_sub, amount_cents, note }: Charge, reason: string) {
-  db.update(payments).set({ voided: true }).where(eq(payments.id, id)).run();
+function tellPayer({ payer_sub, amount_cents, note }: Charge, kind: 'payment' | 'refund', reason = '') {
   const network = getOfficialAccount();
-  if (network) notify(payer_sub, 'refund', network, { text: `${formatCents(amount_cents)} (${shorten(note, MAX_NOTE)}): ${reason}` });
+  if (network)
+    notify(payer_sub, kind, network, { text: `${formatCents(amount_cents)} (${shorten(note, MAX_NOTE)})${reason && `: ${reason}`}` });
+}
+
+/** Marks a payment that has bought nothing, for the staff to return it, and tells the payer. */
+function oweBack(charge: Charge, reason: string) {
+  db.update(payments).set({ voided: true }).where(eq(payments.id, charge.id)).run();
+  tellPayer(charge, 'refund', reason);
 }

@@ -1,6 +1,8 @@
 import { and, eq, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
+import { backupFailingSince } from '../../core/backup';
 import { db } from '../../core/db';
+import { hasRoomFor } from '../../core/disk';
 import { settings } from '../../core/settings';
 import { afterCommit, transaction } from '../../core/write';
 import { PUSH_WINDOW_MINUTES, recentPushes } from '../../notices/push-counts';
@@ -89,10 +91,25 @@ function failingPushes(): Trouble[] {
   return [{ subject: 'push', level: 'atencao', title: 'Avisos push falhando', detail, since: Date.now() }];
 }
 
+/** What will keep all of the town from working. */
+function townTroubles(): Trouble[] {
+  const troubles: Trouble[] = [];
+  if (!hasRoomFor(0)) {
+    const detail = 'Há menos de 1 GB livre. Ninguém envia fotos nem vídeos, e logo ninguém escreve.';
+    troubles.push({ subject: 'disk', level: 'critico', title: 'Disco quase cheio', detail, since: Date.now() });
+  }
+  const since = backupFailingSince();
+  if (since) {
+    const detail = 'O banco de dados não foi salvo esta noite. O registro do servidor diz por quê.';
+    troubles.push({ subject: 'backup', level: 'critico', title: 'Falta a cópia de segurança', detail, since });
+  }
+  return troubles;
+}
+
 /** A job: notes what stands still and what goes on again, and tells the outside channel. */
 export function watchOperation() {
   const now = Date.now();
-  const troubles = [...stalledRides(), ...unansweredOrders(), ...ordersWithoutCourier(), ...failingPushes()];
+  const troubles = [...stalledRides(), ...unansweredOrders(), ...ordersWithoutCourier(), ...failingPushes(), ...townTroubles()];
   const subjects = new Set(troubles.map(({ subject }) => subject));
   const active = db.select().from(deskAlerts).where(isActive).all();
   const over = active.filter(({ subject }) => !subjects.has(subject)).map(({ id }) => id);
@@ -116,11 +133,13 @@ async function tellOutside() {
   try {
     const due = activeAlerts().filter(({ notified_at }) => (notified_at ?? 0) <= Date.now() - settings.alertRepeatMs);
     for (const alert of due) {
-      if (await sendAlert(alert)) markNotified(alert.id);
-      else {
+      if (!(await sendAlert(alert))) {
         nextTryAt = Date.now() + RETRY_MS;
         break;
       }
+      nextTryAt = Date.now() + settings.alertRepeatMs; // a full disk, of which it may tell, does not take the mark
+      markNotified(alert.id);
+      nextTryAt = 0;
     }
   } finally {
     isTelling = false;
