@@ -170,10 +170,10 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
   expect(status).not.toHaveProperty('badgeUntil');
 
   const { notifications } = await (await caio.context.request.get('/api/notifications')).json();
-  expect(notifications[0]).toMatchObject({
-    kind: 'refund',
-    text: 'R$\u00a019,90 (Rove Divi, plano mensal): seu Rove Divi não tem data para acabar.',
-  });
+  expect(notifications.slice(0, 2)).toMatchObject([
+    { kind: 'refund', text: 'R$\u00a019,90 (Rove Divi, plano mensal): seu Rove Divi não tem data para acabar.' },
+    { kind: 'payment', text: expect.stringContaining('(Destaque: Caio Bezerra)') },
+  ]);
 
   const row = page.getByRole('row', { name: /a devolver/ });
   await expect(row).toContainText('Caio Bezerra');
