@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { cpSync } from 'node:fs';
 import sharp from 'sharp';
@@ -82,6 +83,24 @@ test('a real town gets no invented people, and gives no number twice after a bac
   await before.stop();
   await ownServer({ DATA_DIR: backup, PORT });
   expect(await publish()).toBeGreaterThan(lost);
+});
+
+test('a setting that cannot be meant ends the start and is named', async ({ ownServer }, info) => {
+  const refused = {
+    PORT: 'abc',
+    UPLOAD_MB: '1GB',
+    TRUST_PROXY: 'talvez',
+    PUBLIC_URL: 'vorale.example',
+    FFMPEG_PATH: '/nada',
+    DEMO: 'nunca',
+  };
+  for (const [name, value] of Object.entries({ ...refused, STAFF_TOTP_SECRET: 'segredo1' })) {
+    const env = { ...process.env, DATA_DIR: info.outputPath('data'), [name]: value };
+    const start = spawnSync(process.execPath, [process.env.SERVER_BUNDLE as string], { env, encoding: 'utf8', timeout: 20_000 });
+    expect([start.status, start.stderr]).toEqual([1, expect.stringContaining(` ${name}=`)]);
+    expect(start.stderr).not.toContain(value);
+  }
+  await ownServer({ DEMO: 'no', TRUST_PROXY: 'true', FFMPEG_PATH: 'ls' });
 });
 
 test('only our own pages can change anything, and people read why something was refused', async ({ ownServer }) => {
