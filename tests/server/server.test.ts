@@ -90,7 +90,7 @@ test('a setting that cannot be meant ends the start and is named', async ({ ownS
     PORT: 'abc',
     UPLOAD_MB: '1GB',
     TRUST_PROXY: 'talvez',
-    PUBLIC_URL: 'vorale.example',
+    PUBLIC_URL: 'praca.com.br',
     FFMPEG_PATH: '/nada',
     DEMO: 'nunca',
   };
