@@ -31,8 +31,20 @@ async function backUp(now: Date) {
   if (Number(hour) < FIRST_HOUR || existsSync(join(folder, `${day}.db`))) return;
   await mkdir(folder, { recursive: true });
   await copyDatabase(join(folder, `${day}.db`));
-  const days = (await readdir(folder)).filter((name) => /^\d{4}-\d\d-\d\d\.db$/.test(name)).sort();
-  for (const old of days.slice(0, -KEPT_DAYS)) await rm(join(folder, old));
+  for (const old of (await listBackups()).slice(0, -KEPT_DAYS)) await rm(old);
+}
+
+/** The oldest first. */
+const listBackups = async () =>
+  (await readdir(folder))
+    .filter((name) => /^\d{4}-\d\d-\d\d\.db$/.test(name))
+    .sort()
+    .map((name) => join(folder, name));
+
+/** A new copy is worth more than the oldest ones; the last one stays whatever happens. */
+async function makeRoomFor(bytes: number) {
+  for (const old of (await listBackups()).slice(0, -1)) if (!hasRoomFor(bytes)) await rm(old);
+  if (!hasRoomFor(bytes)) throw new Error('Não há espaço no disco para a cópia de segurança de hoje.');
 }
 
 /**
@@ -51,7 +63,7 @@ async function copyDatabase(target: string) {
   if (busy) throw new Error('The database could not be brought up to date for its backup.');
   connection.exec('PRAGMA wal_autocheckpoint = 0');
   try {
-    if (!hasRoomFor(statSync(databasePath).size)) throw new Error('Não há espaço no disco para a cópia de segurança de hoje.');
+    await makeRoomFor(statSync(databasePath).size);
     await promisify(execFile)(process.execPath, ['-e', COPY, databasePath, unfinished]);
     await rename(unfinished, target);
   } finally {
