@@ -16,7 +16,7 @@ import { cityOf } from './cities';
 import { hashPassword } from './passwords';
 import { newHandle, newPassword, personalData, personalFields } from './personal';
 import type { Account } from './schema';
-import { closeDevice, deleteCookie, openSession, sessionsOf, signOut, switchSession } from './sessions';
+import { closeDevice, deleteCookie, openSession, renewCookie, sessionsOf, signOut, switchSession } from './sessions';
 
 type SignedIn = { ok: true; user: User };
 
@@ -35,6 +35,7 @@ const noProvider = (code: string, returnTo = '/') => `/entrar?erro=${code}&retur
 export const authRoutes = new Hono()
   .get('/api/session', anybody, (c) => {
     const account = signedInUser(c);
+    if (account) renewCookie(c);
     return c.json<{ user: User | null }>({ user: account ? userOf(account) : null });
   })
 

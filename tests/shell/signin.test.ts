@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { ownRoute } from '../../common/routes';
+import { DAY_MS } from '../../common/time';
 import { expect, signIn, test } from '../support/fixtures';
 
 /** The message that the server sent to somebody: each is a text file in its data folder. */
@@ -262,6 +263,16 @@ test('signing out empties the cookie also where the disk is full', async ({ acco
   await changeTown("CREATE TRIGGER disk_full BEFORE DELETE ON devices BEGIN SELECT raise(ABORT, 'database or disk is full'); END");
   expect((await context.request.post('/sair')).ok()).toBe(true);
   expect(await context.cookies()).toEqual([]);
+});
+
+test('whoever comes back now and then stays signed in for longer than a year', async ({ account, changeTown }) => {
+  const { context } = await account('Ana');
+  for (let visit = 0; visit < 2; visit++) {
+    await changeTown(`UPDATE devices SET signed_in_at = signed_in_at - ${200 * DAY_MS}`);
+    const reply = await context.request.get('/api/session');
+    expect(await reply.json()).toMatchObject({ user: { name: 'Ana' } });
+    expect(reply.headers()['set-cookie']).toContain('Max-Age=31536000');
+  }
 });
 
 test('a password goes on opening its account when the cost of passwords is raised', async ({ account, town, ownServer }) => {
