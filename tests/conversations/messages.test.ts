@@ -162,6 +162,13 @@ test('of more unread messages than one reply holds, none is skipped', async ({ s
   await row.click();
   await expect(messages(ana.page).locator('.text')).toHaveText(texts);
   await expect(ana.page.locator('#dm-badge')).toBeHidden();
+
+  await beto.page.goto(address);
+  for (const shown of [200, 250, 300, 350, 400, 420]) {
+    await expect(messages(beto.page)).toHaveCount(shown);
+    await messages(beto.page).first().scrollIntoViewIfNeeded();
+  }
+  await expect(messages(beto.page).locator('.text'), 'read back to the first').toHaveText(texts);
 });
 
 test('a conversation that cannot be loaded says so, and comes with the connection', async ({ someone }) => {

@@ -76,4 +76,12 @@ export interface DmMessages {
   unopened: number[];
   /** Newer messages are left: ask again with `after`. */
   more?: boolean;
+  /** On a first load: leads to the messages before it. */
+  olderCursor: string | null;
+}
+
+/** The reply of a conversation's messages before a cursor, the oldest first. */
+export interface OlderDmMessages {
+  messages: DmMessage[];
+  nextCursor: string | null;
 }

@@ -1,13 +1,14 @@
-import { and, desc, eq, gt, isNotNull, lte, max, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, gt, isNotNull, lte, max, type SQL, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
-import { Hono } from 'hono';
-import type { DmMessage, DmMessages } from '../../../client/conversations/records';
+import { type Context, Hono } from 'hono';
+import type { DmMessage, DmMessages, OlderDmMessages } from '../../../client/conversations/records';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { atMost, memberLimiter } from '../../core/limits';
+import { paginate } from '../../core/paging';
 import { type Fields, idParam, oneOf, readBody, text, whole } from '../../core/validate';
 import { afterCommit, transaction, write } from '../../core/write';
 import { deleteUnreadNotices, markNoticesRead, notify } from '../../notices/notices';
@@ -18,6 +19,8 @@ import { countUnreadMessages, isParticipant, openedAt, participantOr404 } from '
 import { FILE_KINDS, findUnsentFile, isOwnFetch } from './view-once';
 
 const TYPING_LIFE_MS = 5000;
+
+const OLDER_PAGE_SIZE = 50;
 
 /** Who is typing, by "<conversation> <sub>". */
 const typing = createHeartbeats(TYPING_LIFE_MS);
@@ -67,7 +70,7 @@ function firstLoadStart({ conversation_id, last_read_id, unread }: Participant) 
 
 const quoted = alias(messages, 'quoted');
 
-const selectMessagesAfter = (conversationId: number, after: number, limit: number) =>
+const selectMessages = (conversationId: number, where: SQL | undefined, order: SQL, limit: number) =>
   db
     .select({
       id: messages.id,
@@ -87,15 +90,34 @@ const selectMessagesAfter = (conversationId: number, after: number, limit: numbe
     })
     .from(messages)
     .leftJoin(quoted, eq(quoted.id, messages.reply_to))
-    .where(and(inConversation(conversationId), gt(messages.id, after)))
-    .orderBy(messages.id)
+    .where(and(inConversation(conversationId), where))
+    .orderBy(order)
     .limit(limit)
     .all();
+
+/** How messages look to one side, with how far each side has read. */
+function recordsFor(mine: Participant, rows: ReturnType<typeof selectMessages>) {
+  const sides = db.select().from(participants).where(eq(participants.conversation_id, mine.conversation_id)).all();
+  const readerOf = (sender: string) => sides.find(({ peer_sub }) => peer_sub === sender) ?? mine;
+  const records = rows.map((message): DmMessage => {
+    const { last_read_id, read_at } = readerOf(message.sender_sub);
+    const key = (message.sender_sub === mine.account_sub && message.key) || '';
+    return { ...message, key, read_at: message.id <= last_read_id ? read_at : null };
+  });
+  return { records, peerLastRead: readerOf(mine.account_sub).last_read_id };
+}
+
+function readOlderMessages(c: Context, mine: Participant): OlderDmMessages {
+  const query = (older: SQL | undefined, limit: number) => selectMessages(mine.conversation_id, older, desc(messages.id), limit);
+  const { page, nextCursor } = paginate(c, messages.id, query, { size: OLDER_PAGE_SIZE });
+  return { messages: recordsFor(mine, page.reverse()).records, nextCursor };
+}
 
 /** The messages after an id, or a first load. With `marksRead`, they count as read once the last of them is served. */
 export function readMessages(mine: Participant, after: number, marksRead: boolean): DmMessages {
   const { conversation_id: id, account_sub: me, peer_sub: peer } = mine;
-  const rows = selectMessagesAfter(id, after || firstLoadStart(mine), MAX_NEW_MESSAGES + 1);
+  const start = after || firstLoadStart(mine);
+  const rows = selectMessages(id, gt(messages.id, start), asc(messages.id), MAX_NEW_MESSAGES + 1);
   const served = rows.slice(0, MAX_NEW_MESSAGES);
   const more = rows.length > served.length;
 
@@ -106,16 +128,13 @@ export function readMessages(mine: Participant, after: number, marksRead: boolea
     if (shown > mine.last_read_id) transaction(() => markRead(id, me, shown));
   }
 
-  const sides = db.select().from(participants).where(eq(participants.conversation_id, id)).all();
-  const readerOf = (sender: string) => sides.find(({ peer_sub }) => peer_sub === sender) ?? mine;
+  const { records, peerLastRead } = recordsFor(mine, served);
   return {
-    messages: served.map((message): DmMessage => {
-      const { last_read_id, read_at } = readerOf(message.sender_sub);
-      return { ...message, key: (message.sender_sub === me && message.key) || '', read_at: message.id <= last_read_id ? read_at : null };
-    }),
+    messages: records,
     more,
+    olderCursor: start && !after ? String(start + 1) : null,
     peerSub: peer,
-    peerReadMaxId: newestId(inConversation(id), eq(messages.sender_sub, me), lte(messages.id, readerOf(me).last_read_id)),
+    peerReadMaxId: newestId(inConversation(id), eq(messages.sender_sub, me), lte(messages.id, peerLastRead)),
     unopened: db
       .select({ id: messages.id })
       .from(messages)
@@ -183,6 +202,7 @@ export const messageRoutes = new Hono()
   /** What is served counts as read, unless the page says that it is hidden. */
   .get('/api/conversations/:id/messages', member, (c) => {
     const mine = participantOr404(requireUser(c), idParam(c));
+    if (c.req.query('cursor')) return c.json<OlderDmMessages>(readOlderMessages(c, mine));
     return c.json<DmMessages>(readMessages(mine, afterParam(c), c.req.query('hidden') !== '1' && isOwnFetch(c)));
   })
 

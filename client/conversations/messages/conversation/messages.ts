@@ -10,7 +10,7 @@ import { createOutbox } from '../../chat/outbox';
 import { prToast } from '../../toasts';
 import { guestInvitation } from '../invitation';
 import { removeUploads } from '../media/uploads';
-import type { DmMessage, DmMessages } from '../records';
+import type { DmMessage, DmMessages, OlderDmMessages } from '../records';
 import { dm } from '../state';
 import { pollDmBadge } from '../summary';
 import { openedCard, readTick, renderPrBubble } from './bubbles';
@@ -63,7 +63,7 @@ async function loadNewMessages(convId: number, signal: AbortSignal) {
       if (dm.lastMsgId) query.set('after', String(dm.lastMsgId));
       if (document.hidden) query.set('hidden', '1'); // the server then leaves them unread
       const reply = await get<DmMessages>(`${messagesPath(convId)}?${query}`, { signal, timeoutMs: POLL_TIMEOUT_MS });
-      draw(reply);
+      draw(reply, (cursor) => loadOlderMessages(convId, cursor, signal));
       incoming.push(...reply.messages);
       more = !!reply.more;
     }
@@ -75,13 +75,25 @@ async function loadNewMessages(convId: number, signal: AbortSignal) {
   void pollDmBadge(); // not silent: somebody else may have written, too
 }
 
-function draw({ messages, peerSub, peerReadMaxId, peerTyping, unopened }: DmMessages) {
+const bubblesOf = (messages: DmMessage[]) => html`${messages.map((message) => renderPrBubble(message, state.user?.sub))}`;
+
+async function loadOlderMessages(convId: number, cursor: string, signal: AbortSignal) {
+  const path = `${messagesPath(convId)}?cursor=${encodeURIComponent(cursor)}`;
+  const { messages, nextCursor } = await get<OlderDmMessages>(path, { signal, timeoutMs: POLL_TIMEOUT_MS });
+  return { markup: bubblesOf(messages), nextCursor };
+}
+
+function draw(
+  { messages, peerSub, peerReadMaxId, peerTyping, unopened, olderCursor }: DmMessages,
+  loadOlder: (cursor: string) => ReturnType<typeof loadOlderMessages>,
+) {
   const isFirstPage = !dm.lastMsgId;
   view.removeAttribute('data-gone');
   if (messages.length) {
-    const bubbles = html`${messages.map((message) => renderPrBubble(message, state.user?.sub))}`;
-    if (isFirstPage) log.replace(bubbles, prMarcarDias);
-    else log.append(bubbles, prMarcarDias);
+    if (isFirstPage) {
+      log.replace(bubblesOf(messages), prMarcarDias);
+      log.continueAbove({ cursor: olderCursor, load: loadOlder, decorate: prMarcarDias });
+    } else log.append(bubblesOf(messages), prMarcarDias);
     dm.lastMsgId = messages.at(-1)?.id ?? 0;
     const keys = messages.flatMap(({ key }) => key || []);
     outbox.markDelivered(keys);

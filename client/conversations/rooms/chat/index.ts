@@ -29,8 +29,6 @@ interface Session {
   loaded: boolean;
   /** The newest message drawn; 0 while there is none. */
   lastId: number;
-  /** Leads to the messages before those drawn. */
-  cursor: string | null;
   pollNow?: () => Promise<void>;
 }
 
@@ -44,8 +42,6 @@ interface ChatHandlers {
 const MESSAGES_POLL_MS = 4000;
 const PRESENCE_POLL_MS = 25_000;
 const NEAR_END_PX = 120;
-/** Older messages are fetched this far before the reader reaches the top. */
-const NEAR_TOP_PX = 400;
 
 const box = must('#grupo-mensagens', view);
 const field = must<HTMLTextAreaElement>('#grupo-chat-input', view);
@@ -70,7 +66,6 @@ let handlers: ChatHandlers | undefined;
 export function initChat(chatHandlers: ChatHandlers) {
   handlers = chatHandlers;
   ligarAcoesMensagens(box);
-  box.addEventListener('scroll', () => box.scrollTop < NEAR_TOP_PX && session && loadOlderMessages(session), { passive: true });
   onSend(field, sendMessage);
 
   const emojiPanel = must('#grupo-emoji-panel', view);
@@ -97,7 +92,7 @@ export function iniciarChatSala(roomId: number, privada: boolean) {
   if (!mayRead) return void log.showStatus('Grupo privado: só entra quem recebeu convite ou foi aprovado. Peça para entrar acima.');
 
   log.showLoading('Abrindo o chat…');
-  const started: Session = { roomId, ownSub, signal, loaded: false, lastId: 0, cursor: null };
+  const started: Session = { roomId, ownSub, signal, loaded: false, lastId: 0 };
   session = started;
   started.pollNow = poll(() => pollGrupoMessages(started), { everyMs: MESSAGES_POLL_MS, signal });
   const reportPresence = () =>
@@ -149,8 +144,8 @@ function drawNewMessages(chat: Session, { messages, nextCursor, removed = [] }: 
     const markup = html`${messages.map(renderChatMsg)}`;
     if (chat.lastId) log.append(markup);
     else {
-      chat.cursor = nextCursor;
       log.replace(markup);
+      log.continueAbove({ cursor: nextCursor, load: (cursor) => loadOlderMessages(chat, cursor) });
     }
     chat.lastId = newest.id;
     outbox.markDelivered(messages.flatMap(({ key }) => key || []));
@@ -158,13 +153,9 @@ function drawNewMessages(chat: Session, { messages, nextCursor, removed = [] }: 
   chat.loaded = true;
 }
 
-async function loadOlderMessages(chat: Session) {
-  const { cursor } = chat;
-  if (!cursor) return;
-  chat.cursor = null; // one request at a time
-  const reply = await fetchMessages(chat, `?cursor=${encodeURIComponent(cursor)}`).catch(() => null);
-  chat.cursor = reply ? reply.nextCursor : cursor; // after a failure the next scroll tries again
-  if (reply) log.prepend(html`${reply.messages.map(renderChatMsg)}`);
+async function loadOlderMessages(chat: Session, cursor: string) {
+  const { messages, nextCursor } = await fetchMessages(chat, `?cursor=${encodeURIComponent(cursor)}`);
+  return { markup: html`${messages.map(renderChatMsg)}`, nextCursor };
 }
 
 function refreshTimes() {
