@@ -22,8 +22,9 @@ export const formatDayWithYear = formatter({ day: '2-digit', month: 'short', yea
 /** "18 de jul., 19:05" */
 export const formatDayAndClock = formatter({ day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
 
-/** "18/07" and "18/07, 19:05" by Brazil's clock, wherever the device is: for money that is counted by the day or the week. */
+/** "18/07", "18/07/2025" and "18/07, 19:05" by Brazil's clock, wherever the device is: for money that is counted by the day or the week. */
 export const formatBrazilianDay = formatter({ day: '2-digit', month: '2-digit', timeZone: 'America/Sao_Paulo' });
+export const formatBrazilianDate = formatter({ day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'America/Sao_Paulo' });
 export const formatBrazilianTime = formatter({
   day: '2-digit',
   month: '2-digit',

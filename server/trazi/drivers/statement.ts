@@ -1,6 +1,6 @@
 import { PDFDocument, type PDFFont, type PDFPage, rgb, StandardFonts } from 'pdf-lib';
 import type { TraziCarteira } from '../../../client/trazi/records';
-import { formatBrazilianDay, formatBrazilianTime } from '../../../common/dates';
+import { formatBrazilianDate, formatBrazilianDay, formatBrazilianTime } from '../../../common/dates';
 import { formatCents } from '../../../common/money';
 
 // A4, in points.
@@ -53,7 +53,7 @@ export async function makeStatement(name: string, { semana, semanas, resumo, rep
   y -= 26;
   draw('Extrato do motorista', { size: 20, font: bold });
   y -= 18;
-  draw(`${name} · semana de ${formatBrazilianDay(semana)} a ${formatBrazilianDay(end)}`, { color: SOFT });
+  draw(`${name} · semana de ${formatBrazilianDate(semana)} a ${formatBrazilianDate(end)}`, { color: SOFT });
   y -= 36;
 
   const figures: [string, string][] = [

@@ -16,8 +16,8 @@ import { ridesDriven, sumOf } from './earnings';
 import { floorDue } from './founders';
 import { type Driver, drivers } from './schema';
 
-/** How far back a driver can look. */
-const MAX_WEEKS = 52;
+/** How far back a driver can look: last year's income is declared until the end of May. */
+const MAX_WEEKS = 74;
 
 /** A Pix key holds no more. A longer one would make the passengers' codes invalid. */
 const MAX_PIX_KEY = 77;

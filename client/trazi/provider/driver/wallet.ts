@@ -1,4 +1,4 @@
-import { formatBrazilianDay } from '../../../../common/dates';
+import { formatBrazilianDate, formatBrazilianDay } from '../../../../common/dates';
 import { formatCents } from '../../../../common/money';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
@@ -28,6 +28,10 @@ export function forgetWeek() {
 /** A week's Monday, by which requests name it. */
 const dayOf = (week: number) => new Date(week).toISOString().slice(0, 10);
 
+/** Last year's weeks are in the list, too. */
+const formatEnd = (time: number) =>
+  (new Date(time).getFullYear() === new Date().getFullYear() ? formatBrazilianDay : formatBrazilianDate)(time);
+
 /** Draws a week of the driver's money. A refresh brings the current one, and leaves another one that was picked alone. */
 export function montarCarteira(wallet: TraziCarteira) {
   const { semana, semanas, resumo, repasse, pix, pagamentos } = wallet;
@@ -56,7 +60,7 @@ export function montarCarteira(wallet: TraziCarteira) {
         <select id="mot-carteira-semana">
           ${semanas.map(
             ({ inicio, fim, corridas: count }) =>
-              html`<option value="${dayOf(inicio)}" ${inicio === semana && html`selected`}>${formatBrazilianDay(inicio)} a ${formatBrazilianDay(fim)}${!!count && ` · ${count}`}</option>`,
+              html`<option value="${dayOf(inicio)}" ${inicio === semana && html`selected`}>${formatBrazilianDay(inicio)} a ${formatEnd(fim)}${!!count && ` · ${count}`}</option>`,
           )}
         </select>
       </div>
