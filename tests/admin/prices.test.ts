@@ -161,7 +161,8 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
     await expect(open).toContainText(what);
     await open.getByRole('button', { name: 'Já chegou' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Já chegou' }).click();
-    await expect(open).toBeHidden();
+    await expect(open).toContainText('já recebida'); // still found by its identifier, and not to be marked twice
+    await expect(open.getByRole('button')).toBeHidden();
   }
   const { boosts } = await (await caio.context.request.get('/api/boosts/active?kind=professional')).json();
   expect(boosts).toContainEqual(expect.objectContaining({ ref_id: caio.user.sub }));

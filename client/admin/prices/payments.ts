@@ -29,10 +29,14 @@ const nextList = latest();
 
 export async function carregarPagamentos() {
   const signal = nextList();
-  const query = new URLSearchParams({ q: search.value.trim() });
+  const q = search.value.trim();
+  const query = new URLSearchParams({ q });
   const { payments, total, total_cents, cobrancas } = await api<PagamentosRecebidos>(`/api/admin/payments?${query}`);
   if (signal.aborted) return; // a newer list is on its way
-  redraw(must('#cobrancas-box'), cobrancas.length ? chargesTable(cobrancas) : nothing('Nenhuma cobrança à espera.'));
+  redraw(
+    must('#cobrancas-box'),
+    cobrancas.length ? chargesTable(cobrancas) : nothing(q ? 'Nenhuma cobrança encontrada.' : 'Nenhuma cobrança à espera.'),
+  );
   const rows = payments.map((payment) => [
     dataHora(payment.created_at),
     KINDS.get(payment.kind) ?? 'Publicidade',
@@ -50,16 +54,18 @@ export async function carregarPagamentos() {
   );
 }
 
-/** Where no payment service tells what was paid, somebody compares them with the bank's statement. */
+/** Where no payment service tells what was paid, somebody compares them with the bank's statement. A search also finds those that are. */
 const chargesTable = (charges: Pagamento[]) =>
   table(
-    ['Criada em', 'Cliente', 'Descrição', 'Valor', 'Ações'],
+    ['Data', 'Cliente', 'Descrição', 'Valor', 'Ações'],
     charges.map((charge) => [
       dataHora(charge.created_at),
       who(charge),
-      html`${charge.note} ${charge.devolucao && mark('não vale mais')}<span class="meta">${charge.id}</span>`,
+      html`${charge.note} ${!charge.paga && charge.devolucao && mark('não vale mais')}<span class="meta">${charge.id}</span>`,
       R$(charge.amount_cents),
-      html`<button class="btn small quiet" data-payment-receive="${charge.id}">Já chegou</button>`,
+      charge.paga
+        ? mark('já recebida', 'good')
+        : html`<button class="btn small quiet" data-payment-receive="${charge.id}">Já chegou</button>`,
     ]),
   );
 

@@ -13,6 +13,7 @@ export interface Pagamento {
   sub: string | null;
   note: string;
   amount_cents: number;
+  paga: boolean;
   /** For what buys nothing: whether the staff have returned the money. */
   devolucao?: 'pendente' | 'feita';
 }

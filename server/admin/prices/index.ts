@@ -96,6 +96,7 @@ const listPayments = (where: SQL | undefined, ...order: SQL[]): Pagamento[] =>
       sub: payer_sub,
       note,
       amount_cents,
+      paga: !!paid_at,
       devolucao: voided ? (refunded_at ? 'feita' : 'pendente') : undefined,
     }));
 
@@ -132,7 +133,12 @@ export const priceAdminRoutes = new Hono()
       payments: listPayments(isNotNull(payments.paid_at), desc(isOwed), desc(payments.paid_at)),
       total: all?.total ?? 0,
       total_cents: Number(all?.cents ?? 0),
-      cobrancas: listPayments(and(isNull(payments.paid_at), isWanted), asc(payments.voided), desc(payments.created_at)),
+      cobrancas: listPayments(
+        isWanted ?? isNull(payments.paid_at),
+        desc(isNull(payments.paid_at)),
+        asc(payments.voided),
+        desc(payments.created_at),
+      ),
     });
   })
 
