@@ -1,8 +1,10 @@
 import { freeName } from '../core/codes';
 import { Refusal } from '../core/errors';
+import { settings } from '../core/settings';
 import { type Fields, flag, oneOf, secret, text } from '../core/validate';
 import { findAccount, findByPhone, phoneDigits } from './accounts';
 import { findByFormerContact } from './contact';
+import { roleOf } from './staff';
 
 /** What people state about themselves. Every form that asks for it sends it under these names. */
 export const personalFields = {
@@ -27,6 +29,9 @@ export function personalData(data: Fields<typeof personalFields>, sub?: string) 
   if (celular && !phone) throw new Refusal(400, 'Informe seu celular completo com DDD, só com números.', { campo: 'celular' });
   if (nascimento && !isPastDay(nascimento)) throw new Refusal(400, 'Confira a data de nascimento.', { campo: 'nascimento' });
   requireFreeMail(email, sub);
+  // The staff would answer in this person's name. They give out such an address in the panel.
+  if (settings.adminEmails.includes(email.toLowerCase()) && findAccount(email)?.id !== sub && !(sub && roleOf(sub)))
+    throw new Refusal(409, 'Este e-mail é da equipe da Voralê. Informe outro.', { campo: 'email' });
   const phoneOwner = phone && (findByPhone(phone) ?? findByFormerContact(phone));
   if (phoneOwner && phoneOwner.id !== sub) {
     throw new Refusal(409, 'Já existe uma conta com este celular. Entre com ela ou informe outro.', { campo: 'celular' });

@@ -1,11 +1,18 @@
-import { and, desc, eq, inArray, or } from 'drizzle-orm';
+import { and, desc, eq, exists, inArray, or } from 'drizzle-orm';
 import { getAccount } from '../../accounts/accounts';
 import { isSeparatedPair } from '../../accounts/blocks';
-import { type Account, accounts } from '../../accounts/schema';
+import { type Account, accounts, staffMembers } from '../../accounts/schema';
 import { type Participant, participants } from '../../conversations/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
+
+/** The panel's first administrator. Once that account has another name, a stranger may take the one in the settings. */
+const isFirstAdministrator = () => {
+  const login = settings.adminLogin.toLowerCase();
+  const isStaff = exists(db.select().from(staffMembers).where(eq(staffMembers.account_sub, accounts.id)));
+  return and(isStaff, or(eq(accounts.username, login.replace(/^@/, '')), eq(accounts.email_key, login)));
+};
 
 /**
  * The accounts that answer for the network: the official one first, then the panel's first administrator and those that a
@@ -18,11 +25,7 @@ export const answeringAccounts = (): Account[] =>
     .where(
       and(
         eq(accounts.blocked, false),
-        or(
-          eq(accounts.official, true),
-          eq(accounts.username, settings.adminLogin.toLowerCase().replace(/^@/, '')),
-          inArray(accounts.email_key, [settings.adminLogin.toLowerCase(), ...settings.adminEmails].filter(Boolean)),
-        ),
+        or(eq(accounts.official, true), isFirstAdministrator(), inArray(accounts.email_key, settings.adminEmails)),
       ),
     )
     .orderBy(desc(accounts.official), accounts.created_at)

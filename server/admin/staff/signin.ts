@@ -1,15 +1,20 @@
 import { Hono } from 'hono';
 import type { AcessoStaff } from '../../../client/admin/records';
+import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, requireUser, staff } from '../../accounts/access';
 import { clearGuesses, findByPassword } from '../../accounts/attempts';
 import { isStaffSession, openStaffSession } from '../../accounts/sessions';
 import { roleOf } from '../../accounts/staff';
 import { clientAddress } from '../../core/caller';
 import { Refusal } from '../../core/errors';
+import { rateLimiter } from '../../core/limits';
 import { sendDocument } from '../../core/pages';
 import { readBody, secret, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { needsCode, useCode } from './codes';
+
+/** Whoever knows the password can ask from ever new addresses, and has a million codes to try. */
+const admitCode = rateLimiter(20, HOUR_MS);
 
 export const staffSigninRoutes = new Hono()
   /** One address for both: whoever has signed in to the panel finds the panel there. */
@@ -26,6 +31,8 @@ export const staffSigninRoutes = new Hono()
     return write(c, () => {
       // The same words for every reason, a member's right password included: they say nothing about who works here.
       if (!account || account.blocked || !roleOf(account.id)) throw new Refusal(400, 'Usuário ou senha inválidos.');
+      if (needsCode && !admitCode(account.id))
+        throw new Refusal(429, 'Foram muitos códigos em pouco tempo. Espere uma hora e tente de novo.');
       if (!useCode(codigo)) throw new Refusal(400, 'Este código não vale. Digite o que o app mostra agora.');
       clearGuesses(account.id, clientAddress(c));
       openStaffSession(c, account.id);
