@@ -17,6 +17,12 @@ export class Refusal extends Error {
 /** Ends the work of a request that nobody waits for any more. */
 export const disconnected = () => Object.assign(new Error('The client has disconnected.'), { code: 'ECONNRESET' });
 
+/** Aborts when the client disconnects. It is made when first asked for, and would say nothing of a client that is gone by then. */
+export function signalOf(c: Context) {
+  if (c.env?.outgoing?.destroyed) throw disconnected();
+  return c.req.raw.signal;
+}
+
 /** Every failure reaches the person as a sentence. */
 export function handleError(error: Error, c: Context) {
   if (error instanceof Refusal) {

@@ -8,7 +8,7 @@ import sharp from 'sharp';
 import type { Account } from '../accounts/schema';
 import { personOf } from '../core/caller';
 import { db } from '../core/db';
-import { Refusal } from '../core/errors';
+import { Refusal, signalOf } from '../core/errors';
 import { afterUpload } from '../core/request-size';
 import { settings } from '../core/settings';
 import { afterCommit, transaction } from '../core/write';
@@ -112,7 +112,7 @@ export async function variantOf(c: Context, key: string, width: number) {
     pendingVariants.set(path, pending);
     return pending;
   };
-  return pictureQueue(personOf(c), make, c.req.raw.signal);
+  return pictureQueue(personOf(c), make, signalOf(c));
 }
 
 async function makeVariant(key: string, width: number, path: string) {

@@ -7,7 +7,7 @@ import { promisify } from 'node:util';
 import type { Context } from 'hono';
 import sharp from 'sharp';
 import { personOf } from '../core/caller';
-import { disconnected, Refusal } from '../core/errors';
+import { disconnected, Refusal, signalOf } from '../core/errors';
 import { queue } from '../core/queue';
 import { temporaryPath } from '../core/temporary';
 import { ffmpegPath } from './ffmpeg';
@@ -112,7 +112,7 @@ const MAX_ANIMATION_PIXELS = 20_000_000;
 
 /** A photo is re-encoded: upright, in a sensible size, and without its metadata (location, camera). */
 function readPhoto(file: Source, _: MediaKind[], options: ProcessOptions) {
-  return pictureQueue(askerOf(options), () => encodePhoto(file), options.c?.req.raw.signal);
+  return pictureQueue(askerOf(options), () => encodePhoto(file), options.c && signalOf(options.c));
 }
 
 async function encodePhoto(file: Source): Promise<ProcessedFile> {
@@ -160,7 +160,7 @@ const POSTER_WIDTH = 1080;
  */
 async function readRecording(format: string, file: Source, kinds: MediaKind[], options: ProcessOptions) {
   const who = askerOf(options);
-  const signal = options.c?.req.raw.signal;
+  const signal = options.c && signalOf(options.c);
   const folder = temporaryPath();
   const sent = typeof file === 'string' ? file : join(folder, 'sent');
   try {
@@ -223,7 +223,7 @@ async function packRecording(
     ...(maxSeconds ? ['-t', String(maxSeconds)] : []),
     packed,
   ];
-  await ffmpeg(command, c?.req.raw.signal);
+  await ffmpeg(command, c && signalOf(c));
   const kept = await readFile(packed);
   const { duration, width, height } = await probe(packed, webm ? 'matroska' : 'mov');
   if (!picture) {
@@ -233,7 +233,7 @@ async function packRecording(
   // A first frame is often black: the most usual one of the first second stands for the video. Beside another output, ffmpeg would
   // go on to decode all of it, half a minute for a phone's film in 4K.
   const thumbnail = ['-map', '0:v:0', '-vf', `scale='min(${POSTER_WIDTH},iw)':-2,thumbnail=30`, '-frames:v', '1', '-q:v', '2'];
-  await ffmpeg([...input, ...thumbnail, still], c?.req.raw.signal);
+  await ffmpeg([...input, ...thumbnail, still], c && signalOf(c));
   const { data: poster, info } = await pictureQueue(askerOf(options), () => sharp(still).webp().toBuffer({ resolveWithObject: true }));
   const isTurned = info.width > info.height !== width > height; // a phone held upright films lying frames, and notes how to turn them
   const size = isTurned ? { width: height, height: width } : { width, height };
@@ -287,6 +287,6 @@ async function ffmpeg(options: string[], signal?: AbortSignal) {
 
 async function readDocument(file: Source, _: MediaKind[], options: ProcessOptions): Promise<ProcessedFile> {
   const read = () => readFile(file as string); // one after the other, because a hundred of them would fill the memory
-  const content = typeof file === 'string' ? await pictureQueue(askerOf(options), read, options.c?.req.raw.signal) : file;
+  const content = typeof file === 'string' ? await pictureQueue(askerOf(options), read, options.c && signalOf(options.c)) : file;
   return { kind: 'document', mime: 'application/pdf', ending: 'pdf', content, width: null, height: null, duration: null };
 }

@@ -4,7 +4,7 @@ import { VOVOVO_POSES } from '../../common/dating';
 import { HOUR_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { db } from '../core/db';
-import { Refusal } from '../core/errors';
+import { Refusal, signalOf } from '../core/errors';
 import { atMost } from '../core/limits';
 import { queue } from '../core/queue';
 import { oneOf, readBody, text } from '../core/validate';
@@ -51,7 +51,7 @@ export const datingVerificationRoutes = new Hono().post('/api/vovovo/verify', me
   refuseMinor(requireUser(c));
   const sender = requireUser(c).id;
   // Looked up in its turn: the same selfie, sent twice, may have been refused and deleted meanwhile.
-  const showsFace = await faceQueue(sender, async () => hasFace(mediaPath(ownSelfie(sender, selfieKey).key)), c.req.raw.signal);
+  const showsFace = await faceQueue(sender, async () => hasFace(mediaPath(ownSelfie(sender, selfieKey).key)), signalOf(c));
   if (!showsFace) {
     transaction(() => deleteMedia(selfieKey)); // nobody needs it any more
     throw new Refusal(422, 'Não vimos seu rosto na selfie. Olhe de frente, com boa luz, e tente de novo.');

@@ -4,7 +4,7 @@ import { every } from 'hono/combine';
 import { MINUTE_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
 import { db } from '../../../core/db';
-import { Refusal } from '../../../core/errors';
+import { Refusal, signalOf } from '../../../core/errors';
 import { atMost } from '../../../core/limits';
 import { settings } from '../../../core/settings';
 import { idParam, readBody, required, text } from '../../../core/validate';
@@ -14,7 +14,7 @@ import { findFeeds, openFeed } from './discover';
 import { importFeed, type Reading, readInTurn, readSource } from './import';
 
 const MAX_FEEDS = 20;
-const awaitTurn: MiddlewareHandler = (c, next) => readInTurn(requireUser(c).id, next, c.req.raw.signal);
+const awaitTurn: MiddlewareHandler = (c, next) => readInTurn(requireUser(c).id, next, signalOf(c));
 const limitReadings = every(atMost(30, MINUTE_MS), awaitTurn);
 
 const addressField = { url: required(text(1000, 'O endereço'), 'Informe o endereço do feed.') };

@@ -5,7 +5,7 @@ import { HOUR_MS } from '../../../../common/time';
 import { member, requireUser } from '../../../accounts/access';
 import type { Account } from '../../../accounts/schema';
 import { db } from '../../../core/db';
-import { Refusal } from '../../../core/errors';
+import { Refusal, signalOf } from '../../../core/errors';
 import { requireCleanText } from '../../../core/filter';
 import { memberLimiter } from '../../../core/limits';
 import { acceptsFiles } from '../../../core/request-size';
@@ -31,7 +31,7 @@ const item = record({
 async function readSentPhoto(c: Context, me: Account, file: Buffer) {
   photosToRead.require(me);
   const { content } = await processPhoto(c, file);
-  const items = readMenu(await readPhoto(me.id, content, c.req.raw.signal));
+  const items = readMenu(await readPhoto(me.id, content, signalOf(c)));
   if (!items.length) throw new Refusal(422, 'Não deu para ler itens com preço nesta foto. Tente mais perto e com luz, ou cole o texto.');
   return items;
 }
