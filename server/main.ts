@@ -4,8 +4,9 @@ import { hasAdministrator } from './accounts/staff';
 import { createFirstAdministrator } from './admin/staff/first';
 import { app } from './app';
 import { backUpNightly } from './core/backup';
-import type { Job } from './core/feature';
-import { deleteExpiredReplies } from './core/idempotency';
+import type { Job, Removal } from './core/feature';
+import { expiredReplies } from './core/idempotency';
+import { deleteLittleByLittle } from './core/little-by-little';
 import { settings } from './core/settings';
 import { transaction } from './core/write';
 import { features } from './features';
@@ -63,7 +64,7 @@ function listLacks() {
 
 function startJobs() {
   const jobs = Object.values(features).flatMap((feature) => feature.jobs ?? []);
-  for (const job of [{ everyMs: HOUR_MS, run: deleteExpiredReplies }, ...jobs]) {
+  for (const job of [{ everyMs: HOUR_MS, expired: expiredReplies }, ...jobs]) {
     runJob(job);
     setInterval(runJob, job.everyMs, job);
   }
@@ -71,9 +72,16 @@ function startJobs() {
   setInterval(backUpNightly, HOUR_MS);
 }
 
-function runJob({ run }: Job) {
+/** One after the other: several at once would leave little time for anybody else. */
+let removals = Promise.resolve();
+
+function runJob(job: Job | Removal) {
+  if ('expired' in job) {
+    removals = removals.then(() => deleteLittleByLittle(job.expired())).catch(console.error);
+    return;
+  }
   try {
-    transaction(run);
+    transaction(job.run);
   } catch (error) {
     console.error(error); // it is tried again at its next turn
   }

@@ -8,6 +8,7 @@ import { clientAddress } from '../core/caller';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { rateLimiter } from '../core/limits';
+import type { Rows } from '../core/little-by-little';
 import { cleanText, readBody, record } from '../core/validate';
 import { write } from '../core/write';
 import { anybody, currentUser, member, requireUser } from './access';
@@ -64,13 +65,13 @@ function describeDevice(c: Context): Pick<typeof visits.$inferInsert, 'device' |
   };
 }
 
-export function deleteOldVisits() {
+export function oldVisits(): Rows[] {
   const oldest = Date.now() - VISIT_LIFE_MS;
-  db.delete(visits).where(lt(visits.created_at, oldest)).run();
-  db.delete(visitSessions).where(lt(visitSessions.last_at, oldest)).run();
-  db.delete(visitCounts)
-    .where(lt(visitCounts.day, brazilianDay(oldest)))
-    .run();
+  return [
+    { table: visits, where: lt(visits.created_at, oldest) },
+    { table: visitSessions, where: lt(visitSessions.last_at, oldest) },
+    { table: visitCounts, where: lt(visitCounts.day, brazilianDay(oldest)) },
+  ];
 }
 
 /** What is stored of an arrival: no code that opens something, and where it came from. */

@@ -3,7 +3,7 @@ import type { City } from '../../client/shell/records';
 import { HOUR_MS } from '../../common/time';
 import type { Feature } from '../core/feature';
 import { anybody } from './access';
-import { audienceRoutes, deleteOldVisits } from './audience';
+import { audienceRoutes, oldVisits } from './audience';
 import { authRoutes } from './auth';
 import { cities } from './cities';
 import { deleteFormerContacts } from './contact';
@@ -34,7 +34,7 @@ export const accountsFeature: Feature = {
     { everyMs: 1000, run: settleSuspensions },
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteFormerContacts },
-    { everyMs: HOUR_MS, run: deleteOldVisits },
+    { everyMs: HOUR_MS, expired: oldVisits },
   ],
   demo: () => import('./demo'),
 };

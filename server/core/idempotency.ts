@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto';
 import { and, eq, lt, sql } from 'drizzle-orm';
 import type { MiddlewareHandler } from 'hono';
+import { HOUR_MS } from '../../common/time';
 import { signedInUser } from '../accounts/access';
 import { openSession, openStaffSession } from '../accounts/sessions';
+import { clientAddress } from './caller';
 import { db } from './db';
+import { rateLimiter } from './limits';
+import type { Rows } from './little-by-little';
 import { isSafeMethod } from './origin';
 import { isUpload } from './request-size';
 import { idempotentReplies } from './schema';
@@ -15,6 +19,9 @@ const replyById = db
   .from(idempotentReplies)
   .where(eq(idempotentReplies.id, sql.placeholder('id')))
   .prepare();
+
+/** More than a school class writes in a room without accounts, and little enough that no guest fills the disk. */
+const admitGuestReply = rateLimiter(2000, HOUR_MS);
 
 /**
  * A write that is repeated under the same `Idempotency-Key` gets the first reply instead of a second effect. `write` stores
@@ -42,6 +49,7 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
     },
     keep(body) {
       const signedIn = c.get('signedIn');
+      if (!signedIn && !sender && !admitGuestReply(clientAddress(c))) return;
       db.insert(idempotentReplies)
         .values({ id, body, account_sub: signedIn ?? sender, signed_in: !!signedIn })
         .run();
@@ -60,8 +68,6 @@ export function deleteSignInReplies(sub: string) {
     .run();
 }
 
-export function deleteExpiredReplies() {
-  db.delete(idempotentReplies)
-    .where(lt(idempotentReplies.created_at, Date.now() - settings.idempotencyTtlMs))
-    .run();
-}
+export const expiredReplies = (): Rows[] => [
+  { table: idempotentReplies, where: lt(idempotentReplies.created_at, Date.now() - settings.idempotencyTtlMs) },
+];

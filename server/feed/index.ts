@@ -13,9 +13,9 @@ import { pollRoutes } from './posts/polls';
 import { reportRoutes } from './posts/reports';
 import { requestRoutes } from './posts/requests';
 import { savedRoutes } from './posts/saved';
-import { viewRoutes } from './posts/views';
+import { oldPostViews, viewRoutes } from './posts/views';
 import { searchRoutes } from './search';
-import { deleteOldShowings } from './showings';
+import { oldShowings } from './showings';
 import { tipRoutes } from './tips';
 import { dropOldPostsFromTrending, trendingRoutes } from './trending';
 
@@ -42,7 +42,8 @@ export const feedFeature: Feature = {
   jobs: [
     { everyMs: HOUR_MS, run: dropOldPostsFromTrending },
     { everyMs: HOUR_MS, run: recountAgedActivity },
-    { everyMs: HOUR_MS, run: deleteOldShowings },
+    { everyMs: HOUR_MS, expired: oldShowings },
+    { everyMs: HOUR_MS, expired: oldPostViews },
   ],
   demo: () => import('./demo'),
 };

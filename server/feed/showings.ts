@@ -8,8 +8,9 @@ import { anybody, currentUser } from '../accounts/access';
 import { clientAddress, isNewcomer } from '../core/caller';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import type { Rows } from '../core/little-by-little';
 import { idParam, list, readBody, recordId, required } from '../core/validate';
-import { write } from '../core/write';
+import { transaction } from '../core/write';
 import { showings } from './schema';
 
 const DAILY_SHOWINGS_PER_READER = 3;
@@ -30,12 +31,12 @@ const today = () => brazilianDay(Date.now());
 /**
  * Which of these things this request may add one to, where the number is one that anybody can raise: the views of a post, a
  * boost or a sponsor. It may a few times a day for each reader, and for the guests and newcomers of each address together, so
- * that nobody uses up what somebody else paid for.
+ * that nobody uses up what somebody else paid for. Where the caller counts each reader once, only the address is looked at.
  */
-export function admitShowings(c: Context, subjects: string[]) {
+export function admitShowings(c: Context, subjects: string[], { hasCountedReaders = false } = {}) {
   const day = today();
   const account = currentUser(c);
-  const sources = [{ source: account?.id ?? browserId(c), max: DAILY_SHOWINGS_PER_READER }];
+  const sources = hasCountedReaders ? [] : [{ source: account?.id ?? browserId(c), max: DAILY_SHOWINGS_PER_READER }];
   if (!account || isNewcomer(account)) sources.push({ source: clientAddress(c), max: DAILY_SHOWINGS_PER_ADDRESS });
   const limits = subjects.flatMap((subject) =>
     sources.map(({ source, max }) => ({ subject, max, digest: createHash('sha256').update(`${subject} ${source}`).digest('base64url') })),
@@ -54,7 +55,7 @@ export function admitShowings(c: Context, subjects: string[]) {
       .values(admitted.map(({ digest }) => ({ day, digest, count: 1 })))
       .onConflictDoUpdate({ target: [showings.day, showings.digest], set: { count: sql`count + 1` } })
       .run();
-  return new Set(admitted.map(({ subject }) => subject));
+  return new Set(subjects.filter((subject) => !refused.has(subject)));
 }
 
 export const admitShowing = (c: Context, subject: string) => admitShowings(c, [subject]).size > 0;
@@ -75,25 +76,26 @@ const MAX_REPORTED = 200;
 /**
  * How pages report what somebody sees: all that shows within a moment at once, since each report is a write. `count` raises the
  * views of those things that are still there for the caller, and gives their new numbers by id. Pages of an older build report
- * one by one.
+ * one by one. No page repeats a report, so no reply is kept: a hundred readers would fill the table of those.
  */
 export const countedViews = (path: string, gone: string, count: (c: Context, ids: number[]) => Record<number, number>) =>
   new Hono()
     .post(`${path}/views`, anybody, async (c) => {
       const { ids } = await readBody(c, { ids: list(required(recordId(), 'Diga o que apareceu na tela.'), MAX_REPORTED) });
-      return write<{ views: Record<number, number> }>(c, () => ({ views: count(c, ids) }));
+      return c.json<{ views: Record<number, number> }>({ views: transaction(() => count(c, ids)) });
     })
 
-    .post(`${path}/:id/view`, anybody, (c) =>
-      write<{ views: number }>(c, () => {
-        const id = idParam(c);
-        const views = count(c, [id])[id];
-        if (views === undefined) throw new Refusal(404, gone);
-        return { views };
-      }),
-    );
+    .post(`${path}/:id/view`, anybody, (c) => {
+      const id = idParam(c);
+      const views = transaction(() => count(c, [id]))[id];
+      if (views === undefined) throw new Refusal(404, gone);
+      return c.json<{ views: number }>({ views });
+    });
 
-/** Raises by one the views of those `shown` that this request may raise, and gives the number of each by id. */
+/**
+ * Raises by one the views of those `shown` that this request may raise, and gives the number of each by id. `onRaised` is for a
+ * caller that remembers who was counted, and leaves out of `shown` what this reader was counted for.
+ */
 export function countViews(
   c: Context,
   table: SQLiteTable & Record<'id' | 'views', SQLiteColumn>,
@@ -101,7 +103,7 @@ export function countViews(
   onRaised?: (ids: number[]) => unknown,
 ) {
   const subjects = new Map(shown.map(({ id }) => [id, `${getTableName(table)} ${id} views`]));
-  const admitted = admitShowings(c, [...subjects.values()]);
+  const admitted = admitShowings(c, [...subjects.values()], { hasCountedReaders: !!onRaised });
   const raised = new Set([...subjects].flatMap(([id, subject]) => (admitted.has(subject) ? [id] : [])));
   if (raised.size) {
     db.run(sql`update ${table} set views = views + 1 where ${inArray(table.id, [...raised])}`);
@@ -110,6 +112,4 @@ export function countViews(
   return Object.fromEntries(shown.map(({ id, views }) => [id, views + Number(raised.has(id))]));
 }
 
-export function deleteOldShowings() {
-  db.delete(showings).where(lt(showings.day, today())).run();
-}
+export const oldShowings = (): Rows[] => [{ table: showings, where: lt(showings.day, today()) }];

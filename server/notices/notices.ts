@@ -1,8 +1,8 @@
-import { and, desc, eq, getTableColumns, inArray, isNull, notInArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, inArray, isNotNull, isNull, lt, notInArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';
-import { HOUR_MS, MINUTE_MS } from '../../common/time';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
 import { getOfficialAccount } from '../accounts/accounts';
 import { isBlockedPair, isSeparatedPair, mayTalk, notBlocked } from '../accounts/blocks';
@@ -10,7 +10,7 @@ import { attachedToAccount } from '../accounts/deletion';
 import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { memberLimiter } from '../core/limits';
-import { forEachLittleByLittle } from '../core/little-by-little';
+import { forEachLittleByLittle, type Rows } from '../core/little-by-little';
 import { afterCommit, write } from '../core/write';
 import { announce } from './choices';
 import { type Notice, notices } from './schema';
@@ -116,6 +116,13 @@ export const isHeard = (recipient: string | SQLWrapper) =>
   or(notBlocked(recipient, notices.actor_sub), and(inArray(notices.kind, ONGOING), mayTalk(recipient, notices.actor_sub)));
 
 attachedToAccount(({ id }) => [notices.recipient_sub, notices.actor_sub].map((side) => ({ table: notices, where: eq(side, id) })));
+
+/** Long before it, newer ones have pushed nearly all of them out of the bell. */
+const READ_NOTICE_LIFE_MS = 180 * DAY_MS;
+
+export const oldNotices = (): Rows[] => [
+  { table: notices, where: and(isNotNull(notices.read_at), lt(notices.created_at, Date.now() - READ_NOTICE_LIFE_MS)) as SQL },
+];
 
 const unreadOf = (to: string) => and(eq(notices.recipient_sub, to), isNull(notices.read_at));
 const unreadAbout = (to: string, entity: Subject['entity'], id: number) =>

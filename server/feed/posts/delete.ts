@@ -56,7 +56,7 @@ function recountCommenters(deleted: Partial<CommentRow>[]) {
 
 attachedToAccount(({ id }) => {
   const own = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, id));
-  return attachedTo((postId) => inArray(postId, own));
+  return [...attachedTo((postId) => inArray(postId, own)), { table: postViews, where: eq(postViews.account_sub, id) }];
 });
 
 type FollowUp = (removed: PostRow) => unknown;

@@ -71,6 +71,9 @@ export const deliveries = sqliteTable(
     index('deliveries_store').on(t.store_id, t.created_at),
     index('deliveries_client').on(t.client_sub, t.created_at),
     index('deliveries_courier').on(t.courier_sub, t.created_at),
+    // These hold all that a courier's panel counts every few seconds.
+    index('deliveries_record').on(t.courier_sub, t.status, t.rating),
+    index('deliveries_earned').on(t.courier_sub, t.delivered_at),
     index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
     index('deliveries_waiting').on(t.city, t.created_at).where(sql`status in ('aceito', 'preparando')`),
     // A courier carries one order at a time, whoever else accepts at the same moment.

@@ -85,7 +85,8 @@ export type Ride = typeof rides.$inferSelect;
 export const isFree = (driver: SQLWrapper) =>
   sql`not exists (select 1 from ${rides} r where r.driver_sub = ${driver} and r.status in ('aceita', 'chegou', 'em_viagem'))`;
 
-// SQLite uses the index `rides_waiting` only where a query repeats its condition.
+// SQLite uses an index of some rows only where a query repeats its condition.
+export const isUnderWay = sql`${rides.status} in ('aceita', 'chegou', 'em_viagem')`;
 const isWaitingAs = (status: StatusCorrida) => sql`(${rides.status} in ('agendada', 'procurando') and ${rides.status} = ${status})`;
 export const isBooked = isWaitingAs('agendada');
 export const isSearching = isWaitingAs('procurando');

@@ -1,4 +1,4 @@
-import { and, count, eq, gte, inArray, ne, sql } from 'drizzle-orm';
+import { and, count, eq, gte, ne, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CorridaNoMonitor, PainelEntregador, PainelParceiro, TraziParceiro } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
@@ -14,8 +14,8 @@ import { deliveries } from '../orders/schema';
 import { deliveryRecord } from '../orders/views';
 import { registrationOf, situationOf } from '../registrations/registrations';
 import type { Registration } from '../registrations/schema';
-import { DRIVING, STATUS_LABELS } from '../rides/moves';
-import { rides } from '../rides/schema';
+import { STATUS_LABELS } from '../rides/moves';
+import { isUnderWay, rides } from '../rides/schema';
 import type { PartnerStore } from './schema';
 import { storeForOwner, storeOf } from './store';
 
@@ -53,7 +53,7 @@ const ridesUnderWay = (city: string): CorridaNoMonitor[] =>
     .select({ ride: rides, driver: accounts.name })
     .from(rides)
     .leftJoin(accounts, eq(accounts.id, rides.driver_sub))
-    .where(and(eq(rides.city, city), inArray(rides.status, DRIVING)))
+    .where(and(eq(rides.city, city), isUnderWay))
     .limit(MAX_RIDES_WATCHED)
     .all()
     .map(({ ride: { code, status, lat, lng, origin_lat, origin_lng, vehicle }, driver }) => ({
