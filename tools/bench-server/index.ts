@@ -81,7 +81,7 @@ function send({ port, agent }: Server, { name, path, body, guest }: Call, cookie
 
 async function measureRound(server: Server, call: Call) {
   const before = await server.usage();
-  for (let i = 0; i < CALLS_PER_ROUND; i++) await send(server, call, server.cookies[0]);
+  for (let i = 0; i < CALLS_PER_ROUND; i++) await send(server, call, server.cookies[call.by ?? 0]);
   return ((await server.usage()).cpuMs - before.cpuMs) / CALLS_PER_ROUND;
 }
 

@@ -22,6 +22,8 @@ export interface Call {
   /** Makes it a POST. It is sent some hundred times. */
   body?: object;
   guest?: boolean;
+  /** Who makes it, by their place among `people`, if not `me`. */
+  by?: number;
   /** Each of the 500 active pages also repeats it at this interval, so it must work for anybody. */
   everyMs?: number;
 }

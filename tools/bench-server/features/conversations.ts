@@ -59,6 +59,7 @@ function fillConversations({ scale, people }: Town): Call[] {
   return [
     { name: 'conversations: list', path: '/api/conversations', everyMs: 5000 },
     { name: 'conversations: open', path: '/api/conversations/1/messages' },
+    { name: 'conversations: read back', path: `/api/conversations/1/messages?cursor=${total / 2}` },
     { name: 'conversations: poll', path: `/api/conversations/1/messages?after=${total}` },
     { name: 'conversations: send', path: '/api/conversations/1/messages', body: { body: BODY } },
     { name: 'conversations: contacts', path: '/api/dm/contacts' },

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../common/time';
 import { notices } from '../../../server/notices/schema';
 import { type Fill, insertRows } from '../town';
 
@@ -10,6 +11,7 @@ export const fill: Fill = ({ scale, people, pick }) => {
     entity: 'post' as const,
     entity_id: 1 + Math.floor(index / 3),
     text: 'Passei por aí hoje cedo, ficou muito bonito.',
+    created_at: Date.now() - Math.round(((count - index) * 365 * DAY_MS) / count), // a year of them: half are old enough to go
     read_at: index < count * 0.9 ? Date.now() : null,
   }));
   return [

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../common/time';
 import { deliveries } from '../../../server/trazi/orders/schema';
 import { registrations } from '../../../server/trazi/registrations/schema';
 import { partnerProducts, partnerStores } from '../../../server/trazi/stores/schema';
@@ -5,8 +6,12 @@ import { type Fill, insertRows } from '../town';
 
 const place = { lat: -8.0571, lng: -34.8829 };
 
+/** A courier who has brought every tenth order, in the large town for a year: what their panel takes must not grow with it. */
+const COURIER = 5;
+
 /** The caller has the first store. */
 export const fillOrders: Fill = ({ scale, people, me, pick }) => {
+  const courier = people[COURIER] ?? me;
   insertRows(registrations, people.length / 5, (i) => {
     const { id, name, city } = people[5 * i] ?? me;
     const papel = i % 2 ? 'entregador' : 'restaurante';
@@ -25,6 +30,7 @@ export const fillOrders: Fill = ({ scale, people, me, pick }) => {
       city: pick(people).city,
       client_sub: (i < 30 ? me : pick(people)).id,
       status: i % 10 ? 'confirmado' : 'aceito',
+      ...(i % 10 === 1 && { courier_sub: courier.id, courier_cents: 600, rating: 5, delivered_at: Date.now() - (i % 365) * DAY_MS }),
       nome: 'Ana',
       endereco: 'Rua da Aurora, 325',
       ...place,
@@ -43,6 +49,6 @@ export const fillOrders: Fill = ({ scale, people, me, pick }) => {
     { name: 'orders: own orders', path: '/api/trazi/orders?mine=1' },
     { name: 'orders: one order', path: '/api/trazi/orders/P1/track' },
     { name: "orders: store's board", path: '/api/trazi/partner/panel' },
-    { name: "orders: courier's panel", path: '/api/trazi/courier/panel' },
+    { name: "orders: courier's panel", path: '/api/trazi/courier/panel', by: COURIER },
   ];
 };
