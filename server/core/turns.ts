@@ -15,13 +15,20 @@ const TOO_MUCH_AT_ONCE = 'Foi muita coisa de uma vez. Espere um pouco e tente de
 const HALF_LIFE_MS = 1000;
 /** For each millisecond that was lately used, a request stands behind those that come so much later. */
 const DELAY_PER_MS_USED = 100;
+/** And for each request that the same person already had in the line: however many people send hundreds, everybody's first ones go first. */
+const DELAY_PER_WAITING_MS = 1000;
+/** Whoever has lately used more of the thread is not one of a crowd that asks for the same thing. */
+const MAX_MS_OF_CROWD = 50;
 /** So much a request's place in the line may be out of date: looking more closely would take more time than it saves. */
 const TOLERANCE_MS = 1000;
 
 interface Waiting {
-  /** Under which names the time counts that it takes. */
+  /** Who asks, and the place that they share with others. */
   users: Set<string>;
+  path: string;
   since: number;
+  /** How many others of the same person were in the line before it. */
+  before: number;
   /** When it is its turn, measured against the others. */
   due: number;
   begin(): void;
@@ -62,10 +69,11 @@ export const takeTurns: MiddlewareHandler = async (c, next) => {
 
 /** For a request that has waited for something: one event can wake thousands of them at once. */
 export async function takeTurn(c: Context<{ Bindings: HttpBindings }>, who = personOf(c)) {
-  const users = new Set([who, placeOf(who), c.req.path]);
-  waiting.set(who, (waiting.get(who) ?? 0) + 1);
+  const users = new Set([who, placeOf(who)]);
+  const before = waiting.get(who) ?? 0;
+  waiting.set(who, before + 1);
   await new Promise<void>((begin) => {
-    enterLine({ users, since: performance.now(), due: 0, begin });
+    enterLine({ users, path: c.req.path, since: performance.now(), before, due: 0, begin });
     if (!isAwake) scheduleTurn();
   });
   const others = (waiting.get(who) ?? 0) - 1;
@@ -85,10 +93,17 @@ function enterLine(request: Waiting) {
   line.splice(index, 0, request);
 }
 
-function dueTime({ users, since }: Waiting) {
-  let ms = 0;
+function dueTime({ users, path, since, before }: Waiting) {
+  let ms = used.get(path) ?? 0;
   for (const user of users) ms += used.get(user) ?? 0;
-  return since + DELAY_PER_MS_USED * ms;
+  return since + DELAY_PER_WAITING_MS * before + DELAY_PER_MS_USED * ms;
+}
+
+/** What somebody asks for again and again is theirs to wait for: it makes the same thing dear for nobody else. */
+function countUse({ users, path }: Waiting, ms: number) {
+  const add = (user: string) => used.set(user, (used.get(user) ?? 0) + ms);
+  users.forEach(add);
+  if ([...users].every((user) => (used.get(user) ?? 0) < MAX_MS_OF_CROWD)) add(path);
 }
 
 /** The second callback runs once the request that the first one has begun is answered, or waits for something. */
@@ -109,7 +124,7 @@ function scheduleTurn() {
   });
   setImmediate(() => {
     const ms = performance.now() - began;
-    for (const user of request?.users ?? []) used.set(user, (used.get(user) ?? 0) + ms);
+    if (request) countUse(request, ms);
     isAwake = false;
     if (line.length) scheduleTurn();
   });

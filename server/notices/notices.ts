@@ -1,4 +1,18 @@
-import { and, desc, eq, getTableColumns, inArray, isNotNull, isNull, lt, notInArray, or, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import {
+  and,
+  desc,
+  eq,
+  getTableColumns,
+  inArray,
+  isNotNull,
+  isNull,
+  lt,
+  notInArray,
+  or,
+  type SQL,
+  type SQLWrapper,
+  sql,
+} from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { DadosPush } from '../../client/shell/records';
 import { DATING_NOTICES, NOTICES, type NoticeKind, type NotificationItem, noticeAddress } from '../../common/notices';

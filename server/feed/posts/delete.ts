@@ -56,7 +56,8 @@ function recountCommenters(deleted: Partial<CommentRow>[]) {
 
 attachedToAccount(({ id }) => {
   const own = db.select({ id: posts.id }).from(posts).where(eq(posts.author_sub, id));
-  return [...attachedTo((postId) => inArray(postId, own)), { table: postViews, where: eq(postViews.account_sub, id) }];
+  const reading = [postViews, postLikes].map((table) => ({ table, where: eq(table.account_sub, id) })); // a year of it
+  return [...attachedTo((postId) => inArray(postId, own)), ...reading];
 });
 
 type FollowUp = (removed: PostRow) => unknown;
