@@ -1,6 +1,7 @@
 import { TOTP } from 'otpauth';
 import type { StaffRole } from '../../server/accounts/staff';
 import { importServer } from '../server/in-process';
+import { newcomer } from '../server/requests';
 import { expect, type Person, test } from '../support/fixtures';
 import { startPushService } from '../support/push-service';
 
@@ -203,7 +204,10 @@ test('a reload takes back neither what was done nor what is being typed, and a l
 
 test('a new town names its first administrator by its settings, and a code opens the panel once', async ({ ownServer, browser }) => {
   const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
-  const settings = { ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'vorale123', STAFF_TOTP_SECRET: secret, WRONG_PASSWORDS: '3' };
+  const settings = {
+    ...{ ADMIN_LOGIN: 'prefeita', ADMIN_PASSWORD: 'vorale123', ADMIN_EMAILS: 'sac@exemplo.com.br' },
+    ...{ STAFF_TOTP_SECRET: secret, WRONG_PASSWORDS: '3', TRUST_PROXY: '1' },
+  };
   const { url } = await ownServer(settings);
   const context = await browser.newContext({ baseURL: url });
   const page = await context.newPage();
@@ -234,6 +238,17 @@ test('a new town names its first administrator by its settings, and a code opens
   await signIn({ page }, 'prefeita', 'errada');
   await expect(page.getByRole('button', { name: /^Aguarde \d+s$/ })).toBeDisabled();
   await context.close();
+
+  const guessCode = async (index: number) => {
+    const headers = { 'x-forwarded-for': `192.0.2.${index}` };
+    const body = JSON.stringify({ login: 'prefeita', senha: 'vorale123', codigo: '000000' });
+    return (await fetch(`${url}/api/admin/login`, { method: 'POST', headers, body })).status;
+  };
+  const guesses = await Promise.all(Array.from({ length: 30 }, (_, index) => guessCode(index)));
+  expect(guesses.filter((status) => status === 429).length, 'codes from ever new addresses').toBeGreaterThanOrEqual(10);
+  const impostor = JSON.stringify({ ...newcomer(), email: 'SAC@exemplo.com.br' });
+  const signUp = await fetch(`${url}/api/auth/register`, { method: 'POST', body: impostor });
+  expect(signUp.status, 'the staff would answer for a stranger').toBe(409);
 
   await ownServer({ ...settings, ADMIN_LOGIN: 'prefeita@exemplo.com.br' }); // no user name: the town starts without an administrator
 });
