@@ -30,7 +30,8 @@ export function personalData(data: Fields<typeof personalFields>, sub?: string) 
   if (nascimento && !isPastDay(nascimento)) throw new Refusal(400, 'Confira a data de nascimento.', { campo: 'nascimento' });
   requireFreeMail(email, sub);
   // The staff would answer in this person's name. They give out such an address in the panel.
-  if (settings.adminEmails.includes(email.toLowerCase()) && findAccount(email)?.id !== sub && !(sub && roleOf(sub)))
+  const mayHave = sub && (roleOf(sub) || findAccount(email)?.id === sub);
+  if (settings.adminEmails.includes(email.toLowerCase()) && !mayHave)
     throw new Refusal(409, 'Este e-mail é da equipe da Voralê. Informe outro.', { campo: 'email' });
   const phoneOwner = phone && (findByPhone(phone) ?? findByFormerContact(phone));
   if (phoneOwner && phoneOwner.id !== sub) {

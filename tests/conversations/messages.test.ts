@@ -1,9 +1,9 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, type Person, test } from '../support/fixtures';
+import { type Account, expect, type Person, test } from '../support/fixtures';
 import { seededRandom } from '../support/random';
 
 /** Begins the conversation of two people and gives its address. */
-async function conversation(one: Person, other: Person) {
+async function conversation(one: Account, other: Account) {
   const reply = await one.context.request.post('/api/conversations', { data: { sub: other.user.sub } });
   return `/devu-vave/${(await reply.json()).convId}`;
 }
@@ -162,13 +162,22 @@ test('of more unread messages than one reply holds, none is skipped', async ({ s
   await row.click();
   await expect(messages(ana.page).locator('.text')).toHaveText(texts);
   await expect(ana.page.locator('#dm-badge')).toBeHidden();
+});
 
-  await beto.page.goto(address);
-  for (const shown of [200, 250, 300, 350, 400, 420]) {
-    await expect(messages(beto.page)).toHaveCount(shown);
-    await messages(beto.page).first().scrollIntoViewIfNeeded();
+test('a long conversation can be read back to its first message', async ({ someone, account, changeTown }) => {
+  const [ana, beto] = [await someone('Ana'), await account('Beto')];
+  const { page } = ana;
+  const address = await conversation(ana, beto);
+  await changeTown(`
+    WITH RECURSIVE numbers(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM numbers WHERE i < 269)
+    INSERT INTO messages (conversation_id, sender_sub, body, created_at)
+    SELECT ${address.split('/').at(-1)}, '${beto.user.sub}', 'Mensagem ' || i, i FROM numbers`);
+  await page.goto(address);
+  for (const shown of [200, 250, 270]) {
+    await expect(messages(page)).toHaveCount(shown);
+    await messages(page).first().scrollIntoViewIfNeeded();
   }
-  await expect(messages(beto.page).locator('.text'), 'read back to the first').toHaveText(texts);
+  await expect(messages(page).locator('.text')).toHaveText(Array.from({ length: 270 }, (_, i) => `Mensagem ${i}`));
 });
 
 test('a conversation that cannot be loaded says so, and comes with the connection', async ({ someone }) => {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { BrowserContext } from '@playwright/test';
 import type { Comment, Destaque, Post, TrendingPost } from '../../client/feed/records';
+import { DAY_MS } from '../../common/time';
 import { clip, photo } from '../support/files';
 import { type Account, expect, publish, test } from '../support/fixtures';
 
@@ -118,6 +119,15 @@ test('a deleted post leaves no file, no find and no count, and its number is not
   expect(await get(beto, '/api/saved/ids')).toEqual({ ids: [] });
   expect((await get(beto, '/api/destaques')).destaques).toMatchObject([{ name: 'Ana', posts: 1, comments: 0 }]);
   expect(await publish(ana, { body: 'De novo' })).toBeGreaterThan(Math.max(...deleted));
+});
+
+test('who has seen a post is forgotten after half a year, and counts no second time', async ({ account, changeTown }) => {
+  const ana = await account('Ana');
+  const [old, recent] = [await publish(ana, { body: 'Antigo' }), await publish(ana, { body: 'Novo' })];
+  const look = async () => (await post(ana, '/api/posts/views', { ids: [old, recent] })).views;
+  expect(await look()).toEqual({ [old]: 1, [recent]: 1 });
+  await changeTown(`UPDATE posts SET created_at = created_at - ${200 * DAY_MS} WHERE id = ${old}`);
+  expect(await look()).toEqual({ [old]: 1, [recent]: 1 });
 });
 
 test('a wrong choice or a missing value is refused, and changes nothing', async ({ account }) => {
