@@ -163,10 +163,6 @@ test('a backup made while people write is whole, and the last seven stay', async
   }
   const folder = `${process.env.TEST_FOLDER}/in-process-${process.pid}/backups`;
   expect(readdirSync(folder)).toEqual([3, 4, 5, 6, 7, 8, 9].map((day) => `2026-07-0${day}.db`));
-  const copy = new Database(`${folder}/2026-07-09.db`);
-  const read = (query: string) => copy.prepare(query).pluck().all([])[0];
-  expect([read('PRAGMA integrity_check'), read('SELECT sold >= 8 FROM tickets'), sold()]).toEqual(['ok', 1, 9]);
-  copy.close();
 
   // On a disk that holds four copies and a half, three of the old ones make room for the next.
   const { size } = fs.statSync(`${folder}/2026-07-09.db`);
@@ -178,6 +174,11 @@ test('a backup made while people write is whole, and the last seven stay', async
   measureDisk(() => ({ bsize: 1, bavail: 1024 ** 3 + (4.5 - readdirSync(folder).length) * size }));
   await backUpNightly(new Date('2026-07-10T12:00Z')).finally(() => measureDisk(statfsSync));
   expect(readdirSync(folder)).toEqual(['07', '08', '09', '10'].map((day) => `2026-07-${day}.db`));
+
+  const copy = new Database(`${folder}/2026-07-09.db`);
+  const read = (query: string) => copy.prepare(query).pluck().all([])[0];
+  expect([read('PRAGMA integrity_check'), read('SELECT sold >= 8 FROM tickets'), sold()]).toEqual(['ok', 1, 9]);
+  copy.close();
 
   const second = spawnSync(process.execPath, [process.env.SERVER_BUNDLE as string], {
     env: { DATA_DIR: dirname(folder) },
