@@ -18,7 +18,9 @@ async function answer(question: keyof Answers): Promise<Answers[keyof Answers]> 
   const tables = select<{ name: string }>(
     "SELECT name FROM pragma_table_list WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name <> 'push_minutes'",
   );
-  const newest = tables.map(({ name }) => `SELECT '${name}' AS name, max(rowid) AS amount FROM "${name}"`);
+  // The first row after a start has a number far beyond the last one, which this table knows.
+  const numbered = (name: string) => `(SELECT seq FROM sqlite_sequence WHERE name = '${name}')`;
+  const newest = tables.map(({ name }) => `SELECT '${name}' AS name, coalesce(${numbered(name)}, max(rowid)) AS amount FROM "${name}"`);
   const amounts = newest.flatMap((query) => select<{ name: string; amount: number | null }>(query));
   const mails = `${process.env.DATA_DIR}/mail`;
   return {
