@@ -41,9 +41,11 @@ const listBackups = async () =>
     .sort()
     .map((name) => join(folder, name));
 
-/** A new copy is worth more than the oldest ones; the last one stays whatever happens. */
+/** A new copy is worth more than the oldest ones. The last one stays whatever happens, and all do where that would not be enough. */
 async function makeRoomFor(bytes: number) {
-  for (const old of (await listBackups()).slice(0, -1)) if (!hasRoomFor(bytes)) await rm(old);
+  const old = (await listBackups()).slice(0, -1);
+  const oldBytes = old.reduce((sum, file) => sum + statSync(file).size, 0);
+  if (hasRoomFor(bytes - oldBytes)) for (const file of old) if (!hasRoomFor(bytes)) await rm(file);
   if (!hasRoomFor(bytes)) throw new Error('Não há espaço no disco para a cópia de segurança de hoje.');
 }
 
