@@ -1,9 +1,12 @@
 import { and, count, desc, eq, type SQL, sql } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import type { Lote, TicketList } from '../../../client/local/tickets/records';
+import type { NoticeKind } from '../../../common/notices';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { personOr404 } from '../../accounts/people';
+import type { Account } from '../../accounts/schema';
+import { randomToken } from '../../core/columns';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
@@ -12,10 +15,11 @@ import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { mayRing, notify } from '../../notices/notices';
+import type { EventRow } from '../schema';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
 import { created, ownEvent } from './organizer';
-import { type Ticket, tickets, ticketTiers } from './schema';
+import { newTicketCode, type Ticket, tickets, ticketTiers } from './schema';
 
 /** Cancelled ones count, too: the lists and numbers of an event have an end. */
 const MAX_TICKETS = 10_000;
@@ -52,8 +56,8 @@ function requireIssued({ status }: Ticket) {
   if (status !== 'issued') throw new Refusal(409, 'Este ingresso já foi usado ou não vale mais. Atualize a lista.');
 }
 
-/** Invalidates the ticket that the path names. */
-const invalidate = (c: Context, change: Pick<Ticket, 'status'> & Partial<Ticket>) =>
+/** Invalidates the ticket that the path names, and tells who has it in their account. */
+const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status'> & Partial<Ticket>) =>
   write(c, () => {
     const { id: event_id } = ownEvent(c);
     const ticket = db
@@ -64,8 +68,21 @@ const invalidate = (c: Context, change: Pick<Ticket, 'status'> & Partial<Ticket>
     if (!ticket) throw new Refusal(404, 'Este ingresso não é deste evento.');
     requireIssued(ticket);
     db.update(tickets).set(change).where(eq(tickets.id, ticket.id)).run();
+    if (ticket.holder_sub) notify(ticket.holder_sub, notice, requireUser(c), { entity: 'ticket', text: ticket.code });
     return { ok: true };
   });
+
+/** Moves a ticket into another account. It gets a new code: whoever knew the old one could come in before the new holder. */
+function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Account) {
+  const code = newTicketCode();
+  db.update(tickets).set({ holder_sub: holder.id, code, secret: randomToken() }).where(eq(tickets.id, ticket.id)).run();
+  if (ticket.holder_sub) notify(ticket.holder_sub, 'ticket_moved', organizer, { entity: 'event', entity_id: event.id, text: event.title });
+  if (holder.id === organizer.id) return;
+  // Nobody else tells the new holder the code.
+  if (!mayRing(organizer, holder.id) || !ticketNotices.admits(organizer))
+    throw new Refusal(429, 'São muitos ingressos de uma vez. Espere alguns minutos e transfira este de novo.');
+  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: code });
+}
 
 export const issueRoutes = new Hono()
   .get('/api/events/:id/tiers', member, (c) => {
@@ -195,19 +212,15 @@ export const issueRoutes = new Hono()
       requireIssued(ticket);
       if (!holderUsername && !buyerName) throw new Refusal(400, 'Informe o @usuario ou o nome de quem recebe.');
       const holder = holderUsername ? personOr404(organizer, `@${holderUsername.replace(/^@/, '')}`) : undefined;
-      db.update(tickets)
-        .set({ ...(holder && { holder_sub: holder.id }), ...(buyerName && { buyer_name: buyerName }) })
-        .where(eq(tickets.id, ticket.id))
-        .run();
-      if (holder && holder.id !== ticket.holder_sub && mayRing(organizer, holder.id) && ticketNotices.admits(organizer))
-        notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
+      if (buyerName) db.update(tickets).set({ buyer_name: buyerName }).where(eq(tickets.id, ticket.id)).run();
+      if (holder && holder.id !== ticket.holder_sub) handOn(ticket, event, organizer, holder);
       return { ok: true };
     });
   })
 
-  .post('/api/events/:id/tickets/:ticket/cancel', member, (c) => invalidate(c, { status: 'cancelled' }))
+  .post('/api/events/:id/tickets/:ticket/cancel', member, (c) => invalidate(c, 'ticket_cancelled', { status: 'cancelled' }))
 
   .post('/api/events/:id/tickets/:ticket/refund', member, async (c) => {
     const { note } = await readBody(c, { note: text(200, 'O motivo') });
-    return invalidate(c, { status: 'refunded', refund_note: note });
+    return invalidate(c, 'ticket_refunded', { status: 'refunded', refund_note: note });
   });

@@ -21,16 +21,15 @@ export const ticketTiers = sqliteTable(
   (t) => [index('ticket_tiers_event').on(t.event_id)],
 );
 
+export const newTicketCode = () => readableCode(12);
+
 export const tickets = sqliteTable(
   'tickets',
   {
     id: serialId(),
     event_id: eventRef(),
     /** Whoever knows it has the ticket. */
-    code: text()
-      .notNull()
-      .unique()
-      .$defaultFn(() => readableCode(12)),
+    code: text().notNull().unique().$defaultFn(newTicketCode),
     /** Signs the codes that the holder's page renews. */
     secret: text().notNull().$defaultFn(randomToken),
     status: text().$type<TicketStatus>().notNull().default('issued'),

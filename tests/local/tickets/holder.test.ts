@@ -38,6 +38,29 @@ test('somebody opens a ticket from its link, saves it, and nobody else can', asy
   await expect(ticket.getByRole('img', { name: 'QR Code do ingresso' })).toBeHidden();
 });
 
+test('a ticket that goes to somebody else opens the door for them alone; who had it hears of that, of a cancellation and a refund', async ({
+  account,
+}) => {
+  const event = await organise(await account('Ana'));
+  const beto = await account('Beto');
+  const caio = await account('Caio');
+  const codes = (await event.issue({ count: 3 })) as [string, string, string];
+  for (const code of codes) expect((await beto.context.request.post(`/api/tickets/${code}/claim`)).ok()).toBe(true);
+  const idOf = new Map((await event.tickets()).map(({ code, id }) => [code, id]));
+  await event.call(`/api/tickets/${codes[0]}/transfer`, { holderUsername: caio.user.username });
+  await event.call(`${event.path}/tickets/${idOf.get(codes[1])}/cancel`, {});
+  await event.call(`${event.path}/tickets/${idOf.get(codes[2])}/refund`, {});
+
+  const bellOf = async ({ context }: typeof beto) =>
+    (await (await context.request.get('/api/notifications')).json()).notifications as { kind: string; text: string }[];
+  expect((await bellOf(beto)).map(({ kind }) => kind)).toEqual(['ticket_refunded', 'ticket_cancelled', 'ticket_moved']);
+  const [notice] = await bellOf(caio);
+  const enter = async (code = '') =>
+    (await beto.context.request.post(`/api/tickets/${code}/redeem`, { data: { doorKey: event.doorKey, scanId: code } })).status();
+  expect(await enter(codes[0])).toBe(404);
+  expect(await enter(notice?.text)).toBe(200);
+});
+
 test('the QR renews itself every minute, and at once when the phone comes out of the pocket', async ({ account, guest }) => {
   const event = await organise(await account('Ana'), { ticketRotating: true });
   const [code] = await event.issue();

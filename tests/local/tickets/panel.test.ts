@@ -45,7 +45,7 @@ test('an organiser makes a batch, issues tickets, hands one on, refunds one, and
   await question.getByLabel('Para o @usuario').fill(beto.user.username ?? '');
   await question.getByLabel('Nome no ingresso').fill('Beto');
   await question.getByRole('button', { name: 'Transferir' }).click();
-  await expect(row(codes[0])).toContainText('na conta do portador');
+  await expect(row('Beto')).toContainText('na conta do portador');
   await row(codes[1]).getByRole('button', { name: 'Mais opções' }).click();
   await row(codes[1]).getByRole('button', { name: 'reembolsar' }).click();
   await ana.page.getByRole('button', { name: 'Marcar reembolso' }).click();
@@ -58,7 +58,8 @@ test('an organiser makes a batch, issues tickets, hands one on, refunds one, and
   await beto.page.getByRole('link', { name: /passou um ingresso para você/ }).click();
   await expect(beto.page.getByRole('article').getByText('✅ Na sua conta')).toBeVisible();
 
-  await event.call(`/api/tickets/${codes[0]}/redeem`, { doorKey: event.doorKey, scanId: 'a' });
+  const handedOn = (await event.tickets()).find(({ claimed }) => claimed);
+  await event.call(`/api/tickets/${handedOn?.code}/redeem`, { doorKey: event.doorKey, scanId: 'a' });
   await tab('Números');
   await expect(panel.getByText('100%')).toBeVisible();
   await expect(panel.getByText('1 lugar(es) vendidos · 0 cancelado(s) · 1 reembolsado(s)')).toBeVisible();
