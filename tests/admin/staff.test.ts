@@ -224,6 +224,9 @@ test('a new town names its first administrator by its settings, and a code opens
   await page.getByRole('button', { name: 'Entrar no painel' }).click();
   await expect(page.locator('#adm-quem')).toContainText('Administrador · nível 100');
   expect((await context.request.delete('/api/account')).status(), 'the last administrator leaves').toBe(409);
+  const second = { nome: 'Vice', usuario: 'vice', email: 'vice@exemplo.com.br', senha: 'vorale123', cargo: 'administrador' };
+  expect((await context.request.post('/api/admin/equipe', { data: second })).ok()).toBe(true);
+  expect((await context.request.delete('/api/account')).status(), 'the account by which people reach the network leaves').toBe(409);
   const contact = { nome: 'Prefeita', email: 'outra@exemplo.com.br' };
   expect((await context.request.post('/api/me/profile', { data: contact })).status(), 'without the password').toBe(403);
 

@@ -13,6 +13,7 @@ import { chosenHandle, newPassword, requireFreeMail } from '../../accounts/perso
 import { accounts, staffMembers } from '../../accounts/schema';
 import { closeStaffSessionsOf, currentSessionId } from '../../accounts/sessions';
 import { hasAdministrator, requireRankOver, roleOf, roles, type StaffRole, TOP_LEVEL } from '../../accounts/staff';
+import { requireUnofficial } from '../../accounts/suspension';
 import { clientAddress } from '../../core/caller';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -141,8 +142,9 @@ export const staffMemberRoutes = new Hono()
     });
   });
 
-// A town whose last administrator leaves could not be run any more.
+// A town whose last administrator leaves could not be run any more, and without its own account nobody could reach the network.
 beforeAccountDeletion(({ id }) => {
+  requireUnofficial(id);
   if (roleOf(id)?.nivel === TOP_LEVEL && !hasAdministrator(id))
     throw new Refusal(409, 'Você é a última pessoa com o cargo de Administrador. Passe o cargo a alguém antes de excluir a conta.');
 });
