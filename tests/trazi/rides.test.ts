@@ -284,6 +284,14 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
     await expect.poll(async () => (await post(carla, `rides/${code}/no-show`)).status).toBe(200);
   }
   expect((await get(beto, 'driver/panel')).confianca, 'three times the word of one passenger').toMatchObject({ pontos: 2 });
+  for (let time = 0; time < 3; time++) {
+    const { code } = (await post(carla, 'rides', request)).ride;
+    await post(beto, `rides/${code}/accept`);
+    await post(beto, `rides/${code}/arrive`);
+    await changeTown(`UPDATE rides SET accepted_at = accepted_at - 600000, arrived_at = arrived_at - 600000 WHERE code = '${code}'`);
+    expect((await post(beto, `rides/${code}/cancel`)).status).toBe(200);
+  }
+  expect(await get(carla, 'confianca'), 'three times the word of one driver').toMatchObject({ passageiro: { pontos: 2 } });
 
   const driven = await ask();
   await post(beto, `rides/${driven}/accept`);

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { and, eq, gt, gte, inArray, ne, or, sql } from 'drizzle-orm';
+import { and, eq, gt, gte, inArray, isNotNull, isNull, ne, or, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import type { VeiculoTrazi } from '../../../client/trazi/records';
 import { distanceKm, type Point } from '../../../common/geo';
@@ -205,13 +205,33 @@ export function takeRide(ride: Ride, driver: Account, self: Driver) {
 /** Within this long of the acceptance, the passenger's screen may still have said that it costs nothing to cancel. */
 const UNSEEN_MS = 10_000;
 
+/** Whether one side of a ride has waited for the same person in vain before: their word counts once. */
+const hasBlamedBefore = ({ id, client_sub, driver_sub }: Ride, side: RideSide) =>
+  countRowsWhere(
+    rides,
+    and(
+      eq(rides.client_sub, client_sub ?? ''),
+      eq(rides.driver_sub, driver_sub ?? ''),
+      eq(rides.cancelled_by, side),
+      ne(rides.id, id),
+      isNull(rides.started_at),
+      side === 'motorista' ? isNotNull(rides.arrived_at) : undefined,
+      gt(rides.ended_at, Date.now() - REMEMBERED_MS),
+      // As `absentFrom` has it.
+      gte(
+        rides.ended_at,
+        sql`max(${rides.accepted_at}, coalesce(${rides.scheduled_at}, 0), coalesce(${rides.arrived_at}, 0)) + ${settings.noShowMs}`,
+      ),
+    ),
+  ) > 0;
+
 /** Who is to blame for a cancellation, if anybody. */
 function blame(before: Ride, side: RideSide) {
   const { status, accepted_at, pickup_cents, client_sub, driver_sub } = before;
   const other = getAccount((side === 'motorista' ? client_sub : driver_sub) ?? '');
   if (!DRIVING.includes(status) || other?.blocked) return; // whoever is suspended does not come
   if (side === 'motorista' && status === 'chegou' && Date.now() >= absentFrom(before)) {
-    addTrustPoints(client_sub, 'passageiro', POINTS.absent, 'Não apareceu no embarque');
+    if (!hasBlamedBefore(before, side)) addTrustPoints(client_sub, 'passageiro', POINTS.absent, 'Não apareceu no embarque');
   } else if (side === 'motorista') {
     addTrustPoints(driver_sub, side, POINTS.cancelled, 'Cancelou depois do aceite');
   } else if (!pickup_cents && Date.now() - (accepted_at ?? 0) > UNSEEN_MS) {
@@ -238,20 +258,6 @@ export function cancelRide(me: Account, code: string, reason: string) {
 /** Three of these keep a driver from work for a week, and a stranger can be many passengers. */
 const noShowsOf = memberLimiter(1, DAY_MS, { together: 1 });
 
-/** Whether the passenger has waited in vain for the same driver before: their word counts once. */
-const hasBlamedBefore = ({ id, client_sub, driver_sub }: Ride) =>
-  countRowsWhere(
-    rides,
-    and(
-      eq(rides.client_sub, client_sub ?? ''),
-      eq(rides.driver_sub, driver_sub ?? ''),
-      eq(rides.cancelled_by, 'passageiro'),
-      ne(rides.id, id),
-      gt(rides.ended_at, Date.now() - REMEMBERED_MS),
-      gte(rides.ended_at, sql`${rides.accepted_at} + ${settings.noShowMs}`),
-    ),
-  ) > 0;
-
 /** The passenger says that the driver did not come. */
 export function reportNoShow(me: Account, code: string, reason: string) {
   const { ride } = ownRide(me, code);
@@ -259,7 +265,7 @@ export function reportNoShow(me: Account, code: string, reason: string) {
     throw new Refusal(409, 'Espere mais um pouco: o motorista ainda está no prazo.');
   }
   moveRide(me, code, 'no-show', { ended_at: Date.now(), cancelled_by: 'passageiro', cancel_reason: reason || 'O motorista não apareceu' });
-  if (!hasBlamedBefore(ride) && noShowsOf.admits(me, { about: ride.driver_sub ?? '' }))
+  if (!hasBlamedBefore(ride, 'passageiro') && noShowsOf.admits(me, { about: ride.driver_sub ?? '' }))
     addTrustPoints(ride.driver_sub, 'motorista', POINTS.absent, 'Não apareceu no embarque');
   tell('motorista', ride, me, 'A corrida foi encerrada: você não apareceu no embarque');
 }
