@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { parsePix } from 'pix-utils';
 import type { TraziMotorista, TraziRide } from '../../client/trazi/records';
 import { formatBrazilianDay, startOfBrazilianWeek } from '../../common/dates';
@@ -212,4 +212,25 @@ test('a week begins on Monday at midnight in Brazil', () => {
   for (const moment of [monday, monday + 3 * DAY_MS, monday + WEEK_MS - 1]) expect(startOfBrazilianWeek(moment)).toBe(monday);
   expect(startOfBrazilianWeek(monday - 1)).toBe(monday - WEEK_MS);
   expect([monday, monday + WEEK_MS - 1].map(formatBrazilianDay)).toEqual(['21/12', '27/12']);
+});
+
+test('a panel whose account was signed out elsewhere says so, and no longer that somebody is at work', async ({ resident, changeTown }) => {
+  const panels: [Page, Locator][] = [];
+  for (const [handle, address, state] of [
+    ['loja', '/parceiro', 'Ativo'],
+    ['entregador', '/parceiro', 'Disponível'],
+    ['motorista', '/motorista', 'Offline'],
+  ] as const) {
+    const { page } = await resident(handle);
+    await page.goto(address);
+    const chip = page.getByRole('status').filter({ hasText: state });
+    await expect(chip).toBeVisible();
+    panels.push([page, chip]);
+  }
+  await changeTown('DELETE FROM sessions');
+  for (const [page, chip] of panels) {
+    await page.evaluate(() => dispatchEvent(new Event('online'))); // reads at once
+    await expect(page.locator('main').getByRole('link', { name: 'Entrar' })).toBeVisible();
+    await expect(chip).toBeHidden();
+  }
 });

@@ -1,10 +1,11 @@
 import { must } from '../../shell/dom/query';
-import { html, type Markup, put } from '../../shell/html';
-import { refusalText } from '../../shell/request';
+import { element, html, type Markup, put } from '../../shell/html';
+import { isUnauthorized, refusalText } from '../../shell/request';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { retryBlock } from '../../shell/ui/retry';
 import { tabs } from '../../shell/ui/tabs';
+import { tocarAlertaServico } from './alert';
 import { abrirPapoVorale } from './talk';
 import './panels.css';
 
@@ -59,11 +60,15 @@ export function fillPanel(view: HTMLElement, prefix: 'mot' | 'par', { title, abo
       loading.textContent = 'Carregando painel…';
       show(loading);
     },
-    /** Gives the block that says so. */
+    /** In place of the work: whoever is signed out gets no more of it, so nothing may look as if they were at work. */
     showFailure(error: unknown, retry: () => unknown) {
+      const isNews = work.hidden === false;
       const block = retryBlock(refusalText(error, 'Não foi possível carregar o painel.'), retry);
+      if (isUnauthorized(error)) must('button', block).replaceWith(element(html`<a class="btn" href="/entrar">Entrar</a>`));
       loading.replaceChildren(block);
-      return block;
+      chip.hidden = true;
+      show(loading);
+      if (isNews) void tocarAlertaServico(); // they may hear it, and look elsewhere
     },
     showChip(tone: 'on' | 'warn' | 'off', text: string) {
       chip.className = `panel-chip ${tone}`;

@@ -3,7 +3,7 @@ import { keepAwake } from '../../../shell/device/awake';
 import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { postSurely } from '../../../shell/net/reachable';
-import { failureText, get, isAbort, showError } from '../../../shell/request';
+import { failureText, get, isAbort, isUnauthorized, showError } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { orderPath } from '../../paths';
@@ -46,6 +46,7 @@ export async function draw({ parceiro }: PartnerPanel, signal: AbortSignal, isVi
   try {
     entrega = await get<PainelEntregador>('/api/trazi/courier/panel', { signal });
   } catch (error) {
+    if (isUnauthorized(error)) throw error;
     if (!isAbort(error)) drawCard(must('#par-status', root), html`<p class="notice danger" role="status">${failureText(error)}</p>`);
     return;
   }

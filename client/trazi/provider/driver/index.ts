@@ -72,6 +72,7 @@ async function start(signal: AbortSignal) {
 async function load(signal: AbortSignal, frame: boolean) {
   const reply = await get<TraziMotorista>('/api/trazi/driver/panel', { signal, timeoutMs: TIMEOUT_MS });
   if (!reply.cadastrado) {
+    if (estado.painel) void tocarAlertaServico(); // signed out elsewhere: no ride rings here any more
     estado.painel = null;
     if (await showSignUp(signal)) montarAvisosMotorista(reply);
     panel.showSignUp();

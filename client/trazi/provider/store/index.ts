@@ -1,4 +1,3 @@
-import { must } from '../../../shell/dom/query';
 import { poll } from '../../../shell/net/poll';
 import { get, isUnauthorized } from '../../../shell/request';
 import type { Route } from '../../../shell/router';
@@ -27,23 +26,30 @@ export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<
   try {
     desk = await load(signal, undefined, true);
   } catch (error) {
-    if (!signal.aborted) showFailure(error, signal);
+    if (!signal.aborted) panel.showFailure(error, () => abrirParceiro({ signal }));
     return;
   }
   if (!desk) return;
   const { painel } = estado;
   const isCourier = painel?.parceiro.papel === 'entregador';
   let isVisit = false;
+  const ended = new AbortController();
   const reload = async () => {
-    if (isCourier)
-      await desk.draw(painel, signal, isVisit); // a courier's work has a reply of its own
-    else await load(signal, desk, isVisit);
-    isVisit = false;
+    try {
+      if (isCourier)
+        await desk.draw(painel, signal, isVisit); // a courier's work has a reply of its own
+      else await load(signal, desk, isVisit);
+      isVisit = false;
+    } catch (error) {
+      if (!isUnauthorized(error) || signal.aborted) throw error;
+      ended.abort();
+      panel.showFailure(error, () => abrirParceiro({ signal }));
+    }
   };
   // Also while the tab is hidden: new work rings there, too.
   const refresh = poll(reload, {
     everyMs: isCourier ? COURIER_REFRESH_MS : STORE_REFRESH_MS,
-    signal,
+    signal: AbortSignal.any([signal, ended.signal]),
     immediate: false,
     whileHidden: true,
   });
@@ -51,13 +57,6 @@ export async function abrirParceiro({ signal }: Pick<Route, 'signal'>): Promise<
     isVisit = true;
     return refresh();
   };
-}
-
-function showFailure(error: unknown, signal: AbortSignal) {
-  const block = panel.showFailure(error, () => abrirParceiro({ signal }));
-  if (!isUnauthorized(error)) return;
-  const link = Object.assign(document.createElement('a'), { className: 'btn', href: '/entrar', textContent: 'Entrar' });
-  must('button', block).replaceWith(link);
 }
 
 /** Draws a fresh answer of the server. Nothing where there is nobody to draw. */
