@@ -31,15 +31,18 @@ export const isBlockedPair = (one: string | undefined, other: string | null) =>
   other !== null && !db.get(sql`select 1 where ${notBlocked(one, other)}`);
 
 /**
- * The condition of what two people have to do with each other: a conversation, a ride, a delivery. It goes on when the staff have
+ * The condition of what people do together: a conversation, a group, a debate, a ride, a delivery. It goes on when the staff have
  * archived one of them, who is out of the lists and uses the app as before: else their messages would seem sent and reach nobody,
  * and nobody could take the ride that they ask for.
  */
-export const mayTalk = (viewerId: string | SQLWrapper, column: SQLWrapper | string): SQL =>
-  sql`(${noBlockBetween(viewerId, column)} and not exists (select 1 from ${accounts} as a where a.id = ${column} and a.blocked))`;
+export function mayTalk(viewerId: string | SQLWrapper | undefined, column: SQLWrapper | string): SQL {
+  const isThere = sql`not exists (select 1 from ${accounts} as a where a.id = ${column} and a.blocked)`;
+  return viewerId ? sql`(${noBlockBetween(viewerId, column)} and ${isThere})` : isThere;
+}
 
 /** The same for two accounts at hand. */
-export const isSeparatedPair = (one: string, other: string) => !db.get(sql`select 1 where ${mayTalk(one, other)}`);
+export const isSeparatedPair = (one: string | undefined, other: string | null) =>
+  other !== null && !db.get(sql`select 1 where ${mayTalk(one, other)}`);
 
 /** Beside `notBlocked`, the condition of what comes to the viewer unasked (feed, short videos, stories): they have not muted the account in `column`. */
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>

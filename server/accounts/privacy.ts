@@ -8,8 +8,8 @@ import { flag, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { member, requireUser } from './access';
 import { updateAccount } from './accounts';
-import { notBlocked } from './blocks';
-import { accountOr404, followRow, personOr404 } from './people';
+import { mayTalk } from './blocks';
+import { accountOr404, followRow, peerOr404 } from './people';
 import { type Account, accounts, blocks, follows, mutes } from './schema';
 
 const listedColumns = { sub: accounts.id, name: accounts.name, picture: accounts.picture, username: accounts.username };
@@ -29,7 +29,7 @@ function block(viewer: Account, sub: string) {
 function toggleMute(viewer: Account, sub: string) {
   const isMute = and(eq(mutes.muter_sub, viewer.id), eq(mutes.muted_sub, sub));
   if (db.delete(mutes).where(isMute).run().changes) return { ok: true, muted: false };
-  const { id } = personOr404(viewer, sub);
+  const { id } = peerOr404(viewer, sub);
   if (id === viewer.id) throw new Refusal(400, 'Você não pode silenciar a si.');
   db.insert(mutes).values({ muter_sub: viewer.id, muted_sub: id }).run();
   return { ok: true, muted: true };
@@ -54,7 +54,7 @@ export const privacyRoutes = new Hono()
       .select(listedColumns)
       .from(mutes)
       .innerJoin(accounts, eq(accounts.id, mutes.muted_sub))
-      .where(and(eq(mutes.muter_sub, viewer.id), notBlocked(viewer.id, accounts.id)))
+      .where(and(eq(mutes.muter_sub, viewer.id), mayTalk(viewer.id, accounts.id)))
       .orderBy(desc(mutes.created_at))
       .all();
     return c.json<{ muted: ListedPerson[] }>({ muted });

@@ -1,7 +1,7 @@
 import { and, desc, eq, inArray, isNull, lt, or, sql } from 'drizzle-orm';
 import type { EventoEstudio, Formato, MembroEstudio, SalaEstudio, SinalEstudio } from '../../client/estudio/records';
 import { MINUTE_MS } from '../../common/time';
-import { isBlockedPair } from '../accounts/blocks';
+import { isSeparatedPair } from '../accounts/blocks';
 import { type Account, accounts } from '../accounts/schema';
 import { newCode } from '../core/codes';
 import { db } from '../core/db';
@@ -89,7 +89,7 @@ export function roomsOf({ id }: Account): StudioRoom[] {
 /** Adds a camera. Whoever is one already has loaded the page anew, and the director connects to the new page. */
 export function enterRoom(code: string, me: Account) {
   const room = openRoomOr404(code);
-  if (isBlockedPair(me.id, room.director_sub)) throw new Refusal(403, 'Você não pode entrar nesta sala.');
+  if (isSeparatedPair(me.id, room.director_sub)) throw new Refusal(403, 'Você não pode entrar nesta sala.');
   if (!isCamera(room, me.id) && camerasOf(code).length >= MAX_CAMERAS)
     throw new Refusal(409, `Esta sala já tem ${MAX_CAMERAS} câmeras. Entre quando alguém sair.`);
   const entered_at = Date.now();
@@ -156,7 +156,7 @@ export function settleRooms() {
     if (!isPresent(room.code, room.director_sub, 'diretor')) endRoom(room, 'Quem dirige saiu do estúdio, e a sala foi encerrada.');
     else
       for (const { sub } of camerasOf(room.code))
-        if (!isPresent(room.code, sub, 'fonte') || isBlockedPair(sub, room.director_sub)) removeCamera(room.code, sub);
+        if (!isPresent(room.code, sub, 'fonte') || isSeparatedPair(sub, room.director_sub)) removeCamera(room.code, sub);
   }
   db.delete(studioRooms)
     .where(lt(studioRooms.ended_at, Date.now() - ENDED_ROOM_LIFE_MS))

@@ -41,12 +41,15 @@ const TAPS: NoticeKind[] = ['like', 'comment_like', 'follow'];
 /** What can be undone and done again notifies only once. */
 const TOGGLES = [...TAPS, ...DATING_NOTICES];
 
-/** What two people have to do with each other already. It goes on when the staff have archived one of them. */
+/** What two people have to do with each other already. */
 const ONGOING: NoticeKind[] = [
   ...(['dm', 'dm_reply', 'market', 'hire', 'proposal', 'ticket', 'ticket_void', 'ticket_cancelled', 'ticket_refunded', 'ticket_moved'] as const),
   ...(['ride', 'ride_offer', 'delivery', 'delivery_call', 'store_order'] as const),
   ...(['group_welcome', 'group_admin', 'meetup_void'] as const),
 ];
+
+/** What people do together goes on when the staff have archived one of them, who is out of the feed and of the dating section. */
+const TOGETHER: NoticeKind[] = [...ONGOING, 'event', 'group_reply', 'group_join', 'group_request', 'group_invite'];
 
 /** These ring however many there are. All others somebody could send as often as they like. */
 const UNLIMITED: NoticeKind[] = [...ONGOING, ...DATING_NOTICES, 'payment', 'refund'];
@@ -76,7 +79,7 @@ const DEALS = ONGOING.filter((kind) => NOTICES[kind].group !== 'papo');
  * themselves, or by somebody with whom there is a block or who is gone: then the network tells what becomes of a deal.
  */
 export function notify(to: string, kind: NoticeKind, author: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
-  const isSilenced = (ONGOING.includes(kind) ? isSeparatedPair : isBlockedPair)(to, author.id);
+  const isSilenced = (TOGETHER.includes(kind) ? isSeparatedPair : isBlockedPair)(to, author.id);
   const actor = isSilenced && DEALS.includes(kind) ? getOfficialAccount() : author;
   if (!actor || to === author.id || (isSilenced && actor === author)) return;
   const text = (about.text ?? '').slice(0, EXCERPT_LENGTH).toWellFormed();
@@ -103,7 +106,7 @@ export function notify(to: string, kind: NoticeKind, author: Account, about: Par
  */
 export function notifyAll(excerpts: Map<string, string>, kind: NoticeKind, author: Account, entity: Subject['entity']) {
   const recipient = sql`recipients.key`;
-  const mayHear = (ONGOING.includes(kind) ? mayTalk : notBlocked)(recipient, author.id);
+  const mayHear = (TOGETHER.includes(kind) ? mayTalk : notBlocked)(recipient, author.id);
   const network = DEALS.includes(kind) ? getOfficialAccount() : undefined;
   const actor = sql`iif(${mayHear}, ${author.id}, ${network?.id ?? null})`;
   const added = db.all<Notice>(sql`
@@ -127,7 +130,7 @@ function pushNotice(notice: Notice, { id, name, picture }: Account, push: DadosP
 
 /** The condition of every list of notices. */
 export const isHeard = (recipient: string | SQLWrapper) =>
-  or(notBlocked(recipient, notices.actor_sub), and(inArray(notices.kind, ONGOING), mayTalk(recipient, notices.actor_sub)));
+  or(notBlocked(recipient, notices.actor_sub), and(inArray(notices.kind, TOGETHER), mayTalk(recipient, notices.actor_sub)));
 
 attachedToAccount(({ id }) => [notices.recipient_sub, notices.actor_sub].map((side) => ({ table: notices, where: eq(side, id) })));
 

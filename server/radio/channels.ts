@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { RadioCanal } from '../../client/radio/records';
 import { UF_NOME } from '../../common/states';
 import { hasPermission } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { mayTalk } from '../accounts/blocks';
 import { cities, cityOf } from '../accounts/cities';
 import type { Account } from '../accounts/schema';
 import { mayModerate, roleIn } from '../conversations/rooms/groups';
@@ -97,7 +97,7 @@ const roomMember = db
     and(
       eq(radioRoomMembers.room_id, sql.placeholder('id')),
       eq(radioRoomMembers.account_sub, sql.placeholder('sub')),
-      notBlocked(radioRoomMembers.account_sub, radioRooms.owner_sub),
+      mayTalk(radioRoomMembers.account_sub, radioRooms.owner_sub),
     ),
   )
   .prepare();

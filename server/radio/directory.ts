@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import type { CanaisRadio } from '../../client/radio/records';
 import { member, requireUser } from '../accounts/access';
 import { hasPaidBadge } from '../accounts/badges';
+import { blockedSubs } from '../accounts/blocks';
 import { groupMembers, groups } from '../conversations/schema';
 import { db } from '../core/db';
 import {
@@ -18,7 +19,7 @@ import {
   stateChannels,
 } from './channels';
 import { listFavorites } from './favorites';
-import { hiddenListeners, occupiedChannels } from './on-air';
+import { occupiedChannels } from './on-air';
 import { groupRadios, radioNeighborhoods, radioRoomMembers, radioRooms } from './schema';
 import { withStatus } from './state';
 
@@ -57,7 +58,7 @@ function neighborhoodsFor(city: string): Channel[] {
 
 export const directoryRoutes = new Hono().get('/api/radio/canais', member, (c) => {
   const { id, badge, city } = requireUser(c);
-  const hidden = hiddenListeners(id);
+  const hidden = blockedSubs(id);
   const list = (channels: Channel[]) => channels.filter(({ chave }) => isOpenTo(chave, id)).map((one) => withStatus(hidden, one));
   const ownGroups = groupsOf(id);
   return c.json<CanaisRadio>({

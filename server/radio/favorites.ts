@@ -3,12 +3,12 @@ import { Hono } from 'hono';
 import type { RadioCanal } from '../../client/radio/records';
 import { MINUTE_MS } from '../../common/time';
 import { member, requireUser } from '../accounts/access';
+import { blockedSubs } from '../accounts/blocks';
 import { db } from '../core/db';
 import { atMost } from '../core/limits';
 import { flag, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { enterableChannel, findChannel, isOpenTo } from './channels';
-import { hiddenListeners } from './on-air';
 import { radioFavorites } from './schema';
 import { withStatus } from './state';
 
@@ -25,7 +25,7 @@ export const hasFavorites = (sub: string) => favoritesOf.all({ sub }).length > 0
 export function listFavorites(sub: string): RadioCanal[] {
   const favorites = favoritesOf.all({ sub });
   if (!favorites.length) return [];
-  const hidden = hiddenListeners(sub);
+  const hidden = blockedSubs(sub);
   return favorites.flatMap(({ channel: key }) => {
     const channel = findChannel(key);
     return channel && isOpenTo(key, sub) ? [withStatus(hidden, channel)] : [];

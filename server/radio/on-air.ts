@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { Context } from 'hono';
 import type { EventoRadio } from '../../client/radio/records';
-import { blockedSubs, isBlockedPair } from '../accounts/blocks';
+import { blockedSubs, isSeparatedPair } from '../accounts/blocks';
 import { type Account, accounts, sessions } from '../accounts/schema';
 import { placeOf } from '../core/caller';
 import { db } from '../core/db';
@@ -69,16 +69,6 @@ export const findListener = (session: number): Listener | undefined => listeners
 
 countRadioBy(() => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size);
 
-/** The listeners whom the staff have archived. Kept for a second, because every open page of the radio asks each second. */
-let archivedSubs = new Set<string>();
-
-/** Everybody in the radio whom somebody does not see. */
-export function hiddenListeners(viewer: string) {
-  const hidden = new Set([...blockedSubs(viewer), ...archivedSubs]);
-  hidden.delete(viewer);
-  return hidden;
-}
-
 export const pollEvents = (session: number, since: number | undefined, waiting: { waitMs: number; c: Context }) =>
   poll(String(session), since, waiting);
 
@@ -119,8 +109,7 @@ export function announceLists() {
 
 /* ---- Entering and leaving ---- */
 
-export function enterChannel(session: number, { id: sub, name, picture, archived_at }: Account, key: string): Listener {
-  if (archived_at) archivedSubs.add(sub);
+export function enterChannel(session: number, { id: sub, name, picture }: Account, key: string): Listener {
   const before = findListener(session);
   if (before?.channel.key === key) return Object.assign(before, { name, picture, seenAt: Date.now() }); // a page that was cut off is back
   if (before) leaveChannel(before);
@@ -256,7 +245,7 @@ export function relay(from: Listener, target: string, tipo: RelayedEvent['tipo']
   const to = speaker === from ? [...listeners].find(({ peer }) => peer === target) : speaker?.sub === target ? speaker : undefined;
   if (!to || !speaker || to.sub === from.sub) return;
   const listener = speaker === from ? to : from;
-  if (isBlockedPair(listener.sub, speaker.sub)) return;
+  if (isSeparatedPair(listener.sub, speaker.sub)) return;
   emit(to, { tipo, canal: key, de: speaker === from ? from.sub : from.peer, dados }, from.sub);
 }
 
@@ -277,7 +266,7 @@ export function settleFloors() {
 
 const listSessionsInUse = () =>
   db
-    .select({ id: sessions.id, sub: accounts.id, archived_at: accounts.archived_at })
+    .select({ id: sessions.id })
     .from(sql`json_each(${JSON.stringify([...listenersBySession.keys()])}) as listening`)
     .innerJoin(sessions, and(eq(sessions.id, sql`listening.value`), eq(sessions.current, true)))
     .innerJoin(accounts, and(eq(accounts.id, sessions.account_sub), eq(accounts.blocked, false)))
@@ -290,9 +279,7 @@ const listSessionsInUse = () =>
  */
 export function dropAbsentListeners() {
   if (!listenersBySession.size) return;
-  const sessionsInUse = listSessionsInUse();
-  const inUse = new Set(sessionsInUse.map(({ id }) => id));
-  archivedSubs = new Set(sessionsInUse.flatMap(({ sub, archived_at }) => (archived_at ? [sub] : [])));
+  const inUse = new Set(listSessionsInUse().map(({ id }) => id));
   for (const listener of listenersBySession.values()) {
     const { session, sub, channel, seenAt } = listener;
     if (!inUse.has(session) || Date.now() > seenAt + settings.radioIdleMs || !isOpenTo(channel.key, sub)) leaveChannel(listener);

@@ -1,10 +1,11 @@
 import { and, eq } from 'drizzle-orm';
 import type { MudancaSala, Ouvinte, RadioCanal, SalaRadio } from '../../client/radio/records';
+import { blockedSubs } from '../accounts/blocks';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { settings } from '../core/settings';
 import { type Channel, findChannel, moderates } from './channels';
-import { findLive, hiddenListeners, type Listener } from './on-air';
+import { findLive, type Listener } from './on-air';
 import { radioRestrictions } from './schema';
 
 const silencedIn = (key: string) =>
@@ -31,13 +32,13 @@ const showExcept =
 
 /** A channel as one of its listeners sees it. */
 export function roomState(listener: Listener, account: Account): SalaRadio {
-  const visible = [...listener.channel.listeners].flatMap(showExcept(hiddenListeners(listener.sub)));
+  const visible = [...listener.channel.listeners].flatMap(showExcept(blockedSubs(listener.sub)));
   return { ...roomChange(listener, account), ouvintes: [...new Map(visible.map((one) => [one.sub, one])).values()] };
 }
 
 /** The same without the long list of its listeners. Whoever must not meet the speaker finds the channel silent. */
 export function roomChange({ session, sub, channel }: Listener, account: Account): MudancaSala {
-  const show = showExcept(hiddenListeners(sub));
+  const show = showExcept(blockedSubs(sub));
   const { key, speaker, speaksSince } = channel;
   // The account's other device neither hears its own voice nor opens its own microphone.
   const [speaking] = speaker?.sub === sub && speaker.session !== session ? [] : show(speaker);

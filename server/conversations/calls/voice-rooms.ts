@@ -3,7 +3,7 @@ import { alias } from 'drizzle-orm/sqlite-core';
 import { Hono } from 'hono';
 import type { DadosConexao, EstadoSala, EventoSala, PapelVoz, ParticipanteVoz } from '../../../client/conversations/records';
 import { member, requireUser } from '../../accounts/access';
-import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { isSeparatedPair, mayTalk } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -55,7 +55,7 @@ const listBlockedPairs = (groupId?: number) =>
     .select({ groupId: voiceStays.group_id, viewer: voiceStays.account_sub, hidden: roommate.account_sub })
     .from(voiceStays)
     .innerJoin(roommate, and(eq(roommate.group_id, voiceStays.group_id), ne(roommate.id, voiceStays.id)))
-    .where(and(groupId ? eq(voiceStays.group_id, groupId) : undefined, not(notBlocked(voiceStays.account_sub, roommate.account_sub))))
+    .where(and(groupId ? eq(voiceStays.group_id, groupId) : undefined, not(mayTalk(voiceStays.account_sub, roommate.account_sub))))
     .all();
 
 type BlockedPair = ReturnType<typeof listBlockedPairs>[number];
@@ -94,7 +94,7 @@ function broadcast(groupId: number, tipo: 'estado' | 'entrou' | 'saiu', actor: s
   const { participants, stateFor } = nextState(groupId);
   for (const sub of new Set([actor, ...participants.map((one) => one.sub)])) {
     // Somebody who must not meet the actor still needs the state: their own voice may have been closed.
-    const about = isBlockedPair(sub, actor) ? ({ tipo: 'estado', de: sub } as const) : { tipo, de: actor };
+    const about = isSeparatedPair(sub, actor) ? ({ tipo: 'estado', de: sub } as const) : { tipo, de: actor };
     emitEvent(sub, { ...about, sala: groupId, estado: stateFor(sub) });
   }
   return stateFor(actor);
@@ -164,7 +164,7 @@ function requireInside(groupId: number, sub: string, target?: string) {
 export function relayInRoom(groupId: number, sub: string, target: string, tipo: RelayedStep, dados: DadosConexao) {
   requireInside(groupId, sub, target);
   markHeld(sub, groupId);
-  if (!isBlockedPair(sub, target)) emitEvent(target, { tipo, sala: groupId, de: sub, dados }, sub);
+  if (!isSeparatedPair(sub, target)) emitEvent(target, { tipo, sala: groupId, de: sub, dados }, sub);
 }
 
 export const ROOM_STEPS = ['pedir', 'falar', 'liberar', 'papel', 'limite'] as const;

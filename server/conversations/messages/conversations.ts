@@ -6,7 +6,7 @@ import type { ConvAbertura, ConversationList } from '../../../client/conversatio
 import { MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { mayTalk } from '../../accounts/blocks';
-import { personOr404 } from '../../accounts/people';
+import { peerOr404 } from '../../accounts/people';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -119,7 +119,7 @@ const newConversations = memberLimiter(30, 10 * MINUTE_MS, {
 
 function openConversation(me: Account, sub: string) {
   if (sub === me.id) throw new Refusal(400, 'Escolha outra pessoa para conversar.');
-  const peer = personOr404(me, sub);
+  const peer = peerOr404(me, sub);
   const known = findConversationId(me.id, sub);
   if (known) return known;
   if (!mayStartConversation(me.id, sub))

@@ -6,7 +6,7 @@ import type { Found, GrupoResumo } from '../../../client/feed/records';
 import type { REGIOES } from '../../../common/rooms';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk, notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
@@ -52,7 +52,13 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
   const lastVisibleId = db
     .select({ id: groupMessages.id })
     .from(groupMessages)
-    .where(and(eq(groupMessages.group_id, groups.id), notBlocked(viewer?.id, groupMessages.author_sub)))
+    .where(
+      and(
+        eq(groupMessages.group_id, groups.id),
+        // An open room's last message is there for everybody who reads the list, a private group's for its members.
+        sql`case ${groups.tipo} when 'privada' then ${mayTalk(viewer?.id, groupMessages.author_sub)} else ${notBlocked(viewer?.id, groupMessages.author_sub)} end`,
+      ),
+    )
     .orderBy(desc(groupMessages.id))
     .limit(1);
   const { id, name, about, city, tipo, tema, kind, week_messages } = groups;

@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { Encontro } from '../../../client/conversations/records';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -41,7 +41,7 @@ const listMeetups = (me: Account, groupId: number, condition: SQL, order: SQL): 
     .from(meetups)
     .innerJoin(accounts, eq(accounts.id, meetups.creator_sub))
     .leftJoin(mine, and(eq(mine.meetup_id, meetups.id), eq(mine.account_sub, me.id)))
-    .where(and(eq(meetups.group_id, groupId), condition, notBlocked(me.id, meetups.creator_sub)))
+    .where(and(eq(meetups.group_id, groupId), condition, mayTalk(me.id, meetups.creator_sub)))
     .orderBy(order)
     .limit(MAX_LISTED_MEETUPS)
     .all();
@@ -104,7 +104,7 @@ export const meetupRoutes = new Hono()
       const meetup = db
         .select()
         .from(meetups)
-        .where(and(eq(meetups.id, idParam(c)), notBlocked(me.id, meetups.creator_sub)))
+        .where(and(eq(meetups.id, idParam(c)), mayTalk(me.id, meetups.creator_sub)))
         .get();
       if (!meetup) throw new Refusal(404, 'Este encontro não existe mais.');
       requirePrivateMember(me, meetup.group_id);

@@ -4,7 +4,7 @@ import type { Convite } from '../../../client/conversations/records';
 import { HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -84,7 +84,7 @@ onLeaving((leaving, way) => {
 });
 
 const isInvitationOf = ({ id }: Account) =>
-  and(eq(groupApplicants.account_sub, id), isNotNull(groupApplicants.inviter_sub), notBlocked(id, groupApplicants.inviter_sub));
+  and(eq(groupApplicants.account_sub, id), isNotNull(groupApplicants.inviter_sub), mayTalk(id, groupApplicants.inviter_sub));
 
 /** Deletes one of somebody's invitations, and gives the id of its group. */
 function takeInvitation(me: Account, id: number) {
@@ -101,7 +101,7 @@ function invite(me: Account, group: Group, handle: string) {
   const invitee = db
     .select()
     .from(accounts)
-    .where(and(eq(accounts.username, handle.replace(/^@/, '').toLowerCase()), notBlocked(me.id, accounts.id)))
+    .where(and(eq(accounts.username, handle.replace(/^@/, '').toLowerCase()), mayTalk(me.id, accounts.id)))
     .get();
   if (!invitee) throw new Refusal(404, 'Não achamos ninguém com esse @usuário. Confira como está no perfil.');
   if (roleIn(group.id, invitee.id)) throw new Refusal(409, `${invitee.name} já está no grupo.`);

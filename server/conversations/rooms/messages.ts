@@ -4,7 +4,7 @@ import { type Context, Hono } from 'hono';
 import type { GroupMessage, GroupMessages, Participante, Presenca } from '../../../client/conversations/records';
 import { MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { clientAddress } from '../../core/caller';
 import { db } from '../../core/db';
@@ -76,9 +76,9 @@ function selectMessages(c: Context, viewer: Account | undefined, condition: SQL 
     .from(groupMessages)
     .leftJoin(accounts, eq(accounts.id, groupMessages.author_sub))
     .leftJoin(visitors, eq(visitors.id, groupMessages.visitor_id))
-    .leftJoin(quoted, and(eq(quoted.id, groupMessages.reply_to), notBlocked(viewer?.id, quoted.author_sub)))
+    .leftJoin(quoted, and(eq(quoted.id, groupMessages.reply_to), mayTalk(viewer?.id, quoted.author_sub)))
     .leftJoin(quotedAuthor, eq(quotedAuthor.id, quoted.author_sub))
-    .where(and(condition, notBlocked(viewer?.id, groupMessages.author_sub)))
+    .where(and(condition, mayTalk(viewer?.id, groupMessages.author_sub)))
     .orderBy(order)
     .limit(limit)
     .all();
@@ -108,7 +108,7 @@ function listParticipants(groupId: number, viewer: Account | undefined): Partici
   const visible = db
     .select({ id: accounts.id, name: accounts.name, picture: accounts.picture })
     .from(accounts)
-    .where(and(isPresent, notBlocked(viewer?.id, accounts.id)))
+    .where(and(isPresent, mayTalk(viewer?.id, accounts.id)))
     .all();
   const people = new Map(visible.map((person) => [person.id, person]));
   return present.flatMap(({ key, nickname }) => {

@@ -5,7 +5,7 @@ import { ROTULO_TIPO, TEMAS_SALA } from '../../../common/rooms';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -27,7 +27,7 @@ const listMembers = (groupId: number, viewerId: string, moderates: boolean): Mem
     .select({ sub: accounts.id, name: accounts.name, picture: accounts.picture, role: groupMembers.role })
     .from(groupMembers)
     .innerJoin(accounts, eq(accounts.id, groupMembers.account_sub))
-    .where(and(eq(groupMembers.group_id, groupId), moderates ? undefined : notBlocked(viewerId, accounts.id)))
+    .where(and(eq(groupMembers.group_id, groupId), moderates ? undefined : mayTalk(viewerId, accounts.id)))
     .orderBy(groupMembers.id)
     .all();
 
@@ -36,7 +36,7 @@ const listApplicants = (groupId: number, viewerId: string, condition: SQL): Cand
     .select({ sub: accounts.id, name: accounts.name, username: accounts.username })
     .from(groupApplicants)
     .innerJoin(accounts, eq(accounts.id, groupApplicants.account_sub))
-    .where(and(eq(groupApplicants.group_id, groupId), condition, notBlocked(viewerId, accounts.id)))
+    .where(and(eq(groupApplicants.group_id, groupId), condition, mayTalk(viewerId, accounts.id)))
     .orderBy(groupApplicants.id)
     .all();
 

@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, hasPermission, member, requireUser } from '../../accounts/access';
-import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { isSeparatedPair, notBlocked } from '../../accounts/blocks';
 import type { Account } from '../../accounts/schema';
 import { placeOf } from '../../core/caller';
 import { db } from '../../core/db';
@@ -56,7 +56,7 @@ function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
 function clearSide(debate: Debate, me: Account, wanted: DebateSide) {
   const others = listDebaters(debate.id).filter(({ account_sub }) => account_sub !== me.id);
   if (others.some((one) => one.side === wanted)) throw new Refusal(409, `Já tem alguém em ${sideName(debate, wanted)}.`);
-  if (others.some(({ account_sub }) => isBlockedPair(me.id, account_sub))) throw new Refusal(409, 'Este lado não está livre agora.');
+  if (others.some(({ account_sub }) => isSeparatedPair(me.id, account_sub))) throw new Refusal(409, 'Este lado não está livre agora.');
   db.update(debateParticipants)
     .set({ side: null })
     .where(and(eq(debateParticipants.debate_id, debate.id), eq(debateParticipants.side, wanted)))

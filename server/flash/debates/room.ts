@@ -1,6 +1,6 @@
 import { and, desc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import type { DebateMessage, DebateParticipant, DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
-import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { isSeparatedPair, mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -17,7 +17,7 @@ export function debateOr404(viewer: Account | undefined, code: string) {
   const debate = db
     .select()
     .from(debates)
-    .where(and(eq(debates.code, code), notBlocked(viewer?.id, debates.creator_sub)))
+    .where(and(eq(debates.code, code), mayTalk(viewer?.id, debates.creator_sub)))
     .get();
   if (!debate) throw new Refusal(404, 'Este debate não existe mais.');
   return debate;
@@ -48,7 +48,7 @@ export const sideName = ({ side_a, side_b }: Debate, side: DebateSide | null) =>
 
 /** Whoever must not meet the speaker reads the side's name. */
 function speakerName(viewer: Account | undefined, debate: Debate, { account_sub, side }: Participant) {
-  if (isBlockedPair(viewer?.id, account_sub)) return sideName(debate, side);
+  if (isSeparatedPair(viewer?.id, account_sub)) return sideName(debate, side);
   return db.select({ name: accounts.name }).from(accounts).where(eq(accounts.id, account_sub)).get()?.name ?? '';
 }
 
@@ -68,7 +68,7 @@ function listQueue(viewer: Account | undefined, debateId: number) {
     .select({ name: accounts.name })
     .from(debateParticipants)
     .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
-    .where(and(inArray(debateParticipants.id, ids), notBlocked(viewer?.id, debateParticipants.account_sub)))
+    .where(and(inArray(debateParticipants.id, ids), mayTalk(viewer?.id, debateParticipants.account_sub)))
     .orderBy(debateParticipants.asked_at)
     .all()
     .map(({ name }) => name);
@@ -101,7 +101,7 @@ function readPresent(viewer: Account | undefined, debateId: number): Pick<FlashD
     })
     .from(debateParticipants)
     .innerJoin(accounts, eq(accounts.id, debateParticipants.account_sub))
-    .where(and(inArray(debateParticipants.id, debaters), notBlocked(viewer?.id, accounts.id)))
+    .where(and(inArray(debateParticipants.id, debaters), mayTalk(viewer?.id, accounts.id)))
     .orderBy(debateParticipants.id)
     .all();
   return { participants, spectators: countPresent(debateId) - debaters.length };
@@ -113,7 +113,7 @@ const listMessages = (viewer: Account | undefined, debateId: number, kind: 'chat
     .select({ id: debateMessages.id, user_sub: accounts.id, user_name: accounts.name, text: debateMessages.text })
     .from(debateMessages)
     .innerJoin(accounts, eq(accounts.id, debateMessages.author_sub))
-    .where(and(eq(debateMessages.debate_id, debateId), eq(debateMessages.kind, kind), notBlocked(viewer?.id, accounts.id)))
+    .where(and(eq(debateMessages.debate_id, debateId), eq(debateMessages.kind, kind), mayTalk(viewer?.id, accounts.id)))
     .orderBy(desc(debateMessages.id))
     .limit(max)
     .all()

@@ -5,7 +5,7 @@ import type { PedidoAberto, PedidoServico, Profissional } from '../../../client/
 import { PRO_CATEGORIES } from '../../../common/professionals';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { isBlockedPair, notBlocked } from '../../accounts/blocks';
+import { isSeparatedPair, mayTalk, notBlocked } from '../../accounts/blocks';
 import { pageInCity } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
@@ -168,7 +168,7 @@ export const requestRoutes = new Hono()
         .from(serviceRequests)
         .where(eq(serviceRequests.id, idParam(c)))
         .get();
-      if (!request || isBlockedPair(me.id, request.author_sub)) throw new Refusal(404, 'Este pedido não está mais aqui.');
+      if (!request || isSeparatedPair(me.id, request.author_sub)) throw new Refusal(404, 'Este pedido não está mais aqui.');
       if (request.author_sub === me.id) throw new Refusal(409, 'Este pedido é seu. Espere as propostas dos profissionais.');
       if (request.status === 'fechado') throw new Refusal(409, 'O cliente já escolheu uma proposta para este pedido.');
       const proposal = db
@@ -191,7 +191,7 @@ export const requestRoutes = new Hono()
         .select({ proposal: proposals, request: serviceRequests })
         .from(proposals)
         .innerJoin(serviceRequests, eq(serviceRequests.id, proposals.request_id))
-        .where(and(eq(proposals.id, idParam(c)), eq(serviceRequests.author_sub, me.id), notBlocked(me.id, proposals.pro_sub)))
+        .where(and(eq(proposals.id, idParam(c)), eq(serviceRequests.author_sub, me.id), mayTalk(me.id, proposals.pro_sub)))
         .get();
       if (!found) throw new Refusal(404, 'Esta proposta não está mais aqui.');
       const { proposal, request } = found;

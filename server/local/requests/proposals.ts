@@ -1,7 +1,7 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import type { PropostaServico } from '../../../client/local/records';
 import { fmtReais } from '../../../common/money';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { professionals } from '../schema';
@@ -22,7 +22,7 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
           proposals.request_id,
           requests.map(({ id }) => id),
         ),
-        notBlocked(viewer.id, proposals.pro_sub),
+        mayTalk(viewer.id, proposals.pro_sub),
       ),
     )
     .orderBy(sql`${proposals.status} <> 'aceita'`, proposals.id)

@@ -4,7 +4,7 @@ import type { Lote, TicketList } from '../../../client/local/tickets/records';
 import type { NoticeKind } from '../../../common/notices';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { personOr404 } from '../../accounts/people';
+import { peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { randomToken } from '../../core/columns';
 import { countRowsWhere, db } from '../../core/db';
@@ -211,7 +211,7 @@ export const issueRoutes = new Hono()
       if (event.author_sub !== organizer.id) throw new Refusal(403, 'Só quem organiza o evento transfere ingressos.');
       requireIssued(ticket);
       if (!holderUsername && !buyerName) throw new Refusal(400, 'Informe o @usuario ou o nome de quem recebe.');
-      const holder = holderUsername ? personOr404(organizer, `@${holderUsername.replace(/^@/, '')}`) : undefined;
+      const holder = holderUsername ? peerOr404(organizer, `@${holderUsername.replace(/^@/, '')}`) : undefined;
       if (buyerName) db.update(tickets).set({ buyer_name: buyerName }).where(eq(tickets.id, ticket.id)).run();
       if (holder && holder.id !== ticket.holder_sub) handOn(ticket, event, organizer, holder);
       return { ok: true };

@@ -7,7 +7,7 @@ import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
 import { cityNamed } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
-import { personOr404 } from '../../accounts/people';
+import { peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -123,7 +123,7 @@ export const hireRoutes = new Hono()
       const creator = db.select().from(creators).where(eq(creators.id, creatorId)).get();
       if (!creator) throw new Refusal(404, 'Este criador não está mais aqui.');
       if (creator.account_sub === me.id) throw new Refusal(409, 'Este perfil é seu.');
-      personOr404(me, creator.account_sub);
+      peerOr404(me, creator.account_sub);
       const opportunity = opportunityId ? ownOpportunity(me, opportunityId) : null;
       if (opportunity && opportunity.status !== 'aberta') throw new Refusal(409, 'Esta vaga já foi encerrada.');
       if (opportunity) requireApplicant(opportunity.id, creator.account_sub);

@@ -2,7 +2,7 @@ import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CreatorPanel, HireMade, HireReceived, OwnOpportunity } from '../../../client/market/creators/records';
 import { member, requireUser } from '../../accounts/access';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { readBody } from '../../core/validate';
@@ -127,7 +127,7 @@ function opportunitiesOf(me: Account): OwnOpportunity[] {
     .from(applications)
     .innerJoin(accounts, eq(accounts.id, applications.account_sub))
     .leftJoin(creators, eq(creators.account_sub, applications.account_sub))
-    .where(and(inArray(applications.opportunity_id, ids), notBlocked(me.id, applications.account_sub)))
+    .where(and(inArray(applications.opportunity_id, ids), mayTalk(me.id, applications.account_sub)))
     .orderBy(applications.id)
     .all();
   const records = creatorRecords(applicants.flatMap(({ creator }) => creator ?? []));
