@@ -18,6 +18,8 @@ test('twenty buyers of the last piece make one order; cancelled, it is for sale 
   expect((await buy(first, undefined, '{"price_cents":45000}')).error, 'at a price of yesterday').toMatch(
     /^O preço mudou para R\$\s400,00/,
   );
+  const seen = { title: 'Bicicleta nova', body: '', condition: 'Usado', image_r2_key: null };
+  expect((await buy(first, undefined, JSON.stringify(seen))).error, 'what was another thing').toMatch(/^Este anúncio mudou/);
   const replies = await Promise.all(buyers.map((buyer) => buy(buyer)));
   const refused = replies.filter(({ status }) => status !== 200);
   expect(refused).toEqual(Array(19).fill({ status: 409, error: 'Este produto esgotou.' }));

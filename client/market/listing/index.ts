@@ -68,13 +68,13 @@ const taps: Record<string, Tap> = {
 
   boost: ({ id, title }) => impulsionarItem('market', id, title),
 
-  async buy({ id, title, ...price }, button) {
+  async buy({ id, title, body: description, condition, image_r2_key, ...price }, button) {
     if (!state.user) return showSignInHint();
     const label = `Comprar “${title}” por ${fmtPrice(salePrice(price))}`;
     const desc = 'O vendedor recebe seu pedido e combina a entrega pelo Devu Vave.';
     if (!(await confirmarAcao('Comprar na Feira?', label, { desc, cancelar: 'Agora não', perigo: false }))) return;
     const buy = async () => {
-      await post(`/api/market/${id}/comprar`, { price_cents: salePrice(price) });
+      await post(`/api/market/${id}/comprar`, { price_cents: salePrice(price), title, body: description, condition, image_r2_key });
       avisoRapido('Pedido enviado ao vendedor!');
       if (!isOpen(id)) return;
       await draw(id);
@@ -82,7 +82,7 @@ const taps: Record<string, Tap> = {
     };
     await withBusyButton(button, buy, (error) => {
       showError(error);
-      if ((isOutdated(error) || isMissing(error)) && isOpen(id)) void draw(id); // sold, paused, removed, or at another price
+      if ((isOutdated(error) || isMissing(error)) && isOpen(id)) void draw(id); // sold, paused, removed, or changed
     });
   },
 

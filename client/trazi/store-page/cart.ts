@@ -169,7 +169,7 @@ const IN_DOUBT = 'A conexão caiu, e o pedido pode ter chegado à loja. Envie de
 async function sendOrder() {
   const body = {
     ...typedContact(),
-    items: cartLines().map(({ produto, qtd }) => ({ id: produto.id, qtd })),
+    items: cartLines().map(({ produto, qtd }) => ({ id: produto.id, qtd, nome: produto.nome })),
     vehicle: page.quote?.vehicle ?? 'moto',
     payment: typedIn('pagamento'),
     notes: typedIn('obs'),

@@ -10,12 +10,12 @@ import { type Account, accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { atMost, memberLimiter } from '../../core/limits';
-import { idParam, parseFields, readBody, required, whole } from '../../core/validate';
+import { cleanText, type Fields, idParam, parseFields, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { mayRing, notify } from '../../notices/notices';
 import { isOnAir, isSoldOut } from '../listings/items';
 import { saveReview } from '../reviews';
-import { listings, type Order, orders } from '../schema';
+import { type Listing, listings, type Order, orders } from '../schema';
 
 /** An order that is not concluded. */
 export const OPEN_STATUSES: Order['status'][] = ['pendente', 'confirmado'];
@@ -61,8 +61,23 @@ const purchases = memberLimiter(10, DAY_MS, {
   refusal: 'Foram muitos pedidos a este vendedor hoje. Combine o resto com ele pelo Devu Vave.',
 });
 
-/** Takes one piece for the buyer, at the price that they saw. It runs inside a transaction, so the last one is sold once. */
-function placeOrder(buyer: Account, listingId: number, seenCents: number | null) {
+/** What the buyer had on screen; who sends nothing takes the listing as it is. */
+const seenFields = {
+  price_cents: whole(0, Number.MAX_SAFE_INTEGER, 'O preço'),
+  title: text(10_000, 'O título'),
+  body: text(10_000, 'A descrição'),
+  condition: text(100, 'O estado'),
+  image_r2_key: text(500, 'A foto'),
+};
+type Seen = Fields<typeof seenFields>;
+
+/** A vase that was a bicycle when they opened it is not what they want to buy. */
+const isAsSeen = (listing: Listing, seen: Seen) =>
+  !seen.title ||
+  (['title', 'body', 'condition', 'image_r2_key'] as const).every((field) => cleanText(listing[field] ?? '') === seen[field]);
+
+/** Takes one piece for the buyer, as they saw it. It runs inside a transaction, so the last one is sold once. */
+function placeOrder(buyer: Account, listingId: number, seen: Seen) {
   const listing = db
     .select()
     .from(listings)
@@ -78,9 +93,10 @@ function placeOrder(buyer: Account, listingId: number, seenCents: number | null)
   if (isSoldOut(listing)) throw new Refusal(409, 'Este produto esgotou.');
 
   const price_cents = salePrice(listing);
-  if (seenCents !== null && seenCents !== price_cents) {
+  if (seen.price_cents !== null && seen.price_cents !== price_cents) {
     throw new Refusal(409, `O preço mudou para ${fmtPrice(price_cents)}. Confira antes de comprar.`);
   }
+  if (!isAsSeen(listing, seen)) throw new Refusal(409, 'Este anúncio mudou desde que você abriu. Confira antes de comprar.');
 
   purchases.require(buyer, { about: seller_sub });
 
@@ -179,9 +195,8 @@ function rateOrder(me: Account, id: number, rating: number) {
 
 export const orderRoutes = new Hono()
   .post('/api/market/:id/comprar', member, atMost(30, 10 * MINUTE_MS), async (c) => {
-    const sent = await c.req.json().catch(() => ({})); // who sends no price takes today's
-    const { price_cents } = parseFields(sent, { price_cents: whole(0, Number.MAX_SAFE_INTEGER, 'O preço') });
-    return write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c), price_cents));
+    const seen = parseFields(await c.req.json().catch(() => ({})), seenFields);
+    return write<{ id: number }>(c, () => placeOrder(requireUser(c), idParam(c), seen));
   })
 
   .post('/api/market/pedidos/:id/:action{entregar|confirmar|cancelar}', member, (c) =>

@@ -17,6 +17,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { memberLimiter } from '../../core/limits';
 import { settings } from '../../core/settings';
+import { cleanText } from '../../core/validate';
 import { cityNear } from '../../map/cities';
 import { announce } from '../../notices/choices';
 import { mayRing, notify } from '../../notices/notices';
@@ -61,7 +62,7 @@ export function ownOrder({ id }: Account, code: string, only?: OrderSide) {
 }
 
 export interface OrderRequest {
-  items: { id: number; qtd: number }[];
+  items: { id: number; qtd: number; nome: string }[];
   endereco: string;
   vehicle: VeiculoEntrega;
   payment: PagamentoPedido;
@@ -79,9 +80,10 @@ const MAX_OF_ONE_ITEM = 30;
 function linesOf(store: PartnerStore, items: OrderRequest['items']): OrderLine[] {
   if (!items.length) throw new Refusal(400, 'Escolha pelo menos um item do cardápio.');
   const menu = new Map(menuOf(store.id).map((product) => [product.id, product]));
-  return items.map(({ id, qtd }, index) => {
+  return items.map(({ id, qtd, nome }, index) => {
     const product = menu.get(id);
     if (!product) throw new Refusal(409, 'Um item do seu pedido saiu do cardápio. Confira o que ficou antes de pedir.');
+    if (nome && nome !== cleanText(product.nome)) throw new Refusal(409, `“${nome}” mudou no cardápio. Confira antes de pedir.`);
     if (items.findIndex((other) => other.id === id) !== index) throw new Refusal(400, `${product.nome} está duas vezes no pedido.`);
     return { id, nome: product.nome, qtd: Math.min(qtd, MAX_OF_ONE_ITEM), preco_cents: product.preco_cents };
   });

@@ -3,7 +3,12 @@ import { deliveryVehicles } from './prices';
 
 const MALFORMED_LINE = 'Um item do pedido veio em um formato que não entendemos. Monte o carrinho de novo.';
 
-const line = record({ id: required(recordId('O item'), MALFORMED_LINE), qtd: required(whole(1, 30, 'A quantidade'), MALFORMED_LINE) });
+const line = record({
+  id: required(recordId('O item'), MALFORMED_LINE),
+  qtd: required(whole(1, 30, 'A quantidade'), MALFORMED_LINE),
+  /** What the customer read. */
+  nome: text(200, 'O item'),
+});
 
 /** What an order says, whether it is placed with an account or on the store's page. */
 export const orderFields = {

@@ -131,7 +131,7 @@ async function traziSheetPedir() {
 const IN_DOUBT = 'A conexão caiu, e o pedido pode ter chegado à loja. Veja em Pedidos antes de pedir de novo.';
 
 async function sendOrder(scheduledAt: number | null) {
-  const { loja, veiculo, itens, pagamento } = TRAZI_SHEET;
+  const { loja, veiculo, itens, menu, pagamento } = TRAZI_SHEET;
   const shown = totalCents();
   await quoteSettled();
   if (totalCents() !== shown) {
@@ -145,7 +145,7 @@ async function sendOrder(scheduledAt: number | null) {
     vehicle: veiculo,
     endereco: typedAddress(),
     payment: pagamento,
-    items: [...itens].map(([id, qtd]) => ({ id, qtd })),
+    items: [...itens].map(([id, qtd]) => ({ id, qtd, nome: menu.find((product) => product.id === id)?.nome })),
     nome,
     notes: notesField.value.trim() || undefined,
     scheduledAt: scheduledAt ?? undefined,
