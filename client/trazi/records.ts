@@ -296,6 +296,8 @@ export interface PedidoPublico {
   despacho?: { ativo: boolean; esgotado: boolean; prazoSeg?: number; rodada: number };
   entregador?: { name: string };
   cancelReason?: string;
+  /** The staff have suspended the store, or its account is gone. */
+  lojaFora: boolean;
   payment: PagamentoPedido;
   paymentLabel: string;
   listaItens: { qtd: number; nome: string; totalCents: number }[];

@@ -1,18 +1,24 @@
 import { Hono } from 'hono';
 import { anybody } from '../accounts/access';
-import { isBlockedPair } from '../accounts/blocks';
+import { isSeparatedPair } from '../accounts/blocks';
 import { cityOf } from '../accounts/cities';
 import { sendDocument } from '../core/pages';
 import { settings } from '../core/settings';
 import { mediaAddress } from '../media/media';
+import { findOrder } from './orders/orders';
 import { findStoreBySlug } from './orders/stores';
 
 /** What people open from a link, without the app around it. */
 export const publicPages = new Hono()
-  /** A partner store. Any other address below /loja/ is a storefront of the market, in the app. */
+  /**
+   * A partner store. Any other address below /loja/ is a storefront of the market, in the app. The link with an order opens whatever
+   * has become of the store: a customer without an account has nothing else.
+   */
   .get('/loja/:slug', anybody, (c, next) => {
     const store = findStoreBySlug(c.req.param('slug'));
-    if (!store || isBlockedPair(undefined, store.owner_sub)) return next();
+    const found = findOrder(c.req.query('pedido') ?? '');
+    const hasOrder = !!found?.order.token && found.order.token === c.req.query('t') && found.store.id === store?.id;
+    if (!store || (!hasOrder && isSeparatedPair(undefined, store.owner_sub))) return next();
     const { nome, photo, slug } = store;
     const city = cityOf(store.city)?.name ?? '';
     return sendDocument(c, 'store-page', {

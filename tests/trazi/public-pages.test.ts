@@ -77,6 +77,37 @@ test('somebody without an account orders once, whatever gets lost, and follows t
   await expect(page.getByText(`Pedido ${code}`, { exact: true })).toBeVisible();
 });
 
+test('nobody is asked to pay a store that the staff have suspended, nor for an order that was cancelled; the link always opens', async ({
+  guest,
+  staff,
+  changeTown,
+}) => {
+  const { page, context } = await guest();
+  const { produtos } = await (await context.request.get(`/api${STORE}`)).json();
+  const data = { items: [{ id: produtos[0].id, qtd: 1 }], endereco: 'Rua do Sol, 88', nome: 'Bia', telefone: '81 90000-0000' };
+  const { order, token } = await (await context.request.post(`/api${STORE}/pedido`, { data: { ...data, payment: 'pix' } })).json();
+  const link = `${STORE}?pedido=${order.code}&t=${token}`;
+  const pix = page.getByRole('heading', { name: 'Pague com Pix' });
+  await page.goto(link);
+  await expect(pix).toBeVisible();
+  const { context: admin } = await staff('admin');
+  const [{ sub }] = (await (await admin.request.get('/api/admin/users?q=loja')).json()).users;
+  expect((await admin.request.post(`/api/admin/users/${sub}/block`, { data: { reason: 'Golpe' } })).ok()).toBe(true);
+  const warning = page.getByText('Esta loja saiu do Trazi, e seu pedido pode não chegar.');
+  await expect(warning).toBeVisible({ timeout: 15_000 });
+  await expect(pix).toBeHidden();
+  await page.goto(link);
+  await expect(warning).toBeVisible();
+  await expect(pix).toBeHidden();
+
+  await changeTown(`UPDATE accounts SET blocked = 0`);
+  await page.reload();
+  await expect(pix).toBeVisible();
+  await changeTown(`UPDATE deliveries SET status = 'cancelado'`);
+  await expect(page.getByRole('heading', { name: 'Pedido cancelado' })).toBeVisible({ timeout: 15_000 });
+  await expect(pix).toBeHidden();
+});
+
 test('what the page shows is what is ordered: a late price, a new one, and a dish that is gone', async ({ guest, changeTown }) => {
   const { page } = await guest();
   await page.goto(STORE);

@@ -29,16 +29,21 @@ async function showFailure(error: unknown) {
     const text = refusalText(error, 'Sem conexão para abrir a loja. Confira a internet e tente de novo.');
     return estado.replaceChildren(retryBlock(text, carregar));
   }
-  showMissing(refusalText(error, 'Loja não encontrada. O link pode ter mudado.'));
-  await abrirAcompanhamentoSalvo(); // a store that sells no more may still owe somebody an order
+  // A store that sells no more may still owe somebody an order.
+  if (await showSavedOrder()) showMissing(refusalText(error, 'Loja não encontrada. O link pode ter mudado.'));
+}
+
+/** False where there is an order and it did not open. */
+async function showSavedOrder() {
+  const opened = await abrirAcompanhamentoSalvo();
   estado.hidden = !!page.pedido;
+  if (!opened) estado.replaceChildren(retryBlock('Seu pedido não abriu agora. Ele continua guardado aqui.', carregar));
+  return opened;
 }
 
 /** The order first: the menu would show for a moment before it. */
 async function showOrderOrMenu() {
-  const opened = await abrirAcompanhamentoSalvo();
-  estado.hidden = opened;
-  if (!opened) estado.replaceChildren(retryBlock('Seu pedido não abriu agora. Ele continua guardado aqui.', showOrderOrMenu));
+  if (await showSavedOrder()) estado.hidden = true;
   renderCardapio();
   must('#cardapio').hidden = !!page.pedido;
   atualizarBarra();

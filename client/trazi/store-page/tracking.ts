@@ -60,6 +60,7 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
         <progress class="meter" max="100" value="${Math.max(4, Number(order.progresso) || 0)}" aria-label="Andamento do pedido"></progress>
         <ol class="steps">${ETAPAS.map((name, index) => html`<li class="${index < STEPS_DONE[order.status] ? 'done' : ''}">${name}</li>`)}</ol>
         <div class="notes">${drawNotes(order)}</div>
+        ${order.lojaFora && !FINAIS.includes(order.status) && html`<p class="notice danger">Esta loja saiu do Trazi, e seu pedido pode não chegar. Não pague antes de receber.</p>`}
         ${order.status === 'cancelado' && html`<p class="notice danger">${order.cancelReason || 'O pedido foi cancelado. Fale com o comércio.'}</p>`}
       </section>
       ${pix && order.payment === 'pix' && blocoPix(pix, order)}
@@ -73,7 +74,7 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
       </section>
       <section class="actions">
         <button type="button" class="btn quiet wide" data-do="share">Compartilhar acompanhamento</button>
-        <button type="button" class="btn quiet wide" data-do="again">Pedir de novo</button>
+        ${!order.lojaFora && html`<button type="button" class="btn quiet wide" data-do="again">Pedir de novo</button>`}
         <p class="hint">Guarde este link: é por ele que você acompanha o pedido sem entrar em conta.</p>
       </section>`,
   );
@@ -84,8 +85,9 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
 
 const drawNotes = (order: PedidoPublico) => html`${notesOf(order).map((text) => html`<p>${text}</p>`)}`;
 
-function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, despacho, entregador }: PedidoPublico) {
+function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, despacho, entregador, lojaFora }: PedidoPublico) {
   const notes: string[] = [];
+  if (lojaFora) return notes;
   if (scheduledAt) {
     const waits = status === 'novo' || status === 'cancelado';
     const then = !agendaLiberada
@@ -118,7 +120,7 @@ const blocoPix = ({ copiaECola, valor }: PixDoPedido, { total }: PedidoPublico):
   </section>`;
 
 /** What changes an order's drawing. The seconds that are left do not: redrawing would take a button from under the finger. */
-const assinaturaPedido = ({ code, status, progresso, entregador, prazoComercio, despacho, agendaLiberada }: PedidoPublico) =>
+const assinaturaPedido = ({ code, status, progresso, entregador, prazoComercio, despacho, agendaLiberada, lojaFora }: PedidoPublico) =>
   [
     code,
     status,
@@ -128,6 +130,7 @@ const assinaturaPedido = ({ code, status, progresso, entregador, prazoComercio, 
     despacho?.rodada || '',
     despacho?.esgotado ? 1 : 0,
     agendaLiberada ? 1 : 0,
+    lojaFora ? 1 : 0,
   ].join('|');
 
 const readOrder = (code: string, token: string, signal?: AbortSignal) =>
@@ -142,7 +145,7 @@ async function atualizarPedido() {
   const assinatura = assinaturaPedido(reply.order);
   if (assinatura === ultimaAssinatura) return put(must('#acompanhar .notes'), drawNotes(reply.order)); // the seconds that are left
   ultimaAssinatura = assinatura;
-  renderAcompanhamento({ ...pedido, ...reply });
+  renderAcompanhamento({ ...reply, token: pedido.token }); // nothing of the former reply: its Pix may no longer be owed
 }
 
 /** Shows the order that the address names, or else the last one of this device. False where it is there and did not open. */

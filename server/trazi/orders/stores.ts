@@ -1,5 +1,5 @@
-import { and, asc, eq, notInArray, type SQL } from 'drizzle-orm';
-import { notBlocked } from '../../accounts/blocks';
+import { and, asc, eq, not, notInArray, type SQL } from 'drizzle-orm';
+import { mayTalk, notBlocked } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -8,33 +8,45 @@ import { type PartnerStore, partnerProducts, partnerStores } from '../stores/sch
 
 const MAX_STORES = 200;
 
-/** The stores that sell now: the central has released them as such, and the viewer may meet their owner. */
-export const storesOnAir = (viewer: Account | undefined, where?: SQL): PartnerStore[] =>
+const isStore = notInArray(registrations.papel, ['motorista', 'entregador']);
+
+/**
+ * The stores that sell now: the central has released them as such, and the viewer may meet their owner. One that the staff have
+ * taken out of the lists still sells to whoever has its address.
+ */
+export const storesOnAir = (viewer: Account | undefined, where?: SQL, mayMeet = notBlocked): PartnerStore[] =>
   db
     .select({ store: partnerStores })
     .from(partnerStores)
-    .innerJoin(
-      registrations,
-      and(eq(registrations.account_sub, partnerStores.owner_sub), notInArray(registrations.papel, ['motorista', 'entregador'])),
-    )
+    .innerJoin(registrations, and(eq(registrations.account_sub, partnerStores.owner_sub), isStore))
     .innerJoin(accounts, eq(accounts.id, partnerStores.owner_sub))
-    .where(and(where, eq(registrations.status, 'ativo'), notBlocked(viewer?.id, partnerStores.owner_sub)))
+    .where(and(where, eq(registrations.status, 'ativo'), mayMeet(viewer?.id, partnerStores.owner_sub)))
     .orderBy(asc(partnerStores.id))
     .limit(MAX_STORES)
     .all()
     .map(({ store }) => store);
 
 export function storeOr404(viewer: Account | undefined, id: number) {
-  const [store] = storesOnAir(viewer, eq(partnerStores.id, id));
+  const [store] = storesOnAir(viewer, eq(partnerStores.id, id), mayTalk);
   if (!store) throw new Refusal(404, 'Esta loja não está no Trazi agora.');
   return store;
 }
+
+/** Whether customers can rely on a store that they have ordered from: neither it nor its owner is suspended. Out of the lists it may be. */
+export const isTrusted = ({ owner_sub }: PartnerStore) =>
+  !!owner_sub &&
+  !!db
+    .select({ id: registrations.id })
+    .from(registrations)
+    .innerJoin(accounts, eq(accounts.id, registrations.account_sub))
+    .where(and(eq(registrations.account_sub, owner_sub), isStore, eq(registrations.status, 'ativo'), not(accounts.blocked)))
+    .get();
 
 /** A store by its public address, whether it sells now or not. */
 export const findStoreBySlug = (slug: string) => db.select().from(partnerStores).where(eq(partnerStores.slug, slug.toLowerCase())).get();
 
 export function storeAtAddress(slug: string) {
-  const [store] = storesOnAir(undefined, eq(partnerStores.slug, slug.toLowerCase()));
+  const [store] = storesOnAir(undefined, eq(partnerStores.slug, slug.toLowerCase()), mayTalk);
   return store;
 }
 

@@ -17,6 +17,7 @@ import { FINAL, STATUS_LABELS, STEPS } from './moves';
 import { courierPay, isChatOpen, maxPickupFee, ownOrder, type StoreOrder, sidesOf } from './orders';
 import { minutesFor } from './prices';
 import { type Delivery, deliveries, isOpen } from './schema';
+import { isTrusted } from './stores';
 
 /** One record, and a view of it for each who reads it. */
 
@@ -181,6 +182,7 @@ export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: Pi
   const isReleased = !!scheduled_at && Date.now() >= scheduled_at - settings.bookingReleaseMs;
   const waitsForStore = status === 'novo' && (!scheduled_at || isReleased);
   const courier = courierOf(order);
+  const lojaFora = !isTrusted(store);
   return {
     order: {
       code: order.code,
@@ -198,6 +200,7 @@ export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: Pi
       },
       entregador: courier && { name: firstName(courier.name) },
       cancelReason: order.cancel_reason || undefined,
+      lojaFora,
       payment: order.payment,
       paymentLabel: order.payment === 'pix' ? 'Pix para o comércio' : PAYMENTS[order.payment],
       listaItens: order.lines.map(({ qtd, nome, preco_cents }) => ({ qtd, nome, totalCents: qtd * preco_cents })),
@@ -205,7 +208,7 @@ export function publicOrder(found: StoreOrder): { order: PedidoPublico; pix?: Pi
       entrega: order.delivery_cents / 100,
       total: totalCents(order) / 100,
     },
-    pix: order.payment === 'pix' && status !== 'cancelado' ? pixOf(order, store) : undefined,
+    pix: order.payment === 'pix' && status !== 'cancelado' && !lojaFora ? pixOf(order, store) : undefined,
   };
 }
 
