@@ -170,9 +170,14 @@ test.describe('ordered for later', () => {
     const offers = async () => (await get('trazi/courier/panel', courier)).disponiveis;
     await expect.poll(offers).toMatchObject([{ code, chamado: true }]);
 
+    const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
+    await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
+    expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
+    await changeTown('UPDATE deliveries SET next_wave_at = 1');
+    await expect.poll(async () => (await track()).statusInterno, 'a courier who does not come').toBe('preparando');
+
     await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
     await fetch(`${town.url}/api/account`, { method: 'DELETE', headers: { cookie: courier.cookie } });
-    const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
     expect(await track()).toMatchObject({ statusInterno: 'preparando', agendaLiberada: true });
 
     await changeTown('UPDATE deliveries SET scheduled_at = 1, accepted_at = 1');

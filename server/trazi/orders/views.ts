@@ -156,7 +156,7 @@ export function ordersOfStore(store: PartnerStore): PedidoDaLoja[] {
       scheduledAt: order.scheduled_at ?? undefined,
       courierRequestedAt: order.courier_requested_at ?? undefined,
       offerWave: order.offer_wave,
-      ofereceEmSeg: order.courier_requested_at ? secondsUntil(order.next_wave_at) : undefined,
+      ofereceEmSeg: order.courier_requested_at && !order.courier_sub ? secondsUntil(order.next_wave_at) : undefined,
       ...(order.accepted_at && { veiculo: order.vehicle, entrega: order.courier_cents / 100, km: order.distance_km }),
       deslocamento: order.pickup_cents / 100,
       cotacao: { moto: courierPay(order, 'moto') / 100, carro: courierPay(order, 'carro') / 100 },
