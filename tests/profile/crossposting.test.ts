@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import sharp from 'sharp';
 import type { TrEstado } from '../../client/profile/records';
+import { DAY_MS } from '../../common/time';
 import { fitText } from '../../server/profile/crossposting/publications/fit';
 import { clip } from '../support/files';
 import { type Account, expect } from '../support/fixtures';
@@ -154,6 +155,18 @@ test('a restart sends what is due, and nothing a second time', async ({ account,
   expect(telegram.sent.map(({ text }) => text)).toEqual(['Para depois']);
   const { posts } = await (await ana.context.request.get('/api/feed?city=recife-pe')).json();
   expect(posts.map(({ body }: { body: string }) => body)).toEqual(['Para depois']);
+});
+
+test('what was scheduled for a time when its author was suspended does not come out all at once later', async ({ account, changeTown }) => {
+  const ana = await account('Ana');
+  for (const texto of ['Segunda', 'Terça'])
+    expect(await send(ana, 'publicar', { texto, destinos: [{ tipo: 'praca' }], agendarPara: Date.now() + DAY_MS })).toEqual({
+      agendada: true,
+    });
+  await changeTown('UPDATE crossposts SET send_at = 1; UPDATE accounts SET blocked = 1'); // each start looks at what is due
+  await changeTown('UPDATE accounts SET blocked = 0');
+  const { publicacoes } = await loadState(ana);
+  expect(publicacoes.map(({ status }) => status)).toEqual(['falhou', 'falhou']);
 });
 
 test('a file that no post shows is deleted after a day', async ({ account, changeTown }) => {

@@ -1,8 +1,9 @@
-import { and, eq, lte } from 'drizzle-orm';
+import { and, eq, inArray, lte } from 'drizzle-orm';
 import { requireDailyLimit } from '../../../accounts/daily-limits';
 import { type Account, accounts } from '../../../accounts/schema';
 import { db } from '../../../core/db';
 import { Refusal } from '../../../core/errors';
+import { settings } from '../../../core/settings';
 import { afterCommit, transaction } from '../../../core/write';
 import { createPost } from '../../../feed/posts/create';
 import { getMedia } from '../../../media/media';
@@ -93,6 +94,7 @@ async function sendParts({ target, crosspost, channel }: NonNullable<ReturnType<
 
 /** Job: what was being sent when the last process ended becomes uncertain, and what is due goes out. */
 export function sendDue() {
+  missHours();
   const open = db
     .select({ target: crosspostTargets, crosspost: crossposts, author: accounts })
     .from(crosspostTargets)
@@ -110,6 +112,19 @@ export function sendDue() {
       afterCommit(() => deliver([target]));
     }
   }
+}
+
+/** What was due while its author was suspended: all of it would come out at once when they are back. A mistaken suspension ends sooner. */
+function missHours() {
+  const suspended = db
+    .select({ id: crossposts.id })
+    .from(crossposts)
+    .innerJoin(accounts, eq(accounts.id, crossposts.account_sub))
+    .where(and(lte(crossposts.send_at, Date.now() - settings.suspensionGraceMs), accounts.blocked));
+  db.update(crosspostTargets)
+    .set({ status: 'falha', error: 'Sua conta estava suspensa na hora marcada.' })
+    .where(and(eq(crosspostTargets.status, 'pendente'), inArray(crosspostTargets.crosspost_id, suspended)))
+    .run();
 }
 
 /** Nobody waits for the answer here, so a refusal becomes the target's error. */
