@@ -39,7 +39,7 @@ interface Denuncia {
   id: number;
   reason: string;
   created_at: number;
-  reporter_name: string;
+  reporter_name: string | null;
 }
 
 export interface DenunciaPost extends Denuncia {

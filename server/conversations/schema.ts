@@ -11,7 +11,7 @@ import {
   uniqueIndex,
 } from 'drizzle-orm/sqlite-core';
 import type { EstadoChamada, Member, MessageKind, Resposta } from '../../client/conversations/records';
-import { accountRef, accounts } from '../accounts/schema';
+import { accountRef, accounts, optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { searchIndex } from '../core/search';
 import { countRows } from '../core/triggers';
@@ -220,6 +220,7 @@ export const groupMessages = sqliteTable(
   ],
 );
 
+/** What somebody finds wrong with a message of a group. It outlives whoever reported it, an account or a visitor. */
 export const groupReports = sqliteTable(
   'group_reports',
   {
@@ -228,7 +229,8 @@ export const groupReports = sqliteTable(
     message_id: integer()
       .notNull()
       .references(() => groupMessages.id, cascade),
-    ...authorColumns(),
+    author_sub: optionalAccountRef(),
+    visitor_id: text().references(() => visitors.id, { onDelete: 'set null' }),
     reason: text().notNull(),
     created_at: createdAt(),
     /** When the staff decided. */
@@ -240,7 +242,6 @@ export const groupReports = sqliteTable(
     index('group_reports_message').on(t.message_id),
     uniqueIndex('group_reports_author').on(t.author_sub, t.message_id),
     uniqueIndex('group_reports_visitor').on(t.visitor_id, t.message_id),
-    check('group_reports_one_author', oneAuthor),
   ],
 );
 

@@ -132,14 +132,16 @@ export const savedPosts = sqliteTable('saved_posts', { account_sub: accountRef()
 /** The post at the top of somebody's profile. */
 export const pinnedPosts = sqliteTable('pinned_posts', { account_sub: accountRef().primaryKey(), post_id: postRef().unique() });
 
-/** What a reader finds wrong with a post. It is open until staff resolves it. */
+/** What a reader finds wrong with a post. It is open until staff resolves it, whoever has left since. */
 export const postReports = sqliteTable(
   'post_reports',
   {
     id: serialId(),
     post_id: postRef(),
-    reporter_sub: accountRef(),
+    reporter_sub: optionalAccountRef(),
     reason: text({ enum: ['spam', 'ofensas', 'golpe', 'outro'] }).notNull(),
+    /** The post's words as the reader saw them: what it announces can be rewritten. */
+    said: text().notNull(),
     created_at: createdAt(),
     resolved_at: integer(),
   },

@@ -32,7 +32,7 @@ export function fillDemo() {
   const now = Date.now();
   for (const [author, reporter, reason, hours] of reportedPosts) {
     const post = db
-      .select({ id: posts.id })
+      .select()
       .from(posts)
       .where(eq(posts.author_sub, person(author).id))
       .orderBy(desc(posts.id))
@@ -40,7 +40,7 @@ export function fillDemo() {
     const report = { reporter_sub: person(reporter).id, reason, created_at: now - hours * HOUR_MS };
     if (post)
       db.insert(postReports)
-        .values({ post_id: post.id, ...report })
+        .values({ post_id: post.id, said: post.body, ...report })
         .run();
   }
   for (const [beginning, reporter, reason, hours] of reportedMessages) {

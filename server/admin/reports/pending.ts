@@ -52,13 +52,13 @@ export function pendingPostReports(): Denuncias<DenunciaPost> {
       author_name: accounts.name,
       author_sub: posts.author_sub,
       city: posts.city,
-      body: posts.body,
+      body: postReports.said,
       post_id: postReports.post_id,
     })
     .from(postReports)
     .innerJoin(posts, eq(posts.id, postReports.post_id))
     .innerJoin(accounts, eq(accounts.id, posts.author_sub))
-    .innerJoin(reporter, eq(reporter.id, postReports.reporter_sub))
+    .leftJoin(reporter, eq(reporter.id, postReports.reporter_sub))
     .where(isPendingPostReport)
     .orderBy(desc(postReports.created_at))
     .limit(MAX_LISTED)
@@ -76,7 +76,7 @@ export function pendingGroupReports(): Denuncias<DenunciaGrupo> {
       id: groupReports.id,
       reason: groupReports.reason,
       created_at: groupReports.created_at,
-      reporter_name: sql<string>`coalesce(${reporter.name}, 'visitante')`,
+      reporter_name: sql<string | null>`coalesce(${reporter.name}, iif(${groupReports.visitor_id} is null, null, 'visitante'))`,
       target_nome: sql<string | null>`coalesce(${groupMessages.nickname}, ${accounts.name})`,
       target_sub: groupMessages.author_sub,
       group_id: groupReports.group_id,
@@ -100,7 +100,7 @@ export function pendingDebateReports(): Denuncias<DenunciaDebate> {
       id: debates.id,
       reason: sql<string>`group_concat(${debateReports.reason}, ' · ')`,
       created_at: sql<number>`max(${debateReports.created_at})`,
-      reporter_name: sql<string>`group_concat(${reporter.name}, ', ')`,
+      reporter_name: sql<string | null>`group_concat(${reporter.name}, ', ')`,
       author_name: accounts.name,
       code: debates.code,
       title: debates.title,
@@ -111,7 +111,7 @@ export function pendingDebateReports(): Denuncias<DenunciaDebate> {
     .from(debateReports)
     .innerJoin(debates, eq(debates.id, debateReports.debate_id))
     .innerJoin(accounts, eq(accounts.id, debates.creator_sub))
-    .innerJoin(reporter, eq(reporter.id, debateReports.reporter_sub))
+    .leftJoin(reporter, eq(reporter.id, debateReports.reporter_sub))
     .where(isPendingDebateReport)
     .groupBy(debates.id)
     .orderBy(desc(max(debateReports.created_at)))

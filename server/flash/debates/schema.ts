@@ -103,6 +103,13 @@ export const debateMessages = sqliteTable(
 
 export const debateReports = sqliteTable(
   'debate_reports',
-  { debate_id: debateRef(), reporter_sub: accountRef(), reason: text().notNull(), created_at: createdAt(), resolved_at: integer() },
-  (t) => [primaryKey({ columns: [t.debate_id, t.reporter_sub] }), index('debate_reports_account').on(t.reporter_sub)],
+  {
+    id: serialId(),
+    debate_id: debateRef(),
+    reporter_sub: optionalAccountRef(),
+    reason: text().notNull(),
+    created_at: createdAt(),
+    resolved_at: integer(),
+  },
+  (t) => [uniqueIndex('debate_reports_reporter').on(t.debate_id, t.reporter_sub), index('debate_reports_account').on(t.reporter_sub)],
 );
