@@ -43,7 +43,8 @@ const TOGGLES = [...TAPS, ...DATING_NOTICES];
 
 /** What two people have to do with each other already. */
 const ONGOING: NoticeKind[] = [
-  ...(['dm', 'dm_reply', 'market', 'hire', 'proposal', 'ticket', 'ticket_void', 'ticket_cancelled', 'ticket_refunded', 'ticket_moved'] as const),
+  ...(['dm', 'dm_reply', 'market', 'hire', 'proposal'] as const),
+  ...(['ticket', 'ticket_void', 'ticket_cancelled', 'ticket_refunded', 'ticket_moved'] as const),
   ...(['ride', 'ride_offer', 'delivery', 'delivery_call', 'store_order'] as const),
   ...(['group_welcome', 'group_admin', 'meetup_void'] as const),
 ];
