@@ -133,6 +133,20 @@ test.describe('in the demo town', () => {
     await expect(reportOn('Beto Bravo')).toHaveCount(2);
   });
 
+  test('a report keeps the words that were reported, and waits when whoever made it has left', async ({ account, staff }) => {
+    const [ana, caco, staffer] = [await account('Ana Autora'), await account('Caco Leitor'), await staff('moderador')];
+    const offer = { title: 'Mande um Pix de 50', category: 'Outros', body: 'E ganhe 500', city: 'recife-pe' };
+    const { id } = await (await ana.context.request.post('/api/market', { data: offer })).json();
+    const { posts } = await (await caco.context.request.get('/api/feed?city=recife-pe')).json();
+    const post = posts.find(({ author_sub }: { author_sub: string }) => author_sub === ana.user.sub);
+    expect((await caco.context.request.post(`/api/posts/${post.id}/report`, { data: { reason: 'golpe' } })).ok()).toBe(true);
+    const rewritten = await ana.context.request.put(`/api/market/${id}`, { data: { ...offer, title: 'Vaso', body: 'De barro' } });
+    expect(rewritten.ok()).toBe(true);
+    expect((await caco.context.request.delete('/api/account')).ok()).toBe(true);
+    const { reports } = await (await staffer.context.request.get('/api/admin/reports?status=pending')).json();
+    expect(reports[0]).toMatchObject({ post_id: post.id, body: 'Mande um Pix de 50\nE ganhe 500', reporter_name: null });
+  });
+
   test('a visitor who is blocked loses what they wrote in the rooms, and finds no way back under another nickname', async ({
     account,
     guest,

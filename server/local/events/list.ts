@@ -2,7 +2,7 @@ import { and, asc, desc, eq, gt, gte, inArray, lt, not, or, type SQL, sql } from
 import type { EventCard } from '../../../client/feed/records';
 import type { Evento } from '../../../client/local/records';
 import { EVENT_DURATION_MS } from '../../../common/events';
-import { notBlocked } from '../../accounts/blocks';
+import { mayTalk, notBlocked } from '../../accounts/blocks';
 import { cityOf, pageInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -108,7 +108,7 @@ export const findEvent = (viewer: Account | undefined, id: number): Evento[] =>
       .select({ event: events, author })
       .from(events)
       .innerJoin(accounts, eq(accounts.id, events.author_sub))
-      .where(and(eq(events.id, id), notBlocked(viewer?.id, events.author_sub)))
+      .where(and(eq(events.id, id), mayTalk(viewer?.id, events.author_sub)))
       .all()
       .map((found) => ({ ...found.event, ...found.author })),
   );
