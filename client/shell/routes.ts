@@ -1,4 +1,5 @@
-import { showSignInHint } from './account/guest';
+import { showSignedOut, showSignInHint } from './account/guest';
+import { setSignedOutNotice } from './account/page-account';
 import { submitSignOut } from './account/sign-out';
 import { loadFonts } from './boot/fonts';
 import { loadIcons } from './boot/icons';
@@ -36,6 +37,7 @@ export const shell: Feature = {
   start() {
     startTheme();
     setUnauthorizedHandler(showSignInHint);
+    setSignedOutNotice(showSignedOut);
     startMenu();
     startPlayback();
     // From the start, because a notification may be tapped while the page still loads. Features listen for their own messages.

@@ -26,10 +26,24 @@ export function setExpectedAccount(sub: string) {
 export function isForOtherAccount(status: number, answered: string | null) {
   if (answered === null) return false;
   shown ??= answered;
-  if (status !== 409 || answered === shown) return false;
-  if (!following) void followBrowser();
-  return true;
+  if (answered === shown) {
+    hideSignedOut?.();
+    hideSignedOut = undefined;
+    return false;
+  }
+  const isRefused = status === 409;
+  if (!following && (isRefused || (!answered && !hideSignedOut))) void followBrowser();
+  return isRefused;
 }
+
+let showSignedOut = () => () => {};
+let hideSignedOut: (() => void) | undefined;
+
+/**
+ * Sets how the page says that its account is signed out here, by a new password that was set on the phone, say: else it would go on
+ * looking as if messages, calls and orders arrived. `show` gives what takes it back.
+ */
+export const setSignedOutNotice = (show: typeof showSignedOut) => (showSignedOut = show);
 
 /** Set while a page loads because the browser has gone over to another account by itself: the new page says so. */
 export const FOLLOWED_KEY = 'vorale_seguiu_conta';
@@ -45,6 +59,7 @@ async function followBrowser() {
   const user = reply?.ok && (await reply.json()).user;
   if (!user || user.sub === ownAccount()) {
     following = false;
+    if (user === null && ownAccount()) hideSignedOut ??= showSignedOut();
     return;
   }
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur(); // a draft is safe once nobody types into it

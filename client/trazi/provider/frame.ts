@@ -1,3 +1,4 @@
+import { linkEntrar } from '../../shell/account/return';
 import { must } from '../../shell/dom/query';
 import { element, html, type Markup, put } from '../../shell/html';
 import { isUnauthorized, refusalText } from '../../shell/request';
@@ -64,7 +65,7 @@ export function fillPanel(view: HTMLElement, prefix: 'mot' | 'par', { title, abo
     showFailure(error: unknown, retry: () => unknown) {
       const isNews = work.hidden === false;
       const block = retryBlock(refusalText(error, 'Não foi possível carregar o painel.'), retry);
-      if (isUnauthorized(error)) must('button', block).replaceWith(element(html`<a class="btn" href="/entrar">Entrar</a>`));
+      if (isUnauthorized(error)) must('button', block).replaceWith(element(html`<a class="btn" href="${linkEntrar()}">Entrar</a>`));
       loading.replaceChildren(block);
       chip.hidden = true;
       show(loading);

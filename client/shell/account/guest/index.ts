@@ -1,4 +1,7 @@
+import { must } from '../../dom/query';
+import { element, html } from '../../html';
 import { state } from '../../state';
+import { showBar } from '../../toast';
 import { irParaEntrar } from '../return';
 
 /** What an invitation to join says. */
@@ -30,3 +33,10 @@ export async function abrirModalCadastro(motivo?: string | Invitation) {
 
 /** What a screen calls when a guest tries something that needs an account. */
 export const showSignInHint = (motivo?: string) => abrirModalCadastro(motivo || REASONS[state.view] || 'curtir');
+
+/** Says that the page's account is signed out on this device, until the returned function is called. */
+export function showSignedOut() {
+  const bar = element(html`<p class="toast" role="status">Você saiu da sua conta neste aparelho. <button>Entrar</button></p>`);
+  must('button', bar).addEventListener('click', () => irParaEntrar());
+  return showBar(bar);
+}

@@ -39,9 +39,12 @@ type Tab = 'login' | 'cadastro';
 let alternarAbaEntrar: (tab: Tab) => void;
 
 /** Opens the screen where people sign in or create an account. */
-export function showEntrarView(tab: Tab = location.pathname.toLowerCase() === '/cadastro' ? 'cadastro' : 'login') {
+export async function showEntrarView(tab: Tab = location.pathname.toLowerCase() === '/cadastro' ? 'cadastro' : 'login') {
   const query = new URLSearchParams(location.search);
-  if (state.user && query.get('adicionar') !== '1') return location.replace(returnToDoFormulario());
+  if (state.user && query.get('adicionar') !== '1') {
+    await loadSession(); // the account may have been signed out elsewhere
+    return state.user ? location.replace(returnToDoFormulario()) : location.reload();
+  }
 
   if (!page.firstElementChild) {
     put(page, html`${street}${view}`);
