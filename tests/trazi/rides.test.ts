@@ -283,7 +283,7 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
     await post(beto, `rides/${code}/accept`);
     await expect.poll(async () => (await post(carla, `rides/${code}/no-show`)).status).toBe(200);
   }
-  expect((await get(beto, 'driver/panel')).confianca, 'three times the word of one passenger').toMatchObject({ pontos: 2 });
+  expect((await get(beto, 'driver/panel')).confianca, "Ana's word, and three times Carla's").toMatchObject({ pontos: 4 });
   for (let time = 0; time < 3; time++) {
     const { code } = (await post(carla, 'rides', request)).ride;
     await post(beto, `rides/${code}/accept`);
