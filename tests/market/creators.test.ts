@@ -162,5 +162,6 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
   await beto.context.request.post('/api/push/subscribe', { data: { subscription: push.subscription } });
   await ana.context.request.delete('/api/account');
   await expect.poll(() => push.received.map(({ body }) => body)).toEqual([expect.stringContaining('Contratação cancelada: Padaria')]);
+  expect((await beto.context.request.get(`/media/${other}`)).status(), 'what was delivered stays').toBe(200);
   push.stop();
 });

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { askForRide, atTheWheel, call } from './two-sides';
 
@@ -46,11 +47,17 @@ test('who is suspended on the road is replaced, a mistake changes nothing, and n
   await setSuspended(driver, 'unblock');
   await setSuspended(courier, 'block');
   await expect.poll(orderStatus).toBe('preparando');
+  const replaced = `Voralê: O entregador do pedido ${order.code} não vem mais. Já estamos chamando outro`;
+  expect([await newestNotice(ana), await newestNotice(store)]).toEqual([replaced, replaced]);
   expect(await rideStatus(), 'was suspended by mistake').toBe('aceita');
   await setSuspended(driver, 'block');
   await expect.poll(rideStatus).toBe('procurando');
   expect(await newestNotice(ana)).toMatch(/^Voralê: O motorista não pode mais vir/);
 
+  const booked = await askForRide(ana.context.request, { scheduledAt: Date.now() + DAY_MS });
   await setSuspended(ana, 'block');
   await expect.poll(() => newestNotice(store)).toBe(`Voralê: O pedido ${order.code} foi cancelado`);
+  await setSuspended(ana, 'unblock');
+  const back = await resident('marina');
+  expect((await read(back, `/api/trazi/rides/${booked.code}/track`)).ride.statusInterno, 'is not due yet').toBe('agendada');
 });

@@ -110,7 +110,7 @@ function hireMade(hire: HireMade) {
     html`${hireLine(hire)}`,
     ROTULO_STATUS[status] ?? status,
     html`
-      ${(status === 'entregue' || status === 'cancelada') && deliveryKey && video(deliveryKey, 'Ver vídeo')}
+      ${status !== 'ajuste' && deliveryKey && video(deliveryKey, 'Ver vídeo')}
       ${
         status === 'entregue' &&
         html`

@@ -1,4 +1,4 @@
-import { and, eq, isNull, ne, notInArray, or } from 'drizzle-orm';
+import { and, eq, isNotNull, isNull, ne, notInArray, or } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { HireStatus } from '../../../client/market/creators/records';
 import { formatCents, reaisToCents } from '../../../common/money';
@@ -15,7 +15,7 @@ import { atMost, memberLimiter } from '../../core/limits';
 import { idParam, oneOf, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { publishClip } from '../../flash/publish';
-import { deleteMedia, ownFile } from '../../media/media';
+import { deleteMedia, handToNetwork, ownFile } from '../../media/media';
 import { notify } from '../../notices/notices';
 import { FAILED, ownOpportunity, reopenOpportunity } from './opportunities';
 import { creatorOf, MAX_PRICE } from './profiles';
@@ -78,6 +78,9 @@ onLeaving((leaving, way) => {
   const own = or(eq(hires.creator_sub, leaving.id), eq(hires.client_sub, leaving.id));
   const running = and(own, isRunning);
   for (const hire of db.select().from(hires).where(running).all()) settleHire(hire, leaving);
+  const delivered = and(eq(hires.creator_sub, leaving.id), isNotNull(hires.client_sub), isNotNull(hires.delivery_key));
+  // The client has paid for the video, and may not have saved it yet.
+  if (way === 'deleted') for (const { delivery_key } of db.select().from(hires).where(delivered).all()) handToNetwork(delivery_key ?? '');
   // The other side keeps what was agreed on, for as long as there is one.
   const isLast = and(own, or(isNull(hires.creator_sub), isNull(hires.client_sub)));
   if (way === 'deleted') db.delete(hires).where(isLast).run();

@@ -1,4 +1,4 @@
-import { and, asc, eq, lte, or, sql } from 'drizzle-orm';
+import { and, asc, eq, lte, not, or, sql } from 'drizzle-orm';
 import type { CorridaDespacho, Despacho } from '../../../client/admin/desk/records';
 import { distanceKm, isPlace } from '../../../common/geo';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
@@ -101,7 +101,7 @@ export function dispatchNow(): Despacho {
     .select({ ride: rides, passenger: accounts })
     .from(rides)
     .innerJoin(accounts, eq(accounts.id, rides.client_sub))
-    .where(and(isSearching, lte(rides.searched_at, Date.now() - settings.dispatchAfterMs)))
+    .where(and(isSearching, not(accounts.blocked), lte(rides.searched_at, Date.now() - settings.dispatchAfterMs)))
     .orderBy(asc(rides.searched_at))
     .limit(MAX_RIDES)
     .all();

@@ -316,6 +316,7 @@ onLeaving((leaving, way) => {
       .all();
   for (const ride of openOf(rides.client_sub)) {
     if (ride.status === 'em_viagem') continue; // the driver finishes it
+    if (ride.status === 'agendada' && way === 'suspended') continue; // nobody comes before its time, and they may be back by then
     withdrawRide(ride, 'A conta de quem pediu não está mais na Voralê');
     tell('motorista', ride, leaving, 'A corrida foi cancelada: a conta do passageiro não está mais na Voralê');
   }
