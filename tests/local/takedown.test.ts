@@ -53,6 +53,7 @@ test('an event, an ad and a creator leave with the post that the staff remove, a
     'Evento removido: Outro show falso',
     'Evento removido: Show falso',
     'Perfil de criador removido: Ana Cria',
+    'R$\u00a030,00 (Destaque: Show falso)', // its payment has arrived
   ]);
 });
 
