@@ -19,10 +19,10 @@ const ACTIONS: Record<Action, { rotulo: string; perDay: number; refusal: string 
 
 const BADGE_FACTOR = 5;
 
-/** What one account may publish is counted below. Together, a school class publishes at once, and whoever signs up today does it today. */
+/** What one account may publish is counted below. Together, a school class publishes at once, and whoever signs up today does it today, once or twice. */
 const newcomerLimits = [
   memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45 }),
-  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: PEOPLE_AT_AN_ADDRESS }),
+  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS }),
 ];
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });

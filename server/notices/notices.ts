@@ -3,6 +3,7 @@ import {
   desc,
   eq,
   getTableColumns,
+  gt,
   inArray,
   isNotNull,
   isNull,
@@ -34,6 +35,8 @@ export type Subject = Pick<Notice, 'entity' | 'entity_id' | 'text'>;
 
 const EXCERPT_LENGTH = 120;
 const MAX_NOTICES = 50;
+/** Nobody looks further back than this, and a driver gets tens of thousands in a year. */
+const MAX_SEARCHED = 5000;
 
 /** One tap each, and there are many of them: they take the place of nothing that somebody wrote. */
 const TAPS: NoticeKind[] = ['like', 'comment_like', 'follow'];
@@ -163,6 +166,10 @@ export function deleteUnreadNotices(to: string, entity: Subject['entity'], id: n
 
 const { recipient_sub, ...shown } = getTableColumns(notices);
 
+const isViewers = eq(recipient_sub, sql.placeholder('viewer'));
+const oldestSearched = sql`coalesce((select id from ${notices} where ${isViewers}
+  order by id desc limit 1 offset ${sql.raw(String(MAX_SEARCHED))}), 0)`;
+
 const selectNewest = (condition: SQL) =>
   db
     .select({
@@ -173,18 +180,23 @@ const selectNewest = (condition: SQL) =>
     })
     .from(notices)
     .innerJoin(accounts, eq(accounts.id, notices.actor_sub))
-    .where(and(eq(recipient_sub, sql.placeholder('viewer')), condition, isHeard(sql`${sql.placeholder('viewer')}`)))
+    .where(and(isViewers, gt(notices.id, oldestSearched), condition, isHeard(sql`${sql.placeholder('viewer')}`)))
     .orderBy(desc(notices.id))
     .limit(MAX_NOTICES)
     .prepare();
 
-const newestTaps = selectNewest(inArray(notices.kind, TAPS));
-const newestOthers = selectNewest(notInArray(notices.kind, TAPS));
+/** Each lot has places of its own: neither a hundred people who join a group nor a hundred orders push a question out of the bell. */
+const JOINING: NoticeKind[] = [...TAPS, 'group_join', 'event', 'dating_like'];
+const newestOfLots = [
+  selectNewest(inArray(notices.kind, JOINING)),
+  selectNewest(inArray(notices.kind, ONGOING)),
+  selectNewest(notInArray(notices.kind, [...JOINING, ...ONGOING])),
+];
 
 export const noticeRoutes = new Hono()
   .get('/api/notifications', member, (c) => {
     const { id: viewer, city } = requireUser(c);
-    const notifications = [newestTaps, newestOthers].flatMap((newest) => newest.all({ viewer, city }));
+    const notifications = newestOfLots.flatMap((newest) => newest.all({ viewer, city }));
     return c.json<{ notifications: NotificationItem[] }>({ notifications: notifications.sort((one, other) => other.id - one.id) });
   })
 

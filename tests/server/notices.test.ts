@@ -102,7 +102,7 @@ test('what still waits for a device when it is signed out never arrives there', 
   device.stop();
 });
 
-test('however many likes there are, an answer still rings, and a question keeps its place in the bell', async ({ account }) => {
+test('however many likes and orders there are, an answer still rings, and a question keeps its place in the bell', async ({ account }) => {
   const ana = await account('Ana');
   const others = await Promise.all(['Beto', 'Caio', 'Davi', 'Edu'].map((name) => account(name)));
   const post = async (who: Account | undefined, path: string, data = {}) => (await who?.context.request.post(path, { data }))?.json();
@@ -111,12 +111,18 @@ test('however many likes there are, an answer still rings, and a question keeps 
   for (let n = 0; n < 14; n++) comments.push((await post(ana, `/api/posts/${id}/comments`, { body: `Oi ${n}` })).comment.id);
   await post(others[0], `/api/posts/${id}/comments`, { body: 'Quando?' });
   await Promise.all(others.map((one) => Promise.all(comments.map((comment) => post(one, `/api/comments/${comment}/react`)))));
+  const listing = await post(ana, '/api/market', { title: 'Camisa', body: 'Nova', category: 'Outros', price: 30 });
+  const buy = async (one: Account) => {
+    const order = await post(one, `/api/market/${listing.id}/comprar`);
+    await post(one, `/api/market/pedidos/${order.id}/cancelar`);
+  };
+  for (let n = 0; n < 8; n++) await Promise.all(others.map(buy));
   for (let n = 0; n < 8; n++) await post(others[1], `/api/posts/${id}/comments`, { body: `Amanhã ${n}`, parentId: comments[n] });
   const { notifications } = await (await ana.context.request.get('/api/notifications')).json();
-  const written = notifications.filter(({ kind }: Record<string, string>) => kind !== 'comment_like');
+  const written = notifications.filter(({ kind }: Record<string, string>) => !['comment_like', 'market'].includes(kind ?? ''));
   expect(written.map(({ text }: Record<string, string>) => text)).toEqual([
     ...[7, 6, 5, 4, 3, 2, 1, 0].map((n) => `Amanhã ${n}`),
     'Quando?',
   ]);
-  expect(notifications).toHaveLength(50 + written.length);
+  expect(notifications).toHaveLength(2 * 50 + written.length);
 });
