@@ -232,5 +232,6 @@ test('a panel whose account was signed out elsewhere says so, and no longer that
     await page.evaluate(() => dispatchEvent(new Event('online'))); // reads at once
     await expect(page.locator('main').getByRole('link', { name: 'Entrar' })).toBeVisible();
     await expect(chip).toBeHidden();
+    await expect(page.getByText('Você saiu da sua conta neste aparelho.')).toBeVisible();
   }
 });
