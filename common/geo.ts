@@ -10,6 +10,9 @@ const EARTH_RADIUS_KM = 6371;
 export const isPlace = <P extends { lat?: number | null; lng?: number | null }>(place: P | null | undefined): place is P & Point =>
   Number.isFinite(place?.lat) && Number.isFinite(place?.lng) && !(place?.lat === 0 && place.lng === 0);
 
+/** The part of town around a place, within some 800 m of it: what strangers read of where somebody is, or work out of it. */
+export const roughPlace = ({ lat, lng }: Point): Point => ({ lat: Math.round(lat * 100) / 100, lng: Math.round(lng * 100) / 100 });
+
 /** The great-circle distance. */
 export function distanceKm(from: Point, to: Point) {
   const rad = Math.PI / 180;

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Profissional } from '../../../client/local/records';
+import { isPlace, roughPlace } from '../../../common/geo';
 import { PRO_CATEGORIES } from '../../../common/professionals';
 import { HOUR_MS } from '../../../common/time';
 import { anybody, currentUser, member, requireUser } from '../../accounts/access';
@@ -46,24 +47,15 @@ export const adRoutes = new Hono()
       const owner = requireUser(c);
       const before = professionalOf(owner.id);
       const ad = adRow({ ...sent, sub: owner.id, city, servicesTags: [...new Set(tags)].filter(Boolean) });
-      // Without a new position the old one stays, unless it lies in another city.
-      const moved = before && before.city !== ad.city;
-      const place = lat !== null && lng !== null ? { lat, lng } : moved ? { lat: null, lng: null } : {};
+      const placed = { ...ad, ...placeOf({ ...sent, city: ad.city, lat, lng }, before) };
       const words = [ad.name, ad.title, ad.bio, city, ad.neighborhood, ...ad.servicesTags].join('\n');
       requireCleanText(words, { kind: 'post', author_sub: owner.id });
       if (before) {
-        db.update(professionals)
-          .set({ ...ad, ...place })
-          .where(eq(professionals.id, before.id))
-          .run();
+        db.update(professionals).set(placed).where(eq(professionals.id, before.id)).run();
         return { id: before.id };
       }
       requireNewcomerLimit(owner, 'ad');
-      const created = db
-        .insert(professionals)
-        .values({ ...ad, ...place })
-        .returning()
-        .get();
+      const created = db.insert(professionals).values(placed).returning().get();
       announce(created);
       return { id: created.id };
     });
@@ -82,6 +74,18 @@ export const adRoutes = new Hono()
       return { views };
     });
   });
+
+/**
+ * Where the map shows an ad: a company at its door, a person in their part of town. A phone says where somebody saves the ad, mostly
+ * at home, so whoever only corrects it keeps the place.
+ */
+function placeOf(ad: Pick<ProfessionalRow, 'city' | 'neighborhood' | 'isCompany' | 'lat' | 'lng'>, before: ProfessionalRow | undefined) {
+  const known = before?.city === ad.city && isPlace(before) ? before : undefined;
+  const isCorrection = known?.neighborhood === ad.neighborhood && known.isCompany === ad.isCompany;
+  const place = !isCorrection && isPlace(ad) ? ad : known;
+  if (!place) return { lat: null, lng: null };
+  return ad.isCompany ? { lat: place.lat, lng: place.lng } : roughPlace(place);
+}
 
 /** Puts an ad into the feed of its city. */
 const announce = ({ id, sub, name, title, servicesTags, bio, city }: ProfessionalRow) =>

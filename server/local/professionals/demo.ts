@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { roughPlace } from '../../../common/geo';
 import { db } from '../../core/db';
 import { addPeople, type Person, person, type town } from '../../demo/people';
 import { chance } from '../../demo/scenes/brushes';
@@ -161,10 +162,11 @@ export async function fillProfessionals() {
       .values(adRow({ sub, name, city, neighborhood: address, ...offer }))
       .run();
   }
-  for (const { id, city, neighborhood } of db.select().from(professionals).all()) {
+  for (const { id, city, neighborhood, isCompany } of db.select().from(professionals).all()) {
+    const place = placeIn(city, neighborhood, id);
     const phoneWhatsapp = `(81) 90100-${String(id).padStart(4, '0')}`;
     db.update(professionals)
-      .set({ ...placeIn(city, neighborhood, id), phoneWhatsapp, views: Math.round(20 + 300 * chance(id, 8)) })
+      .set({ ...(place && !isCompany ? roughPlace(place) : place), phoneWhatsapp, views: Math.round(20 + 300 * chance(id, 8)) })
       .where(eq(professionals.id, id))
       .run();
   }

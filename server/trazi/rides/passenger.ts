@@ -2,7 +2,7 @@ import { desc, eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import * as z from 'zod';
 import type { CorridaCompartilhada, TraziConfianca, TraziQuote, TraziRide, TraziRideItem } from '../../../client/trazi/records';
-import { distanceKm, isPlace, type Point } from '../../../common/geo';
+import { distanceKm, isPlace, type Point, roughPlace } from '../../../common/geo';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { anybody, member, requireUser } from '../../accounts/access';
 import { isSeparatedPair } from '../../accounts/blocks';
@@ -39,14 +39,20 @@ function placeOf(end: { lat: number | null; lng: number | null; typed: string; c
   return typed ? locateAddress(typed, city, near) : undefined; // a street's name returns in a city
 }
 
-/** How many minutes away the nearest free driver with a vehicle is; a guess where nobody is. */
+/**
+ * How many minutes away the nearest free driver with a vehicle is; a guess where nobody is. Anybody may ask from as many places as
+ * they like, and from exact positions some fifty answers would tell the door at which a driver waits.
+ */
 function minutesTo(origin: Point) {
   const free = db
     .select({ lat: drivers.lat, lng: drivers.lng, category: drivers.category })
     .from(drivers)
     .where(freeDriversIn(cityNear(origin) ?? ''))
     .all();
-  const places = free.filter(isPlace).sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
+  const places = free
+    .filter(isPlace)
+    .map((driver) => ({ ...driver, ...roughPlace(driver) }))
+    .sort((a, b) => distanceKm(a, origin) - distanceKm(b, origin));
   return (vehicle: (typeof vehicles)[number]) => {
     const nearest = places.find(({ category }) => !category || category === vehicle);
     return nearest

@@ -2,6 +2,7 @@ import { and, count, eq, gte, ne, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { CorridaNoMonitor, PainelEntregador, PainelParceiro, TraziParceiro } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
+import { roughPlace } from '../../../common/geo';
 import { TRAZI_PAPEIS } from '../../../common/registrations';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { member, requireUser } from '../../accounts/access';
@@ -42,12 +43,9 @@ function todayAt(store: PartnerStore | undefined): PainelParceiro['hoje'] {
   return { pedidos: today?.pedidos ?? 0, receita: (today?.cents ?? 0) / 100 };
 }
 
-/** To a tenth of a kilometre: where a passenger waits is nobody else's business. */
-const rounded = (lat: number, lng: number) => ({ lat: Number(lat.toFixed(3)), lng: Number(lng.toFixed(3)) });
-
 const MAX_RIDES_WATCHED = 200;
 
-/** The vehicles on their way in a city. Nothing in it tells who is on board. */
+/** The vehicles on their way in a city. Nothing in it tells who is on board, nor at which doors they stop. */
 const ridesUnderWay = (city: string): CorridaNoMonitor[] =>
   db
     .select({ ride: rides, driver: accounts.name })
@@ -57,9 +55,9 @@ const ridesUnderWay = (city: string): CorridaNoMonitor[] =>
     .limit(MAX_RIDES_WATCHED)
     .all()
     .map(({ ride: { code, status, lat, lng, origin_lat, origin_lng, vehicle }, driver }) => ({
-      ...{ code, status: STATUS_LABELS[status], vehicle: VEHICLE_NAMES[vehicle], origin: rounded(origin_lat, origin_lng) },
+      ...{ code, status: STATUS_LABELS[status], vehicle: VEHICLE_NAMES[vehicle], origin: roughPlace({ lat: origin_lat, lng: origin_lng }) },
       driver: driver ? { name: driver } : undefined,
-      currentLocation: lat === null || lng === null ? undefined : { lat, lng },
+      currentLocation: lat === null || lng === null ? undefined : roughPlace({ lat, lng }),
     }));
 
 export const panelRoutes = new Hono()

@@ -1,0 +1,44 @@
+import { type Account, expect, test } from '../support/fixtures';
+
+/** What answers give away that are worked out from something private. */
+
+const get = async ({ context }: Pick<Account, 'context'>, path: string) => (await context.request.get(path)).json();
+const post = async ({ context }: Account, path: string, data: object = {}) => (await context.request.post(path, { data })).json();
+
+/** Makes the one who joined as the nth a driver or a courier. */
+const release = (nth: number, papel: 'motorista' | 'entregador') => `
+  UPDATE accounts SET badge = 'azul' WHERE rowid = ${nth};
+  INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
+    SELECT 'R' || rowid, id, '${papel}', 'ativo', name, '', 'recife-pe', 1 FROM accounts WHERE rowid = ${nth};
+  INSERT INTO drivers (account_sub, city) SELECT id, 'recife-pe' FROM accounts WHERE rowid = ${nth};`;
+
+test('however many rides are quoted, none tells in which street a driver waits', async ({ account, changeTown }) => {
+  const driver = await account('Beto');
+  await changeTown(release(1, 'motorista'));
+  /** The minutes until the driver is there, from places all over the town. */
+  const minutes = async (lat: number, lng: number) => {
+    await post(driver, '/api/trazi/driver/status', { online: true, lat, lng });
+    const quotes = Array.from({ length: 30 }, (_, i) =>
+      get(driver, `/api/trazi/quote?origemLat=${-8.09 + i * 0.002}&origemLng=-34.8829&destinoLat=-8.0391&destinoLng=-34.8949`),
+    );
+    return JSON.stringify((await Promise.all(quotes)).map(({ opcoes }) => opcoes.map(({ etaMin }: { etaMin: number }) => etaMin)));
+  };
+  const atHome = await minutes(-8.0569, -34.8834);
+  expect(await minutes(-8.0631, -34.8786), '900 m away').toBe(atHome);
+  expect(await minutes(-8.0831, -34.8986), '3 km away').not.toBe(atHome);
+});
+
+test('the directory tells where a company is, and of a person the part of town', async ({ account }) => {
+  const [ana, shop] = [await account('Ana'), await account('Tintas Boa Vista')];
+  const ad = { title: 'Pintura', category: 'obras', phoneWhatsapp: '81987654321', city: 'Recife', bio: 'Pinto casas' };
+  const [home, work] = [
+    { lat: -8.05714, lng: -34.88291 },
+    { lat: -8.03912, lng: -34.89493 },
+  ];
+  await post(ana, '/api/profissionais', { ...ad, name: 'Ana', ...home });
+  await post(shop, '/api/profissionais', { ...ad, name: 'Tintas', isCompany: true, ...work });
+  const places = async () => (await get(ana, '/api/profissionais?ordem=novos')).professionals;
+  expect(await places()).toMatchObject([work, { lat: -8.06, lng: -34.88 }]);
+  await post(ana, '/api/profissionais', { ...ad, name: 'Ana Clara', ...work });
+  expect(await places(), 'a corrected ad').toMatchObject([work, { name: 'Ana Clara', lat: -8.06, lng: -34.88 }]);
+});
