@@ -6,7 +6,7 @@ import { rateLimiter, sharedRefusal } from '../core/limits';
 import { queue } from '../core/queue';
 import { settings } from '../core/settings';
 import { transaction } from '../core/write';
-import { findAccount, getAccount, updateAccount } from './accounts';
+import { findAccount, getAccount, plainLogin, updateAccount } from './accounts';
 import { checkPassword, hashPassword, isCheap, waitLikeCheck } from './passwords';
 import type { Account } from './schema';
 
@@ -17,14 +17,18 @@ export function limitPasswordChecks(c: Context) {
   if (!allowHash(clientAddress(c))) throw sharedRefusal(allowHash);
 }
 
-/** Recent sign-ins that have not succeeded. `who` is the account, or the name typed where there is none. */
-let guesses: { who: string; address: string; at: number }[] = [];
+/**
+ * Recent sign-ins that have not succeeded, by the name that was typed. Counted by account, a number that is refused for the guesses
+ * at a name would tell that both are one person's.
+ */
+let guesses: { name: string; address: string; at: number }[] = [];
 
 /** Counts an attempt before it is checked: a hundred sent at once are a hundred attempts, too. */
-export function countGuess(c: Context, who: string) {
+export function countGuess(c: Context, login: string) {
+  const name = plainLogin(login);
   const address = clientAddress(c);
   guesses = guesses.filter(({ at }) => at > Date.now() - settings.wrongPasswordWindowMs);
-  const own = guesses.filter((guess) => guess.who === who && guess.address === address);
+  const own = guesses.filter((guess) => guess.name === name && guess.address === address);
   if (own.length >= settings.maxWrongPasswords) {
     const esperar = Math.ceil(((own[0]?.at ?? 0) + settings.wrongPasswordWindowMs - Date.now()) / 1000);
     // The panel's door has no such link: there a colleague gives out new passwords.
@@ -32,12 +36,13 @@ export function countGuess(c: Context, who: string) {
     throw new Refusal(429, `Foram muitas senhas erradas. Espere um pouco e tente de novo, ou ${help}.`, { esperar });
   }
   limitPasswordChecks(c);
-  guesses.push({ who, address, at: Date.now() });
+  guesses.push({ name, address, at: Date.now() });
 }
 
-/** Of one address, or of all. */
-export function clearGuesses(who: string, address?: string) {
-  guesses = guesses.filter((guess) => guess.who !== who || (address !== undefined && guess.address !== address));
+/** Those that came from the same address. */
+export function clearGuesses(c: Context, ...logins: string[]) {
+  const [address, names] = [clientAddress(c), logins.map(plainLogin)];
+  guesses = guesses.filter((guess) => guess.address !== address || !names.includes(guess.name));
 }
 
 /** Ten guesses at one account take one place among the checks of their address, not ten. */
@@ -52,7 +57,7 @@ const refusalQueue = queue(Infinity);
 export async function findByPassword(c: Context, login: string, password: string): Promise<Account | undefined> {
   const address = clientAddress(c);
   const claimed = findAccount(login);
-  countGuess(c, claimed?.id ?? login.toLowerCase());
+  countGuess(c, login);
   const refusalIsDue = refusalQueue(address, waitLikeCheck);
   const account = claimed && (await guessQueue(`${address} ${claimed.id}`, () => checkAccount(claimed, password, address)));
   if (!account) await refusalIsDue;

@@ -55,7 +55,7 @@ export const authRoutes = new Hono()
     return write<SignedIn>(c, () => {
       // Not 401, which stands for a guest: the page would not read the text.
       if (!account) throw new Refusal(400, 'Usuário ou senha incorretos.');
-      clearGuesses(account.id, clientAddress(c));
+      clearGuesses(c, login);
       if (account.blocked) throw new Refusal(403, 'Esta conta está bloqueada. Escreva para a gente se achar que foi engano.');
       openSession(c, account.id);
       return { ok: true, user: userOf(account) };

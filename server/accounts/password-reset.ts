@@ -12,7 +12,7 @@ import { settings } from '../core/settings';
 import { readBody, required, text } from '../core/validate';
 import { afterCommit, write } from '../core/write';
 import { anybody } from './access';
-import { type Account, findAccount, updateAccount } from './accounts';
+import { type Account, findAccount, getAccount, updateAccount } from './accounts';
 import { clearGuesses, limitPasswordChecks } from './attempts';
 import { asReached, findByFormerContact, restoreFormerContact } from './contact';
 import { hashPassword } from './passwords';
@@ -60,7 +60,6 @@ export function setPassword(sub: string, hash: string, keptSession?: number) {
   updateAccount(sub, { password: hash });
   closeSessionsOf(sub, keptSession);
   deleteSignInReplies(sub);
-  afterCommit(() => clearGuesses(sub));
 }
 
 function findResetLink(token: string) {
@@ -95,6 +94,8 @@ export const passwordResetRoutes = new Hono()
       db.delete(resetLinks).where(eq(resetLinks.account_sub, account_sub)).run();
       const contato = restoreFormerContact(account_sub);
       setPassword(account_sub, password);
+      const { username = '', email = '', phone = '' } = getAccount(account_sub) ?? {};
+      afterCommit(() => clearGuesses(c, username, email, phone));
       return { ok: true, contato };
     });
   });

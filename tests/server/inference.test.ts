@@ -1,4 +1,5 @@
 import { type Account, expect, test } from '../support/fixtures';
+import { newcomer } from './requests';
 
 /** What answers give away that are worked out from something private. */
 
@@ -26,6 +27,16 @@ test('however many rides are quoted, none tells in which street a driver waits',
   const atHome = await minutes(-8.0569, -34.8834);
   expect(await minutes(-8.0631, -34.8786), '900 m away').toBe(atHome);
   expect(await minutes(-8.0831, -34.8986), '3 km away').not.toBe(atHome);
+});
+
+test('wrong passwords at a name do not tell whose e-mail or number another one is', async ({ town }) => {
+  const ana = { ...newcomer(), celular: '(81) 98765-4321', username: 'anaclara' };
+  const enter = async (login: string, senha = 'errada') =>
+    (await fetch(`${town.url}/api/auth/login`, { method: 'POST', body: JSON.stringify({ login, senha }) })).status;
+  expect((await fetch(`${town.url}/api/auth/register`, { method: 'POST', body: JSON.stringify(ana) })).status).toBe(200);
+  for (const login of ['anaclara', '@AnaClara']) for (let i = 0; i < 5; i++) expect(await enter(login)).toBe(400);
+  expect(await enter('anaclara')).toBe(429);
+  expect([await enter(ana.celular), await enter(ana.email)]).toEqual([400, 400]);
 });
 
 test('the directory tells where a company is, and of a person the part of town', async ({ account }) => {

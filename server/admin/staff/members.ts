@@ -14,7 +14,6 @@ import { accounts, staffMembers } from '../../accounts/schema';
 import { closeStaffSessionsOf, currentSessionId } from '../../accounts/sessions';
 import { hasAdministrator, requireRankOver, roleOf, roles, type StaffRole, TOP_LEVEL } from '../../accounts/staff';
 import { requireUnofficial } from '../../accounts/suspension';
-import { clientAddress } from '../../core/caller';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { contains } from '../../core/search';
@@ -134,7 +133,7 @@ export const staffMemberRoutes = new Hono()
     return write(c, () => {
       const { id } = requireUser(c);
       if (!right || getAccount(id)?.password !== before.password) throw new Refusal(400, 'A senha atual não confere.');
-      clearGuesses(id, clientAddress(c));
+      clearGuesses(c, id);
       requireFreeMail(email, id);
       announceContactChange(before, updateAccount(id, { username: chosenHandle(usuario, 30, id), email }));
       if (password) setPassword(id, password, currentSessionId(c));

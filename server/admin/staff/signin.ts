@@ -5,7 +5,6 @@ import { anybody, currentUser, requireUser, staff } from '../../accounts/access'
 import { clearGuesses, findByPassword } from '../../accounts/attempts';
 import { isStaffSession, openStaffSession } from '../../accounts/sessions';
 import { roleOf } from '../../accounts/staff';
-import { clientAddress } from '../../core/caller';
 import { Refusal } from '../../core/errors';
 import { rateLimiter } from '../../core/limits';
 import { sendDocument } from '../../core/pages';
@@ -34,7 +33,7 @@ export const staffSigninRoutes = new Hono()
       if (needsCode && !admitCode(account.id))
         throw new Refusal(429, 'Foram muitos códigos em pouco tempo. Espere uma hora e tente de novo.');
       if (!useCode(codigo)) throw new Refusal(400, 'Este código não vale. Digite o que o app mostra agora.');
-      clearGuesses(account.id, clientAddress(c));
+      clearGuesses(c, login);
       openStaffSession(c, account.id);
       return { ok: true };
     });
