@@ -1,3 +1,4 @@
+import type { Presenca } from '../../client/conversations/records';
 import { type Account, expect, test } from '../support/fixtures';
 import { newcomer } from './requests';
 
@@ -39,6 +40,15 @@ test('wrong passwords at a name do not tell whose e-mail or number another one i
   expect([await enter(ana.celular), await enter(ana.email)]).toEqual([400, 400]);
 });
 
+test('who takes a nickname in an open room, or signs in there anew, does not take their own place in its list', async ({ account }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  const room = `/api/groups/${(await post(ana, '/api/groups', { name: 'Desabafo' })).id}/presence`;
+  const names = ({ participantes }: Presenca) => participantes.map(({ nome }) => nome);
+  for (const who of [ana, beto]) await post(who, room);
+  await post(ana, room, { comoVisitante: true, apelido: 'Gato', guestId: 'g-12345678' });
+  expect(names(await post(caio, room))).toEqual(['Ana', 'Beto', 'Gato', 'Caio']);
+});
+
 test('the directory tells where a company is, and of a person the part of town', async ({ account }) => {
   const [ana, shop] = [await account('Ana'), await account('Tintas Boa Vista')];
   const ad = { title: 'Pintura', category: 'obras', phoneWhatsapp: '81987654321', city: 'Recife', bio: 'Pinto casas' };
@@ -52,4 +62,13 @@ test('the directory tells where a company is, and of a person the part of town',
   expect(await places()).toMatchObject([work, { lat: -8.06, lng: -34.88 }]);
   await post(ana, '/api/profissionais', { ...ad, name: 'Ana Clara', ...work });
   expect(await places(), 'a corrected ad').toMatchObject([work, { name: 'Ana Clara', lat: -8.06, lng: -34.88 }]);
+});
+
+test('whoever is blocked does not see in a count that the other one is there', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const room = `/api/groups/${(await post(ana, '/api/groups', { name: 'Mesa do canto' })).id}`;
+  await post(ana, `/api/users/${beto.user.sub}/block`);
+  await post(ana, `${room}/presence`);
+  expect((await get(beto, '/api/groups')).groups).toMatchObject([{ online: 0 }]);
+  expect((await get(beto, '/api/feed')).grupos).toMatchObject([{ online: 0 }]);
 });

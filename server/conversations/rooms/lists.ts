@@ -6,7 +6,7 @@ import type { Found, GrupoResumo } from '../../../client/feed/records';
 import type { REGIOES } from '../../../common/rooms';
 import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
-import { mayTalk, notBlocked } from '../../accounts/blocks';
+import { blockedSubs, mayTalk, notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
@@ -79,12 +79,17 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
     .sort((one, other) => ids.indexOf(one.id) - ids.indexOf(other.id));
 }
 
+/** Whom the viewer does not meet in any room. */
+const hiddenFrom = (viewer: Account | undefined) => blockedSubs(viewer?.id ?? '');
+
 /** Groups as lists and the room page show them, in the order of `ids`. */
-export const describeGroups = (viewer: Account | undefined, ids: number[]): ListedGroup[] =>
-  loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, last_picture, ...group }) => ({
+export function describeGroups(viewer: Account | undefined, ids: number[]): ListedGroup[] {
+  const hidden = hiddenFrom(viewer);
+  return loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, last_picture, ...group }) => ({
     ...group,
-    online: countPresent(group.id),
+    online: countPresent(group.id, hidden),
   }));
+}
 
 /** In an open room, one person who writes on and on counts no more than the people who belong to it. */
 const activity = sql<number>`case ${groups.tipo} when 'publica' then min(${groups.week_messages}, ${groups.member_count}) else ${groups.week_messages} end`;
@@ -94,6 +99,7 @@ const activity = sql<number>`case ${groups.tipo} when 'publica' then min(${group
  * that is the column by which they are searched.
  */
 function rankGroups(
+  hidden: Set<string>,
   condition: SQL | undefined,
   column: typeof groups.active_at | typeof groups.week_messages,
   limit: number,
@@ -114,7 +120,7 @@ function rankGroups(
     ...(occupied.length ? select(hasIdIn(occupied)).all() : []),
   ];
   return [...new Map(candidates.map(({ id, rank }) => [id, rank]))]
-    .map(([id, rank]) => ({ id, rank, online: presenceRank(id) }))
+    .map(([id, rank]) => ({ id, rank, online: presenceRank(id, hidden) }))
     .sort((one, other) => other.online - one.online || other.rank - one.rank)
     .slice(0, limit)
     .map(({ id }) => id);
@@ -122,7 +128,9 @@ function rankGroups(
 
 /** The groups of a city ("todas": of the whole country) where most is going on, as one viewer may see them. */
 export function busyGroups(viewer: Account | undefined, city: string, limit: number): GrupoResumo[] {
+  const hidden = hiddenFrom(viewer);
   const ids = rankGroups(
+    hidden,
     and(isReadableBy(viewer), city === 'todas' ? undefined : eq(groups.city, city)),
     groups.week_messages,
     limit,
@@ -133,7 +141,7 @@ export function busyGroups(viewer: Account | undefined, city: string, limit: num
     ({ id, name, tipo, members, week_messages, last_message, last_author, last_visitor, last_picture }) => ({
       id,
       nome: name,
-      online: countPresent(id),
+      online: countPresent(id, hidden),
       membros: members,
       mensagens: week_messages,
       previa: tipo === 'publica' ? last_message : '',
@@ -186,6 +194,6 @@ export const groupListRoutes = new Hono()
       tema ? eq(groups.tema, tema) : undefined,
       region ? isInRegion(region) : undefined,
     );
-    const ids = rankGroups(condition, groups.active_at, onlyOwn ? Number.MAX_SAFE_INTEGER : MAX_LISTED_ROOMS);
+    const ids = rankGroups(hiddenFrom(viewer), condition, groups.active_at, onlyOwn ? Number.MAX_SAFE_INTEGER : MAX_LISTED_ROOMS);
     return c.json<{ groups: ListedGroup[] }>({ groups: describeGroups(viewer, ids) });
   });

@@ -172,8 +172,8 @@ export const groupMessageRoutes = new Hono()
   .post('/api/groups/:id/presence', anybody, async (c) => {
     const identity = await readBody(c, identityFields);
     const group = groupOr404(idParam(c));
-    const { key, nickname, browser } = transaction(() => resolveAuthor(c, group, identity));
-    markPresent(group.id, browser, { key, nickname, address: clientAddress(c) });
+    const { key, nickname } = transaction(() => resolveAuthor(c, group, identity));
+    markPresent(group.id, { key, nickname, address: clientAddress(c) });
     const participantes = listParticipants(group.id, currentUser(c));
     return c.json<Presenca>({ online: participantes.length, participantes, eu: key });
   });

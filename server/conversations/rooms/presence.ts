@@ -11,12 +11,15 @@ interface Present {
   at: number;
 }
 
-/** Who is in each room, by browser: whoever returns under another name replaces the first. Lost on a restart. */
+/**
+ * Who is in each room, in the order in which they came. Whoever returns under another name comes last, and the first name stays until
+ * it lapses: if one took the other's place, everybody would see whose they are. Lost on a restart.
+ */
 const rooms = new Map<number, Map<string, Present>>();
 
-export function markPresent(groupId: number, browser: string, one: Omit<Present, 'at'>) {
+export function markPresent(groupId: number, one: Omit<Present, 'at'>) {
   const present = rooms.get(groupId) ?? new Map<string, Present>();
-  rooms.set(groupId, present.set(browser, { ...one, at: Date.now() }));
+  rooms.set(groupId, present.set(one.key, { ...one, at: Date.now() }));
 }
 
 /** Everybody who is in a room, once. */
@@ -24,16 +27,21 @@ export function listPresent(groupId: number) {
   const present = rooms.get(groupId);
   if (!present) return [];
   const oldest = Date.now() - settings.roomPresenceTtlMs;
-  for (const [browser, { at }] of present) if (at < oldest) present.delete(browser);
+  for (const [key, { at }] of present) if (at < oldest) present.delete(key);
   if (!present.size) rooms.delete(groupId);
-  return [...new Map([...present.values()].map((one) => [one.key, one])).values()];
+  return [...present.values()];
 }
 
-export const countPresent = (groupId: number) => listPresent(groupId).length;
+/** Without those whom the reader does not see: in a group of two, a number says who is there. */
+export const countPresent = (groupId: number, hidden?: Set<string>) => listPresent(groupId).filter(({ key }) => !hidden?.has(key)).length;
 
 /** What a room's presence weighs in the lists: one person can be many visitors, so those of one address count as one. */
-export const presenceRank = (groupId: number) =>
-  new Set(listPresent(groupId).map(({ key, nickname, address }) => (nickname === null ? key : address))).size;
+export const presenceRank = (groupId: number, hidden: Set<string>) =>
+  new Set(
+    listPresent(groupId)
+      .filter(({ key }) => !hidden.has(key))
+      .map(({ key, nickname, address }) => (nickname === null ? key : address)),
+  ).size;
 
 /** Ids of the rooms that somebody has had open lately. */
 export const occupiedRooms = () => [...rooms.keys()];
