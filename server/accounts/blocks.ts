@@ -44,6 +44,20 @@ export function mayTalk(viewerId: string | SQLWrapper | undefined, column: SQLWr
 export const isSeparatedPair = (one: string | undefined, other: string | null) =>
   other !== null && !db.get(sql`select 1 where ${mayTalk(one, other)}`);
 
+/**
+ * `notBlocked` for what does not say whose it is, such as a request or a debate: of the two blocks only that of the account in `column`
+ * counts. Else whoever blocks somebody for a moment would see by what vanishes that it is theirs.
+ */
+export const notBlockedBy = (column: SQLWrapper | string, viewerId: string | undefined): SQL =>
+  sql`(${noBlock(column, viewerId ?? null)} and ${notHidden(column)})`;
+
+/** `mayTalk` for such things: somebody does something for whom they do not know yet. */
+export const mayServe = (viewerId: string | SQLWrapper | undefined, column: SQLWrapper | string): SQL =>
+  sql`(${noBlock(column, viewerId ?? null)} and ${mayTalk(undefined, column)})`;
+
+/** The same for two accounts at hand. */
+export const isShutOut = (viewer: string, owner: string) => !db.get(sql`select 1 where ${mayServe(viewer, owner)}`);
+
 /** Beside `notBlocked`, the condition of what comes to the viewer unasked (feed, short videos, stories): they have not muted the account in `column`. */
 export const notMuted = (viewerId: string | undefined, column: SQLWrapper | string): SQL =>
   viewerId ? sql`not exists (select 1 from ${mutes} as m where m.muter_sub = ${viewerId} and m.muted_sub = ${column})` : sql`1`;

@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, hasPermission, member, requireUser } from '../../accounts/access';
-import { isSeparatedPair, notBlocked } from '../../accounts/blocks';
+import { isSeparatedPair, notBlockedBy } from '../../accounts/blocks';
 import type { Account } from '../../accounts/schema';
 import { placeOf } from '../../core/caller';
 import { db } from '../../core/db';
@@ -117,7 +117,7 @@ export const debateRoutes = new Hono()
     const rows = db
       .select()
       .from(debates)
-      .where(and(isLive ? eq(debates.status, 'live') : undefined, notBlocked(viewer?.id, debates.creator_sub)))
+      .where(and(isLive ? eq(debates.status, 'live') : undefined, notBlockedBy(debates.creator_sub, viewer?.id)))
       .orderBy(desc(debates.status), desc(debates.id))
       .limit(isLive ? -1 : size)
       .all();

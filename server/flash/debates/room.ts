@@ -1,6 +1,6 @@
 import { and, desc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import type { DebateMessage, DebateParticipant, DebateSide, FlashDebate, FlashDebateSala } from '../../../client/flash/records';
-import { isSeparatedPair, mayTalk } from '../../accounts/blocks';
+import { isSeparatedPair, mayServe, mayTalk } from '../../accounts/blocks';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -17,7 +17,7 @@ export function debateOr404(viewer: Account | undefined, code: string) {
   const debate = db
     .select()
     .from(debates)
-    .where(and(eq(debates.code, code), mayTalk(viewer?.id, debates.creator_sub)))
+    .where(and(eq(debates.code, code), mayServe(viewer?.id, debates.creator_sub)))
     .get();
   if (!debate) throw new Refusal(404, 'Este debate não existe mais.');
   return debate;

@@ -19,7 +19,7 @@ import {
 import type { EntregaAtual, EntregaOferecida, PainelEntregador } from '../../../client/trazi/records';
 import { startOfBrazilianDay } from '../../../common/dates';
 import { getAccount } from '../../accounts/accounts';
-import { mayTalk } from '../../accounts/blocks';
+import { mayServe, mayTalk } from '../../accounts/blocks';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
@@ -68,7 +68,7 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
         eq(accounts.blocked, false),
         notExists(db.select({ one: sql`1` }).from(courierCalls).where(calledLately)),
         notExists(db.select({ one: sql`1` }).from(deliveries).where(carrying)),
-        mayCarry(sub, order.client_sub, store.owner_sub),
+        mayCarry(sub, sql`${order.client_sub}`, sql`${store.owner_sub}`),
       ),
     )
     .orderBy(asc(sql`coalesce((${lastOrder}), 0)`), asc(registrations.id))
@@ -96,9 +96,13 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
   return { chamados: called.length, rodada: wave };
 }
 
-/** Nobody carries an order of their own, or one of somebody with whom there is a block. */
-const mayCarry = (courier: SQLWrapper | string, ...others: (SQLWrapper | string | null)[]) =>
-  and(...others.flatMap((other) => (other === null ? [] : [sql`${courier} is not ${other}`, mayTalk(courier, other)])));
+/** Nobody carries an order of their own, or for a store with which there is a block. Whose order it is they read once they have it. */
+const mayCarry = (courier: SQLWrapper | string, customer: SQLWrapper, owner: SQLWrapper) =>
+  sql`(${courier} is not ${customer} and ${courier} is not ${owner} and ${mayServe(courier, customer)} and ${mayTalk(courier, owner)})`;
+
+/** The same for an order at hand. */
+export const mayTakeOrder = (courier: string, { client_sub }: Delivery, { owner_sub }: PartnerStore) =>
+  !!db.get(sql`select 1 where ${mayCarry(courier, sql`${client_sub}`, sql`${owner_sub}`)}`);
 
 /** The order needs no courier any more: whoever was called has no notice of it left to tap. */
 export function dismissCouriers({ id }: Delivery) {

@@ -24,7 +24,7 @@ import { mayRing, notify } from '../../notices/notices';
 import { getFare } from '../rides/fares';
 import { requireBookable } from '../rides/rides';
 import { type PartnerStore, partnerProducts, partnerStores } from '../stores/schema';
-import { activeCourier, callCouriers, dismissCouriers } from './couriers';
+import { activeCourier, callCouriers, dismissCouriers, mayTakeOrder } from './couriers';
 import { CARRIED, FINAL, type MoveName, nextStatus, type OrderSide } from './moves';
 import { customerFee, deliveryFare, MIN_ORDER_CENTS, placeAddress } from './prices';
 import { type Delivery, deliveries, isOpen, type OrderLine, wantsCourier } from './schema';
@@ -209,9 +209,8 @@ export function takeOrder(me: Account, code: string, sent: Point | null) {
   if (order.courier_sub) throw new Refusal(409, 'Outro entregador aceitou esta entrega primeiro.');
   if (order.status === 'cancelado') throw new Refusal(409, 'O cliente cancelou este pedido.');
   if (isBookedForLater(order)) throw new Refusal(409, 'Esta entrega é agendada e ainda não foi liberada.');
-  const others = [order.client_sub, store.owner_sub].filter((sub) => sub !== null);
-  if (others.includes(me.id)) throw new Refusal(409, 'Este pedido é seu: outra pessoa precisa entregar.');
-  if (others.some((sub) => isSeparatedPair(me.id, sub))) throw new Refusal(404, 'Esta entrega não está mais disponível.');
+  if ([order.client_sub, store.owner_sub].includes(me.id)) throw new Refusal(409, 'Este pedido é seu: outra pessoa precisa entregar.');
+  if (!mayTakeOrder(me.id, order, store)) throw new Refusal(404, 'Esta entrega não está mais disponível.');
   const carried = and(eq(deliveries.courier_sub, me.id), inArray(deliveries.status, CARRIED));
   if (db.select({ id: deliveries.id }).from(deliveries).where(carried).get())
     throw new Refusal(409, 'Termine a entrega atual antes de aceitar outra.');
