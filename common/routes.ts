@@ -26,5 +26,9 @@ export function advertLink(address: string | null | undefined) {
 /** Where a conversation is; the list of all of them where there is none. */
 export const conversationPath = (id: number | null | undefined) => (id ? `/devu-vave/${id}` : '/devu-vave');
 
-/** Whoever knows the code of a ticket, a door, a ride or an order can use it, so addresses are counted without it. */
-export const withoutCodes = (address: string) => address.replace(/^(\/(?:ingresso|checkin|viagem|(?:trazi\/)?pedido))\/[^?#]*/, '$1');
+/**
+ * Addresses are counted without the code of a ticket, a door, a ride or an order, which whoever knows it can use, and without the
+ * number of a conversation or a group: two people who open the same one talk with each other.
+ */
+export const withoutCodes = (address: string) =>
+  address.replace(/^(\/(?:ingresso|checkin|viagem|(?:trazi\/)?pedido|devu-vave|grupos))\/[^?#]*/, '$1');

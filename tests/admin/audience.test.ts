@@ -52,8 +52,8 @@ test('the figures are those of what happened: each page, browser, tab, account a
   expect(radar.radar?.posts.porHora.map(({ n }) => n)).toEqual([...Array(23).fill(0), 1]);
 });
 
-test('where a visit came from is told in a word, and no code is kept', () => {
-  expect(withoutCodes('/checkin/abcdef123456')).toBe('/checkin');
+test('where a visit came from is told in a word, and neither a code is kept nor who talks with whom', () => {
+  for (const page of ['/checkin', '/devu-vave', '/grupos']) expect(withoutCodes(`${page}/123456`)).toBe(page);
   expect(withoutCodes('/ingresso?utm_source=cartaz')).toBe('/ingresso?utm_source=cartaz');
   const cases: [campaign: string, referrer: string, source: string][] = [
     ['Cartaz', 'https://www.google.com/', 'cartaz'],

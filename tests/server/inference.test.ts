@@ -1,5 +1,6 @@
 import type { Presenca } from '../../client/conversations/records';
 import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 import { newcomer } from './requests';
 
 /** What answers give away that are worked out from something private. */
@@ -109,6 +110,20 @@ test('the directory tells where a company is, and of a person the part of town',
   expect(await places()).toMatchObject([work, { lat: -8.06, lng: -34.88 }]);
   await post(ana, '/api/profissionais', { ...ad, name: 'Ana Clara', ...work });
   expect(await places(), 'a corrected ad').toMatchObject([work, { name: 'Ana Clara', lat: -8.06, lng: -34.88 }]);
+});
+
+test('staff do not read who has reported them', async ({ account, changeTown }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  await changeTown(hire("name = 'Ana'"));
+  const { id } = await post(ana, '/api/posts', { body: 'Oi', city: 'recife-pe' });
+  const { debate } = await post(ana, '/api/flash-debates', { title: 'Praia ou piscina' });
+  const room = `/api/groups/${(await post(ana, '/api/groups', { name: 'Mesa do canto' })).id}`;
+  const { id: messageId } = await post(ana, `${room}/messages`, { body: 'Oi' });
+  await post(beto, `/api/posts/${id}/report`, { reason: 'ofensas' });
+  await post(beto, `/api/flash-debates/${debate.code}/report`, { reason: 'ofensas' });
+  await post(beto, `${room}/report`, { messageId, reason: 'ofensa' });
+  for (const list of ['reports', 'debate-reports', 'group-reports'])
+    expect((await get(ana, `/api/admin/${list}`)).reports, list).toMatchObject([{ reporter_name: 'alguém' }]);
 });
 
 test('whoever is blocked does not see in a count that the other one is there', async ({ account }) => {

@@ -36,11 +36,11 @@ function requirePending<Report extends { resolved_at: number | null }>(report: R
 }
 
 export const reportAdminRoutes = new Hono()
-  .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports()))
+  .get('/api/admin/reports', staff('denuncias'), (c) => c.json(pendingPostReports(requireUser(c))))
 
-  .get('/api/admin/group-reports', staff('denuncias'), (c) => c.json(pendingGroupReports()))
+  .get('/api/admin/group-reports', staff('denuncias'), (c) => c.json(pendingGroupReports(requireUser(c))))
 
-  .get('/api/admin/debate-reports', staff('denuncias'), (c) => c.json(pendingDebateReports()))
+  .get('/api/admin/debate-reports', staff('denuncias'), (c) => c.json(pendingDebateReports(requireUser(c))))
 
   .post('/api/admin/reports/:id/resolve', staff('denuncias'), async (c) => {
     const { action } = await readBody(c, decision);

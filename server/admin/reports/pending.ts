@@ -1,8 +1,8 @@
-import { and, countDistinct, desc, eq, isNull, max, notExists, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, countDistinct, desc, eq, isNull, max, notExists, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/sqlite-core';
 import type { DenunciaDebate, DenunciaGrupo, DenunciaPost, Denuncias } from '../../../client/admin/records';
 import { cityOf } from '../../accounts/cities';
-import { accounts } from '../../accounts/schema';
+import { type Account, accounts } from '../../accounts/schema';
 import { groupMessages, groupReports } from '../../conversations/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { postReports, posts } from '../../feed/schema';
@@ -42,13 +42,17 @@ export const countPendingReports = () => countPostReports() + countGroupReports(
 
 const reporter = alias(accounts, 'reporter');
 
-export function pendingPostReports(): Denuncias<DenunciaPost> {
+/** Who has reported something, in names: of what the reader wrote nobody tells them, because they could suspend whoever it was. */
+const nameFor = (reader: Account, author: SQLWrapper, names: SQL) =>
+  sql<string | null>`case when ${author} is ${reader.id} then 'alguém' else ${names} end`;
+
+export function pendingPostReports(reader: Account): Denuncias<DenunciaPost> {
   const reports = db
     .select({
       id: postReports.id,
       reason: postReports.reason,
       created_at: postReports.created_at,
-      reporter_name: reporter.name,
+      reporter_name: nameFor(reader, posts.author_sub, sql`${reporter.name}`),
       author_name: accounts.name,
       author_sub: posts.author_sub,
       city: posts.city,
@@ -70,13 +74,17 @@ export function pendingPostReports(): Denuncias<DenunciaPost> {
 }
 
 /** Visitors of a room have a nickname, and no `target_sub`. */
-export function pendingGroupReports(): Denuncias<DenunciaGrupo> {
+export function pendingGroupReports(reader: Account): Denuncias<DenunciaGrupo> {
   const reports = db
     .select({
       id: groupReports.id,
       reason: groupReports.reason,
       created_at: groupReports.created_at,
-      reporter_name: sql<string | null>`coalesce(${reporter.name}, iif(${groupReports.visitor_id} is null, null, 'visitante'))`,
+      reporter_name: nameFor(
+        reader,
+        groupMessages.author_sub,
+        sql`coalesce(${reporter.name}, iif(${groupReports.visitor_id} is null, null, 'visitante'))`,
+      ),
       target_nome: sql<string | null>`coalesce(${groupMessages.nickname}, ${accounts.name})`,
       target_sub: groupMessages.author_sub,
       group_id: groupReports.group_id,
@@ -94,13 +102,13 @@ export function pendingGroupReports(): Denuncias<DenunciaGrupo> {
 }
 
 /** Each debate once, with all that is said against it: what is decided holds for the debate. */
-export function pendingDebateReports(): Denuncias<DenunciaDebate> {
+export function pendingDebateReports(reader: Account): Denuncias<DenunciaDebate> {
   const reports = db
     .select({
       id: debates.id,
       reason: sql<string>`group_concat(${debateReports.reason}, ' · ')`,
       created_at: sql<number>`max(${debateReports.created_at})`,
-      reporter_name: sql<string | null>`group_concat(${reporter.name}, ', ')`,
+      reporter_name: nameFor(reader, debates.creator_sub, sql`group_concat(${reporter.name}, ', ')`),
       author_name: accounts.name,
       code: debates.code,
       title: debates.title,
