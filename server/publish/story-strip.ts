@@ -49,7 +49,10 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
   return [...subs].slice(0, MAX_PEOPLE_IN_STRIP);
 }
 
-const showsPhotoTo = (viewer: Account | undefined) => and(isShownTo(viewer?.id), eq(datingProfiles.show_in_plaza, true));
+const isShownInTown = eq(datingProfiles.show_in_plaza, true);
+const showsPhotoTo = (viewer: Account | undefined) => and(isShownTo(viewer?.id), isShownInTown);
+/** Whether their own stories say that somebody dates, and their age. */
+const saysThatTheyDate = (viewer: Account | undefined) => and(isShownTo(viewer?.id), viewer ? undefined : isShownInTown);
 
 /** What each of these people shows now: their stories, or else the main photo of their dating profile. */
 function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
@@ -62,7 +65,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
       verified_at: datingProfiles.verified_at,
     })
     .from(accounts)
-    .leftJoin(datingProfiles, and(eq(datingProfiles.account_sub, accounts.id), eq(datingProfiles.enabled, true)))
+    .leftJoin(datingProfiles, and(eq(datingProfiles.account_sub, accounts.id), saysThatTheyDate(viewer)))
     .where(and(inArray(accounts.id, subs), eq(accounts.blocked, false)))
     .all();
   const live = db

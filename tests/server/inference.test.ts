@@ -1,4 +1,6 @@
+import sharp from 'sharp';
 import type { Presenca } from '../../client/conversations/records';
+import type { StoryGroup } from '../../client/publish/records';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
 import { newcomer } from './requests';
@@ -133,4 +135,25 @@ test('whoever is blocked does not see in a count that the other one is there', a
   await post(ana, `${room}/presence`);
   expect((await get(beto, '/api/groups')).groups).toMatchObject([{ online: 0 }]);
   expect((await get(beto, '/api/feed')).grupos).toMatchObject([{ online: 0 }]);
+});
+
+test('guests read only of those who dates who show it to the town', async ({ account, guest }) => {
+  const stranger = await guest();
+  const buffer = await sharp({ create: { width: 36, height: 64, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
+  for (const [name, show_in_plaza] of [
+    ['Ana', true],
+    ['Beto', false],
+  ] as const) {
+    const who = await account(name);
+    await post(who, '/api/vovovo/profile', { enabled: true, age: 30, show_in_plaza });
+    const multipart = { media: { name: 'foto.png', mimeType: 'image/png', buffer }, caption: '', city: 'recife-pe' };
+    expect((await who.context.request.post('/api/stories', { multipart })).ok()).toBe(true);
+  }
+  const { stories }: { stories: StoryGroup[] } = await get(stranger, '/api/stories');
+  expect(stories.map(({ author_name, isVovovo, vovovoAge }) => [author_name, isVovovo, vovovoAge]).sort()).toEqual([
+    ['Ana', true, 30],
+    ['Beto', false, null],
+  ]);
 });
