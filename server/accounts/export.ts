@@ -25,20 +25,22 @@ const SECRET_COLUMN = /password|secret|digest|token|endpoint|p256dh|^auth$|clien
 /** What others keep to themselves in rows of a member's own, and the codes of other people's tickets. */
 const PRIVATE_COLUMNS: Record<string, string[]> = {
   accounts: ['blocked_reason'],
+  calls: ['rung'],
   deleted_posts: ['deleted_by'],
   door_reads: ['code'],
+  rides: ['cancel_reason', 'offered_to'],
   tickets: ['buyer_phone', 'note', 'refund_note'],
 };
 
-/** What a member did for others is theirs, too, without the customer's name and places: the condition, and what is told of it. */
+/** What a member did for others is theirs, too, without the customer's name, places and stars: the condition, and what is told of it. */
 const WORK_TABLES = {
   rides: [
     (sub: string) => sql`driver_sub = ${sub}`,
-    sql`code, status, vehicle, city, price_cents, pickup_cents, distance_km, duration_s, accepted_at, started_at, ended_at, rating`,
+    sql`code, status, vehicle, city, price_cents, pickup_cents, distance_km, duration_s, accepted_at, started_at, ended_at`,
   ],
   deliveries: [
     (sub: string) => sql`courier_sub = ${sub} or store_id in (select id from partner_stores where owner_sub = ${sub})`,
-    sql`code, status, vehicle, city, lines, payment, items_cents, delivery_cents, courier_cents, distance_km, created_at, ended_at, rating`,
+    sql`code, status, vehicle, city, lines, payment, items_cents, delivery_cents, courier_cents, distance_km, created_at, ended_at`,
   ],
 } as const;
 

@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import type { Presenca } from '../../client/conversations/records';
 import type { StoryGroup } from '../../client/publish/records';
+import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
 import { newcomer } from './requests';
@@ -156,4 +157,22 @@ test('guests read only of those who dates who show it to the town', async ({ acc
     ['Ana', true, 30],
     ['Beto', false, null],
   ]);
+});
+
+test('whoever drives reads the stars of today tomorrow, and never who gave them', async ({ account, changeTown }) => {
+  const [ana, driver] = [await account('Ana'), await account('Beto')];
+  await changeTown(`${release(2, 'motorista')}
+    INSERT INTO rides (code, client_sub, driver_sub, status, vehicle, "from", "to", origin_lat, origin_lng, destination_lat, destination_lng,
+        city, price_cents, distance_km, duration_s, pin, created_at, rating)
+      SELECT 'C' || value, '${ana.user.sub}', '${driver.user.sub}', 'concluida', 'carro', '', '', 1, 1, 1, 1,
+        'recife-pe', 900, 1, 1, '', 1, nullif(value, 1) FROM json_each('[1, 5]');`);
+  const stars = async () => (await get(driver, '/api/trazi/driver/panel')).motorista.nota;
+  expect(await post(ana, '/api/trazi/rides/C1/rate', { nota: 1 })).toEqual({ ok: true });
+  expect(await stars()).toBe(5);
+  await changeTown(`UPDATE rides SET rated_at = rated_at - ${DAY_MS}`);
+  expect(await stars()).toBe(3);
+  const { rides } = await get(driver, '/api/account/export');
+  expect(rides).toHaveLength(2);
+  expect(JSON.stringify(rides)).not.toMatch(/rating|rated/);
+  expect(JSON.stringify((await get(ana, '/api/account/export')).rides), 'why the driver cancelled').not.toContain('cancel_reason');
 });

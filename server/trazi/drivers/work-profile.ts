@@ -1,9 +1,9 @@
-import { and, avg, count, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import type { PerfilTrabalho } from '../../../client/profile/screen/records';
 import { db } from '../../core/db';
-import { deliveries } from '../orders/schema';
+import { deliveryRecord } from '../orders/views';
 import { registrations } from '../registrations/schema';
-import { rides } from '../rides/schema';
+import { drivingRecord } from '../rides/views';
 import { drivers } from './schema';
 
 /** What the profile of somebody who drives or delivers shows; undefined for everybody else. */
@@ -19,17 +19,8 @@ export function workProfileOf(sub: string): PerfilTrabalho | undefined {
   if (!registration) return undefined;
   const isDriver = registration.papel === 'motorista';
   const driver = isDriver ? db.select().from(drivers).where(eq(drivers.account_sub, sub)).get() : undefined;
-  const record = isDriver
-    ? db
-        .select({ nota: avg(rides.rating).mapWith(Number), corridas: count() })
-        .from(rides)
-        .where(and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida')))
-        .get()
-    : db
-        .select({ nota: avg(deliveries.rating).mapWith(Number), corridas: count() })
-        .from(deliveries)
-        .where(and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, ['entregue', 'confirmado'])))
-        .get();
+  const driven = drivingRecord(sub);
+  const delivered = deliveryRecord(sub);
   return {
     cidade: registration.city,
     categoria: isDriver ? 'Motorista' : 'Entregador',
@@ -37,7 +28,7 @@ export function workProfileOf(sub: string): PerfilTrabalho | undefined {
     fundador: !!driver?.founder_place,
     fundadorVaga: driver?.founder_place,
     verificado: driver?.verified ?? true,
-    nota: record?.nota || 0,
-    corridas: record?.corridas ?? 0,
+    nota: isDriver ? driven.rating : delivered.nota,
+    corridas: isDriver ? driven.rides : delivered.entregas,
   };
 }

@@ -283,7 +283,7 @@ export function rateOrder(me: Account, code: string, rating: number) {
   if (side !== 'cliente') throw new Refusal(403, 'Só quem pediu avalia a entrega.');
   if (order.status !== 'entregue' && order.status !== 'confirmado') throw new Refusal(409, 'Avalie depois que o pedido chegar.');
   if (order.rating) throw new Refusal(409, 'Você já avaliou esta entrega.');
-  db.update(deliveries).set({ rating }).where(eq(deliveries.id, order.id)).run();
+  db.update(deliveries).set({ rating, rated_at: Date.now() }).where(eq(deliveries.id, order.id)).run();
 }
 
 export function replyToCustomer(me: Account, code: string, text: string) {

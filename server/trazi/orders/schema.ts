@@ -62,6 +62,7 @@ export const deliveries = sqliteTable(
     store_reply: text().notNull().default(''),
     cancel_reason: text().notNull().default(''),
     rating: integer(),
+    rated_at: integer(),
     created_at: createdAt(),
     accepted_at: integer(),
     delivered_at: integer(),
@@ -72,7 +73,7 @@ export const deliveries = sqliteTable(
     index('deliveries_client').on(t.client_sub, t.created_at),
     index('deliveries_courier').on(t.courier_sub, t.created_at),
     // These hold all that a courier's panel counts every few seconds.
-    index('deliveries_record').on(t.courier_sub, t.status, t.rating),
+    index('deliveries_record').on(t.courier_sub, t.status, t.rating, t.rated_at),
     index('deliveries_earned').on(t.courier_sub, t.delivered_at),
     index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
     index('deliveries_waiting').on(t.city, t.created_at).where(sql`status in ('aceito', 'preparando')`),

@@ -1,4 +1,4 @@
-import { and, avg, count, desc, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { PedidoDaLoja, PedidoPublico, PerfilDoPedido, PixDoPedido, TraziOrder, TraziOrderItem } from '../../../client/trazi/records';
 import { distanceKm } from '../../../common/geo';
 import { pixPayload } from '../../../common/pix';
@@ -11,6 +11,7 @@ import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
+import { averageRating } from '../ratings';
 import { registrations } from '../registrations/schema';
 import { type PartnerStore, partnerStores } from '../stores/schema';
 import { FINAL, STATUS_LABELS, STEPS } from './moves';
@@ -43,7 +44,7 @@ function minutesLeft({ order, store }: StoreOrder) {
 export function deliveryRecord(sub: string) {
   const delivered = and(eq(deliveries.courier_sub, sub), inArray(deliveries.status, ['entregue', 'confirmado']));
   const found = db
-    .select({ entregas: count(), nota: avg(deliveries.rating).mapWith(Number) })
+    .select({ entregas: count(), nota: averageRating(deliveries) })
     .from(deliveries)
     .where(delivered)
     .get();

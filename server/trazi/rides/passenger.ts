@@ -161,7 +161,7 @@ export const passengerRoutes = new Hono()
       if (side !== 'passageiro') throw new Refusal(403, 'Só quem pediu a corrida avalia.');
       if (ride.status !== 'concluida') throw new Refusal(409, 'Avalie quando a viagem terminar.');
       if (ride.rating) throw new Refusal(409, 'Você já avaliou esta corrida.');
-      db.update(rides).set({ rating: nota }).where(eq(rides.id, ride.id)).run();
+      db.update(rides).set({ rating: nota, rated_at: Date.now() }).where(eq(rides.id, ride.id)).run();
       return { ok: true };
     });
   })

@@ -62,6 +62,7 @@ export const rides = sqliteTable(
     cancelled_by: text({ enum: ['passageiro', 'motorista', 'central'] }),
     cancel_reason: text().notNull().default(''),
     rating: integer(),
+    rated_at: integer(),
     client_paid_at: integer(),
     driver_received_at: integer(),
     /** Opens the public page of the ride. */
@@ -70,7 +71,7 @@ export const rides = sqliteTable(
   (t) => [
     index('rides_client').on(t.client_sub, t.created_at),
     // Holds all that a driver's panel counts every few seconds.
-    index('rides_driver').on(t.driver_sub, t.status, t.ended_at, t.rating),
+    index('rides_driver').on(t.driver_sub, t.status, t.ended_at, t.rating, t.rated_at),
     index('rides_offered').on(t.offered_to),
     index('rides_waiting').on(t.status, t.created_at).where(sql`status in ('agendada', 'procurando')`),
     index('rides_city').on(t.city, t.status).where(sql`status in ('aceita', 'chegou', 'em_viagem')`),

@@ -1,4 +1,4 @@
-import { and, avg, count, eq, inArray, isNotNull } from 'drizzle-orm';
+import { and, count, eq, inArray } from 'drizzle-orm';
 import type {
   CorridaAtual,
   CorridaCompartilhada,
@@ -15,6 +15,7 @@ import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { drivers } from '../drivers/schema';
+import { averageRating } from '../ratings';
 import { absentFrom, DRIVING, STATUS_LABELS } from './moves';
 import { secondsBetween } from './quote';
 import { type Ride, rides } from './schema';
@@ -28,14 +29,12 @@ export const totalCents = ({ price_cents, pickup_cents }: Ride) => price_cents +
 
 /** How many rides somebody has driven, and how passengers found them; 0 until one has said so. */
 export function drivingRecord(sub: string) {
-  const driven = and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida'));
-  const { total } = db.select({ total: count() }).from(rides).where(driven).get() ?? { total: 0 };
-  const { rating } = db
-    .select({ rating: avg(rides.rating).mapWith(Number) })
+  const found = db
+    .select({ rides: count(), rating: averageRating(rides) })
     .from(rides)
-    .where(and(driven, isNotNull(rides.rating)))
-    .get() ?? { rating: null };
-  return { rides: total, rating: rating ?? 0 };
+    .where(and(eq(rides.driver_sub, sub), eq(rides.status, 'concluida')))
+    .get();
+  return { rides: found?.rides ?? 0, rating: found?.rating ?? 0 };
 }
 
 function driverOf({ driver_sub }: Ride): MotoristaDaCorrida | undefined {
