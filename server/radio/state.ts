@@ -48,7 +48,7 @@ export function roomChange({ session, sub, channel }: Listener, account: Account
     falanteSub: speaking?.sub ?? null,
     falante: speaking?.nome ?? '',
     falanteNome: speaking?.nome ?? '',
-    desde: speaksSince,
+    desde: speaking ? speaksSince : 0,
     limiteFala: settings.radioTurnMs,
     agora: Date.now(),
     fila: channel.queue.flatMap(show),

@@ -34,6 +34,12 @@ interface Waiting {
 /** Follows the clock, so that the cursors which pages hold are still behind it after a restart. */
 let lastSeq = Date.now();
 
+/** The cursor of whoever has read everything. It is the time: the last event's would tell everybody when somebody in the town calls. */
+function currentCursor() {
+  lastSeq = Math.max(lastSeq, Date.now());
+  return lastSeq;
+}
+
 /** The queues of every channel, for what empties them. */
 const allQueues: Map<string, QueuedEvent[]>[] = [];
 let heldBytes = 0;
@@ -111,7 +117,7 @@ export function createChannel<Event>() {
 
     /** The events after `cursor` (none: from now on), oldest first, and the cursor for the next poll, which gets what was too much. */
     async poll(recipient: string, cursor: number | undefined, waiting?: Waiting) {
-      const since = cursor ?? lastSeq;
+      const since = cursor ?? currentCursor();
       if (waiting && !waiting.c.req.raw.signal.aborted && !eventsAfter(recipient, since).length) {
         await waitForEvent(recipient, waiting);
         await takeTurn(waiting.c);
@@ -123,7 +129,7 @@ export function createChannel<Event>() {
         if (events.length && bytes > MAX_REPLY_BYTES) return { cursor: events.at(-1)?.seq ?? since, events };
         events.push({ seq: queued.seq, event: JSON.parse(queued.json) });
       }
-      return { cursor: lastSeq, events };
+      return { cursor: currentCursor(), events };
     },
   };
 }

@@ -176,3 +176,11 @@ test('whoever drives reads the stars of today tomorrow, and never who gave them'
   expect(JSON.stringify(rides)).not.toMatch(/rating|rated/);
   expect(JSON.stringify((await get(ana, '/api/account/export')).rides), 'why the driver cancelled').not.toContain('cancel_reason');
 });
+
+test('the cursor of a poll does not move with what others do', async ({ account }) => {
+  const ana = await account('Ana');
+  const before = Date.now();
+  const { seq } = await get(ana, '/api/voz/poll?desde=agora');
+  expect(seq).toBeGreaterThanOrEqual(before);
+  expect(seq).toBeLessThanOrEqual(Date.now());
+});
