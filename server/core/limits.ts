@@ -53,7 +53,10 @@ interface Options {
 interface Use {
   /** Whom or what it concerns. Each has a limit of its own. */
   about?: string | number;
-  /** Whom it reaches. What newcomers of one address do to each other does not count as shared: a class writes to itself. */
+  /**
+   * Whom it reaches. What newcomers of one address do to each other does not count as shared: a class writes to itself. Only for what
+   * its sender cannot see, such as a bell: a refusal that comes for all others would tell who sits at the same address.
+   */
   to?: string;
   amount?: number;
 }

@@ -131,8 +131,8 @@ test('ten new accounts at one address get little further than one, and a school 
   const join = (count: number, address: string) =>
     Promise.all(Array.from({ length: count }, () => signUp(server, { 'x-forwarded-for': address })));
   type Person = Awaited<ReturnType<typeof signUp>>;
-  const subOf = async ({ cookie }: Person): Promise<string> =>
-    (await (await fetch(`${server.url}/api/session`, { headers: { cookie } })).json()).user.sub;
+  const subOf = async ({ cookie }: Person, address = '192.0.2.9'): Promise<string> =>
+    (await (await fetch(`${server.url}/api/session`, { headers: { cookie, 'x-forwarded-for': address } })).json()).user.sub;
   /** How many of the people's writes the server takes. */
   const taken = async (people: Person[], path: string, body: object) => {
     const replies = await Promise.all(people.map(({ send }) => send(path, JSON.stringify(body))));
@@ -150,6 +150,13 @@ test('ten new accounts at one address get little further than one, and a school 
   expect(await taken(pupils, '/api/conversations', { sub: target })).toBe(30);
   const rides = await Promise.all(Array.from({ length: 120 }, (_, n) => pupils[n % 30]?.send('/api/trazi/rides', '{}')));
   expect(new Set(rides.map((reply) => reply?.status)), 'asked for without an address').toEqual(new Set([400]));
+
+  // Once a class has written to very many, a refusal does not tell who else sits at its address.
+  const [one, neighbour, ...others] = pupils as [Person, Person, ...Person[]];
+  for (const stranger of crowd) await taken(others, '/api/conversations', { sub: await subOf(stranger) });
+  const nearby = await subOf(neighbour, '192.0.2.2');
+  const begin = async (sub: string) => (await (await one.send('/api/conversations', JSON.stringify({ sub }))).json()).ok;
+  expect([await begin(await subOf(crowd[0] as Person)), await begin(nearby)]).toEqual([false, false]);
 
   const flood = Array.from({ length: 30 }, () => crowd).flat();
   expect(await taken(flood, '/api/posts', post)).toBe(45);

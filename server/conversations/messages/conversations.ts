@@ -124,7 +124,7 @@ function openConversation(me: Account, sub: string) {
   if (known) return known;
   if (!mayStartConversation(me.id, sub))
     throw new Refusal(403, `${peer.name} escolheu quem pode começar uma conversa, e você não está na lista.`);
-  newConversations.require(me, { to: sub });
+  newConversations.require(me); // naming `sub` would tell who of today's new accounts uses the same internet
   return ensureConversation(me.id, sub);
 }
 

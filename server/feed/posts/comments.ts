@@ -136,7 +136,8 @@ function countCommentViews(c: Context, ids: number[]) {
   return countViews(c, comments, shown);
 }
 
-const commentLimits = [memberLimiter(30, MINUTE_MS), memberLimiter(100, 10 * MINUTE_MS)];
+/** A class that has signed up together has room for thirty comments each. */
+const commentLimits = [memberLimiter(30, MINUTE_MS), memberLimiter(100, 10 * MINUTE_MS, { together: 900 })];
 
 export const commentRoutes = new Hono()
   .get('/api/posts/:id/comments', anybody, (c) => {
@@ -153,7 +154,7 @@ export const commentRoutes = new Hono()
     return write<{ ok: true; comment: Comment }>(c, () => {
       const author = requireUser(c);
       const post = postOr404(author, idParam(c));
-      for (const limit of commentLimits) limit.require(author, { to: post.author_sub });
+      for (const limit of commentLimits) limit.require(author);
       if (!body && !sticker) throw new Refusal(400, 'Escreva alguma coisa antes de enviar.');
       if (sticker && !isSticker(sticker)) throw new Refusal(404, 'Essa figurinha não existe mais. Escolha outra.');
       const parent = parentId ? commentOr404(author, parentId) : null;
