@@ -8,13 +8,14 @@ import { type Channel, findChannel, moderates } from './channels';
 import { findLive, type Listener } from './on-air';
 import { radioRestrictions } from './schema';
 
-const silencedIn = (key: string) =>
+/** Those of the people in a channel who may not speak. */
+const silencedIn = (key: string, subs: Set<string>) =>
   db
     .select({ sub: radioRestrictions.account_sub })
     .from(radioRestrictions)
     .where(and(eq(radioRestrictions.channel, key), eq(radioRestrictions.banned, false)))
     .all()
-    .map(({ sub }) => sub);
+    .flatMap(({ sub }) => (subs.has(sub) ? sub : []));
 
 /** What the directory adds to a channel: who speaks there now, and how many listen. */
 export function withStatus(hidden: Set<string>, channel: Channel): RadioCanal {
@@ -38,7 +39,8 @@ export function roomState(listener: Listener, account: Account): SalaRadio {
 
 /** The same without the long list of its listeners. Whoever must not meet the speaker finds the channel silent. */
 export function roomChange({ session, sub, channel }: Listener, account: Account): MudancaSala {
-  const show = showExcept(blockedSubs(sub));
+  const hidden = blockedSubs(sub);
+  const show = showExcept(hidden);
   const { key, speaker, speaksSince } = channel;
   // The account's other device neither hears its own voice nor opens its own microphone.
   const [speaking] = speaker?.sub === sub && speaker.session !== session ? [] : show(speaker);
@@ -53,7 +55,7 @@ export function roomChange({ session, sub, channel }: Listener, account: Account
     agora: Date.now(),
     fila: channel.queue.flatMap(show),
     convocado: show(channel.called)[0] ?? null,
-    silenciados: silencedIn(key),
+    silenciados: silencedIn(key, channel.subs).filter((one) => !hidden.has(one)),
     eu: sub,
     moderador: moderates(account, key),
   };

@@ -4,7 +4,7 @@ import type { StoryGroup } from '../../client/publish/records';
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
-import { newcomer } from './requests';
+import { newcomer, signUp } from './requests';
 
 /** What answers give away that are worked out from something private. */
 
@@ -83,6 +83,7 @@ test('a block for a moment does not tell who lives at an address, asks for a ser
     categoria: 'Gastronomia',
     valor: 90,
     servico: 'campanha',
+    descricao: 'Uma hora',
   };
   expect(await post(ana, '/api/vezoruvaveru/opportunities', video)).toHaveProperty('id');
   const seen = async () => [
@@ -183,4 +184,30 @@ test('the cursor of a poll does not move with what others do', async ({ account 
   const { seq } = await get(ana, '/api/voz/poll?desde=agora');
   expect(seq).toBeGreaterThanOrEqual(before);
   expect(seq).toBeLessThanOrEqual(Date.now());
+});
+
+test("no list tells which of today's accounts and visitors use the same internet", async ({ ownServer }) => {
+  const server = await ownServer({ NEWCOMER_HOURS: '24', TRUST_PROXY: '1' });
+  const from = (address: string) => ({ 'x-forwarded-for': address });
+  const [home, elsewhere] = [from('192.0.2.1'), from('192.0.2.2')];
+  const [one, neighbour, other] = [await signUp(server, home), await signUp(server, home), await signUp(server, elsewhere)];
+  const send = async ({ send }: typeof one, path: string, body: object) => (await send(`/api/${path}`, JSON.stringify(body))).json();
+  const list = async (path: string) => (await fetch(`${server.url}/api/${path}`)).json();
+
+  for (const who of [one, neighbour]) await send(who, 'flash-debates', { title: 'Praia ou piscina' });
+  expect((await list('flash-debates?status=live')).debates).toHaveLength(2);
+
+  const rooms = [];
+  for (const [name, ...visitors] of [['Mesa do canto', home, elsewhere] as const, ['Mesa da frente', home, home] as const]) {
+    const { id } = await send(other, 'groups', { name });
+    rooms.unshift(id);
+    for (const headers of visitors) {
+      const body = JSON.stringify({ comoVisitante: true, apelido: 'Gato', guestId: crypto.randomUUID() });
+      expect((await fetch(`${server.url}/api/groups/${id}/presence`, { method: 'POST', headers, body })).status).toBe(200);
+    }
+  }
+  expect(
+    (await list('groups')).groups.map(({ id }: { id: number }) => id),
+    'the newest first',
+  ).toEqual(rooms);
 });

@@ -173,7 +173,7 @@ export const groupMessageRoutes = new Hono()
     const identity = await readBody(c, identityFields);
     const group = groupOr404(idParam(c));
     const { key, nickname } = transaction(() => resolveAuthor(c, group, identity));
-    markPresent(group.id, { key, nickname, address: clientAddress(c) });
+    markPresent(group.id, { key, nickname });
     const participantes = listParticipants(group.id, currentUser(c));
     return c.json<Presenca>({ online: participantes.length, participantes, eu: key });
   });

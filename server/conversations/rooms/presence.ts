@@ -6,8 +6,6 @@ interface Present {
   key: string;
   /** Null for an account. */
   nickname: string | null;
-  /** Where they connect from. */
-  address: string;
   at: number;
 }
 
@@ -35,12 +33,15 @@ export function listPresent(groupId: number) {
 /** Without those whom the reader does not see: in a group of two, a number says who is there. */
 export const countPresent = (groupId: number, hidden?: Set<string>) => listPresent(groupId).filter(({ key }) => !hidden?.has(key)).length;
 
-/** What a room's presence weighs in the lists: one person can be many visitors, so those of one address count as one. */
+/**
+ * What a room's presence weighs in the lists. One person can be many visitors, so all of them count as one: by their addresses, the order
+ * of the rooms would tell which nicknames use the same internet.
+ */
 export const presenceRank = (groupId: number, hidden: Set<string>) =>
   new Set(
     listPresent(groupId)
       .filter(({ key }) => !hidden.has(key))
-      .map(({ key, nickname, address }) => (nickname === null ? key : address)),
+      .map(({ key, nickname }) => (nickname === null ? key : '')),
   ).size;
 
 /** Ids of the rooms that somebody has had open lately. */

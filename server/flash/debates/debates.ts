@@ -6,7 +6,7 @@ import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { anybody, currentUser, hasPermission, member, requireUser } from '../../accounts/access';
 import { isSeparatedPair, notBlockedBy } from '../../accounts/blocks';
 import type { Account } from '../../accounts/schema';
-import { placeOf } from '../../core/caller';
+import { addressOfNewcomer } from '../../core/caller';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
@@ -100,10 +100,17 @@ export function endAbandonedDebates() {
 /** For what people write in debates, chat and questions together. */
 const limitMessages = atMost(30, MINUTE_MS);
 
-/** Of everybody's debates the first listed: one person, or their new accounts, does not fill the short videos of all others. */
+const MAX_BY_NEWCOMERS = 2;
+
+/**
+ * Of everybody's debates the first listed, and of those that newcomers began the first two after all others: one person, or their new
+ * accounts, does not fill everybody's short videos. One for each address would show which of today's accounts use the same internet.
+ */
 function firstOfEach(listed: Debate[]) {
   const seen = new Set<string>();
-  return listed.filter(({ creator_sub }) => seen.size < seen.add(placeOf(creator_sub)).size);
+  const first = listed.filter(({ creator_sub }) => seen.size < seen.add(creator_sub).size);
+  const isByNewcomer = ({ creator_sub }: Debate) => addressOfNewcomer(creator_sub) !== undefined;
+  return [...first.filter((debate) => !isByNewcomer(debate)), ...first.filter(isByNewcomer).slice(0, MAX_BY_NEWCOMERS)];
 }
 
 const TURN_SECONDS = { speech: 60, reply: 30, rejoinder: 20 };
