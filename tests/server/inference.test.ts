@@ -211,3 +211,14 @@ test("no list tells which of today's accounts and visitors use the same internet
     'the newest first',
   ).toEqual(rooms);
 });
+
+test('whoever is blocked reads of somebody what everybody reads where nobody is', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  await post(ana, '/api/vezoruvaveru/creators', { nome: 'Ana', cidade: 'Recife', uf: 'PE' });
+  await post(ana, `/api/users/${beto.user.sub}/block`);
+  const hire = (creatorId: number) =>
+    post(beto, '/api/vezoruvaveru/hires', { creatorId, servico: 'campanha', negocio: 'Doces', brief: 'Um vídeo' });
+  expect(await hire(1)).toEqual(await hire(2));
+  const organizer = (username: string) => get(beto, `/api/organizadores/${username}`);
+  expect(await organizer(ana.user.username)).toEqual(await organizer('ninguem'));
+});

@@ -52,11 +52,11 @@ function join(debate: Debate, me: Account, joinedSide: DebateSide | null) {
   return id;
 }
 
-/** Takes the side from somebody who has gone, and refuses while somebody else is there. */
+/** Takes the side from somebody who has gone, and refuses while somebody else is there, or on the other side somebody with whom there is a block. */
 function clearSide(debate: Debate, me: Account, wanted: DebateSide) {
   const others = listDebaters(debate.id).filter(({ account_sub }) => account_sub !== me.id);
-  if (others.some((one) => one.side === wanted)) throw new Refusal(409, `Já tem alguém em ${sideName(debate, wanted)}.`);
-  if (others.some(({ account_sub }) => isSeparatedPair(me.id, account_sub))) throw new Refusal(409, 'Este lado não está livre agora.');
+  if (others.some(({ side, account_sub }) => side === wanted || isSeparatedPair(me.id, account_sub)))
+    throw new Refusal(409, `Já tem alguém em ${sideName(debate, wanted)}.`);
   db.update(debateParticipants)
     .set({ side: null })
     .where(and(eq(debateParticipants.debate_id, debate.id), eq(debateParticipants.side, wanted)))

@@ -3,20 +3,17 @@ import { Hono } from 'hono';
 import type { PaginaDoOrganizador } from '../../../client/local/organizer/records';
 import { EVENT_DURATION_MS } from '../../../common/events';
 import { anybody, currentUser } from '../../accounts/access';
-import { findAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
 import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
-import { Refusal } from '../../core/errors';
 import { events } from '../schema';
 
 /** Far more than one person organises; the page lists the last twelve. */
 const MAX_EVENTS = 500;
 
 export const organizerRoutes = new Hono().get('/api/organizadores/:username', anybody, (c) => {
-  const found = findAccount(`@${c.req.param('username')}`);
-  if (!found) throw new Refusal(404, 'Organizador não encontrado.');
-  const { id, name, username, picture, city, bio, badge } = personOr404(currentUser(c), found.id);
+  const handle = `@${c.req.param('username')}`;
+  const { id, name, username, picture, city, bio, badge } = personOr404(currentUser(c), handle, 'Organizador não encontrado.');
   const { title, starts_at, place, cancelled, ticket_enabled, checkins } = events;
   const all = db
     .select({ id: events.id, title, starts_at, place, cancelled, ticket_enabled, checkins })

@@ -5,9 +5,9 @@ import { formatCents, reaisToCents } from '../../../common/money';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
 import { getAccount } from '../../accounts/accounts';
+import { isSeparatedPair } from '../../accounts/blocks';
 import { cityNamed } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
-import { peerOr404 } from '../../accounts/people';
 import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -124,9 +124,8 @@ export const hireRoutes = new Hono()
     return write<{ id: number; aviso: string }>(c, () => {
       const me = requireUser(c);
       const creator = db.select().from(creators).where(eq(creators.id, creatorId)).get();
-      if (!creator) throw new Refusal(404, 'Este criador não está mais aqui.');
+      if (!creator || isSeparatedPair(me.id, creator.account_sub)) throw new Refusal(404, 'Este criador não está mais aqui.');
       if (creator.account_sub === me.id) throw new Refusal(409, 'Este perfil é seu.');
-      peerOr404(me, creator.account_sub);
       const opportunity = opportunityId ? ownOpportunity(me, opportunityId) : null;
       if (opportunity && opportunity.status !== 'aberta') throw new Refusal(409, 'Esta vaga já foi encerrada.');
       if (opportunity) requireApplicant(opportunity.id, creator.account_sub);
