@@ -101,7 +101,9 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
   const first = await expires();
   await expect.poll(expires, 'an offer that lapses goes to the next driver').toBeGreaterThan(first);
   // All were asked once.
-  await changeTown(`INSERT OR IGNORE INTO ride_offers (ride_id, driver_sub, round, offered_at) SELECT 2, account_sub, 1, 1 FROM drivers;`);
+  await changeTown(
+    `INSERT OR IGNORE INTO ride_offers (ride_id, driver_sub, round, offered_at) SELECT (SELECT max(id) FROM rides), account_sub, 1, 1 FROM drivers;`,
+  );
   const replies = await Promise.all(drivers.map((driver) => post(driver, `rides/${second}/accept`)));
   expect(replies.filter(({ status }) => status === 200)).toHaveLength(1);
   expect(replies.filter(({ error }) => error === 'Outro motorista aceitou esta corrida primeiro.')).toHaveLength(19);
