@@ -3,8 +3,7 @@ import { initials } from '../../../common/text';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { serverNow } from '../../shell/net/clock';
 
-/** "R$ 1.200", from an amount in reais. */
-/** A price; creators may name none. */
+/** A price in reais, as "R$ 1.200"; creators may name none. */
 export const dinheiro = (reais: number | undefined) => (reais ? fmtReais(reaisToCents(reais)) : 'a combinar');
 
 /** A typed price, 0 for an empty field: creators and vacancies know no centavos. */

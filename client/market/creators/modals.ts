@@ -25,7 +25,7 @@ export function modalPerfil(id: number) {
         <p class="meta">${placeLine(criador)}</p>
         <p class="meta">${compacto(criador.seguidores)} seguidores · ${compacto(criador.mediaViews)} views médias · ${nota(criador)}</p>
       </div></div>
-      <p>${criador.bio}</p>
+      ${criador.bio && html`<p>${criador.bio}</p>`}
       ${
         criador.portfolio.length
           ? html`<ul class="strip portfolio">${criador.portfolio.map(

@@ -132,7 +132,8 @@ export const hireRoutes = new Hono()
       else if (!negocio || !brief) throw new Refusal(400, 'Diga qual é o negócio e o que você quer divulgar.');
       const price = servico === 'producao' ? creator.preco_producao : creator.preco_campanha;
       if (!opportunity && seen !== null && seen !== price) {
-        throw new Refusal(409, `O preço mudou para ${formatCents(reaisToCents(price))}. Confira antes de contratar.`);
+        const now = price ? `mudou para ${formatCents(reaisToCents(price))}` : 'agora é a combinar';
+        throw new Refusal(409, `O preço ${now}. Confira antes de contratar.`);
       }
       // Whoever has applied wants to be hired.
       if (!opportunity)
