@@ -125,7 +125,7 @@ export const traziRuaDe = (point: RidePoint | null) => (point ? join(point.rua |
 export const traziEnderecoDe = (point: RidePoint | null) =>
   point ? join(point.rua || point.texto, point.numero, point.bairro, point.cidade) : '';
 
-const POINT_LABELS: Record<PointName, string> = { origem: 'Partida', destino: 'Destino' };
+export const POINT_LABELS: Record<PointName, string> = { origem: 'Partida', destino: 'Destino' };
 
 /** How sure a point's place is, for its chip. */
 export function describePrecision(point: RidePoint | null): { text: string; look: 'pending' | 'good' | 'careful' } {

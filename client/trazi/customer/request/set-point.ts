@@ -1,6 +1,7 @@
 import { isPlace, type Point } from '../../../../common/geo';
 import { get, post } from '../../../shell/request';
 import { state } from '../../../shell/state';
+import { announce } from '../../../shell/toast';
 import type { TraziEndereco } from '../../records';
 import { rememberPosition, TRAZI_USER_GPS } from '../position';
 import { traziId } from '../text';
@@ -9,6 +10,7 @@ import { centreOn, drawDeviceDot, drawPin, syncPin, traziAtualizarRota, traziEnq
 import { outdateMessage } from './message';
 import {
   claimPoint,
+  POINT_LABELS,
   type PointDetails,
   type PointName,
   placedPoint,
@@ -16,6 +18,7 @@ import {
   renumberedPoint,
   retypedPoint,
   TRAZI_LOCAL,
+  traziEnderecoDe,
   traziRuaDe,
   typedPoint,
   watchPoint,
@@ -84,8 +87,9 @@ async function traziSalvarCorrecao(name: PointName) {
 
 /** Somebody placed the point on the map by hand. */
 export async function placeByHand(name: PointName, { lat, lng }: Point) {
-  await traziDefinirPonto(name, lat, lng, { precisao: 'pino' });
+  const point = await traziDefinirPonto(name, lat, lng, { precisao: 'pino' });
   traziEnquadrarPontos();
+  announce(`${POINT_LABELS[name]}: ${traziEnderecoDe(point)}`);
 }
 
 /** The street was typed anew: where the point was says nothing about it. */
