@@ -52,7 +52,7 @@ export function renderOperacao({ funil, alertas, push, telegram, regras }: Opera
   redraw(
     must('#operacao-regras'),
     html`
-      <p class="meta">Corrida parada: ${corridaParadaMin || 2} min sem atualização · Pedido sem entregador: ${pedidoSemEntregadorMin || 5} min · Reaviso: a cada ${cooldownMin || 30} min enquanto o alerta continuar ativo.</p>
+      <p class="meta">Corrida parada: ${corridaParadaMin || 2} min sem atualização · Pedido sem entregador: ${pedidoSemEntregadorMin || 5} min · Pedido sem resposta: no fim do prazo da loja · Reaviso: a cada ${cooldownMin || 30} min enquanto o alerta continuar ativo.</p>
       <p class="meta">Push: ${push.criterio || 'falhas na janela'}.</p>`,
   );
 }
