@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { and, eq, lt, sql } from 'drizzle-orm';
 import type { MiddlewareHandler } from 'hono';
+import { routePath } from 'hono/route';
 import { HOUR_MS } from '../../common/time';
 import { signedInUser } from '../accounts/access';
 import { openSession, openStaffSession } from '../accounts/sessions';
@@ -20,7 +21,10 @@ const replyById = db
   .where(eq(idempotentReplies.id, sql.placeholder('id')))
   .prepare();
 
-/** More than a school class writes in a room without accounts, and little enough that no guest fills the disk. */
+/**
+ * For each kind of request from one address: more than a school class writes in a room without accounts, and little enough that no
+ * guest fills the disk. Whatever else is done there, a food order that is sent again is not placed twice.
+ */
 const admitGuestReply = rateLimiter(2000, HOUR_MS);
 
 /**
@@ -49,7 +53,7 @@ export const idempotency: MiddlewareHandler = async (c, next) => {
     },
     keep(body) {
       const signedIn = c.get('signedIn');
-      if (!signedIn && !sender && !admitGuestReply(clientAddress(c))) return;
+      if (!signedIn && !sender && !admitGuestReply(`${clientAddress(c)} ${routePath(c)}`)) return;
       db.insert(idempotentReplies)
         .values({ id, body, account_sub: signedIn ?? sender, signed_in: !!signedIn })
         .run();

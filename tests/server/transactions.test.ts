@@ -43,18 +43,20 @@ async function openBoxOffice() {
         return { ticket };
       });
     })
+    .post('/look', (c) => write(c, () => ({ ok: true })))
     .post('/returned/:as', (c) =>
       write(c, () => {
         sell();
         return c.req.param('as') === 'response' ? c.json({ error: 'Esgotou.' }, 409) : { ok: false, error: 'Esgotou.' };
       }),
     );
-  const buy = async (key: string, refusal: number) => {
+  const post = async (path: string, key: string) => {
     const from = { incoming: { socket: { remoteAddress: '192.0.2.1' } } };
-    const reply = await office.request(`/buy/${refusal}`, { method: 'POST', headers: { 'idempotency-key': key } }, from);
+    const reply = await office.request(path, { method: 'POST', headers: { 'idempotency-key': key } }, from);
     return { status: reply.status, ...(await reply.json()) };
   };
-  return { office, buy, sell, announced, transaction, afterCommit, sold: () => db.select().from(tickets).get()?.sold };
+  const buy = (key: string, refusal: number) => post(`/buy/${refusal}`, key);
+  return { office, post, buy, sell, announced, transaction, afterCommit, sold: () => db.select().from(tickets).get()?.sold };
 }
 
 for (const status of [409, 200]) {
@@ -69,6 +71,13 @@ for (const status of [409, 200]) {
     expect([sold(), announced]).toEqual([10, oneToTen]);
   });
 }
+
+test('however much the guests of an address look at, a purchase that is sent again is made once', async () => {
+  const { post, buy, sold } = await openBoxOffice();
+  for (let n = 0; n < 2100; n++) await post('/look', `look ${n}`);
+  expect(await buy('one', 409)).toEqual(await buy('one', 409));
+  expect(sold()).toBe(1);
+});
 
 test('a change outside a transaction, or in one that waits, fails or returns a refusal, is not made', async () => {
   const { office, sell, sold, transaction, afterCommit } = await openBoxOffice();
