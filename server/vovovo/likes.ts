@@ -12,7 +12,7 @@ import { Refusal } from '../core/errors';
 import { memberLimiter } from '../core/limits';
 import { oneOf, readBody, required, text } from '../core/validate';
 import { write } from '../core/write';
-import { notify } from '../notices/notices';
+import { mayRing, notify } from '../notices/notices';
 import { photosOf } from './photos';
 import { isDating } from './profiles';
 import { datingArrows, datingLikes } from './schema';
@@ -63,8 +63,9 @@ export function setLike(from: Account, to: Account, liked: boolean) {
   }
 }
 
-/** Of somebody who is switched off nobody hears, until they are back. */
-const tell = (to: Account, kind: NoticeKind, from: Account) => isDating(from.id) && notify(to.id, kind, from);
+/** Of somebody who is switched off nobody hears, until they are back. And a hundred new accounts of one stranger ring few times. */
+const tell = (to: Account, kind: NoticeKind, from: Account) =>
+  isDating(from.id) && (kind === 'dating_match' || mayRing(from, to.id, 'dating')) && notify(to.id, kind, from);
 
 /** Sends an arrow, or takes it back. Two people who have sent each other one are a match, and have a conversation. */
 export function toggleArrow(from: Account, to: Account): ArrowReply {
