@@ -46,6 +46,11 @@ const reporter = alias(accounts, 'reporter');
 const nameFor = (reader: Account, author: SQLWrapper, names: SQL) =>
   sql<string | null>`case when ${author} is ${reader.id} then 'alguém' else ${names} end`;
 
+/** What is reported a hundred times takes the place of nothing that is reported once. */
+const isRepetition = ({ id }: { id: SQLWrapper }, reported: SQLWrapper) =>
+  sql`row_number() over (partition by ${reported} order by ${id}) > 1`;
+const newestFirst = <Report extends { created_at: number }>(reports: Report[]) => reports.sort((a, b) => b.created_at - a.created_at);
+
 export function pendingPostReports(reader: Account): Denuncias<DenunciaPost> {
   const reports = db
     .select({
@@ -64,11 +69,11 @@ export function pendingPostReports(reader: Account): Denuncias<DenunciaPost> {
     .innerJoin(accounts, eq(accounts.id, posts.author_sub))
     .leftJoin(reporter, eq(reporter.id, postReports.reporter_sub))
     .where(isPendingPostReport)
-    .orderBy(desc(postReports.created_at))
+    .orderBy(isRepetition(postReports, postReports.post_id), desc(postReports.created_at))
     .limit(MAX_LISTED)
     .all();
   return {
-    reports: reports.map((report) => ({ ...report, city: cityOf(report.city)?.name ?? 'Brasil inteiro' })),
+    reports: newestFirst(reports).map((report) => ({ ...report, city: cityOf(report.city)?.name ?? 'Brasil inteiro' })),
     total: countPostReports(),
   };
 }
@@ -95,10 +100,10 @@ export function pendingGroupReports(reader: Account): Denuncias<DenunciaGrupo> {
     .leftJoin(accounts, eq(accounts.id, groupMessages.author_sub))
     .leftJoin(reporter, eq(reporter.id, groupReports.author_sub))
     .where(isPendingGroupReport)
-    .orderBy(desc(groupReports.created_at))
+    .orderBy(isRepetition(groupReports, groupReports.message_id), desc(groupReports.created_at))
     .limit(MAX_LISTED)
     .all();
-  return { reports, total: countGroupReports() };
+  return { reports: newestFirst(reports), total: countGroupReports() };
 }
 
 /** Each debate once, with all that is said against it: what is decided holds for the debate. */
