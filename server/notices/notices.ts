@@ -38,11 +38,11 @@ const MAX_NOTICES = 50;
 /** Nobody looks further back than this, and a driver gets tens of thousands in a year. */
 const MAX_SEARCHED = 5000;
 
-/** One tap each, and there are many of them: they take the place of nothing that somebody wrote. */
-const TAPS: NoticeKind[] = ['like', 'comment_like', 'follow'];
-
 /** What can be undone and done again notifies only once. */
-const TOGGLES = [...TAPS, ...DATING_NOTICES];
+const TOGGLES: NoticeKind[] = ['like', 'comment_like', 'follow', ...DATING_NOTICES];
+
+/** One tap each, and there are many of them: they take the place of nothing that somebody wrote. */
+const TAPS: NoticeKind[] = ['like', 'comment_like', 'follow', 'group_join', 'event', 'dating_like'];
 
 /** What two people have to do with each other already. */
 const ONGOING: NoticeKind[] = [
@@ -186,11 +186,10 @@ const selectNewest = (condition: SQL) =>
     .prepare();
 
 /** Each lot has places of its own: neither a hundred people who join a group nor a hundred orders push a question out of the bell. */
-const JOINING: NoticeKind[] = [...TAPS, 'group_join', 'event', 'dating_like'];
 const newestOfLots = [
-  selectNewest(inArray(notices.kind, JOINING)),
+  selectNewest(inArray(notices.kind, TAPS)),
   selectNewest(inArray(notices.kind, ONGOING)),
-  selectNewest(notInArray(notices.kind, [...JOINING, ...ONGOING])),
+  selectNewest(notInArray(notices.kind, [...TAPS, ...ONGOING])),
 ];
 
 export const noticeRoutes = new Hono()
