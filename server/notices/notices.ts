@@ -80,12 +80,13 @@ const DEALS = ONGOING.filter((kind) => NOTICES[kind].group !== 'papo');
 
 /**
  * Rings somebody's bell and, after the commit, their devices; `push` adds to the latter. Nobody is notified of what they did
- * themselves, or by somebody with whom there is a block or who is gone: then the network tells what becomes of a deal.
+ * themselves, or by somebody with whom there is a block or who is gone: then the network tells what becomes of a deal, also whoever
+ * was suspended and is let back in.
  */
 export function notify(to: string, kind: NoticeKind, author: Account, about: Partial<Subject> = {}, push: DadosPush = {}) {
   const isSilenced = (TOGETHER.includes(kind) ? isSeparatedPair : isBlockedPair)(to, author.id);
   const actor = isSilenced && DEALS.includes(kind) ? getOfficialAccount() : author;
-  if (!actor || to === author.id || (isSilenced && actor === author)) return;
+  if (!actor || to === actor.id || (isSilenced && actor === author)) return;
   const text = (about.text ?? '').slice(0, EXCERPT_LENGTH).toWellFormed();
   const same = and(
     eq(notices.actor_sub, actor.id),

@@ -60,4 +60,5 @@ test('who is suspended on the road is replaced, a mistake changes nothing, and n
   await setSuspended(ana, 'unblock');
   const back = await resident('marina');
   expect((await read(back, `/api/trazi/rides/${booked.code}/track`)).ride.statusInterno, 'is not due yet').toBe('agendada');
+  expect(await newestNotice(back)).toBe(`Voralê: O pedido ${order.code} foi cancelado`);
 });

@@ -171,7 +171,7 @@ test.describe('ordered for later', () => {
     await expect.poll(offers).toMatchObject([{ code, chamado: true }]);
 
     const track = async () => (await get(`trazi/orders/${code}/track`, ana)).order;
-    await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar' });
+    await post(courier, `trazi/orders/${code}/courier`, { acao: 'aceitar', ...(await track()).pontoLoja });
     expect(await track()).toMatchObject({ statusInterno: 'a_caminho' });
     await changeTown('UPDATE deliveries SET next_wave_at = 1');
     await expect.poll(async () => (await track()).statusInterno, 'a courier who does not come').toBe('preparando');

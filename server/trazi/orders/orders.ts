@@ -232,7 +232,7 @@ export function takeOrder(me: Account, code: string, sent: Point | null) {
 
 /** How long a courier who has accepted may take to collect the food before others are called. */
 const COLLECT_WITHIN_MS = 45 * MINUTE_MS;
-/** Whoever is so near waits for the kitchen. */
+/** Whoever was so near at last may be waiting for the kitchen, and has as long again. */
 const AT_THE_STORE_KM = 0.3;
 
 /** What the store adds for a courier who comes from beyond the free metres. */
@@ -372,8 +372,9 @@ export function settleDeadlines() {
 
 /** The food gets cold, and neither the customer nor the store could call anybody else. */
 function replaceCourier(found: StoreOrder) {
-  const { code, courier_lat: lat, courier_lng: lng } = found.order;
-  if (lat !== null && lng !== null && distanceKm({ lat, lng }, found.store) < AT_THE_STORE_KM) return;
+  const { code, next_wave_at, courier_lat: lat, courier_lng: lng } = found.order;
+  const isAtStore = lat !== null && lng !== null && distanceKm({ lat, lng }, found.store) < AT_THE_STORE_KM;
+  if (isAtStore && Date.now() < (next_wave_at ?? 0) + COLLECT_WITHIN_MS) return;
   const network = getOfficialAccount();
   releaseOrder(found, network);
   if (network) tell('entregador', found, network, `O pedido ${code} não foi retirado a tempo e voltou para os entregadores`);

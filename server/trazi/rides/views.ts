@@ -74,10 +74,13 @@ function progressOf(ride: Ride) {
   return { agendada: 0, procurando: 10, aceita: 25, chegou: 45, em_viagem: onTheWay, concluida: 100, cancelada: 100 }[ride.status];
 }
 
+const isUnpaid = ({ client_paid_at, driver_received_at }: Ride) => !client_paid_at && !driver_received_at;
+
 /** The Pix to the driver. A new key of theirs counts for whatever is not yet confirmed. */
 function paymentOf(ride: Ride): TraziRide['pagamento'] {
-  if (ride.status !== 'concluida') return undefined;
   const { client_paid_at, driver_received_at, driver_sub } = ride;
+  if (ride.status !== 'concluida') return undefined;
+  if (!driver_sub && isUnpaid(ride)) return undefined; // the driver has left the network, and nobody takes the money
   const payee = driver_sub
     ? db
         .select({ key: drivers.pix_key, city: drivers.city, name: accounts.name })
@@ -184,7 +187,7 @@ export function rideInHistory(ride: Ride): TraziRideItem {
     distanceKm: ride.distance_km,
     veiculo: ride.vehicle,
     driver: driver && { name: driver.name, plate: driver.plate },
-    aPagar: ride.status === 'concluida' && !ride.client_paid_at && !ride.driver_received_at,
+    aPagar: ride.status === 'concluida' && !!ride.driver_sub && isUnpaid(ride),
   };
 }
 
