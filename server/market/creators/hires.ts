@@ -58,6 +58,7 @@ function moveHire(me: Account, id: number, to: HireStatus, change?: (hire: Hire)
 function publishVideo({ creator_sub, delivery_key, negocio }: Hire) {
   const [account, creator] = [getAccount(creator_sub ?? ''), creatorOf(creator_sub ?? '')];
   if (!account || !delivery_key) throw new Refusal(409, 'O vídeo não está mais aqui. Peça ao criador que envie de novo.');
+  if (account.blocked) throw new Refusal(409, 'O criador não está na Voralê agora, e ninguém veria o vídeo. Tente de novo mais tarde.');
   return publishClip(account, {
     videoKey: delivery_key,
     title: negocio,
