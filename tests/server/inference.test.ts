@@ -139,6 +139,34 @@ test('whoever is blocked does not see in a count that the other one is there', a
   expect((await get(beto, '/api/feed')).grupos).toMatchObject([{ online: 0 }]);
 });
 
+test('nor does what the other one writes change the order or the numbers of their private groups', async ({ account, changeTown }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  await changeTown("UPDATE accounts SET badge = 'azul' WHERE name = 'Caio'");
+  const ids: number[] = [];
+  for (const name of ['Mesa do canto', 'Mesa da frente']) {
+    const { id } = await post(caio, '/api/groups', { name, tipo: 'privada' });
+    ids.push(id);
+    for (const friend of [ana, beto]) {
+      await post(caio, `/api/groups/${id}/convidar`, { ident: friend.user.username });
+      const { convites } = await get(friend, '/api/groups/invites');
+      await post(friend, `/api/groups/invites/${convites[0].id}/aceitar`);
+    }
+  }
+  const { id: meetup } = await post(caio, `/api/groups/${ids[0]}/events`, { title: 'Café', place: 'Praça', startsAt: Date.now() + DAY_MS });
+  await post(ana, `/api/users/${beto.user.sub}/block`);
+  const seen = async (who: Account) => [
+    (await get(who, '/api/groups?meus=1')).groups,
+    (await get(who, '/api/feed')).grupos,
+    (await get(who, `/api/groups/${ids[0]}/events`)).events,
+  ];
+  const [before, friendBefore] = [await seen(beto), await seen(caio)];
+  await post(ana, `/api/groups/${ids[0]}/messages`, { body: 'Oi' });
+  await post(ana, `/api/groups/events/${meetup}/rsvp`, { answer: 'vou' });
+  expect(await seen(beto)).toEqual(before);
+  const friendAfter = await seen(caio);
+  for (const [i, list] of friendBefore.entries()) expect(friendAfter[i], 'whom nobody has blocked').not.toEqual(list);
+});
+
 test('guests read only of those who dates who show it to the town', async ({ account, guest }) => {
   const stranger = await guest();
   const buffer = await sharp({ create: { width: 36, height: 64, channels: 3, background: 'teal' } })

@@ -16,6 +16,10 @@ import { countPresent, occupiedRooms, presenceRank } from './presence';
 
 /** The rest of the open rooms are found by their filters and by search. */
 const MAX_LISTED_ROOMS = 60;
+/** All of them, as far as anybody has so many. */
+const MAX_OWN_GROUPS = 1_000_000;
+
+const WEEK_MS = 7 * DAY_MS;
 
 const STATES_BY_REGION: Record<(typeof REGIOES)[number], string[]> = {
   Sudeste: ['SP', 'RJ', 'MG', 'ES'],
@@ -47,8 +51,27 @@ function isInRegion(region: string) {
 
 const last = alias(groupMessages, 'last');
 
+/** Whom the viewer does not meet in any room. */
+const hiddenFrom = (viewer: Account | undefined) => blockedSubs(viewer?.id ?? '');
+
+/**
+ * How much was written in a group this week, and when last. What hidden people write in a private group does not count: among three, a
+ * number or an order that changes says who it was.
+ */
+function messagesWithout(hidden: Set<string>) {
+  if (!hidden.size) return { inWeek: sql<number>`${groups.week_messages}` };
+  const isHidden = sql`m.author_sub in (select value from json_each(${JSON.stringify([...hidden])}))`;
+  const ofGroup = sql`from ${groupMessages} as m where m.group_id = ${groups}.id`;
+  const hiddenInWeek = sql`(select count(*) ${ofGroup} and ${isHidden} and m.created_at > ${Date.now() - WEEK_MS})`;
+  const lastAt = sql`coalesce((select m.created_at ${ofGroup} and not ${isHidden} order by m.id desc limit 1), ${groups.created_at})`;
+  return {
+    inWeek: sql<number>`iif(${groups.tipo} = 'privada', ${groups.week_messages} - ${hiddenInWeek}, ${groups.week_messages})`,
+    lastAt: sql<number>`iif(${groups.tipo} = 'privada', ${lastAt}, ${groups.active_at})`,
+  };
+}
+
 /** Groups with their member count and the last message that the viewer may read, in the order of `ids`. */
-function loadGroups(viewer: Account | undefined, ids: number[]) {
+function loadGroups(viewer: Account | undefined, ids: number[], hidden: Set<string>) {
   const lastVisibleId = db
     .select({ id: groupMessages.id })
     .from(groupMessages)
@@ -61,10 +84,11 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
     )
     .orderBy(desc(groupMessages.id))
     .limit(1);
-  const { id, name, about, city, tipo, tema, kind, week_messages } = groups;
+  const { id, name, about, city, tipo, tema, kind } = groups;
   return db
     .select({
-      ...{ id, name, about, city, tipo, tema, kind, week_messages },
+      ...{ id, name, about, city, tipo, tema, kind },
+      week_messages: messagesWithout(hidden).inWeek,
       members: groups.member_count,
       last_message: sql<string>`coalesce(${last.body}, '')`,
       last_author: sql<string>`coalesce(${last.nickname}, ${accounts.name}, '')`,
@@ -79,20 +103,18 @@ function loadGroups(viewer: Account | undefined, ids: number[]) {
     .sort((one, other) => ids.indexOf(one.id) - ids.indexOf(other.id));
 }
 
-/** Whom the viewer does not meet in any room. */
-const hiddenFrom = (viewer: Account | undefined) => blockedSubs(viewer?.id ?? '');
-
 /** Groups as lists and the room page show them, in the order of `ids`. */
 export function describeGroups(viewer: Account | undefined, ids: number[]): ListedGroup[] {
   const hidden = hiddenFrom(viewer);
-  return loadGroups(viewer, ids).map(({ week_messages, last_author, last_visitor, last_picture, ...group }) => ({
+  return loadGroups(viewer, ids, hidden).map(({ week_messages, last_author, last_visitor, last_picture, ...group }) => ({
     ...group,
     online: countPresent(group.id, hidden),
   }));
 }
 
 /** In an open room, one person who writes on and on counts no more than the people who belong to it. */
-const activity = sql<number>`case ${groups.tipo} when 'publica' then min(${groups.week_messages}, ${groups.member_count}) else ${groups.week_messages} end`;
+const activity = (hidden: Set<string>) =>
+  sql<number>`case ${groups.tipo} when 'publica' then min(${groups.week_messages}, ${groups.member_count}) else ${messagesWithout(hidden).inWeek} end`;
 
 /**
  * Ids of the groups that meet a condition: those with most people present first, then by `weight`, highest first. Without one,
@@ -121,7 +143,7 @@ function rankGroups(
   ];
   return [...new Map(candidates.map(({ id, rank }) => [id, rank]))]
     .map(([id, rank]) => ({ id, rank, online: presenceRank(id, hidden) }))
-    .sort((one, other) => other.online - one.online || other.rank - one.rank)
+    .sort((one, other) => other.online - one.online || other.rank - one.rank || other.id - one.id)
     .slice(0, limit)
     .map(({ id }) => id);
 }
@@ -134,10 +156,10 @@ export function busyGroups(viewer: Account | undefined, city: string, limit: num
     and(isReadableBy(viewer), city === 'todas' ? undefined : eq(groups.city, city)),
     groups.week_messages,
     limit,
-    activity,
+    activity(hidden),
   );
   if (!ids.length) return [];
-  return loadGroups(viewer, ids).map(
+  return loadGroups(viewer, ids, hidden).map(
     ({ id, name, tipo, members, week_messages, last_message, last_author, last_visitor, last_picture }) => ({
       id,
       nome: name,
@@ -168,7 +190,7 @@ export function recountWeekMessages() {
   const recent = db
     .select({ group_id: groupMessages.group_id, total: count().as('total') })
     .from(groupMessages)
-    .where(and(gt(groupMessages.created_at, Date.now() - 7 * DAY_MS), isNotNull(groupMessages.author_sub)))
+    .where(and(gt(groupMessages.created_at, Date.now() - WEEK_MS), isNotNull(groupMessages.author_sub)))
     .groupBy(sql`+${groupMessages.group_id}`) // the "+" makes it read the week by its index, and not every message by group
     .as('recent');
   db.update(groups).set({ week_messages: 0 }).where(gt(groups.week_messages, 0)).run();
@@ -194,6 +216,8 @@ export const groupListRoutes = new Hono()
       tema ? eq(groups.tema, tema) : undefined,
       region ? isInRegion(region) : undefined,
     );
-    const ids = rankGroups(hiddenFrom(viewer), condition, groups.active_at, onlyOwn ? Number.MAX_SAFE_INTEGER : MAX_LISTED_ROOMS);
+    const hidden = hiddenFrom(viewer);
+    const limit = onlyOwn ? MAX_OWN_GROUPS : MAX_LISTED_ROOMS;
+    const ids = rankGroups(hidden, condition, groups.active_at, limit, messagesWithout(hidden).lastAt);
     return c.json<{ groups: ListedGroup[] }>({ groups: describeGroups(viewer, ids) });
   });

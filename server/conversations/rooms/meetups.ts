@@ -34,7 +34,10 @@ const listMeetups = (me: Account, groupId: number, condition: SQL, order: SQL): 
       title: meetups.title,
       starts_at: meetups.starts_at,
       place: meetups.place,
-      going: db.$count(meetupAnswers, and(eq(meetupAnswers.meetup_id, meetups.id), eq(meetupAnswers.answer, 'vou'))),
+      going: db.$count(
+        meetupAnswers,
+        and(eq(meetupAnswers.meetup_id, meetups.id), eq(meetupAnswers.answer, 'vou'), mayTalk(me.id, meetupAnswers.account_sub)),
+      ),
       my_answer: mine.answer,
       creator_name: accounts.name,
     })
