@@ -1,5 +1,7 @@
 import { asc, eq, lte } from 'drizzle-orm';
+import { HOUR_MS } from '../../common/time';
 import { db } from '../core/db';
+import { transaction } from '../core/write';
 import { getAccount, updateAccount } from './accounts';
 import { type Account, suspensions } from './schema';
 
@@ -27,10 +29,21 @@ export function settleLeaving(leaving: Account, way: WayOut) {
 
 /** A job: a suspension has lasted longer than a mistake does. */
 export function settleSuspensions() {
-  const due = db.select().from(suspensions).where(lte(suspensions.settles_at, Date.now())).orderBy(asc(suspensions.settles_at)).limit(1);
-  for (const { account_sub } of due.all()) {
-    db.delete(suspensions).where(eq(suspensions.account_sub, account_sub)).run();
-    const account = getAccount(account_sub);
-    if (account?.blocked) for (const followUp of settleLeaving(account, 'suspended')) followUp();
+  const due = db.select().from(suspensions).where(lte(suspensions.settles_at, Date.now())).orderBy(asc(suspensions.settles_at)).get();
+  if (!due) return;
+  const isDue = eq(suspensions.account_sub, due.account_sub);
+  try {
+    transaction(() => {
+      db.delete(suspensions).where(isDue).run();
+      const account = getAccount(due.account_sub);
+      if (account?.blocked) for (const followUp of settleLeaving(account, 'suspended')) followUp();
+    });
+  } catch (error) {
+    console.error(error);
+    // All other suspensions would wait behind this one.
+    db.update(suspensions)
+      .set({ settles_at: Date.now() + HOUR_MS })
+      .where(isDue)
+      .run();
   }
 }
