@@ -21,8 +21,8 @@ export async function readReply(request: Promise<Response>): Promise<Reply> {
   const sentAt = Date.now();
   const response = await request;
   const cached = response.headers.has(OFFLINE_HEADER);
-  const date = Date.parse(response.headers.get('date') ?? ''); // whole seconds
-  const ahead: Reply['ahead'] = cached || !date ? undefined : [date - Date.now(), date + 1000 - sentAt];
+  const date = Date.parse(response.headers.get('date') ?? ''); // whole seconds, and a busy server sets the next one late
+  const ahead: Reply['ahead'] = cached || !date ? undefined : [date - Date.now(), date + 2000 - sentAt];
   const data = await response.json().catch((error) => {
     if (error instanceof SyntaxError) return null;
     throw error; // the connection broke in the middle of the body
