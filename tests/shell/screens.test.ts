@@ -60,6 +60,7 @@ testScreens([
     at: '/feira',
     async open(page) {
       await page.request.post('/api/auth/login', { data: { login: 'caio', senha: 'vorale123' } });
+      await page.reload(); // a page notices the other account by itself, at a moment of its own
       await openMenu(page);
       await page.getByRole('button', { name: 'Contas conectadas' }).click();
       await expect(page.locator('#modal-contas .row')).toHaveCount(2);
