@@ -67,7 +67,7 @@ export const occupiedChannels = () => [...liveChannels.keys()];
 
 export const findListener = (session: number): Listener | undefined => listenersBySession.get(session);
 
-countRadioBy(() => new Set([...listenersBySession.values()].map(({ sub }) => sub)).size);
+countRadioBy((hidden) => new Set([...listenersBySession.values()].flatMap(({ sub }) => (hidden.has(sub) ? [] : sub))).size);
 
 export const pollEvents = (session: number, since: number | undefined, waiting: { waitMs: number; c: Context }) =>
   poll(String(session), since, waiting);

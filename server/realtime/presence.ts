@@ -2,7 +2,7 @@ import { eq, sql } from 'drizzle-orm';
 import { Hono } from 'hono';
 import type { Person } from '../../client/feed/records';
 import { member, requireUser } from '../accounts/access';
-import { notBlocked } from '../accounts/blocks';
+import { blockedSubs, notBlocked } from '../accounts/blocks';
 import { personColumns } from '../accounts/people';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
@@ -15,10 +15,10 @@ const heartbeats = new Map<string, { at: number; cities: string[] }>();
 /** The list names so many; `total` counts all. */
 const MAX_LISTED = 50;
 
-let countListeners = () => 0;
+let countListeners = (_hidden: Set<string>) => 0;
 
-/** The radio says how many people listen to it. */
-export const countRadioBy = (count: () => number) => (countListeners = count);
+/** The radio says how many people listen to it, without the `hidden` ones: else a number would say that one of them does. */
+export const countRadioBy = (count: typeof countListeners) => (countListeners = count);
 
 /** Whether somebody has the app open now and does not hide it. */
 export const isOnline = (sub: string) => (heartbeats.get(sub)?.at ?? 0) > Date.now() - settings.presenceTtlMs;
@@ -49,7 +49,8 @@ export const presenceRoutes = new Hono()
 
   .get('/api/presence/online', member, (c) => {
     const viewer = requireUser(c);
-    const subs = subsOnline(c.req.query('city') ?? '');
+    const hidden = blockedSubs(viewer.id);
+    const subs = subsOnline(c.req.query('city') ?? '').filter((sub) => !hidden.has(sub));
     const listed = subs.slice(0, MAX_LISTED);
     const online = db
       .select(personColumns(viewer.id))
@@ -59,5 +60,9 @@ export const presenceRoutes = new Hono()
       .orderBy(eq(accounts.id, viewer.id), sql`online.key`) // oneself last
       .all();
     const total = online.length + subs.length - listed.length;
-    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({ online, total, radio: { total: countListeners() } });
+    return c.json<{ online: Person[]; total: number; radio: { total: number } }>({
+      online,
+      total,
+      radio: { total: countListeners(hidden) },
+    });
   });

@@ -125,18 +125,29 @@ test('staff do not read who has reported them', async ({ account, changeTown }) 
   const { id: messageId } = await post(ana, `${room}/messages`, { body: 'Oi' });
   await post(beto, `/api/posts/${id}/report`, { reason: 'ofensas' });
   await post(beto, `/api/flash-debates/${debate.code}/report`, { reason: 'ofensas' });
-  await post(beto, `${room}/report`, { messageId, reason: 'ofensa' });
-  for (const list of ['reports', 'debate-reports', 'group-reports'])
-    expect((await get(ana, `/api/admin/${list}`)).reports, list).toMatchObject([{ reporter_name: 'alguém' }]);
+  const asVisitor = { comoVisitante: true, apelido: 'Gato', guestId: 'g-12345678' };
+  const { id: underNickname } = await post(ana, `${room}/messages`, { body: 'Oi', ...asVisitor });
+  for (const id of [messageId, underNickname]) await post(beto, `${room}/report`, { messageId: id, reason: 'ofensa' });
+  for (const list of ['reports', 'debate-reports', 'group-reports']) {
+    const names = (await get(ana, `/api/admin/${list}`)).reports.map((report: { reporter_name: string }) => report.reporter_name);
+    expect(new Set(names), list).toEqual(new Set(['alguém']));
+  }
 });
 
-test('whoever is blocked does not see in a count that the other one is there', async ({ account }) => {
+test('whoever is blocked does not see in a count that the other one is there', async ({ account, guest, changeTown }) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   const room = `/api/groups/${(await post(ana, '/api/groups', { name: 'Mesa do canto' })).id}`;
   await post(ana, `/api/users/${beto.user.sub}/block`);
   await post(ana, `${room}/presence`);
   expect((await get(beto, '/api/groups')).groups).toMatchObject([{ online: 0 }]);
   expect((await get(beto, '/api/feed')).grupos).toMatchObject([{ online: 0 }]);
+  expect(await post(ana, '/api/radio/sinal', { acao: 'entrar', canal: 'br' })).toMatchObject({ ok: true });
+  expect((await get(beto, '/api/presence/online')).radio).toEqual({ total: 0 });
+  await changeTown("UPDATE accounts SET badge = 'azul' WHERE name = 'Ana'");
+  const group = `/api/groups/${(await post(ana, '/api/groups', { name: 'Só nós', tipo: 'privada' })).id}`;
+  await post(ana, `${group}/presence`);
+  expect(await get(ana, group)).toMatchObject({ online: 1 });
+  expect(await get(await guest(), group), 'a private group, signed out').toMatchObject({ online: 0 });
 });
 
 test('nor does what the other one writes change the order or the numbers of their private groups', async ({ account, changeTown }) => {

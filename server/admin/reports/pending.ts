@@ -42,9 +42,12 @@ export const countPendingReports = () => countPostReports() + countGroupReports(
 
 const reporter = alias(accounts, 'reporter');
 
-/** Who has reported something, in names: of what the reader wrote nobody tells them, because they could suspend whoever it was. */
+/**
+ * Who has reported something, in names: of what the reader wrote nobody tells them, because they could suspend whoever it was. A
+ * nickname has no author, and may be the reader's.
+ */
 const nameFor = (reader: Account, author: SQLWrapper, names: SQL) =>
-  sql<string | null>`case when ${author} is ${reader.id} then 'alguém' else ${names} end`;
+  sql<string | null>`case when coalesce(${author}, ${reader.id}) = ${reader.id} then 'alguém' else ${names} end`;
 
 /** What is reported a hundred times takes the place of nothing that is reported once. */
 const isRepetition = ({ id }: { id: SQLWrapper }, reported: SQLWrapper) =>

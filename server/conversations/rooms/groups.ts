@@ -22,7 +22,7 @@ export const roleIn = (groupId: number, sub: string | undefined): Member['role']
 export const mayModerate = (role: Member['role'] | undefined) => role === 'dono' || role === 'admin';
 
 /** Everybody reads an open room; a private group only its members. */
-export const mayRead = (group: Group, sub: string | undefined) => group.tipo === 'publica' || !!roleIn(group.id, sub);
+export const mayRead = (group: Pick<Group, 'id' | 'tipo'>, sub: string | undefined) => group.tipo === 'publica' || !!roleIn(group.id, sub);
 
 export function requireReader(group: Group, viewer: Account | undefined) {
   if (!mayRead(group, viewer?.id)) throw new Refusal(403, 'Este grupo é privado. Peça para entrar.');

@@ -12,6 +12,7 @@ import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { groupMembers, groupMessages, groupSearch, groups } from '../schema';
+import { mayRead } from './groups';
 import { countPresent, occupiedRooms, presenceRank } from './presence';
 
 /** The rest of the open rooms are found by their filters and by search. */
@@ -103,12 +104,15 @@ function loadGroups(viewer: Account | undefined, ids: number[], hidden: Set<stri
     .sort((one, other) => ids.indexOf(one.id) - ids.indexOf(other.id));
 }
 
-/** Groups as lists and the room page show them, in the order of `ids`. */
+/**
+ * Groups as lists and the room page show them, in the order of `ids`. How many are in a private one is for its members: whoever is
+ * blocked there would read it signed out.
+ */
 export function describeGroups(viewer: Account | undefined, ids: number[]): ListedGroup[] {
   const hidden = hiddenFrom(viewer);
   return loadGroups(viewer, ids, hidden).map(({ week_messages, last_author, last_visitor, last_picture, ...group }) => ({
     ...group,
-    online: countPresent(group.id, hidden),
+    online: mayRead(group, viewer?.id) ? countPresent(group.id, hidden) : 0,
   }));
 }
 

@@ -22,13 +22,14 @@ export function showHeaderStatus(text: string) {
 
 export function drawHeader(detail: GrupoDetalhe) {
   const { group, online, isMember } = detail;
+  const isOutside = group.tipo === 'privada' && !isMember; // who is there is for members
   put(
     head,
     html`
       ${roomAvatar(group)}
       <div class="grow">
         <h1 class="name cut"><bdi>${group.name}</bdi></h1>
-        <p class="meta cut"><span class="subject">${subjectOf(group)}</span> · <span id="sala-online-n">${onlineCount(online)}</span> · ${nomeCidade(group.city)}</p>
+        <p class="meta cut"><span class="subject">${subjectOf(group)}</span> · <span id="sala-online-n">${isOutside ? `${group.members} membro(s)` : onlineCount(online)}</span> · ${nomeCidade(group.city)}</p>
       </div>`,
   );
   // Only joining is offered on the page; leaving and the voice switch are in the sheet.
