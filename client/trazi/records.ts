@@ -125,6 +125,8 @@ export interface TraziRide {
   offerSemMotorista: boolean;
   whatsappFallback?: string;
   driver?: MotoristaDaCorrida;
+  /** The staff have suspended the driver before the trip. If that lasts some minutes, another one is called. */
+  motoristaFora: boolean;
   currentLocation?: Point;
   /** When the driver was there: an old position is marked as old. */
   currentLocationAt?: number;

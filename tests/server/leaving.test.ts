@@ -63,15 +63,15 @@ for (const [how, leave] of [
     const meetup = await call(ana, `/api/groups/${group.id}/events`, { title: 'Churrasco', startsAt: Date.now() + DAY_MS });
     await call(beto, `/api/groups/events/${meetup.id}/rsvp`, { answer: 'vou' });
 
-    await call(beto, '/api/notifications/read');
+    for (const who of [ana, beto]) await call(who, '/api/notifications/read');
     expect((await leave(ana, staff)).ok()).toBe(true);
-    const news = async () => {
-      const { notifications } = await read(beto, '/api/notifications');
+    const news = async (who = beto) => {
+      const { notifications } = await read(who, '/api/notifications');
       const unread = notifications.filter(({ read_at }: { read_at: number | null }) => !read_at);
       return unread.map(({ text }: { text: string }) => text).sort();
     };
     await expect
-      .poll(news)
+      .poll(() => news())
       .toEqual([
         'Churrasco',
         'Confirme se chegou, ou cancele: Cadeira. A conta de quem vendeu não está mais na Voralê',
@@ -96,4 +96,14 @@ for (const [how, leave] of [
     });
     expect((await read(beto, '/api/servicos/solicitacoes')).requests).toMatchObject([{ status: 'aberto' }]);
     await call(beto, `/api/groups/${group.id}/convidar`, { ident: staff.user.username });
+
+    if (how !== 'is suspended') return;
+    await call(staff, `/api/admin/users/${ana.user.sub}/unblock`);
+    await call(ana, '/api/auth/login', { login: ana.user.username, senha: 'segredo123' });
+    expect(await news(ana), 'once they are let back in').toEqual([
+      'Contratação cancelada: Padaria',
+      'Pedido cancelado: Câmera',
+      'Pedido cancelado: Mesa',
+      'Pedido concluído: Lente',
+    ]);
   });

@@ -1,6 +1,6 @@
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
-import { askForRide, atTheWheel, call } from './two-sides';
+import { askForRide, atTheWheel, call, HERE } from './two-sides';
 
 test.use({ demo: true, settings: { SUSPENSION_GRACE_S: '2' } });
 
@@ -53,6 +53,12 @@ test('who is suspended on the road is replaced, a mistake changes nothing, and n
   await setSuspended(driver, 'block');
   await expect.poll(rideStatus).toBe('procurando');
   expect(await newestNotice(ana)).toMatch(/^Voralê: O motorista não pode mais vir/);
+  await setSuspended(driver, 'unblock');
+  const driverBack = await resident('motorista');
+  await call(driverBack.context.request, 'driver/status', { online: true, ...HERE });
+  await expect
+    .poll(() => newestNotice(driverBack), 'the search rings for everybody anew')
+    .toContain(`Rua da Aurora, 120 → Rua das Flores, 9`);
 
   const booked = await askForRide(ana.context.request, { scheduledAt: Date.now() + DAY_MS });
   await setSuspended(ana, 'block');

@@ -11,7 +11,7 @@ import { Refusal } from '../../core/errors';
 import { readBody } from '../../core/validate';
 import { write } from '../../core/write';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
-import { notifyAll } from '../../notices/notices';
+import { notify, notifyAll } from '../../notices/notices';
 import { announceEvent, moment } from '../events/publish';
 import { events } from '../schema';
 import { created, ownEvent } from './organizer';
@@ -36,7 +36,11 @@ function callOff(id: number, by = getOfficialAccount()) {
 function callOffComing(organizer: Account) {
   const isComing = or(eq(events.starts_at, 0), gt(events.starts_at, Date.now()));
   const coming = and(eq(events.author_sub, organizer.id), not(events.cancelled), isComing);
-  for (const { id } of db.select({ id: events.id }).from(events).where(coming).all()) callOff(id, organizer);
+  for (const { id, title } of db.select({ id: events.id, title: events.title }).from(events).where(coming).all()) {
+    callOff(id, organizer);
+    // For whoever is let back in.
+    notify(organizer.id, 'market', organizer, { entity: 'event', entity_id: id, text: `Evento cancelado: ${title}` });
+  }
 }
 
 /** Whoever has a ticket can go on reading it, and learns from it that nothing will take place. The other events can go. */

@@ -94,9 +94,11 @@ function settleHire({ id, client_sub, creator_sub, delivery_key, opportunity_id,
   db.update(hires).set({ status }).where(eq(hires.id, id)).run();
   if (!isClient) reopenOpportunity(opportunity_id);
   const news = status === 'concluida' ? 'Trabalho concluído' : 'Contratação cancelada';
-  const text = `${news}: ${negocio}. A conta de quem ${isClient ? 'contratou' : 'faria o vídeo'} não está mais na Voralê`;
+  const about = { entity: 'hire', entity_id: id, text: `${news}: ${negocio}` } as const;
+  const reason = `A conta de quem ${isClient ? 'contratou' : 'faria o vídeo'} não está mais na Voralê`;
   const other = isClient ? creator_sub : client_sub;
-  if (other) notify(other, 'hire', leaving, { entity: 'hire', entity_id: id, text });
+  if (other) notify(other, 'hire', leaving, { ...about, text: `${about.text}. ${reason}` });
+  notify(leaving.id, 'hire', leaving, about); // for whoever is let back in
 }
 
 /** Of one creator in a day: each request rings, and stands in a list that has an end. */

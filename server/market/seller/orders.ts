@@ -174,11 +174,14 @@ onLeaving((leaving, way) => {
 function settleOrder(order: Order, leaving: Account) {
   const isBuyer = order.buyer_sub === leaving.id;
   const status = order.status === 'pendente' ? 'cancelado' : isBuyer ? 'entregue' : order.status;
-  if (status !== order.status) changeStatus(order, status);
   const news = { cancelado: 'Pedido cancelado', entregue: 'Pedido concluído', confirmado: 'Confirme se chegou, ou cancele' }[status];
   const other = isBuyer ? order.seller_sub : order.buyer_sub;
-  const text = `${news}: ${order.title}. A conta de quem ${isBuyer ? 'comprou' : 'vendeu'} não está mais na Voralê`;
-  if (other) notify(other, 'market', leaving, { entity: 'order', entity_id: order.id, text });
+  const about = { entity: 'order', entity_id: order.id, text: `${news}: ${order.title}` } as const;
+  const reason = `A conta de quem ${isBuyer ? 'comprou' : 'vendeu'} não está mais na Voralê`;
+  if (other) notify(other, 'market', leaving, { ...about, text: `${about.text}. ${reason}` });
+  if (status === order.status) return;
+  changeStatus(order, status);
+  notify(leaving.id, 'market', leaving, about); // for whoever is let back in
 }
 
 /** Rates the deal, and with it the seller: a review that the buyer wrote keeps its words. */

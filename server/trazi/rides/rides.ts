@@ -317,7 +317,7 @@ onLeaving((leaving, way) => {
   for (const ride of openOf(rides.client_sub)) {
     if (ride.status === 'em_viagem') continue; // the driver finishes it
     if (ride.status === 'agendada' && way === 'suspended') continue; // nobody comes before its time, and they may be back by then
-    withdrawRide(ride, 'A conta de quem pediu não está mais na Voralê');
+    withdrawRide(ride, 'Sua conta estava suspensa');
     tell('motorista', ride, leaving, 'A corrida foi cancelada: a conta do passageiro não está mais na Voralê');
   }
   for (const ride of openOf(rides.driver_sub)) replaceDriver(ride, leaving);
@@ -338,5 +338,7 @@ function replaceDriver(ride: Ride, leaving: Account) {
     .set({ ...unassigned, status: 'procurando', searched_at: Date.now() })
     .where(eq(rides.id, ride.id))
     .run();
+  // Who was asked before has no notice of it any more, and gets a new one.
+  db.delete(rideOffers).where(eq(rideOffers.ride_id, ride.id)).run();
   tell('passageiro', ride, leaving, 'O motorista não pode mais vir. Procuramos outro para você');
 }

@@ -10,6 +10,7 @@ import type {
 import { distanceKm } from '../../../common/geo';
 import { pixPayload } from '../../../common/pix';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
+import { getAccount } from '../../accounts/accounts';
 import { cityOf } from '../../accounts/cities';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -157,6 +158,7 @@ export function rideForPassenger(ride: Ride): TraziRide {
     offerSemMotorista: isSearching && !ride.offered_to,
     whatsappFallback: deskLink(ride),
     driver: driverOf(ride),
+    motoristaFora: ['aceita', 'chegou'].includes(ride.status) && !!getAccount(ride.driver_sub ?? '')?.blocked,
     currentLocation: position,
     currentLocationAt: (position && ride.seen_at) || undefined,
     pin: ride.pin,

@@ -13,7 +13,7 @@ import { drawStatusNote, type Note } from './message';
 import { drawPayment } from './payment';
 import { drawShare } from './share';
 import { TRAZI_TRACK } from './state';
-import { isFinal, isUnderWay, TRAZI_TRACK_VISUAL } from './status';
+import { DRIVER_AWAY, isFinal, isUnderWay, TRAZI_TRACK_VISUAL } from './status';
 import { form, panel, part, show, write, writeBadge } from './view';
 
 /** The step under way of the three that the panel shows. */
@@ -27,7 +27,7 @@ const vehicleOf = ({ driver, vehicle }: TraziRide) => driver?.vehicle || VEHICLE
 /** Draws the ride as the server has just described it. */
 export function traziTrackRender(ride: TraziRide) {
   const status = ride.statusInterno || 'procurando';
-  const look = TRAZI_TRACK_VISUAL[status] ?? TRAZI_TRACK_VISUAL.procurando;
+  const look = ride.motoristaFora ? DRIVER_AWAY : (TRAZI_TRACK_VISUAL[status] ?? TRAZI_TRACK_VISUAL.procurando);
   const isNew = status !== TRAZI_TRACK.estado;
   TRAZI_TRACK.ride = ride;
   TRAZI_TRACK.estado = status;
@@ -47,9 +47,10 @@ export function traziTrackRender(ride: TraziRide) {
     'track-fare-valor': traziDinheiro(ride.price),
     'track-fare-desloc-valor': traziDinheiro(ride.pickupCents / 100),
   });
-  part('track-status-pill').classList.toggle('ok', ['aceita', 'chegou', 'concluida'].includes(status));
+  part('track-status-pill').classList.toggle('ok', ['aceita', 'chegou', 'concluida'].includes(status) && !ride.motoristaFora);
 
   const mayLeave = ['procurando', 'agendada', 'aceita'].includes(status);
+  const isReachable = isUnderWay(status) && !ride.motoristaFora;
   const isLate = !!ride.noShow?.motoristaEm && serverNow() >= ride.noShow.motoristaEm;
   show({
     'track-eta-chip': !!eta,
@@ -57,8 +58,8 @@ export function traziTrackRender(ride: TraziRide) {
     'track-agendada': status === 'agendada' && !!ride.scheduledAt,
     'track-fare': ride.price > 0 && hasPins(ride),
     'track-fare-desloc': ride.pickupCents > 0,
-    'track-btn-msg': isUnderWay(status),
-    'track-btn-call': isUnderWay(status),
+    'track-btn-msg': isReachable,
+    'track-btn-call': isReachable,
     'track-btn-no-show': (status === 'aceita' || status === 'chegou') && isLate,
     'track-btn-cancel': mayLeave,
     'track-btn-recibo': status === 'concluida',
@@ -130,12 +131,12 @@ export function openDriverDetails(open: boolean) {
   show({ 'driver-detail': open });
 }
 
-function drawPin({ pin }: TraziRide, status: StatusCorrida) {
+function drawPin({ pin, motoristaFora }: TraziRide, status: StatusCorrida) {
   // As a number it would have lost its zeros, and the driver could never start.
   const digits = pin ? String(pin).padStart(4, '0') : '';
   write({ 'track-pin-code': digits });
   part('track-pin-code').ariaLabel = `Código de embarque: ${[...digits].join(' ')}`;
-  show({ 'track-pin': !!digits && (status === 'aceita' || status === 'chegou') });
+  show({ 'track-pin': !!digits && (status === 'aceita' || status === 'chegou') && !motoristaFora });
 }
 
 function drawRating({ rating = 0 }: TraziRide, status: StatusCorrida) {
@@ -148,7 +149,8 @@ function drawRating({ rating = 0 }: TraziRide, status: StatusCorrida) {
 }
 
 function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
-  const { driver } = ride;
+  const { driver, motoristaFora } = ride;
+  if (motoristaFora) return { text: 'Não embarque com ele. Se não voltar em alguns minutos, chamamos outro motorista.', tone: 'erro' };
   const notes: Partial<Record<StatusCorrida, Note>> = {
     concluida: { text: `Corrida concluída · ${traziDinheiro(ride.price)}. Obrigado por ir com o Trazi!`, tone: 'ok' },
     cancelada: {
@@ -167,8 +169,8 @@ function noteOf(ride: TraziRide, status: StatusCorrida): Note | undefined {
 }
 
 /** The badge over the map also says when what it shows is old. */
-function drawBadge({ currentLocation, currentLocationAt, statusInterno }: TraziRide, badge: string) {
+function drawBadge({ currentLocation, currentLocationAt, statusInterno, motoristaFora }: TraziRide, badge: string) {
   const age = currentLocation && currentLocationAt && isUnderWay(statusInterno) ? serverNow() - currentLocationAt : 0;
   if (age > MINUTE_MS) writeBadge(`Posição de há ${traziMin(age / 1000)}`, false);
-  else writeBadge(badge, statusInterno === 'procurando' || isUnderWay(statusInterno));
+  else writeBadge(badge, !motoristaFora && (statusInterno === 'procurando' || isUnderWay(statusInterno)));
 }

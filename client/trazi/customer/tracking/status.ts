@@ -16,6 +16,9 @@ export const TRAZI_TRACK_VISUAL: Record<StatusCorrida, { pill: string; titulo: s
   cancelada: { pill: 'Corrida cancelada', titulo: 'Essa corrida foi cancelada', badge: 'Cancelada', chip: '' },
 };
 
+/** In place of them while the driver is suspended. */
+export const DRIVER_AWAY = { pill: 'Sem motorista', titulo: 'Seu motorista saiu do Trazi', badge: 'Sem motorista', chip: '' };
+
 /** The same in the middle of a line. */
 export const TRAZI_STATUS_CLIENTE: Record<StatusCorrida, string> = {
   agendada: 'agendada',
