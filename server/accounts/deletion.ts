@@ -1,16 +1,16 @@
-import { eq } from 'drizzle-orm';
+import { eq, getTableColumns } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { deleteLittleByLittle, type Rows } from '../core/little-by-little';
 import { deleteMailOf } from '../core/mail';
 import { readBody, text } from '../core/validate';
-import { write } from '../core/write';
+import { transaction, write } from '../core/write';
 import { deleteMedia } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
-import { settleLeaving } from './leaving';
-import { type Account, accounts, follows } from './schema';
+import { type FollowUp, settleLeaving } from './leaving';
+import { type Account, accounts, departures, follows } from './schema';
 import { closeSessionsOf } from './sessions';
 
 type Check = (leaving: Account) => unknown;
@@ -27,28 +27,44 @@ const attached: Attached[] = [({ id }) => [{ table: follows, where: eq(follows.f
 /** For what others add to a popular account by the ten thousand. It goes first, little by little. */
 export const attachedToAccount = (rowsOf: Attached) => attached.push(rowsOf);
 
-function deleteAccount(leaving: Account) {
-  for (const check of checks) check(leaving);
-  const followUps = settleLeaving(leaving, 'deleted');
+/** Deletes what is left of somebody whose goodbye is settled; `followUps` are what that left to do. */
+function deleteAccount(leaving: Account, followUps: FollowUp[]) {
   const files = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, leaving.id)).all();
   for (const { key } of files) deleteMedia(key);
-  closeSessionsOf(leaving.id);
   db.delete(accounts).where(eq(accounts.id, leaving.id)).run();
   for (const followUp of followUps) followUp();
   deleteMailOf(leaving.id);
 }
 
-/** A lost answer cannot be kept for somebody who is gone: the page then sees that it is signed out. */
+/** A job: finishes what a restart has interrupted. */
+export function finishDeletions() {
+  const interrupted = db
+    .select(getTableColumns(accounts))
+    .from(accounts)
+    .innerJoin(departures, eq(departures.account_sub, accounts.id))
+    .all();
+  for (const leaving of interrupted) deleteAccount(leaving, settleLeaving(leaving, 'deleted'));
+}
+
+/**
+ * Nothing is deleted before it is certain that somebody goes: one transaction checks it, ends what they have under way, and signs
+ * them out. A lost answer cannot be kept for them: the page then sees that it is signed out.
+ */
 async function leave(c: Context) {
   c.header('Cache-Control', 'no-store');
   c.header('Clear-Site-Data', '"cache"'); // as when signing out
   const leaving = requireUser(c);
-  for (const check of checks) check(leaving);
-  await deleteLittleByLittle(attached.flatMap((rowsOf) => rowsOf(leaving)));
-  return write<{ ok: true }>(c, () => {
-    deleteAccount(requireUser(c));
+  let followUps: FollowUp[] = [];
+  const reply = write<{ ok: true }>(c, () => {
+    for (const check of checks) check(requireUser(c));
+    db.insert(departures).values({ account_sub: leaving.id }).run();
+    followUps = settleLeaving(leaving, 'deleted');
+    closeSessionsOf(leaving.id);
     return { ok: true };
   });
+  await deleteLittleByLittle(attached.flatMap((rowsOf) => rowsOf(leaving)));
+  transaction(() => deleteAccount(leaving, followUps));
+  return reply;
 }
 
 export const deletionRoutes = new Hono()

@@ -8,7 +8,7 @@ import { authRoutes } from './auth';
 import { cities } from './cities';
 import { deleteFormerContacts } from './contact';
 import { dailyLimitRoutes } from './daily-limits';
-import { deletionRoutes } from './deletion';
+import { deletionRoutes, finishDeletions } from './deletion';
 import { exportRoutes } from './export';
 import { settleSuspensions } from './leaving';
 import { passwordResetRoutes } from './password-reset';
@@ -32,6 +32,7 @@ export const accountsFeature: Feature = {
   ],
   jobs: [
     { everyMs: 1000, run: settleSuspensions },
+    { everyMs: HOUR_MS, run: finishDeletions },
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteFormerContacts },
     { everyMs: HOUR_MS, expired: oldVisits },

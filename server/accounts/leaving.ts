@@ -8,6 +8,8 @@ import { type Account, suspensions } from './schema';
 /** Gone for good, or kept out by the staff. */
 export type WayOut = 'deleted' | 'suspended';
 
+export type FollowUp = () => unknown;
+
 type Settlement = (leaving: Account, way: WayOut) => unknown;
 
 const settlements: Settlement[] = [];
@@ -24,7 +26,7 @@ export const onLeaving = (settle: Settlement) => settlements.push(settle);
 export function settleLeaving(leaving: Account, way: WayOut) {
   // From here on nobody hears from the account itself, whichever way it goes.
   const hidden = leaving.blocked ? leaving : updateAccount(leaving.id, { blocked: true });
-  return settlements.map((settle) => settle(hidden, way)).filter((followUp) => typeof followUp === 'function');
+  return settlements.map((settle) => settle(hidden, way)).filter((followUp) => typeof followUp === 'function') as FollowUp[];
 }
 
 /** A job: a suspension has lasted longer than a mistake does. */

@@ -88,6 +88,13 @@ export const suspensions = sqliteTable(
   (t) => [index('suspensions_due').on(t.settles_at)],
 );
 
+/** Those who have deleted their account, until the last of it is gone. */
+export const departures = sqliteTable('departures', {
+  account_sub: text()
+    .primaryKey()
+    .references(() => accounts.id, { onDelete: 'cascade' }),
+});
+
 /** A browser on which somebody is signed in. */
 export const devices = sqliteTable(
   'devices',

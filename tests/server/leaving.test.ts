@@ -107,3 +107,10 @@ for (const [how, leave] of [
       'Pedido concluído: Lente',
     ]);
   });
+
+test('a restart during a deletion leaves nothing of the account', async ({ account, changeTown }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  await changeTown(`INSERT INTO departures SELECT id FROM accounts WHERE id = '${ana.user.sub}'`);
+  const statusOf = async ({ user }: Account) => (await beto.context.request.get(`/api/organizadores/${user.username}`)).status();
+  expect([await statusOf(ana), await statusOf(beto)]).toEqual([404, 200]);
+});

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { askForRide, atTheWheel, call, HERE } from './two-sides';
@@ -67,4 +68,21 @@ test('who is suspended on the road is replaced, a mistake changes nothing, and n
   const back = await resident('marina');
   expect((await read(back, `/api/trazi/rides/${booked.code}/track`)).ride.statusInterno, 'is not due yet').toBe('agendada');
   expect(await newestNotice(back)).toBe(`Voralê: O pedido ${order.code} foi cancelado`);
+});
+
+test('a driver who accepts a ride while its passenger deletes the account neither stops that nor costs anybody a message', async ({
+  resident,
+  changeTown,
+}) => {
+  const oldest = 'SELECT conversation_id, sender_sub, created_at FROM messages ORDER BY id LIMIT 1';
+  await changeTown(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60000)
+    INSERT INTO messages (conversation_id, sender_sub, created_at, body) SELECT m.*, 'Oi' FROM n, (${oldest}) m`);
+  const [ana, driver] = [await resident('marina'), await resident('motorista')];
+  const { code } = await askForRide(ana.context.request);
+  await call(driver.context.request, 'driver/status', { online: true, ...HERE });
+  await expect.poll(async () => (await read(driver, '/api/trazi/driver/panel')).disponiveis.length).toBe(1);
+  const deletion = ana.context.request.delete('/api/account');
+  await setTimeout(100);
+  const accepted = await driver.context.request.post(`/api/trazi/rides/${code}/accept`, { data: {} });
+  expect([accepted.status(), (await deletion).status()]).toEqual([404, 200]);
 });
