@@ -1,7 +1,7 @@
 import { expect, test } from '../support/fixtures';
 import { openMicrophones, withWebRtc } from '../support/sound';
 import { hire } from '../support/staff';
-import { talkButton, tuneIn } from './talking';
+import { hold, letGo, talkButton, tuneIn } from './talking';
 
 test.use({ ...withWebRtc, settings: { RADIO_TURN_S: '60' } });
 
@@ -48,6 +48,20 @@ test('a finger, a key and a screen reader can hold the talk button', async ({ so
     await expectTalking(false);
   });
   await test.step('screen reader', async () => {
+    await button.evaluate((element: HTMLElement) => element.click());
+    await expectTalking(true);
+    await button.evaluate((element: HTMLElement) => element.click());
+    await expectTalking(false);
+  });
+  await test.step('screen reader, while somebody else speaks', async () => {
+    const beto = await someone('Beto');
+    await tuneIn(beto);
+    await hold(beto.page);
+    await expect(button).toContainText('CANAL OCUPADO');
+    await button.evaluate((element: HTMLElement) => element.click());
+    await expect(page.locator('#radio-msg')).toContainText('Você é o 1º da fila.');
+    await letGo(beto.page);
+    await expect(button).toContainText('É A SUA VEZ');
     await button.evaluate((element: HTMLElement) => element.click());
     await expectTalking(true);
     await button.evaluate((element: HTMLElement) => element.click());

@@ -1,6 +1,6 @@
 import { must } from '../../shell/dom/query';
 import { poll } from '../../shell/net/poll';
-import { entrar } from '../core/channel';
+import { escolherCanal } from '../core/channel';
 import { carregarCanais, onFavorites } from '../core/directory';
 import { estado, onDraw } from '../state';
 import { renderAlerta } from './alert';
@@ -16,7 +16,7 @@ export function wireCards() {
   const view = must('#view-radio');
   view.addEventListener('click', ({ target }) => {
     const { canal } = (target as Element).closest<HTMLElement>('[data-canal]')?.dataset ?? {};
-    if (canal) void entrar(canal);
+    if (canal) void escolherCanal(canal);
   });
   onFavorites((favorites, silent) => {
     checarFavoritos(favorites, silent);

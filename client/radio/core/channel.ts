@@ -2,6 +2,7 @@ import { keepAwake } from '../../shell/device/awake';
 import { askForMicrophone } from '../../shell/device/capture';
 import { failureText, get, wasAnswered } from '../../shell/request';
 import { canConnect, carregarIce, NO_WEBRTC } from '../../shell/rtc/ice';
+import { announce } from '../../shell/toast';
 import { descartarRecado } from '../notes/turn';
 import type { SalaRadio } from '../records';
 import { iniciarEscuta, pararEscuta } from '../scan/timer';
@@ -49,6 +50,12 @@ export async function entrar(canal: string) {
     .finally(() => pendingJoins--);
   lastJoin = join.catch(() => {});
   return join;
+}
+
+/** Joins the channel that somebody has chosen. Its panel opens away from what they pressed: screen readers are told. */
+export async function escolherCanal(canal: string) {
+  await entrar(canal);
+  if (estado.canal === canal && estado.sala?.nome) announce(`Você está em ${estado.sala.nome}.`);
 }
 
 async function joinChannel(canal: string) {

@@ -1,5 +1,5 @@
 import { bipSintonizar } from '../core/beeps';
-import { entrar } from '../core/channel';
+import { escolherCanal } from '../core/channel';
 import { cidadeAtual, estado } from '../state';
 
 /** The channels that the radio's knobs go through, by key: the country, and the region's city and its help channel. */
@@ -18,5 +18,5 @@ export async function trocarCanal(passo: 1 | -1) {
   const next = at < 0 ? 'br' : memories.at((at + passo) % memories.length);
   if (!next || next === estado.canal) return;
   bipSintonizar();
-  await entrar(next);
+  await escolherCanal(next);
 }

@@ -86,9 +86,10 @@ export function wireTalkButton() {
   });
   button.addEventListener('blur', release); // the key comes up elsewhere
   // Neither finger nor key: a screen reader, or a switch that cannot hold. It presses once to talk and once to stop.
-  button.addEventListener('click', (event) => {
+  button.addEventListener('click', async (event) => {
     if (event.detail) return;
-    if (estado.segurando || estado.falando) release();
-    else void segurar();
+    if (estado.segurando || estado.falando) return release();
+    await segurar();
+    if (!estado.falando) release(); // a place in the queue needs no holding, and the next press takes the turn
   });
 }
