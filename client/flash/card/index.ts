@@ -69,7 +69,7 @@ const content = (clip: FlashClip) => {
       <button class="tap" data-reel="tap" aria-label="Pausar ou curtir (dois toques)">${icon('play')}<span class="heart" aria-hidden="true">❤️</span></button>
       ${covered && cover(clip)}
       ${about(clip)}
-      <div class="progress"><i></i><input type="range" min="0" max="1" step="0.001" value="0" aria-label="Posição do vídeo"></div>
+      <div class="progress"><i></i><input type="range" min="0" max="1" step="0.01" value="0" aria-label="Posição do vídeo"></div>
     </div>
     ${rail(clip)}`;
 };

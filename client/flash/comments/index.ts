@@ -100,7 +100,7 @@ export async function openReelComments(postId: number) {
     const { comments = [], earlier } = loaded;
     const count = earlier ? total : comments.length;
     showCommentCount(postId, count);
-    must('#rc-count', dialog).textContent = count ? `Comentários (${count})` : 'Comentários';
+    redraw(must('#rc-count', dialog), html`Comentários${count > 0 && ` (${count})`}`);
     const thread = ([root, ...answers]: Comment[]) =>
       root && html`${item(root)}${answers.length > 0 && html`<li><ul class="replies">${answers.map(item)}</ul></li>`}`;
     redraw(

@@ -1,4 +1,5 @@
 import { must } from '../../shell/dom/query';
+import { fmtRelogio } from '../../shell/format';
 
 /** Keeps the bar at each clip's bottom edge in step with it, and winds the clip to where somebody puts the bar. */
 export function listenForProgress(feed: HTMLElement) {
@@ -12,12 +13,21 @@ export function listenForProgress(feed: HTMLElement) {
         if (!bar || !(duration > 0) || duration === Infinity) return;
         const done = Math.min(1, currentTime / duration);
         must('i', bar).style.scale = `${done} 1`;
-        must<HTMLInputElement>('input', bar).value = String(done);
+        const slider = must<HTMLInputElement>('input', bar);
+        slider.value = String(done);
+        // Screen readers say each change of the focused control, over the clip's sound.
+        if (slider !== document.activeElement) nameTime(slider, target as HTMLVideoElement);
       },
       true,
     );
   feed.addEventListener('input', ({ target }) => {
     const video = (target as Element).closest('.frame')?.querySelector('video');
-    if (video && Number.isFinite(video.duration)) video.currentTime = Number((target as HTMLInputElement).value) * video.duration;
+    if (!video || !Number.isFinite(video.duration)) return;
+    video.currentTime = Number((target as HTMLInputElement).value) * video.duration;
+    nameTime(target as HTMLInputElement, video);
   });
+}
+
+function nameTime(slider: HTMLInputElement, { currentTime, duration }: HTMLVideoElement) {
+  slider.ariaValueText = `${fmtRelogio(currentTime)} de ${fmtRelogio(duration)}`;
 }
