@@ -161,7 +161,8 @@ async function traziBuscarComNumero(name: PointName) {
   const near = isPlace(point) ? { lat: point.lat, lng: point.lng } : TRAZI_USER_GPS;
   const query = { q: point.rua, numero: typed, bairro: point.bairro, cidade: point.cidade || chosenCity(), ...near };
   const reply = await findAddress(query).catch(() => null);
-  if (!reply || !isUntouched() || traziNumDe(name).value.trim() !== typed) return;
+  if (!isUntouched() || traziNumDe(name).value.trim() !== typed) return;
+  if (!reply) return traziAtualizarPrecisao();
   const suggestions = near ? reply.suggestions.sort((a, b) => distanceKm(near, a) - distanceKm(near, b)) : reply.suggestions;
   const exact = suggestions.find(({ precisao }) => precisao === 'numero');
   const found = exact ?? suggestions.find(({ precisao }) => precisao === 'interpolado');

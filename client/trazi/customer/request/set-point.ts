@@ -24,7 +24,7 @@ import {
   watchPoint,
 } from './points';
 import { scheduleQuote } from './quote';
-import { traziAtualizarResumo, traziDefinirModo, traziInputDe, traziNumDe, traziPintarPonto } from './summary';
+import { drawPoints, traziAtualizarResumo, traziDefinirModo, traziInputDe, traziNumDe, traziPintarPonto } from './summary';
 
 /** The address of a place; an empty record where none can be had. */
 async function traziReverseDetalhe(lat: number, lng: number): Promise<Partial<TraziEndereco>> {
@@ -113,7 +113,7 @@ export function typeNumber(name: PointName) {
   outdateMessage(name);
   TRAZI_LOCAL[name] = renumberedPoint(TRAZI_LOCAL[name] ?? typedPoint(traziInputDe(name).value), numero);
   traziFecharConfirmacao();
-  traziAtualizarResumo();
+  drawPoints();
   scheduleQuote(400);
 }
 

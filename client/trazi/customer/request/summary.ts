@@ -24,13 +24,19 @@ export function traziPintarPonto(name: PointName) {
 
 /** Says which two places the ride will join, and how sure each of them is. */
 export function traziAtualizarResumo() {
+  drawPoints();
+  drawNotice();
+}
+
+/** The same without what the passenger has to do: nobody has looked yet for a number that is being typed. */
+export function drawPoints() {
   const { origem, destino } = TRAZI_LOCAL;
   summary.hidden = !origem && !destino;
   summary.classList.toggle('ready', !!origem?.numero && !!destino?.numero);
   must('#ride-resumo-origem', view).textContent = traziEnderecoDe(origem) || 'ainda não marcada';
   must('#ride-resumo-destino', view).textContent = traziEnderecoDe(destino) || 'ainda não marcado';
   updateHint();
-  traziAtualizarPrecisao();
+  drawChips();
 }
 
 /** The hint asks for a point only until that is on the map. */
@@ -39,12 +45,20 @@ const updateHint = () => {
 };
 
 export function traziAtualizarPrecisao() {
+  drawChips();
+  drawNotice();
+}
+
+function drawChips() {
   for (const name of NAMES) {
     const chip = must(`#ride-estado-${name}`, view);
     const { text, look } = describePrecision(TRAZI_LOCAL[name]);
     chip.textContent = text;
     chip.dataset.look = look;
   }
+}
+
+function drawNotice() {
   notice.textContent = NAMES.map((name) => precisionNotice(name, TRAZI_LOCAL[name], traziNumDe(name).value.trim()))
     .filter(Boolean)
     .join(' ');
