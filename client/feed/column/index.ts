@@ -72,7 +72,7 @@ function applyLayout() {
 
 /** Whoever signed in is seen at once, and sees the others. */
 async function announceUser() {
-  drawBlocks();
+  drawOthers();
   await sendHeartbeat();
   await loadOnline();
 }
@@ -83,6 +83,11 @@ const SHOWS_TRENDING = matchMedia('(width >= 48rem)');
 /** Draws the blocks for who reads now and for the chosen city, while somebody can see them. */
 function drawBlocks() {
   runIsolated(loadOnline);
+  drawOthers();
+}
+
+/** All blocks but who is online. */
+function drawOthers() {
   if (!trendingLoaded && SHOWS_TRENDING.matches) {
     trendingLoaded = true;
     runIsolated(loadTrending);
