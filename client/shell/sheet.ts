@@ -18,6 +18,7 @@ export function showSheet(sheet: HTMLDialogElement) {
   // Else its first button has the focus, and in Safari a ring, whatever has opened the sheet.
   if (!$('[autofocus]', sheet)) Object.assign(sheet, { tabIndex: -1, autofocus: true });
   sheet.showModal();
+  if (!sheet.contains(document.activeElement)) $('[autofocus]', sheet)?.focus(); // Safari sees to it only the first time
   const closed = openLayer(() => sheet.close());
   sheet.addEventListener('close', closed, { once: true });
 }

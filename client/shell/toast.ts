@@ -17,19 +17,27 @@ export function avisoRapido(text: string, durationMs = 1800) {
   corner.style.setProperty('--bars', `${bars.offsetHeight && bars.offsetHeight + BAR_GAP_PX}px`); // above them, so that their buttons stay free
   corner.showPopover();
   toast.textContent = text;
-  document.querySelector('dialog:modal')?.ariaNotify?.(text); // a dialog keeps screen readers from what lies outside it
+  const dialog = topDialog(); // it keeps screen readers from what lies outside it
+  if (dialog?.ariaNotify) dialog.ariaNotify(text);
+  else if (dialog) announce(text);
   window.clearTimeout(hideTimer);
   hideTimer = window.setTimeout(() => corner.hidePopover(), durationMs);
 }
+
+const topDialog = () => [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1);
 
 const ANNOUNCED_MS = 5000;
 
 /** Tells screen readers what others see or hear. While a dialog is open, they read only what lies inside it. */
 export function announce(text: string) {
-  const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
+  const dialog = topDialog();
   const line = Object.assign(document.createElement('p'), { className: 'only-read', role: 'status' });
-  host.append(line);
-  window.setTimeout(() => (line.textContent = text), 100); // one that appears with its text is not read
+  (dialog ?? document.body).append(line);
+  // One that appears with its text is not read.
+  window.setTimeout(() => {
+    if (topDialog() === dialog) line.textContent = text;
+    else announce(text); // the dialog has closed, or another one lies over the line
+  }, 100);
   window.setTimeout(() => line.remove(), ANNOUNCED_MS);
 }
 
