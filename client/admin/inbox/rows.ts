@@ -41,7 +41,7 @@ export const conversationRow = (
   <button class="row" data-conversa="${id}" ${isOpen && html`aria-current="true"`}>
     ${avatar(peerName, peerPicture)}
     <span class="grow"><span class="name cut"><bdi>${peerName}</bdi>${handle(peerUsername)}</span><span class="meta cut">${lastDeMim && 'Você: '}${lastBody || '—'}</span></span>
-    ${unread > 0 && html`<span class="count" aria-label="${unread} não lidas">${unread}</span>`}
+    ${unread > 0 && html`<span class="count" aria-label="${unread} não ${unread === 1 ? 'lida' : 'lidas'}">${unread}</span>`}
   </button>`;
 
 export const contactRow = ({ sub, name, username, picture, conv_id, blocked_at }: ContatoPapo) => html`

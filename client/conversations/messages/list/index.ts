@@ -121,7 +121,7 @@ export function prConvRow(conversation: Conversation) {
       </span>
       <span class="end">
         <span class="meta">${fmtMsgTime(last_at)}</span>
-        <span class="marks">${hasUnopenedMedia && PA_ICONE.olho}${unread > 0 && html`<span class="count" aria-label="${unread} não lidas">${formatBadgeCount(unread)}</span>`}</span>
+        <span class="marks">${hasUnopenedMedia && PA_ICONE.olho}${unread > 0 && html`<span class="count" aria-label="${unread} não ${unread === 1 ? 'lida' : 'lidas'}">${formatBadgeCount(unread)}</span>`}</span>
       </span>
     </a>`;
 }
