@@ -113,7 +113,7 @@ test('offers go from driver to driver; of twenty who accept at once one has the 
   await expect.poll(async () => (await post(ana, `rides/${second}/no-show`)).status).toBe(200);
   const winner = drivers[replies.findIndex(({ status }) => status === 200)] as Caller;
   expect((await post(winner, `rides/${second}/arrive`)).error).toBe('Esta corrida foi cancelada.');
-  expect((await get(ana, 'confianca')).passageiro, 'a late cancellation counts, being left waiting does not').toMatchObject({ pontos: 1 });
+  expect((await get(ana, 'confianca')).passageiro, 'being left waiting costs nothing, whichever way one goes').toMatchObject({ pontos: 0 });
 });
 
 test('an unanswered ride keeps its driver from nobody, and one person does not fill the search', async ({ town, changeTown }) => {
@@ -265,6 +265,7 @@ test('whoever waits in vain can leave, and what was driven outlives its passenge
   await changeTown(`UPDATE rides SET scheduled_at = ${Date.now() + 20 * 60_000}, accepted_at = accepted_at - 600000;`);
   expect(await absent(booked)(), 'before the hour it was booked for').toBe(409);
   expect((await post(ana, `rides/${booked}/cancel`)).status).toBe(200);
+  expect((await get(ana, 'confianca')).passageiro, 'a late cancellation counts').toMatchObject({ pontos: 1 });
 
   await post(beto, 'driver/ping', { lat: HERE.lat - 0.13, lng: HERE.lng });
   const far = await ask();

@@ -344,19 +344,22 @@ const openOrders = (where: SQL | undefined): StoreOrder[] =>
 /** Does what a deadline brings: the store is late, the next couriers are called, nobody answered or confirmed. */
 export function settleDeadlines() {
   const now = Date.now();
+  const network = getOfficialAccount();
   const isLate = and(eq(deliveries.status, 'novo'), lte(deliveries.store_deadline_at, now), isNull(deliveries.store_late_at));
   for (const { order, store } of openOrders(isLate)) {
     db.update(deliveries).set({ store_late_at: now }).where(eq(deliveries.id, order.id)).run();
     announceTo(store.owner_sub, order, `O pedido ${order.code} ainda espera a sua resposta.`);
     for (const { id } of staffWho('financeiro'))
       announceTo(id, order, `${store.nome} não respondeu ao pedido ${order.code} no prazo.`, '/admin');
+    // Whoever booked it does not look at the screen, and may still eat elsewhere.
+    if (order.scheduled_at && network)
+      tell('cliente', { order, store }, network, `${store.nome} ainda não confirmou seu pedido agendado. A central já foi avisada`);
   }
   for (const { order, store } of openOrders(and(wantsCourier, lte(deliveries.next_wave_at, now)))) callCouriers(order, store);
   for (const found of openOrders(and(eq(deliveries.status, 'a_caminho'), lte(deliveries.next_wave_at, now)))) replaceCourier(found);
   for (const found of openOrders(and(eq(deliveries.status, 'entregue'), lte(deliveries.delivered_at, now - settings.deliveryConfirmMs))))
     changeStatus(found, 'central', 'settle');
   const waitsSince = sql`max(coalesce(${deliveries.scheduled_at}, 0), coalesce(${deliveries.accepted_at}, ${deliveries.created_at}))`;
-  const network = getOfficialAccount();
   const patience = sql`iif(${deliveries.status} = 'saiu', ${2 * MAX_WAIT_MS}, ${MAX_WAIT_MS})`;
   for (const found of openOrders(and(ne(deliveries.status, 'entregue'), lte(waitsSince, sql`${now} - ${patience}`)))) {
     const { order, store } = found;

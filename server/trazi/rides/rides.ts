@@ -230,11 +230,12 @@ function blame(before: Ride, side: RideSide) {
   const { status, accepted_at, pickup_cents, client_sub, driver_sub } = before;
   const other = getAccount((side === 'motorista' ? client_sub : driver_sub) ?? '');
   if (!DRIVING.includes(status) || other?.blocked) return; // whoever is suspended does not come
-  if (side === 'motorista' && status === 'chegou' && Date.now() >= absentFrom(before)) {
+  const isOverdue = Date.now() >= absentFrom(before);
+  if (side === 'motorista' && status === 'chegou' && isOverdue) {
     if (!hasBlamedBefore(before, side)) addTrustPoints(client_sub, 'passageiro', POINTS.absent, 'Não apareceu no embarque');
   } else if (side === 'motorista') {
     addTrustPoints(driver_sub, side, POINTS.cancelled, 'Cancelou depois do aceite');
-  } else if (!pickup_cents && Date.now() - (accepted_at ?? 0) > UNSEEN_MS) {
+  } else if (!pickup_cents && !isOverdue && Date.now() - (accepted_at ?? 0) > UNSEEN_MS) {
     addTrustPoints(client_sub, side, POINTS.cancelled, 'Cancelou depois do aceite');
   }
 }
