@@ -23,11 +23,11 @@ const REPORTED_POST = 'A equipe da Voralê está analisando este post. Por enqua
 export const deleteRoutes = new Hono().delete('/api/posts/:id', member, async (c) => {
   // Staff give a reason; an author sends no body.
   const { motivo } = parseFields(await c.req.json().catch(() => ({})), { motivo: text(500, 'O motivo') });
-  const { post } = removablePost(c);
+  const { me, post, isOwn } = removablePost(c);
   await deleteLittleByLittle(attachedTo((postId) => eq(postId, post.id)));
+  // Decided above: a refusal now would leave the post without its comments.
   return write<{ ok: true }>(c, () => {
-    const { me, isOwn } = removablePost(c);
-    deletePost(post, me, motivo);
+    deletePost(anyPostOr404(post.id), me, motivo);
     if (!isOwn) for (const followUp of takedownFollowUps) followUp(post);
     return { ok: true };
   });
