@@ -221,7 +221,7 @@ function pixOf(order: Delivery, { pix_key, pix_name, nome, city }: PartnerStore)
   return { copiaECola, valor };
 }
 
-const monthAndYear = new Intl.DateTimeFormat('pt-BR', { month: 'long', year: 'numeric' });
+const monthAndYear = new Intl.DateTimeFormat('pt-BR', { month: 'long', year: 'numeric', timeZone: 'America/Sao_Paulo' });
 
 /** Somebody on another side of the same order: a first name, and nothing by which to find them. */
 export function profileInOrder(me: Account, code: string, target: 'cliente' | 'entregador'): PerfilDoPedido {
