@@ -168,6 +168,13 @@ export interface Boost {
   target_views: number;
 }
 
+/** What is said to whoever wants to pay for one. */
+export interface BoostRules {
+  rules: string[];
+  /** Why nobody can pay now. */
+  fechado?: string;
+}
+
 /** An open room as the feed and the city pages announce it. */
 export interface GrupoResumo {
   id: number;

@@ -1,6 +1,6 @@
 import { and, eq, gt, inArray, lt, not, or } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
-import type { Boost } from '../../client/feed/records';
+import type { Boost, BoostRules } from '../../client/feed/records';
 import type { PixCharge } from '../../client/shell/records';
 import { excerpt } from '../../common/text';
 import { DAY_MS, HOUR_MS } from '../../common/time';
@@ -16,6 +16,7 @@ import { posts } from '../feed/schema';
 import { countedViews, countViews } from '../feed/showings';
 import { events } from '../local/schema';
 import { createCharge, prepareCharge, taxId } from '../payments/charges';
+import { paymentsClosed } from '../payments/gateway';
 import { onPaid } from '../payments/settlement';
 import { isOnAir } from './listings/items';
 import { keepOnAir } from './listings/on-air';
@@ -149,7 +150,7 @@ export const boostRoutes = new Hono()
     return c.json<{ boosts: Boost[] }>({ boosts: open });
   })
 
-  .get('/api/boosts/rules', anybody, (c) => c.json<{ rules: string[] }>({ rules: RULES }))
+  .get('/api/boosts/rules', anybody, (c) => c.json<BoostRules>({ rules: RULES, fechado: paymentsClosed }))
 
   .route('/', countedViews('/api/boosts', 'Este destaque já terminou.', countBoostViews))
 

@@ -8,9 +8,8 @@ import { onLeaving } from '../accounts/leaving';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { settings } from '../core/settings';
 import { text } from '../core/validate';
-import { isMock, issuePixCode } from './gateway';
+import { isMock, issuePixCode, paymentsClosed } from './gateway';
 import { type Payment, payments } from './schema';
 
 export type Order = Pick<Payment, 'kind' | 'amount_cents' | 'note' | 'details'>;
@@ -23,7 +22,7 @@ export const taxId = text(20, 'O CPF ou CNPJ').refine(taxIdDigits, 'Informe um C
 export async function prepareCharge(order: Order, taxId: string): Promise<PreparedCharge> {
   // A Pix code without an amount lets the payer type any.
   if (!order.amount_cents) throw new Refusal(409, 'O preço está em R$ 0: não há o que pagar. Fale com a equipe da Voralê.');
-  if (!settings.pixKey) throw new Refusal(409, 'A Voralê ainda não recebe pagamentos nesta cidade. Nada foi cobrado.');
+  if (paymentsClosed) throw new Refusal(409, `${paymentsClosed} Nada foi cobrado.`);
   const id = randomBytes(12).toString('hex');
   const pix_code = issuePixCode(id, order.amount_cents, order.note, taxId);
   return { ...order, id, pix_code, qr: await drawQrCode(pix_code) };

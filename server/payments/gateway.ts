@@ -9,6 +9,9 @@ import { settlePayment } from './settlement';
 /** Whether no money moves, and whatever is charged counts as paid after a few seconds. */
 export const isMock = settings.testPaymentMs > 0;
 
+/** Why nobody can pay, where that is so: screens say it in place of asking for a CPF. */
+export const paymentsClosed = settings.pixKey ? undefined : 'A Voralê ainda não recebe pagamentos nesta cidade.';
+
 /** The code with which a charge is paid. The tax id is for the payment service alone: it is neither kept nor logged. */
 export const issuePixCode = (id: string, cents: number, note: string, _taxId: string) =>
   pixPayload(settings.pixKey, 'Vorale', 'Recife', cents / 100, note, id);

@@ -12,7 +12,7 @@ import { atMost } from '../core/limits';
 import { oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { createCharge, ownPayment, prepareCharge, taxId } from '../payments/charges';
-import { isMock } from '../payments/gateway';
+import { isMock, paymentsClosed } from '../payments/gateway';
 import { getEntryPlan } from '../payments/plans/plans';
 import { grantBadge, keepEndedSubscriptions } from '../payments/plans/subscriptions';
 import { getPrices } from '../payments/prices';
@@ -23,7 +23,13 @@ import { drivers } from '../trazi/drivers/schema';
 
 function badgePrices(): SeloPrecos {
   const { selo_mensal_cents, selo_mensal_dias, selo_anual_cents, selo_anual_dias } = getPrices();
-  return { mensalCents: selo_mensal_cents, mensalDias: selo_mensal_dias, anualCents: selo_anual_cents, anualDias: selo_anual_dias };
+  return {
+    mensalCents: selo_mensal_cents,
+    mensalDias: selo_mensal_dias,
+    anualCents: selo_anual_cents,
+    anualDias: selo_anual_dias,
+    fechado: paymentsClosed,
+  };
 }
 
 function founderPrices({ id }: Account): SeloStatus['pilotoFundador'] {

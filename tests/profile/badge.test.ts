@@ -55,10 +55,14 @@ test('outside the demo town no charge counts as paid by itself', async ({ accoun
   expect(await badgeOf(ana)).toMatchObject({ seloAtivo: false });
 });
 
-test('a town without a Pix key asks nobody to pay', async ({ ownServer }) => {
-  const { send: call } = await signUp(await ownServer({ PIX_KEY: '' }));
+test('a town without a Pix key asks nobody to pay', async ({ ownServer, page }) => {
+  const town = await ownServer({ PIX_KEY: '' });
+  const { send: call } = await signUp(town);
   const reply = await call('/api/selo/criar-pix', JSON.stringify({ plano: 'mensal', cpfCnpj: '12345678909' }));
   expect([reply.status, await reply.json()]).toEqual([409, { error: expect.stringContaining('Nada foi cobrado') }]);
+  await page.goto(`${town.url}/selo`);
+  await expect(page.getByText('A Voralê ainda não recebe pagamentos nesta cidade.')).toBeVisible();
+  await expect(page.getByLabel('CPF ou CNPJ')).toBeHidden();
 });
 
 test.describe('with payments that take their time', () => {

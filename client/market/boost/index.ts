@@ -1,6 +1,7 @@
 import { formatCents, reaisToCents } from '../../../common/money';
 import { taxIdDigits } from '../../../common/pix';
 import { shorten } from '../../../common/text';
+import type { BoostRules } from '../../feed/records';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
@@ -14,24 +15,22 @@ import './boost.css';
 
 export type BoostKind = 'market' | 'professional' | 'video' | 'event';
 
+const TITLE = '🚀 Impulsionar na Voralê';
 const FIXED_RULES = ['R$ 30,00 por 15 dias ou até 5.000 visualizações.'];
 const MAX_RULES = 4;
 /** A clip is called by its caption, and a long one would push the code out of sight. */
 const MAX_TITLE = 80;
 
-const readRules = () =>
-  get<{ rules: string[] }>('/api/boosts/rules').then(
-    ({ rules }) => rules,
-    () => FIXED_RULES,
-  );
+const readRules = () => get<BoostRules>('/api/boosts/rules').catch((): BoostRules => ({ rules: FIXED_RULES }));
 
 /** Offers to show something of one's own to more people: a listing, a storefront, a clip or an event. */
 export async function impulsionarItem(kind: BoostKind, refId: string | number, title: string) {
   if (!state.user) return showSignInHint('impulsionar');
-  const rules = await readRules();
+  const { rules, fechado } = await readRules();
+  if (fechado) return void openSheet(TITLE, html`<p class="notice">${fechado}</p>`);
   const thing = shorten(title, MAX_TITLE) || 'seu conteúdo';
   const sheet = openSheet(
-    '🚀 Impulsionar na Voralê',
+    TITLE,
     html`
       <form class="boost" novalidate>
         <p>Destaque <b>${thing}</b> por <b>R$ 30,00</b> (15 dias ou até 5.000 visualizações).</p>

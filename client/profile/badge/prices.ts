@@ -24,6 +24,9 @@ function showPrice(view: HTMLElement, plan: 'mensal' | 'anual', cents: number, t
 /** Writes the prices into the plans of the badge page. */
 export async function aplicarPrecosSelo(view: HTMLElement, signal: AbortSignal) {
   const { selo } = await get<{ selo: SeloPrecos }>('/api/precos', { signal });
+  const closed = must('#selo-fechado', view);
+  closed.textContent = selo.fechado ?? '';
+  closed.hidden = !selo.fechado;
   if (view.dataset.founder) return; // their own prices have arrived first
   showPrice(view, 'mensal', selo.mensalCents, monthlyText(selo));
   showPrice(view, 'anual', selo.anualCents, yearlyText(selo));

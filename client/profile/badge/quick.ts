@@ -42,6 +42,7 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
     (prices) => {
       msrAtualizarLabels(sheet, prices);
       if (prices.vitalicio) put(form, html`<p class="notice success">✓ Seu Rove Divi está ATIVO (Vitalício)</p>`);
+      else if (prices.fechado) put(form, html`<p class="notice">${prices.fechado}</p>`);
     },
     () => {},
   );

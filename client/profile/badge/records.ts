@@ -8,6 +8,8 @@ export interface SeloPrecos {
   mensalDias: number;
   anualCents: number;
   anualDias: number;
+  /** Why nobody can pay them now. */
+  fechado?: string;
 }
 
 /** A member's badge. */
