@@ -63,14 +63,20 @@ function skipUsedNumbers(opened: Database.Database) {
     UPDATE sqlite_sequence SET seq = max(seq, ${Date.now()}) WHERE EXISTS (SELECT 1 FROM accounts);`);
 }
 
-/** Whether what people write can be stored: not so on a full or broken disk. Tries it. */
+const STORE_CHECK_INTERVAL_MS = 1000;
+let storeCheck = { at: Number.NEGATIVE_INFINITY, passed: false };
+
+/** Whether what people write can be stored: not so on a full or broken disk. Tries it, though not for each of a thousand who ask at once. */
 export function canStore() {
+  if (performance.now() - storeCheck.at < STORE_CHECK_INTERVAL_MS) return storeCheck.passed;
+  let passed = true;
   try {
     connection.exec('PRAGMA user_version = 1'); // a change that nobody reads
-    return true;
   } catch {
-    return false;
+    passed = false;
   }
+  storeCheck = { at: performance.now(), passed };
+  return passed;
 }
 
 /** Ends a start that cannot go on. */

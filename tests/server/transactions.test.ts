@@ -162,7 +162,7 @@ test('a data folder of another version stops the start, and is left as it was', 
 });
 
 test('a backup made while people write is whole, and the last seven stay', async () => {
-  const { buy, sold } = await openBoxOffice();
+  const { buy, sold, transaction } = await openBoxOffice();
   const { backUpNightly } = await import('../../server/core/backup');
   await backUpNightly(new Date('2026-07-01T04:00Z')); // one o'clock in São Paulo
   for (let day = 1; day <= 9; day++) {
@@ -181,8 +181,20 @@ test('a backup made while people write is whole, and the last seven stay', async
     syncBuiltinESMExports();
   };
   measureDisk(() => ({ bsize: 1, bavail: 1024 ** 3 + (4.5 - readdirSync(folder).length) * size }));
-  await backUpNightly(new Date('2026-07-10T12:00Z')).finally(() => measureDisk(statfsSync));
+  await backUpNightly(new Date('2026-07-10T12:00Z'));
   expect(readdirSync(folder)).toEqual(['07', '08', '09', '10'].map((day) => `2026-07-${day}.db`));
+
+  // On a full one there is none, and whoever runs the town hears of both.
+  const { activeAlerts, watchOperation } = await import('../../server/trazi/desk/alerts');
+  measureDisk(() => ({ bsize: 1, bavail: 0 }));
+  await backUpNightly(new Date('2026-07-11T12:00Z'));
+  transaction(watchOperation);
+  measureDisk(statfsSync);
+  expect(activeAlerts().map(({ subject }) => subject)).toEqual(['backup', 'disk']);
+  const { canStore, connection } = await import('../../server/core/db');
+  connection.exec('PRAGMA query_only = 1');
+  expect(canStore(), 'what a watch from outside reads').toBe(false);
+  connection.exec('PRAGMA query_only = 0');
 
   const copy = new Database(`${folder}/2026-07-09.db`);
   const read = (query: string) => copy.prepare(query).pluck().all([])[0];
