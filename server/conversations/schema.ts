@@ -213,7 +213,7 @@ export const groupMessages = sqliteTable(
   (t) => [
     index('group_messages_group').on(t.group_id),
     index('group_messages_created').on(t.created_at, t.group_id, t.author_sub),
-    index('group_messages_author').on(t.author_sub),
+    index('group_messages_author').on(t.author_sub, t.group_id, t.created_at),
     index('group_messages_visitor').on(t.visitor_id).where(sql`visitor_id is not null`),
     index('group_messages_reply').on(t.reply_to).where(sql`reply_to is not null`),
     check('group_messages_one_author', oneAuthor),

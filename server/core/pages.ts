@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import { type Context, Hono } from 'hono';
@@ -51,10 +51,21 @@ export async function sendDocument(c: Context, name: string, values: Record<stri
   return c.body(page, 200, { ...headersFor(TYPES['.html'] ?? ''), 'cache-control': 'no-store' });
 }
 
+interface Preloads {
+  builtAt: number;
+  views: { path: RegExp; link: string }[];
+}
+let preloads: Preloads = { builtAt: 0, views: [] };
+
 /** The files of the view that an address opens, as the build has listed them: asked for with the page, they need no rounds of their own. */
-async function viewFiles(path: string): Promise<Record<string, string>> {
-  const preloads: [path: string, link: string][] = JSON.parse(await readFile(join(folder, 'preloads.json'), 'utf8'));
-  const link = preloads.find(([view]) => new RegExp(view).test(path))?.[1];
+function viewFiles(path: string): Record<string, string> {
+  const list = join(folder, 'preloads.json');
+  const { mtimeMs } = statSync(list);
+  if (mtimeMs !== preloads.builtAt) {
+    const views: [path: string, link: string][] = JSON.parse(readFileSync(list, 'utf8'));
+    preloads = { builtAt: mtimeMs, views: views.map(([view, link]) => ({ path: new RegExp(view), link })) };
+  }
+  const link = preloads.views.find((view) => view.path.test(path))?.link;
   return link ? { link } : {};
 }
 
@@ -65,7 +76,7 @@ pages.get('*', anybody, async (c) => {
   const served =
     file && [file, file.endsWith('/') ? `${file}index.html` : `${file}.html`].find((one) => TYPES[extname(one)] && existsSync(one));
   if (!served && extname(path ?? '') in TYPES) return c.text('Esta página não existe neste servidor.', 404);
-  return served ? send(c, served) : send(c, join(folder, 'index.html'), await viewFiles(path ?? ''));
+  return served ? send(c, served) : send(c, join(folder, 'index.html'), viewFiles(path ?? ''));
 });
 
 /** A path inside the folder, or none for one that cannot be read or leads out of it. */

@@ -75,6 +75,7 @@ export const deliveries = sqliteTable(
     // These hold all that a courier's panel counts every few seconds.
     index('deliveries_record').on(t.courier_sub, t.status, t.rating, t.rated_at),
     index('deliveries_earned').on(t.courier_sub, t.delivered_at),
+    index('deliveries_store_open').on(t.store_id, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
     index('deliveries_open').on(t.status, t.created_at).where(sql`status not in ('confirmado', 'cancelado')`),
     index('deliveries_waiting').on(t.city, t.created_at).where(sql`status in ('aceito', 'preparando')`),
     // A courier carries one order at a time, whoever else accepts at the same moment.

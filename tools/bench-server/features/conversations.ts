@@ -72,7 +72,7 @@ function fillConversations({ scale, people }: Town): Call[] {
 
 function fillRooms({ scale, people, me, pick, random }: Town): Call[] {
   const count = NATIONAL_ROOMS + 20 * scale;
-  // The first two belong to `me`: the town's largest room, and a private group.
+  // The first two belong to `me`: the town's largest room, and a private group in which much is written.
   insertRows(groups, count, (index) => ({
     id: index + 1,
     tipo: index === 1 || (index > NATIONAL_ROOMS && index % 4 === 1) ? ('privada' as const) : ('publica' as const),
@@ -93,7 +93,7 @@ function fillRooms({ scale, people, me, pick, random }: Town): Call[] {
   insertRows(groupMembers, people.length * 5, (index) => ({ group_id: anyRoom(index), account_sub: pick(others).id }));
   const total = 1000 * scale;
   insertRows(groupMessages, total, (index) => ({
-    group_id: anyRoom(index),
+    group_id: index % 10 ? anyRoom(index) : 2,
     author_sub: pick(people).id,
     body: BODY,
     created_at: Date.now() - Math.round(((total - index) * 40 * MINUTE_MS) / scale),
