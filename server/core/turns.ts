@@ -2,14 +2,20 @@ import { subscribe } from 'node:diagnostics_channel';
 import { setTimeout } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
+import { signedInUser } from '../accounts/access';
 import { personOf, placeOf } from './caller';
 import { disconnected, Refusal } from './errors';
+import { PEOPLE_AT_AN_ADDRESS } from './limits';
 import { isSafeMethod } from './origin';
 import { isUpload } from './request-size';
 
 /** More than any page has under way. */
 const MAX_WAITING = 500;
+/** All guests of an address count as one person: a whole school may open the town at once, each browser with its six connections. */
+const MAX_WAITING_OF_GUESTS = 6 * PEOPLE_AT_AN_ADDRESS;
 const REFUSAL_DELAY_MS = 1000;
+/** With more of them on their way each takes longer: a thousand further connections bring nobody more refusals a second. */
+const REFUSALS_IN_TIME = 500;
 const TOO_MUCH_AT_ONCE = 'Foi muita coisa de uma vez. Espere um pouco e tente de novo.';
 /** Half of what somebody has used of the thread is forgotten after this time. */
 const HALF_LIFE_MS = 1000;
@@ -38,6 +44,8 @@ interface Waiting {
 const line: Waiting[] = [];
 /** How many of them each person has there. */
 const waiting = new Map<string, number>();
+/** How many refusals each person still waits for. */
+const refused = new Map<string, number>();
 /** The milliseconds for which each person, each place that several share, and each address of the server has lately used the thread. */
 const used = new Map<string, number>();
 let halvedAt = 0;
@@ -58,9 +66,11 @@ subscribe('net.server.socket', () => (hasAccepted = true));
 export const takeTurns: MiddlewareHandler = async (c, next) => {
   if (!isSafeMethod(c) && !isUpload(c)) await c.req.text(); // so that the turn holds all of the work
   const who = personOf(c);
-  if ((waiting.get(who) ?? 0) >= MAX_WAITING) {
+  if ((waiting.get(who) ?? 0) >= (signedInUser(c) ? MAX_WAITING : MAX_WAITING_OF_GUESTS)) {
     // Outside the turns, and asked again at once: refusals that went out at once would leave the thread to nobody else.
-    await setTimeout(REFUSAL_DELAY_MS * (1 + Math.random()));
+    const before = addTo(refused, who, 1);
+    await setTimeout(REFUSAL_DELAY_MS * (1 + Math.random()) * Math.max(1, before / REFUSALS_IN_TIME));
+    addTo(refused, who, -1);
     throw new Refusal(429, TOO_MUCH_AT_ONCE);
   }
   await takeTurn(c, who);
@@ -70,16 +80,21 @@ export const takeTurns: MiddlewareHandler = async (c, next) => {
 /** For a request that has waited for something: one event can wake thousands of them at once. */
 export async function takeTurn(c: Context<{ Bindings: HttpBindings }>, who = personOf(c)) {
   const users = new Set([who, placeOf(who)]);
-  const before = waiting.get(who) ?? 0;
-  waiting.set(who, before + 1);
+  const before = addTo(waiting, who, 1);
   await new Promise<void>((begin) => {
     enterLine({ users, path: c.req.path, since: performance.now(), before, due: 0, begin });
     if (!isAwake) scheduleTurn();
   });
-  const others = (waiting.get(who) ?? 0) - 1;
-  if (others) waiting.set(who, others);
-  else waiting.delete(who);
+  addTo(waiting, who, -1);
   if (c.env.outgoing.destroyed) throw disconnected();
+}
+
+/** Gives what it was before. */
+function addTo(counts: Map<string, number>, who: string, change: 1 | -1) {
+  const before = counts.get(who) ?? 0;
+  if (before + change) counts.set(who, before + change);
+  else counts.delete(who);
+  return before;
 }
 
 function enterLine(request: Waiting) {

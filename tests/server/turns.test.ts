@@ -34,3 +34,12 @@ test('a crowd that asks for one thing keeps nobody from another, however much th
   const ask = (index: number) => fetch(`${town.url}/api/feed`, from(`198.51.100.${index}`));
   expect(await countAnsweredBefore(() => fetch(`${town.url}/api/stories`, reader), ask)).toBeLessThan(30);
 });
+
+test('a school that opens the town at once, without accounts and behind one address, is refused nothing', async ({ town }) => {
+  const ask = async () => {
+    const reply = await fetch(`${town.url}/api/cities`, from('192.0.2.7'));
+    await reply.text();
+    return reply.status;
+  };
+  expect(new Set(await Promise.all(Array.from({ length: 900 }, ask)))).toEqual(new Set([200]));
+});

@@ -30,8 +30,10 @@ export const staffSigninRoutes = new Hono()
     return write(c, () => {
       // The same words for every reason, a member's right password included: they say nothing about who works here.
       if (!account || account.blocked || !roleOf(account.id)) throw new Refusal(400, 'Usuário ou senha inválidos.');
-      if (needsCode && !admitCode(account.id))
-        throw new Refusal(429, 'Foram muitos códigos em pouco tempo. Espere uma hora e tente de novo.');
+      if (needsCode && !admitCode(account.id)) {
+        const esperar = Math.ceil(admitCode.msLeft() / 1000);
+        throw new Refusal(429, `Foram muitos códigos em pouco tempo. Tente de novo em ${Math.ceil(esperar / 60)} min.`, { esperar });
+      }
       if (!useCode(codigo)) throw new Refusal(400, 'Este código não vale. Digite o que o app mostra agora.');
       clearGuesses(c, login);
       openStaffSession(c, account.id);

@@ -8,6 +8,7 @@ import { DAY_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { blockedSubs, mayTalk, notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
+import { attachedToAccount } from '../../accounts/deletion';
 import { onLeaving } from '../../accounts/leaving';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
@@ -205,6 +206,7 @@ export function recountWeekMessages() {
     .run();
 }
 
+attachedToAccount(({ id }) => [{ table: groupMessages, where: eq(groupMessages.author_sub, id) }]);
 onLeaving((_, way) => (way === 'deleted' ? recountWeekMessages : null));
 
 export const groupListRoutes = new Hono()
