@@ -24,7 +24,9 @@ async function answer(question: keyof Answers): Promise<Answers[keyof Answers]> 
   );
   // The first row after a start has a number far beyond the last one, which this table knows.
   const numbered = (name: string) => `(SELECT seq FROM sqlite_sequence WHERE name = '${name}')`;
-  const newest = tables.map(({ name }) => `SELECT '${name}' AS name, coalesce(${numbered(name)}, max(rowid)) AS amount FROM "${name}"`);
+  const newest = tables.map(
+    ({ name }) => `SELECT '${name}' AS name, max(coalesce(${numbered(name)}, 0), coalesce(max(rowid), 0)) AS amount FROM "${name}"`,
+  );
   const amounts = newest.flatMap((query) => select<{ name: string; amount: number | null }>(query));
   const mails = `${process.env.DATA_DIR}/mail`;
   return {
