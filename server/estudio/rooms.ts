@@ -150,13 +150,16 @@ const sinceLastOffer = (events: EventoEstudio[]) =>
     ),
   );
 
-/** A job: nobody says goodbye by closing the page. */
+/** Nobody says goodbye by closing the page, and whoever is suspended cannot. */
+const isGone = (code: string, sub: string, role: Role) => !isPresent(code, sub, role) || isSeparatedPair(undefined, sub);
+
+/** A job: ends rooms without their director, and takes out cameras that are gone or that must not meet the director. */
 export function settleRooms() {
   for (const room of db.select().from(studioRooms).where(isNull(studioRooms.ended_at)).all()) {
-    if (!isPresent(room.code, room.director_sub, 'diretor')) endRoom(room, 'Quem dirige saiu do estúdio, e a sala foi encerrada.');
+    const { code, director_sub } = room;
+    if (isGone(code, director_sub, 'diretor')) endRoom(room, 'Quem dirige saiu do estúdio, e a sala foi encerrada.');
     else
-      for (const { sub } of camerasOf(room.code))
-        if (!isPresent(room.code, sub, 'fonte') || isSeparatedPair(sub, room.director_sub)) removeCamera(room.code, sub);
+      for (const { sub } of camerasOf(code)) if (isGone(code, sub, 'fonte') || isSeparatedPair(sub, director_sub)) removeCamera(code, sub);
   }
   db.delete(studioRooms)
     .where(lt(studioRooms.ended_at, Date.now() - ENDED_ROOM_LIFE_MS))

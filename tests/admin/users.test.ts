@@ -107,6 +107,12 @@ test('what somebody does together with others goes on when the staff have archiv
   const { url } = await read<{ url: string }>(rui, `/api/events/${event}/checkin`);
   await send(ana, `/api/events${new URL(url).pathname}`);
 
+  await send(rui, '/api/servicos/solicitar', { category: 'obras', description: 'Pintar a sala', urgency: 'semana' });
+  const ad = { name: 'Ana Tintas', category: 'obras', title: 'Pintora', phoneWhatsapp: '81999990000', city: 'Recife', bio: 'Pinto tudo.' };
+  await send(ana, '/api/profissionais', ad);
+  const { requests } = await read<{ requests: { description: string }[] }>(ana, '/api/servicos/pedidos');
+  expect(requests[0]?.description, 'he would wait for proposals for ever').toBe('Pintar a sala');
+
   const { codigo } = await send<{ codigo: string }>(rui, '/api/estudio/salas');
   await send(ana, `/api/estudio/salas/${codigo}/entrar`);
 

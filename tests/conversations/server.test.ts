@@ -2,6 +2,7 @@ import sharp from 'sharp';
 import type { DmMessages, EventoSala, EventoVoz } from '../../client/conversations/records';
 import { HOUR_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 import { befriend, conversationOf } from './calling';
 
 /** The server's rules for messages, rooms and calls, without pages. */
@@ -147,6 +148,21 @@ test('the steps of a call can be repeated, and a late refusal does not end it', 
   const waiting = pollAna('espera=1');
   for (let i = 0; i < 2; i++) expect(await signal(beto, 'encerrar', { id })).toEqual({ ok: true });
   expect(kinds([...(await waiting), ...(await pollAna())])).toEqual(['encerrada']);
+});
+
+test('when either side of a call is suspended, the other one is not left in it', async ({ account, changeTown }) => {
+  const staff = await account('Equipe');
+  await changeTown(hire(`id = '${staff.user.sub}'`));
+  for (const gone of ['caller', 'callee']) {
+    const [caller, callee] = [await account('Ana'), await account('Beto')];
+    await befriend(caller, callee);
+    const { chamada: id } = await signal(caller, 'ligar', { para: callee.user.sub });
+    await signal(callee, 'aceitar', { id });
+    const [leaving, other] = gone === 'caller' ? [caller, callee] : [callee, caller];
+    const pollOther = await listen(other);
+    expect(await post(staff, `/api/admin/users/${leaving.user.sub}/block`)).toEqual({ ok: true });
+    await expect.poll(async () => kinds(await pollOther(`chamada=${id}`)), gone).toContain('encerrada');
+  }
 });
 
 test('somebody in a call is not rung until it is over', async ({ account }) => {

@@ -1,5 +1,6 @@
 import type { PollEstudio, SalaEstudio } from '../../client/estudio/records';
 import { type Account, expect, test } from '../support/fixtures';
+import { hire } from '../support/staff';
 
 test.use({ settings: { STUDIO_CAMERA_S: '12', STUDIO_DIRECTOR_S: '20' } });
 
@@ -110,4 +111,16 @@ test('nobody says goodbye by closing the page: a silent camera is dropped, and a
     .poll(async () => (await poll(beto, codigo, sala.seq)).eventos?.map(({ tipo }) => tipo), { timeout: 40_000 })
     .toContain('fim');
   expect((await call(beto, `/${codigo}/entrar`)).status).toBe(404);
+});
+
+test('whoever is suspended is out of the recording at once, and a suspended director ends it', async ({ account, changeTown }) => {
+  const [ana, beto, caio, staff] = [await account('Ana'), await account('Beto'), await account('Caio'), await account('Equipe')];
+  await changeTown(hire(`id = '${staff.user.sub}'`));
+  const { codigo, sala } = await call(ana, '', {});
+  for (const camera of [beto, caio]) await call(camera, `/${codigo}/entrar`);
+  const suspend = ({ user }: Account) => staff.context.request.post(`/api/admin/users/${user.sub}/block`, { data: {} });
+  await suspend(beto);
+  await expect.poll(async () => camerasOf(await poll(ana, codigo, sala.seq, 'diretor'))).toBe(1);
+  await suspend(ana);
+  await expect.poll(async () => (await poll(caio, codigo, sala.seq)).eventos?.map(({ tipo }) => tipo)).toContain('fim');
 });

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq, getTableColumns, isNull, or, type Placeholder } from 'drizzle-orm';
+import { and, eq, getTableColumns, isNull, or, type Placeholder, sql } from 'drizzle-orm';
 import * as z from 'zod';
 import type { DadosConexao, EstadoChamada, EventoChamada } from '../../../client/conversations/records';
 import { MINUTE_MS } from '../../../common/time';
@@ -209,10 +209,11 @@ function missCall(call: Call, cancelled: boolean) {
   });
 }
 
-/** A job: ends calls that ring too long, that a side no longer holds or whose people blocked each other; rings who became free. */
+/** A job: ends calls that ring too long, that a side no longer holds or whose people may not talk any more; rings who became free. */
 export function settleOpenCalls() {
+  const allowed = sql`${mayTalk(calls.caller_sub, calls.callee_sub)} and ${mayTalk(undefined, calls.caller_sub)}`.mapWith(Boolean);
   const open = db
-    .select({ ...getTableColumns(calls), allowed: mayTalk(calls.caller_sub, calls.callee_sub).mapWith(Boolean) })
+    .select({ ...getTableColumns(calls), allowed })
     .from(calls)
     .where(isNull(calls.ended_at))
     .orderBy(calls.created_at)

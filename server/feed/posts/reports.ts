@@ -16,7 +16,8 @@ export const reportRoutes = new Hono().post('/api/posts/:id/report', member, atM
     const post = postOr404(me, idParam(c));
     if (post.author_sub === me.id) throw new Refusal(400, 'Esta publicação é sua: você pode excluir quando quiser.');
     // A reader has one open report on a post.
-    const said = [post.subject, post.body].filter(Boolean).join('\n');
+    const { handle, city } = post.blg_creator ?? {};
+    const said = [post.subject, handle && `@${handle}`, city, post.body].filter(Boolean).join('\n');
     db.insert(postReports).values({ post_id: post.id, reporter_sub: me.id, reason, said }).onConflictDoNothing().run();
     return { ok: true };
   });

@@ -5,7 +5,7 @@ import type { PedidoAberto, PedidoServico, Profissional } from '../../../client/
 import { PRO_CATEGORIES } from '../../../common/professionals';
 import { DAY_MS, HOUR_MS } from '../../../common/time';
 import { member, requireUser } from '../../accounts/access';
-import { isShutOut, mayTalk, notBlockedBy } from '../../accounts/blocks';
+import { isShutOut, mayServe, mayTalk } from '../../accounts/blocks';
 import { pageInCity } from '../../accounts/cities';
 import { onLeaving } from '../../accounts/leaving';
 import type { Account } from '../../accounts/schema';
@@ -71,7 +71,7 @@ function openRequests(c: Context, viewer: Account) {
     eq(serviceRequests.status, 'aberto'),
     cat ? eq(serviceRequests.category, cat as ServiceRequest['category']) : undefined,
     ne(serviceRequests.author_sub, viewer.id),
-    notBlockedBy(serviceRequests.author_sub, viewer.id),
+    mayServe(viewer.id, serviceRequests.author_sub),
   );
   return paginate(c, serviceRequests.id, (older, limit) =>
     db
