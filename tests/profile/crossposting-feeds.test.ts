@@ -79,6 +79,18 @@ test('a site’s feed comes into the city once, and follows its corrections', as
   expect(now.filter((text) => text.startsWith('Nova'))).toHaveLength(1);
 });
 
+test('what a feed published while its member was suspended does not come in all at once', async ({ account, outside, changeTown }) => {
+  const ana = await account('Ana');
+  let body = rss('Diário', item(1, 'Antes'));
+  outside.pages['/feed'] = () => ({ body });
+  await send(ana, '', `${outside.url}/feed`);
+  body = rss('Diário', Array.from({ length: 20 }, (_, i) => item(40 - i, 'Entretanto')).join('') + item(1, 'Antes'));
+  await changeTown('UPDATE feed_sources SET last_read_at = 1, next_read_at = 1; UPDATE accounts SET blocked = 1'); // each start reads what is due
+  expect(await bodies(ana)).toEqual([]);
+  await changeTown('UPDATE accounts SET blocked = 0');
+  await expect.poll(async () => (await bodies(ana)).length).toBe(11);
+});
+
 test('an Atom feed brings its pictures, and its text is only text', async ({ someone, outside }) => {
   const ana = await someone('Ana');
   const picture = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#3c4' } })

@@ -19,6 +19,8 @@ import { EndlessDocument } from './parse-apart';
 
 /** So many items of a feed's past come in; all of them would fill the city's feed at once. */
 const MAX_PAST_ITEMS = 10;
+/** Longer than any pause between two readings. */
+const UNREAD_MS = 2 * DAY_MS;
 const SUMMARY_LENGTH = 280;
 /** When the day's posts are used up, the rest waits. */
 const LIMIT_PAUSE_MS = 6 * HOUR_MS;
@@ -84,11 +86,15 @@ const updateSource = ({ id }: FeedSource, changes: Partial<FeedSource>) =>
 
 /**
  * Brings in what a feed has that was not seen before, the oldest first, and corrects the posts of items that have changed.
- * What is older than the connection counts as the feed's past, also when it was connected before.
+ * What is older than the connection counts as the feed's past, also when it was connected before, and so does what was published
+ * while nobody read the feed: its member was suspended.
  */
 export async function importFeed(source: FeedSource, { name, items }: Feed, { headers }: Fetched, isConnecting = false): Promise<Reading> {
+  const wasUnread = (source.last_read_at ?? 0) < Date.now() - UNREAD_MS;
   const isFirst =
-    isConnecting || !db.select({ key: feedItems.key }).from(feedItems).where(eq(feedItems.source_id, source.id)).limit(1).get();
+    isConnecting ||
+    wasUnread ||
+    !db.select({ key: feedItems.key }).from(feedItems).where(eq(feedItems.source_id, source.id)).limit(1).get();
   const before = seenItems(source, items);
   const unseen = items.filter(({ key }) => !before.has(key));
   const pictures = await fetchPictures(isFirst ? unseen.slice(0, MAX_PAST_ITEMS) : unseen, source.account_sub);
