@@ -149,7 +149,8 @@ test.describe('in the demo town', () => {
 
   test('a creator’s reported profile is kept with all that its card says', async ({ account, staff }) => {
     const [ana, caco, staffer] = [await account('Ana Autora'), await account('Caco Leitor'), await staff('moderador')];
-    const save = (profile: object) => ana.context.request.post('/api/vezoruvaveru/creators', { data: { nome: 'Ana', uf: 'PE', ...profile } });
+    const save = (profile: object) =>
+      ana.context.request.post('/api/vezoruvaveru/creators', { data: { nome: 'Ana', uf: 'PE', ...profile } });
     await save({ handle: 'marina', cidade: 'Recife, Pix antes', bio: 'Sou a Marina' });
     const { posts } = await (await caco.context.request.get('/api/feed')).json();
     const { id } = posts.find(({ author_sub }: { author_sub: string }) => author_sub === ana.user.sub);

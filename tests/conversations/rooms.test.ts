@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { DAY_MS } from '../../common/time';
 import { expect, type Person, test, type Visitor } from '../support/fixtures';
 
 test.use({ demo: true });
@@ -253,10 +254,15 @@ test('a private group is for those whom its people let in, and only as long as t
   await expect(marina.page.getByRole('button', { name: 'Aprovar' })).toHaveCount(0);
   await carla.page.reload();
   await expect(said(carla.page)).toHaveText(['Almoço no domingo']);
+  const planned = await carla.context.request.post(`${calls}/events`, { data: { title: 'Cinema', startsAt: Date.now() + DAY_MS } });
+  const { id: meetup } = await planned.json();
 
   await marina.page.getByRole('tab', { name: 'Membros do grupo' }).click();
   await marina.page.locator('.row', { hasText: 'Carla' }).getByRole('button', { name: 'Remover' }).click();
   await expect(carla.page.getByRole('log')).toHaveText(/^Grupo privado/); // without a tap
+  await marina.context.request.post(`/api/groups/events/${meetup}/rsvp`, { data: { answer: 'vou' } });
+  const { notifications } = await (await carla.context.request.get('/api/notifications')).json();
+  expect(notifications.map(({ kind }: { kind: string }) => kind)).not.toContain('event');
 
   await beto.page.getByRole('button', { name: 'Sobre e opções' }).click();
   await beto.page.getByRole('button', { name: 'Sair do grupo' }).click();

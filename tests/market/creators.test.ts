@@ -161,7 +161,9 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
   const push = await startPushService();
   await beto.context.request.post('/api/push/subscribe', { data: { subscription: push.subscription } });
   await ana.context.request.delete('/api/account');
-  await expect.poll(() => push.received.map(({ body }) => body)).toEqual([expect.stringContaining('Contratação cancelada: Padaria')]);
+  await expect
+    .poll(() => push.received.map(({ body }) => body).sort())
+    .toEqual([expect.stringContaining('Contratação cancelada: Padaria'), expect.stringContaining('Vídeo fora do ar: Padaria')]);
   expect((await beto.context.request.get(`/media/${other}`)).status(), 'what was delivered stays').toBe(200);
   push.stop();
 });

@@ -101,10 +101,13 @@ for (const [how, leave] of [
     await call(staff, `/api/admin/users/${ana.user.sub}/unblock`);
     await call(ana, '/api/auth/login', { login: ana.user.username, senha: 'segredo123' });
     expect(await news(ana), 'once they are let back in').toEqual([
+      'Churrasco',
       'Contratação cancelada: Padaria',
+      'O pedido voltou a receber propostas: Pintar a sala',
       'Pedido cancelado: Câmera',
       'Pedido cancelado: Mesa',
       'Pedido concluído: Lente',
+      'Vaga encerrada: Bolo',
     ]);
   });
 

@@ -65,8 +65,10 @@ onLeaving((leaving) => {
   const upcoming = and(eq(meetups.creator_sub, leaving.id), gte(meetups.starts_at, Date.now()));
   for (const { id, group_id, title } of db.select().from(meetups).where(upcoming).all()) {
     const expected = and(eq(meetupAnswers.meetup_id, id), ne(meetupAnswers.answer, 'nao'));
-    for (const { account_sub } of db.select().from(meetupAnswers).where(expected).all())
-      notify(account_sub, 'meetup_void', leaving, { entity: 'group', entity_id: group_id, text: title });
+    const answers = db.select().from(meetupAnswers).where(expected).all();
+    // Also whoever called it, for when they are let back in.
+    for (const sub of new Set([leaving.id, ...answers.map(({ account_sub }) => account_sub)]))
+      notify(sub, 'meetup_void', leaving, { entity: 'group', entity_id: group_id, text: title });
     db.delete(meetups).where(eq(meetups.id, id)).run();
   }
 });
@@ -117,7 +119,8 @@ export const meetupRoutes = new Hono()
         .returning()
         .get();
       db.insert(meetupAnswers).values({ meetup_id: meetup.id, account_sub: me.id, answer }).run();
-      if (answer === 'vou' && before?.answer !== 'vou')
+      // Whoever has called it may have left the group since.
+      if (answer === 'vou' && before?.answer !== 'vou' && roleIn(meetup.group_id, meetup.creator_sub))
         notify(meetup.creator_sub, 'event', me, { entity: 'group', entity_id: meetup.group_id, text: meetup.title });
       return { ok: true };
     });

@@ -79,6 +79,11 @@ onLeaving((leaving, way) => {
   const own = or(eq(hires.creator_sub, leaving.id), eq(hires.client_sub, leaving.id));
   const running = and(own, isRunning);
   for (const hire of db.select().from(hires).where(running).all()) settleHire(hire, leaving);
+  const published = and(eq(hires.creator_sub, leaving.id), isNotNull(hires.post_id));
+  for (const { id, client_sub, negocio } of db.select().from(hires).where(published).all()) {
+    const text = `Vídeo fora do ar: ${negocio}. A conta de quem o publicou não está mais na Voralê`;
+    if (client_sub) notify(client_sub, 'hire', leaving, { entity: 'hire', entity_id: id, text });
+  }
   const delivered = and(eq(hires.creator_sub, leaving.id), isNotNull(hires.client_sub), isNotNull(hires.delivery_key));
   // The client has paid for the video, and may not have saved it yet.
   if (way === 'deleted') for (const { delivery_key } of db.select().from(hires).where(delivered).all()) handToNetwork(delivery_key ?? '');

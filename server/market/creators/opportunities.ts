@@ -45,6 +45,7 @@ onLeaving((leaving) => {
     const applicants = db.select().from(applications).where(eq(applications.opportunity_id, id)).all();
     const news = `Vaga encerrada: ${titulo}`;
     notifyAll(new Map(applicants.map(({ account_sub }) => [account_sub, news])), 'hire', leaving, 'hire');
+    notify(leaving.id, 'hire', leaving, { entity: 'hire', entity_id: id, text: news }); // for whoever is let back in
   }
 });
 
