@@ -227,6 +227,8 @@ export interface TraziOrder {
   agendaLiberada: boolean;
   distanceKm?: number;
   etaMin?: number;
+  /** The store has let its time to accept pass. */
+  centralAvisada: boolean;
   listaItens?: { qtd: number; nome: string }[];
   entregador?: {
     sub: string;

@@ -95,6 +95,27 @@ test('what answers late changes nothing that the passenger has set since', async
   await expect(page.locator('#ride-tracking-panel')).toContainText(code);
 });
 
+test('Enter takes no address that was found for an earlier text', async ({ someone }) => {
+  const { page } = await someone('Ana', PHONE);
+  await page.goto('/corrida');
+  const street = page.locator('#ride-to');
+  await street.fill('rua da lua');
+  await expect(page.getByRole('option').first()).toContainText('Rua da Lua');
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/geocode\?.*imperial/, async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await street.fill('avenida imperial');
+  await street.press('Enter');
+  await expect(street).toHaveValue('avenida imperial');
+  answer();
+  await expect(page.getByRole('option').first()).toContainText('Avenida Imperial');
+  await street.press('Enter');
+  await expect(street).toHaveValue(/^Avenida Imperial/);
+});
+
 test('the map sets points, a pin can be moved, and another screen brings a destination', async ({ someone }) => {
   const { page } = await someone('Ana', {
     ...PHONE,

@@ -2,6 +2,7 @@ import { redraw } from '../../shell/dom/redraw';
 import { html, type Markup } from '../../shell/html';
 import { icon } from '../../shell/ui/icon';
 import type { TraziSituacao } from '../records';
+import { showCountdowns } from './countdown';
 
 /** How long after the finger has left a click may still come. */
 const CLICK_DELAY_MS = 100;
@@ -33,6 +34,7 @@ export function drawCard(box: Element, markup: Markup) {
   const folds = new Map(foldsOf(box).map((fold) => [fold.dataset.fold, fold.open]));
   const begun = fieldsOf(box).filter((field) => field.value !== field.defaultValue);
   redraw(box, markup);
+  showCountdowns(box);
   for (const fold of foldsOf(box)) fold.open = folds.get(fold.dataset.fold) ?? fold.open;
   for (const { id, value } of begun) {
     const field = fieldsOf(box).find((one) => one.id === id);

@@ -8,7 +8,7 @@ import { contagem } from '../format';
  */
 export const countdown = (until: number) => html`<span class="countdown" data-until="${until}"></span>`;
 
-/** Writes what is left into every countdown below `root`; call it after each drawing. */
+/** Writes what is left into every countdown below `root`; `drawCard` does it after each drawing. */
 export function showCountdowns(root: ParentNode) {
   for (const span of root.querySelectorAll<HTMLElement>('.countdown')) {
     const left = contagem((Number(span.dataset.until) - serverNow()) / 1000);

@@ -93,6 +93,7 @@ export const trackedOrder = (found: StoreOrder): TraziOrder => {
     agendaLiberada: !!order.courier_requested_at,
     distanceKm: order.distance_km,
     etaMin: minutesLeft(found),
+    centralAvisada: order.status === 'novo' && !!order.store_late_at,
     listaItens: order.lines.map(({ qtd, nome }) => ({ qtd, nome })),
     entregador: courierOf(order),
     storeReply: order.store_reply ? { texto: order.store_reply } : undefined,

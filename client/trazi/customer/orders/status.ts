@@ -60,6 +60,9 @@ export const TRAZI_PEDIDO_VISUAL: Record<StatusPedido, StatusTexts> = {
   },
 };
 
+/** Instead of the note of a new order, once the store has let its time pass. */
+export const STORE_IS_LATE = 'O comércio não confirmou no prazo. A central do Trazi já foi avisada e vai falar com ele.';
+
 /** A status that this page does not know yet reads like a new order, without the note. */
 export const statusTexts = (status: StatusPedido): StatusTexts =>
   Object.hasOwn(TRAZI_PEDIDO_VISUAL, status) ? TRAZI_PEDIDO_VISUAL[status] : { ...TRAZI_PEDIDO_VISUAL.novo, note: '' };

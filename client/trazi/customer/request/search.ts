@@ -33,6 +33,8 @@ export function traziAutocomplete(inputId: string, listId: string) {
   const nextSearch = latest();
   let timer = 0;
   let found: TraziSugestao[] = [];
+  /** False while the rows still answer an earlier text. */
+  let isCurrent = false;
 
   function close() {
     list.hidden = true;
@@ -47,6 +49,7 @@ export function traziAutocomplete(inputId: string, listId: string) {
     if (signal.aborted) return;
     if (reply) traziMapaSeguirDigitacao(reply);
     found = reply?.suggestions ?? [];
+    isCurrent = true;
     if (!found.length || document.activeElement !== input) return close();
     put(list, html`${found.map((suggestion, i) => suggestionRow(suggestion, `${listId}-${i}`))}`);
     list.hidden = false;
@@ -61,6 +64,7 @@ export function traziAutocomplete(inputId: string, listId: string) {
 
   input.addEventListener('input', () => {
     window.clearTimeout(timer);
+    isCurrent = false;
     const signal = nextSearch(); // an answer under way is for an earlier text
     if (input.value.trim().length >= MIN_LETTERS) {
       timer = window.setTimeout(() => search(signal), TYPING_PAUSE_MS);
@@ -74,8 +78,9 @@ export function traziAutocomplete(inputId: string, listId: string) {
     const rows = [...list.children];
     const active = rows.findIndex((row) => row.ariaSelected === 'true');
     if (event.key === 'Escape' && !list.hidden) close();
-    else if (event.key === 'Enter' && rows.length) choose(Math.max(0, active));
-    else if (/^Arrow(Up|Down)$/.test(event.key) && rows.length) {
+    else if (event.key === 'Enter' && rows.length) {
+      if (isCurrent || active >= 0) choose(Math.max(0, active));
+    } else if (/^Arrow(Up|Down)$/.test(event.key) && rows.length) {
       const next = (active + (event.key === 'ArrowDown' ? 1 : rows.length - (active < 0 ? 0 : 1))) % rows.length;
       for (const [i, row] of rows.entries()) row.ariaSelected = String(i === next);
       input.setAttribute('aria-activedescendant', rows[next]?.id ?? '');

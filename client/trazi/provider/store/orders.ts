@@ -12,7 +12,7 @@ import { orderPath } from '../../paths';
 import type { PedidoDaLoja, StatusPedido, VeiculoEntrega } from '../../records';
 import { alertarNovosServicos, tocarAlertaServico } from '../alert';
 import { drawCard } from '../card';
-import { countdown, showCountdowns } from '../countdown';
+import { countdown } from '../countdown';
 import { dinheiro, quando } from '../format';
 import { showCount } from '../frame';
 import { abrirChatTrazi } from '../talk';
@@ -100,7 +100,6 @@ export function renderPedidosParceiro(pedidos: PedidoDaLoja[]) {
       <ul class="orders">${open.map(openOrder)}</ul>
       ${over.length > 0 && html`<details data-fold="encerrados"><summary>Encerrados (${over.length})</summary><ul class="orders">${over.map(pastOrder)}</ul></details>`}`,
   );
-  showCountdowns(board);
 }
 
 const redrawBoard = () => renderPedidosParceiro(estado.painel?.pedidos ?? []);
