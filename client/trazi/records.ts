@@ -339,6 +339,8 @@ export interface CorridaAtual extends CorridaOferecida {
   pickupCents: number;
   pinRequired: boolean;
   clientSub: string;
+  /** The staff have suspended the passenger before the trip. If that lasts some minutes, the ride is cancelled. */
+  passageiroFora: boolean;
 }
 
 /** A week of a driver's money. */

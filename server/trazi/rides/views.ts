@@ -135,6 +135,10 @@ function deskLink({ code, status, offered_to, offer_expires_at }: Ride) {
     : undefined;
 }
 
+/** Whether one side of a ride was suspended before they have met. */
+const isMissing = (sub: string | null, { status }: Ride) =>
+  (status === 'aceita' || status === 'chegou') && !!getAccount(sub ?? '')?.blocked;
+
 /** For the passenger alone: it holds the boarding code. */
 export function rideForPassenger(ride: Ride): TraziRide {
   const position = DRIVING.includes(ride.status) ? positionOf(ride) : undefined;
@@ -158,7 +162,7 @@ export function rideForPassenger(ride: Ride): TraziRide {
     offerSemMotorista: isSearching && !ride.offered_to,
     whatsappFallback: deskLink(ride),
     driver: driverOf(ride),
-    motoristaFora: ['aceita', 'chegou'].includes(ride.status) && !!getAccount(ride.driver_sub ?? '')?.blocked,
+    motoristaFora: isMissing(ride.driver_sub, ride),
     currentLocation: position,
     currentLocationAt: (position && ride.seen_at) || undefined,
     pin: ride.pin,
@@ -249,5 +253,6 @@ export function currentRideOf(driverSub: string): CorridaAtual | null {
     pickupCents: ride.pickup_cents,
     pinRequired: true,
     clientSub: ride.client_sub ?? '',
+    passageiroFora: isMissing(ride.client_sub, ride),
   };
 }

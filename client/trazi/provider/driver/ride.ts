@@ -80,7 +80,7 @@ const offer = (ride: CorridaOferecida) => html`
   </li>`;
 
 function currentRide(ride: CorridaAtual) {
-  const { code, from, to, price, pickupCents, pinRequired, statusInterno, origin, destination } = ride;
+  const { code, from, to, price, pickupCents, pinRequired, passageiroFora, statusInterno, origin, destination } = ride;
   const step = STEP_OF[statusInterno] ?? 0;
   const toPassenger = step < 2;
   return html`
@@ -96,8 +96,10 @@ function currentRide(ride: CorridaAtual) {
       <li class="to ${toPassenger ? '' : 'next'}">${to}</li>
     </ul>
     <p class="meta">${facts(ride, ' restantes')}</p>
+    ${passageiroFora && html`<p class="notice warning">O passageiro saiu do Trazi. Se não voltar em alguns minutos, a corrida é cancelada. Cancelar agora não conta contra você.</p>`}
     ${
       statusInterno === 'chegou' &&
+      !passageiroFora &&
       pinRequired &&
       html`<p class="notice">🔒 Peça ao passageiro o código de 4 dígitos que aparece no app dele. É ele que confirma o embarque.</p>`
     }
