@@ -36,7 +36,7 @@ export const NOTICES = {
   market: { emoji: '🔔', phrase: 'tem novidade num anúncio', group: 'feira' },
   hire: { emoji: '🎬', phrase: 'tem novidade num vídeo contratado', group: 'vezoruvaveru' },
   ride: { emoji: '🚗', phrase: 'tem novidade na sua corrida', group: 'pedidos' },
-  ride_offer: { emoji: '🚗', phrase: 'pediu uma corrida', group: 'pedidos' },
+  ride_offer: { emoji: '🚗', phrase: 'chama você para uma corrida', group: 'pedidos' },
   delivery: { emoji: '🛵', phrase: 'tem novidade no seu pedido', group: 'pedidos' },
   delivery_call: { emoji: '🛵', phrase: 'chama um entregador', group: 'pedidos' },
   store_order: { emoji: '🛍️', phrase: 'fez um pedido na sua loja', group: 'pedidos' },

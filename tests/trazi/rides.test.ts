@@ -30,7 +30,8 @@ async function callsTo(url: string) {
 
 test('a ride from the request to the payment, step by step, for the right side alone', async ({ town, changeTown }) => {
   const [ana, beto, stranger] = [await signUp(town), await signUp(town), await signUp(town)];
-  await changeTown(`${releaseDrivers(true)} UPDATE drivers SET online = 0 WHERE rowid > 1;`);
+  await changeTown(`${releaseDrivers(true)} UPDATE drivers SET online = 0 WHERE rowid > 1;
+    UPDATE accounts SET official = 1, name = 'Voralê' WHERE rowid = 3;`);
   const { get, post } = await callsTo(town.url);
 
   const quote = await get(ana, `quote?origemLat=${HERE.lat}&origemLng=${HERE.lng}&destinoLat=${THERE.lat}&destinoLng=${THERE.lng}`);
@@ -50,6 +51,7 @@ test('a ride from the request to the payment, step by step, for the right side a
   expect((await post(ana, `rides/${code}/arrive`)).status, 'by the passenger').toBe(403);
   const bell = async () => (await fetch(`${town.url}/api/notifications`, { headers: { cookie: beto.cookie } })).text();
   expect(await bell()).toContain('ride_offer');
+  expect(await bell(), 'who waits at that door').not.toContain('Ana');
   expect((await post(beto, `rides/${code}/accept`)).status).toBe(200);
   expect(await bell(), 'there is nothing left to accept').not.toContain('ride_offer');
   expect(await track()).toMatchObject({ statusInterno: 'aceita', price: preco, driver: { rating: 0 } });

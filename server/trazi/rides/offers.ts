@@ -1,3 +1,4 @@
+import { createHmac, randomBytes } from 'node:crypto';
 import { and, eq, isNull, lte, max, not, or } from 'drizzle-orm';
 import { formatBrazilianTime } from '../../../common/dates';
 import { distanceKm, isPlace } from '../../../common/geo';
@@ -14,6 +15,9 @@ import { hasOffer, isBooked, isSearching, type Ride, rideOffers, rides } from '.
 
 /** Passengers stop following a search after that long, so nobody should still accept it. */
 const MAX_SEARCH_MS = 2 * HOUR_MS;
+
+/** Hides whose notification it is, also from whoever looks into it. */
+const TAG_KEY = randomBytes(32);
 
 const NO_OFFER = { offered_to: null, offer_expires_at: null };
 
@@ -57,8 +61,12 @@ export function offerToNext(ride: Ride, { onlyNew = false, free = driversToAsk(r
     .run();
   if (round === 1) {
     const about = { entity: 'offer', entity_id: ride.id, text: `${ride.from} → ${ride.to}` } as const;
+    // The network asks, not the passenger: drivers who never take the ride would keep who lives at which door.
+    const network = getOfficialAccount();
+    const caller = network && network.id !== driver.sub ? network : passenger;
     // One notification for each passenger: what somebody cancels and asks anew takes its own place.
-    notify(driver.sub, 'ride_offer', passenger, about, { tag: `ride_offer-${passenger.id}` });
+    const tag = createHmac('sha256', TAG_KEY).update(passenger.id).digest('base64url');
+    notify(driver.sub, 'ride_offer', caller, about, { tag: `ride_offer-${tag}` });
   }
   return driver;
 }
