@@ -42,6 +42,18 @@ test('however many rides are quoted, none tells in which street a driver waits',
   expect(await minutes(-8.0831, -34.8986), '3 km away').not.toBe(atHome);
 });
 
+test('on the live map of a town nobody sees a driver who has blocked them', async ({ account, changeTown }) => {
+  const [driver, courier] = [await account('Ana'), await account('Beto')];
+  await changeTown(`${release(1, 'motorista')} ${release(2, 'entregador')}
+    INSERT INTO rides (code, driver_sub, status, vehicle, "from", "to", origin_lat, origin_lng, destination_lat, destination_lng,
+        city, price_cents, distance_km, duration_s, pin, created_at)
+      VALUES ('C1', '${driver.user.sub}', 'em_viagem', 'carro', '', '', 1, 1, 1, 1, 'recife-pe', 900, 1, 1, '', 1);`);
+  const map = () => get(courier, '/api/trazi/ops/rides');
+  expect(await map()).toMatchObject({ corridas: [{ driver: { name: 'Ana' } }] });
+  await post(driver, `/api/users/${courier.user.sub}/block`);
+  expect(await map()).toEqual({ corridas: [] });
+});
+
 test('wrong passwords at a name do not tell whose e-mail or number another one is', async ({ town }) => {
   const ana = { ...newcomer(), celular: '(81) 98765-4321', username: 'anaclara' };
   const enter = async (login: string, senha = 'errada') =>

@@ -6,8 +6,9 @@ import { roughPlace } from '../../../common/geo';
 import { TRAZI_PAPEIS } from '../../../common/registrations';
 import { VEHICLE_NAMES } from '../../../common/vehicles';
 import { member, requireUser } from '../../accounts/access';
+import { notBlocked } from '../../accounts/blocks';
 import { cityOf } from '../../accounts/cities';
-import { accounts } from '../../accounts/schema';
+import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { courierWork, ordersOfStore } from '../orders';
@@ -46,12 +47,12 @@ function todayAt(store: PartnerStore | undefined): PainelParceiro['hoje'] {
 const MAX_RIDES_WATCHED = 200;
 
 /** The vehicles on their way in a city. Nothing in it tells who is on board, nor at which doors they stop. */
-const ridesUnderWay = (city: string): CorridaNoMonitor[] =>
+const ridesUnderWay = (viewer: Account, city: string): CorridaNoMonitor[] =>
   db
     .select({ ride: rides, driver: accounts.name })
     .from(rides)
     .leftJoin(accounts, eq(accounts.id, rides.driver_sub))
-    .where(and(eq(rides.city, city), isUnderWay))
+    .where(and(eq(rides.city, city), isUnderWay, notBlocked(viewer.id, rides.driver_sub)))
     .limit(MAX_RIDES_WATCHED)
     .all()
     .map(({ ride: { code, status, lat, lng, origin_lat, origin_lng, vehicle }, driver }) => ({
@@ -92,7 +93,8 @@ export const panelRoutes = new Hono()
 
   /** For stores that the central has released: anybody can register, and this shows where people drive. */
   .get('/api/trazi/ops/rides', member, (c) => {
-    const registration = registrationOf(requireUser(c).id, 'parceiro');
+    const me = requireUser(c);
+    const registration = registrationOf(me.id, 'parceiro');
     if (registration?.status !== 'ativo') throw new Refusal(403, 'A operação ao vivo aparece aqui quando a central liberar seu cadastro.');
-    return c.json<{ corridas: CorridaNoMonitor[] }>({ corridas: ridesUnderWay(registration.city) });
+    return c.json<{ corridas: CorridaNoMonitor[] }>({ corridas: ridesUnderWay(me, registration.city) });
   });
