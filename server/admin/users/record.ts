@@ -1,6 +1,7 @@
 import { and, count, desc, eq, sql } from 'drizzle-orm';
 import type { Ficha, PostFicha } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
+import { HOUR_MS } from '../../../common/time';
 import { hasPermission } from '../../accounts/access';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
@@ -46,6 +47,9 @@ const moneyOf = (sub: string) =>
     .from(payments)
     .where(and(eq(payments.payer_sub, sub), isIncome))
     .get() ?? { total: 0, compras: 0, primeira: null };
+
+/** The same moment in two people's records would tell who buys from whom, and who drives whom. */
+const hourOf = (moment: number) => moment - (moment % HOUR_MS);
 
 /** Everything about one account, counted anew. What was paid is for those who work with money. */
 export function recordOf(viewer: Account, address: string): Ficha {
@@ -109,8 +113,11 @@ export function recordOf(viewer: Account, address: string): Ficha {
     profissional: pro ? { area: PRO_CAT_LABEL[pro.category], city: pro.cityName, created_at: pro.created_at } : null,
     selo: { ativo: hasBadge, ate: hasBadge ? account.badge_until : null },
     ...(seesMoney && { dinheiro: { total, compras } }),
-    uso: Object.fromEntries(uses.map(({ tool, n, ultimo }) => [tool, { n, ultimo }])),
-    jornada: milestones.flatMap(({ ts, titulo, n }) => (ts ? [{ ts, titulo, n }] : [])).sort((one, other) => one.ts - other.ts),
+    uso: Object.fromEntries(uses.map(({ tool, n, ultimo }) => [tool, { n, ultimo: ultimo && hourOf(ultimo) }])),
+    jornada: milestones
+      .flatMap(({ ts, titulo, n }) => (ts ? [{ ts, titulo, n }] : []))
+      .sort((one, other) => one.ts - other.ts)
+      .map((milestone) => ({ ...milestone, ts: hourOf(milestone.ts) })),
     acessos: db
       .select()
       .from(visits)
