@@ -41,13 +41,13 @@ export const isParticipant = (conversationId: number, sub: string) =>
   and(eq(participants.conversation_id, conversationId), eq(participants.account_sub, sub));
 
 /** One's own side of a conversation. Nobody learns whether somebody else's exists. */
-export function participantOr404(me: Account, conversationId: number): Participant {
+export function participantOr404(me: Account, conversationId: number, refusal = 'Esta conversa não está mais aqui.'): Participant {
   const found = db
     .select()
     .from(participants)
     .where(and(isParticipant(conversationId, me.id), mayTalk(me.id, participants.peer_sub)))
     .get();
-  if (!found) throw new Refusal(404, 'Esta conversa não está mais aqui.');
+  if (!found) throw new Refusal(404, refusal);
   return found;
 }
 

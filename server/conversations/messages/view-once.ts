@@ -98,11 +98,13 @@ onLeaving(({ id }, way) => {
   for (const { key } of unopened) if (key) deleteMedia(key);
 });
 
-/** The message with a file, for its recipient alone. */
+const NO_FILE = 'Esta mídia não está mais aqui.';
+
+/** The message with a file, for its recipient alone. To everybody else it is as if there were none. */
 function receivedMessage(me: Account, id: number) {
   const message = db.select().from(messages).where(eq(messages.id, id)).get();
-  if (!message || message.kind === 'text') throw new Refusal(404, 'Esta mídia não está mais aqui.');
-  participantOr404(me, message.conversation_id);
+  if (!message || message.kind === 'text') throw new Refusal(404, NO_FILE);
+  participantOr404(me, message.conversation_id, NO_FILE);
   return message;
 }
 
