@@ -149,6 +149,16 @@ test('a visitor is known by their browser alone, and is seen in a room only unde
   await ana.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))); // she comes back to the page
   const { participantes } = await (await post(stranger, 'presence', { ...identity, apelido: 'Cão', guestId: 'g-87654321' })).json();
   expect(participantes.map(({ nome }: { nome: string }) => nome)).toEqual(['Gato', 'Cão']);
+
+  const other = await openGroup(ana, { name: 'Mesa da frente' });
+  await ana.page.goto(`/grupos/${other}`);
+  await ana.page.getByLabel('Apelido').fill('Lua');
+  await ana.page.getByRole('button', { name: 'Entrar como visitante' }).click();
+  await say(ana.page, 'Ninguém me conhece');
+  await expect(ana.page.getByRole('article')).toContainText('Ninguém me conhece');
+  const read = async () => (await (await stranger.context.request.get(`/api/groups/${other}/messages`)).json()).messages;
+  await expect.poll(read).toMatchObject([{ sender_name: 'Lua' }]);
+  expect((await read())[0].sender_sub, 'that both are one person').not.toBe(participantes[0].pkey);
 });
 
 test('an open room takes no insult and no flood, and invented visitors do not move it up', async ({ account, guest }) => {

@@ -11,7 +11,7 @@ export type EntryChoice = { modo: 'perfil' } | { modo: 'visitante'; apelido: str
 const ownKey = (name: string) => (state.user ? accountKey(name) : name);
 
 const choiceKey = (roomId: number) => ownKey(`vorale_sala_${roomId}`);
-const guestIdKey = () => ownKey('vorale_guest_id');
+const guestIdKey = () => ownKey(`vorale_guest_id_${grupos.current?.group.id}`);
 
 export function salaSessao(roomId: number): EntryChoice | null {
   const { modo, apelido } = deviceStorage.getJson<{ modo?: unknown; apelido?: unknown }>(choiceKey(roomId)) ?? {};
@@ -24,7 +24,10 @@ export function definirSessaoSala(roomId: number, choice: EntryChoice | null) {
   else deviceStorage.remove(choiceKey(roomId));
 }
 
-/** The id under which the person writes as a visitor. Random, so that nobody can claim it first. */
+/**
+ * The id under which the person writes as a visitor in this room. Everybody can read it: one for all rooms would tell that two nicknames
+ * are one person's. Random, so that nobody can claim it first.
+ */
 export function guestId() {
   const stored = deviceStorage.get(guestIdKey()) ?? '';
   if (/^[a-z0-9-]{6,64}$/i.test(stored)) return stored;
