@@ -41,6 +41,12 @@ test('after one visit the app starts without network, with the last feed and the
   await context.setOffline(false);
   await again.getByRole('button', { name: 'Atualizar' }).click();
   await expect(again.getByText('começa às oito')).toBeVisible();
+
+  // While the server restarts, the web server in front has the page, and answers every call with one of its own.
+  await context.route('**/api/**', (route) => route.fulfill({ status: 502, contentType: 'text/html', body: '502 Bad Gateway' }));
+  await again.goto('/');
+  await expect(again.getByText('começa às oito')).toBeVisible();
+  await expect(again.getByRole('link', { name: 'Ana' }).first()).toBeVisible();
 });
 
 test('a phone on mobile data downloads the code that it reads with, and keeps it; no other', async ({ someone }) => {

@@ -165,6 +165,8 @@ async function fetchData(event: FetchEvent, isTicket: boolean) {
   prefetched.delete(clientId + address);
   if (pathOf(address) === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
   const response = await pending;
+  // While the server restarts, the web server in front answers with a page. To a member that is a lost connection, not a sign-out.
+  if (response.status >= 502 && !response.headers.get('content-type')?.includes('json')) throw new TypeError('A proxy answered');
   if (isTicket || firstScreen || address === SESSION || address === CITIES) {
     const copy = response.clone();
     event.waitUntil(accountChecked.then(() => store(request, copy, firstScreen)));
