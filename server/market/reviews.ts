@@ -1,14 +1,17 @@
+import { and, eq } from 'drizzle-orm';
 import { DAY_MS } from '../../common/time';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { memberLimiter } from '../core/limits';
 import { sellerReviews } from './schema';
 
-/** Of one seller in a day. Somebody corrects their words; ten new accounts at one address would ruin a name. */
+/** Of one seller in a day: somebody corrects their words, or rates several purchases. */
 const reviewsOfSeller = memberLimiter(10, DAY_MS, {
-  together: 3,
+  together: false,
   refusal: 'Você já avaliou este vendedor muitas vezes hoje. Tente de novo amanhã.',
 });
+/** Ten new accounts at one address would ruin a name. Each counts once: else two corrections would tell who else there has reviewed. */
+const reviewersOfSeller = memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 3 });
 
 /** Keeps what somebody thinks of a seller, in place of what they thought before. */
 export function saveReview(
@@ -17,6 +20,8 @@ export function saveReview(
   review: Pick<typeof sellerReviews.$inferInsert, 'rating' | 'comment' | 'created_at'>,
 ) {
   reviewsOfSeller.require(author, { about: seller_sub });
+  const own = and(eq(sellerReviews.author_sub, author.id), eq(sellerReviews.seller_sub, seller_sub));
+  if (!db.select().from(sellerReviews).where(own).get()) reviewersOfSeller.require(author, { about: seller_sub });
   db.insert(sellerReviews)
     .values({ author_sub: author.id, seller_sub, ...review })
     .onConflictDoUpdate({ target: [sellerReviews.author_sub, sellerReviews.seller_sub], set: review })
