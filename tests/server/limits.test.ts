@@ -168,14 +168,17 @@ test('ten new accounts at one address get little further than one, and a school 
   await taken([...pupils, ...pupils], `/api/market/${shirt}/view`, {});
   const { views } = await (await seller.send(`/api/market/${shirt}/view`, '{}')).json();
   expect(views, 'counted of sixty: some pay for each').toBe(40);
-  const [bought, rated] = [[0], [0]];
+  const bought = [0];
   for (const one of flood.slice(0, 60)) {
     const order = await (await one.send(`/api/market/${shirt}/comprar`, '{}')).json();
     bought.push(await taken([one], `/api/market/pedidos/${order.id}/confirmar`, {}));
-    rated.push(await taken([one], `/api/market/pedidos/${order.id}/avaliar`, { rating: 1 }));
+    await taken([one], `/api/market/pedidos/${order.id}/avaliar`, { rating: 1 });
   }
-  const sum = (counts: number[]) => counts.reduce((total, one) => total + one);
-  expect([sum(bought), sum(rated)], 'pieces that were said to have arrived, and stars for them').toEqual([45, 0]);
+  const { reviewCount } = await (await fetch(`${server.url}/api/market/loja/${target}`)).json();
+  expect(
+    [bought.reduce((total, one) => total + one), reviewCount],
+    'pieces that were said to have arrived, and people whose stars count',
+  ).toEqual([45, 3]);
   expect(await taken([seller], '/api/posts', post), 'somebody elsewhere').toBe(1);
 
   // What one of them only says they will send uses up nobody's day.
