@@ -63,6 +63,7 @@ export function carregarAside() {
 export function abrirColuna() {
   carregarAside();
   aside.showPopover();
+  Object.assign(aside, { tabIndex: -1 }).focus(); // the keyboard's next step leads into it, and Escape back to the button
 }
 
 function applyLayout() {
