@@ -263,6 +263,8 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
   await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
   const picture = beto.page.getByRole('img', { name: 'Mídia de visualização única' });
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1500);
+  await beto.page.keyboard.press('Enter');
+  await expect(picture, 'a second press').toBeVisible();
   await beto.page.getByRole('button', { name: 'Fechar e destruir' }).click();
   await expect(messages(beto.page)).toContainText('Mídia visualizada');
   await expect(messages(ana.page)).toContainText('Mídia visualizada');

@@ -52,6 +52,7 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   const { signal } = download;
   put(body, html`<p>Abrindo…</p>`);
   showSheet(viewer);
+  viewer.focus(); // its first button destroys what opens: a second press of Enter must not
 
   const result = await fetchAsShown(`/api/dm/messages/${encodeURIComponent(messageId)}/media`, { signal })
     .then(async (response) => ({ response, blob: await response.blob() }))
@@ -88,7 +89,7 @@ function showMedium(blob: Blob, kind: string | undefined, name: string) {
   if (shownAs === 'audio') playVoiceNote(body, urlAs(blob.type.startsWith('audio/') ? blob.type : 'audio/webm'));
   else if (shownAs === 'file' || shownAs === 'application') put(body, pdfView(urlAs('application/pdf'), name));
   else put(body, pictureView(urlAs(/^image\/(jpeg|png|webp|gif)$/.test(blob.type) ? blob.type : 'image/jpeg')));
-  $('button, a', body)?.focus(); // the next control before it destroys what was opened
+  $('button, a', body)?.focus();
 }
 
 const pictureView = (url: string) => html`<img src="${url}" alt="Mídia de visualização única">`;
