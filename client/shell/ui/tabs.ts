@@ -33,8 +33,9 @@ export function tabs<Id extends string>(bar: HTMLElement, onSelect?: (id: Id) =>
     const visible = buttons().filter((tab) => !tab.hidden);
     const at = visible.indexOf(event.target as HTMLElement);
     const isColumn = getComputedStyle(bar).flexDirection === 'column';
-    const [back, forth] = isColumn ? ['ArrowUp', 'ArrowDown'] : ['ArrowLeft', 'ArrowRight'];
-    const to = { [back]: at - 1, [forth]: at + 1, Home: 0, End: -1 }[event.key];
+    const steps: Record<string, number> = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 };
+    if (isColumn) Object.assign(steps, { ArrowUp: at - 1, ArrowDown: at + 1 }); // screen readers speak of left and right there, too
+    const to = steps[event.key];
     if (at < 0 || to === undefined || event.altKey) return;
     event.preventDefault();
     event.stopPropagation(); // a panel around the bar may move the focus by arrows, too
