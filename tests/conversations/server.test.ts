@@ -245,6 +245,17 @@ test.describe('in a voice room', () => {
     expect(closed?.estado.participantes[0]).toMatchObject({ sub: caio.user.sub, falando: false });
   });
 
+  test('whoever is suspended leaves their voice to the next one', async ({ resident, staff }) => {
+    const [marina, caio, helena] = [await resident('marina'), await resident('caio'), await resident('helena')];
+    const { grupo } = await enter(marina);
+    for (const who of [caio, helena]) await enter(who);
+    await signal(marina, 'limite', { grupo, valor: 1 });
+    const speak = ({ user }: Account) => signal(marina, 'liberar', { grupo, alvo: user.sub, permitir: true });
+    expect(await speak(caio)).toHaveProperty('ok');
+    await post(await staff('moderador'), `/api/admin/users/${caio.user.sub}/block`);
+    await expect.poll(() => speak(helena)).toHaveProperty('ok');
+  });
+
   test('an offer that is nested too deeply to be passed on is refused', async ({ resident }) => {
     const [marina, caio] = [await resident('marina'), await resident('caio')];
     const { grupo } = await enter(marina);

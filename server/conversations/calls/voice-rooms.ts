@@ -134,10 +134,10 @@ export function missedRoomEvent(groupId: number, sub: string, version: number): 
 let separated = new Map<string, BlockedPair>();
 const pairKey = ({ groupId, viewer, hidden }: BlockedPair) => `${groupId} ${viewer} ${hidden}`;
 
-/** A job: removes whoever no longer holds their room, and acts on blocks between people who are inside. */
+/** A job: removes whoever is suspended or no longer holds their room, and acts on blocks between people who are inside. */
 export function settleVoiceRooms() {
   for (const { group_id, account_sub } of db.select().from(voiceStays).all())
-    if (!isHeld(account_sub, group_id)) leaveVoiceRoom(group_id, account_sub);
+    if (!isHeld(account_sub, group_id) || isSeparatedPair(undefined, account_sub)) leaveVoiceRoom(group_id, account_sub);
 
   // Sound goes from browser to browser. To each of the two the other has left, so both close their connection.
   const blocked = new Map(listBlockedPairs().map((pair) => [pairKey(pair), pair]));
