@@ -111,22 +111,22 @@ export function saveCreator(me: Account, values: CreatorValues) {
   const profile = { ...values, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
   const words = [profile.nome, profile.handle, profile.cidade, profile.bio, ...profile.categorias].join('\n');
   requireCleanText(words, { kind: 'post', author_sub: account_sub });
-  const isNew = !creatorOf(account_sub);
-  if (isNew) newCreators.require(me);
-  db.insert(creators)
-    .values({ account_sub, ...profile })
-    .onConflictDoUpdate({ target: creators.account_sub, set: profile })
-    .run();
-
   const { nome: name, handle, categorias, cidade, uf, bio } = profile;
   const blg_creator: CreatorCard = { name, handle, categories: categorias.join(', '), city: cidade, uf };
   const announcement = { body: bio, subject: [name, ...categorias].join(' '), blg_creator };
-  if (isNew) createPost({ author_sub: account_sub, city: city?.slug ?? 'todas', ...announcement });
-  else
+  if (creatorOf(account_sub)) {
+    db.update(creators).set(profile).where(eq(creators.account_sub, account_sub)).run();
     db.update(posts)
       .set(announcement)
       .where(and(eq(posts.author_sub, account_sub), isNotNull(posts.blg_creator)))
       .run();
+  } else {
+    newCreators.require(me);
+    db.insert(creators)
+      .values({ account_sub, ...profile })
+      .run();
+    createPost({ author_sub: account_sub, city: city?.slug ?? 'todas', ...announcement });
+  }
 }
 
 // Work that was agreed on goes on.
