@@ -176,6 +176,7 @@ export interface CorridaCompartilhada {
   to: string;
   progress: number;
   driver?: { name: string; vehicle: string; rating: number; plate: string; fundador: boolean };
+  motoristaFora: boolean;
   origin: Point;
   destination: Point;
   currentLocation?: Point;

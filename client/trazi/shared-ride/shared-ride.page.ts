@@ -25,8 +25,10 @@ const TEXTS: Partial<Record<StatusCorrida, [title: string, detail: string]>> = {
   em_viagem: ['Em viagem', 'A rota até o destino está sendo acompanhada ao vivo.'],
 };
 
-const statusTexto = ({ status, statusLabel }: CorridaCompartilhada) =>
-  TEXTS[status] ?? [statusLabel || 'Viagem', 'Acompanhe a posição mais recente.'];
+const DRIVER_AWAY = ['Sem motorista', 'O motorista saiu do Trazi. Se não voltar em alguns minutos, chamamos outro.'] as const;
+
+const statusTexto = ({ status, statusLabel, motoristaFora }: CorridaCompartilhada) =>
+  motoristaFora ? DRIVER_AWAY : (TEXTS[status] ?? [statusLabel || 'Viagem', 'Acompanhe a posição mais recente.']);
 
 /** Changes a text only where it differs: a screen reader would say it again. */
 function write(id: string, text: string) {
@@ -81,7 +83,7 @@ function pintar(ride: CorridaCompartilhada) {
   void desenhar(ride);
 }
 
-function pintarMotorista({ driver, status }: CorridaCompartilhada) {
+function pintarMotorista({ driver, status, motoristaFora }: CorridaCompartilhada) {
   must('#motorista').hidden = !driver?.name;
   if (!driver?.name) return;
   const { name, vehicle, rating, plate, fundador } = driver;
@@ -90,7 +92,7 @@ function pintarMotorista({ driver, status }: CorridaCompartilhada) {
   write('veiculo', [vehicle, rating && `★ ${rating.toFixed(2)}`].filter(Boolean).join(' · '));
   write('placa', plate || '—');
   must('#fundador').hidden = !fundador;
-  must('#aviso-placa').hidden = status !== 'aceita' && status !== 'chegou';
+  must('#aviso-placa').hidden = motoristaFora || (status !== 'aceita' && status !== 'chegou');
 }
 
 // Map tiles have a theme of their own to ask for.

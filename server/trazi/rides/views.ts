@@ -199,8 +199,20 @@ export function rideInHistory(ride: Ride): TraziRideItem {
 
 /** For whoever has the link: no boarding code, fare, account or telephone number. */
 export function rideForFollower(ride: Ride): CorridaCompartilhada {
-  const { code, statusInterno, status, from, to, progress, origin, destination, currentLocation, currentLocationAt, driver } =
-    rideForPassenger(ride);
+  const {
+    code,
+    statusInterno,
+    status,
+    from,
+    to,
+    progress,
+    origin,
+    destination,
+    currentLocation,
+    currentLocationAt,
+    driver,
+    motoristaFora,
+  } = rideForPassenger(ride);
   return {
     ok: true,
     code,
@@ -210,6 +222,7 @@ export function rideForFollower(ride: Ride): CorridaCompartilhada {
     to,
     progress,
     driver: driver && { name: driver.name, vehicle: driver.vehicle, rating: driver.rating, plate: driver.plate, fundador: driver.fundador },
+    motoristaFora,
     origin,
     destination,
     currentLocation,

@@ -110,8 +110,11 @@ function currentRide(ride: CorridaAtual) {
       )}
     </div>
     <div class="buttons">
-      <button class="btn quiet" id="mot-papo" data-do="chat">💬 Chamar no Devu Vave</button>
-      <button class="btn quiet" id="mot-ligar" data-do="call">📞 Ligar</button>
+      ${
+        !passageiroFora &&
+        html`<button class="btn quiet" id="mot-papo" data-do="chat">💬 Chamar no Devu Vave</button>
+          <button class="btn quiet" id="mot-ligar" data-do="call">📞 Ligar</button>`
+      }
       <button class="btn quiet danger" id="mot-cancelar" data-do="cancel">Cancelar</button>
     </div>
     ${pickupCents > 0 && html`<p class="meta">Inclui ${formatCents(pickupCents)} de deslocamento até o embarque — vai 100% para você.</p>`}
