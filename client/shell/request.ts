@@ -107,7 +107,7 @@ async function send(
   const reply = await (method === 'GET'
     ? sendRead(path, { headers: { ...headers, [TIMEOUT_HEADER]: String(timeoutMs) }, signal })
     : sendWrite(path, { ...options, method, headers, signal }));
-  setReachable(!reply.cached);
+  setReachable(reply.fromServer);
   if (reply.ahead) syncClock(reply.ahead);
   options.signal?.throwIfAborted();
   return reply;

@@ -1,4 +1,4 @@
-import { devices, type Page, type Request } from '@playwright/test';
+import { devices, type Page, type Request, type Route } from '@playwright/test';
 import sharp from 'sharp';
 import { expect, publish, test, workerReady } from '../support/fixtures';
 
@@ -8,6 +8,8 @@ const read = (page: Page, address: string) =>
     const reply = await fetch(url);
     return { status: reply.status, text: await reply.text() };
   }, address);
+
+const badGateway = (route: Route) => route.fulfill({ status: 502, contentType: 'text/html', body: '502 Bad Gateway' });
 
 test('after one visit the app starts without network, with the last feed and the tickets that were seen', async ({ someone }) => {
   const ana = await someone('Ana', { serviceWorkers: 'allow' });
@@ -43,8 +45,12 @@ test('after one visit the app starts without network, with the last feed and the
   await expect(again.getByText('começa às oito')).toBeVisible();
 
   // While the server restarts, the web server in front has the page, and answers every call with one of its own.
-  await context.route('**/api/**', (route) => route.fulfill({ status: 502, contentType: 'text/html', body: '502 Bad Gateway' }));
+  await context.route('**/api/**', badGateway);
+  let loads = 0;
+  again.on('load', () => loads++);
   await again.goto('/');
+  await again.waitForRequest('**/api/session'); // some seconds later, to see whether the server is back
+  expect(loads, 'the page waits, and does not load again and again').toBe(1);
   await expect(again.getByText('começa às oito')).toBeVisible();
   await expect(again.getByRole('link', { name: 'Ana' }).first()).toBeVisible();
 });
@@ -95,6 +101,23 @@ test('nothing of somebody who signs out stays on the device', async ({ someone }
   await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
   await expect.poll(kept).not.toMatch(new RegExp(`AB12cd|${user.sub}|${user.email}`));
   expect(await kept()).toContain('/api/feed');
+});
+
+test('whoever signs out is gone also where the server restarts at that moment', async ({ someone }) => {
+  const { page, context } = await someone('Ana', { serviceWorkers: 'allow' });
+  await page.goto('/');
+  await workerReady(page);
+  await page.reload();
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('/api/session')))).toBe(true);
+  await page.route('**/sair', async (route) => {
+    const response = await route.fetch();
+    await context.route('**/api/**', badGateway);
+    await route.fulfill({ response });
+  });
+  await page.getByRole('button', { name: 'Sair' }).click();
+  await expect(page.getByText('Sem conexão', { exact: true })).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Cadastre-se' })).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Ana' })).toBeHidden();
 });
 
 test('other lists of posts do not take the place of the kept feed', async ({ someone }) => {

@@ -1,4 +1,5 @@
 import { showSignInHint } from '../../shell/account/guest';
+import { eraseOfflineCopies } from '../../shell/account/offline-copies';
 import { eraseAccountData } from '../../shell/device/draft';
 import { saveFile } from '../../shell/device/save';
 import { del, fetchAsShown, get, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
@@ -58,6 +59,7 @@ async function leaveWith(deleteAccount: () => Promise<unknown>) {
   }
   eraseAccountData(sub);
   await loadSession(); // the other tabs learn of it, and the service worker drops what it cached
+  await eraseOfflineCopies();
   if (!state.user) eraseAccountData(); // it was the last one on this device
   avisoRapido('Conta excluída.');
   window.setTimeout(() => location.replace('/'), LEAVE_DELAY_MS);

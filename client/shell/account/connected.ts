@@ -13,6 +13,7 @@ import { state } from '../state';
 import { avatar } from '../ui/avatar';
 import { icon } from '../ui/icon';
 import { showList } from '../ui/list';
+import { eraseOfflineCopies } from './offline-copies';
 import { submitSignOut } from './sign-out';
 import { syncAccount } from './tab-sync';
 
@@ -102,6 +103,7 @@ async function desconectarConta(sub: string) {
   if (!reply) return;
   eraseAccountData(reply.saiu ? undefined : sub);
   if (reply.trocou) await loadSession(); // tells the other tabs who follows
+  if (atual) await eraseOfflineCopies();
   if (atual) acceptLoss();
   await (reply.trocou || reply.saiu ? loadPage() : renderContasConectadas());
 }

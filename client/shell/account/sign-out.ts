@@ -9,6 +9,7 @@ import { TROCA_CONTA_KEY } from '../session';
 import { state } from '../state';
 import { avisoRapido } from '../toast';
 import { showSignInHint } from './guest';
+import { eraseOfflineCopies } from './offline-copies';
 import { syncAccount } from './tab-sync';
 
 const SIGN_OUT_TIMEOUT_MS = 8000;
@@ -22,6 +23,7 @@ export async function submitSignOut() {
     return avisoRapido('Sem conexão: você continua na conta. Tente sair de novo quando ela voltar.', 5000);
   }
   await leaveLayers();
+  await eraseOfflineCopies();
   eraseAccountData();
   syncAccount(''); // else the other tabs would show the account until the next page has loaded
   acceptLoss();

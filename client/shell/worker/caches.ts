@@ -1,4 +1,4 @@
-import { OFFLINE_HEADER, PRELOAD_HEADER, TIMEOUT_HEADER } from '../net/reply';
+import { isProxyPage, OFFLINE_HEADER, PRELOAD_HEADER, TIMEOUT_HEADER } from '../net/reply';
 
 declare const self: ServiceWorkerGlobalScope & {
   /** Written into the worker's file by the build: its stamp, and the addresses of its files as pages ask for them. */
@@ -165,8 +165,8 @@ async function fetchData(event: FetchEvent, isTicket: boolean) {
   prefetched.delete(clientId + address);
   if (pathOf(address) === SESSION) accountChecked = pending.then((response) => purgeIfAccountChanged(response.clone())).catch(() => {});
   const response = await pending;
-  // While the server restarts, the web server in front answers with a page. To a member that is a lost connection, not a sign-out.
-  if (response.status >= 502 && !response.headers.get('content-type')?.includes('json')) throw new TypeError('A proxy answered');
+  // To a member that is a lost connection, not a sign-out.
+  if (isProxyPage(response)) throw new TypeError('A proxy answered');
   if (isTicket || firstScreen || address === SESSION || address === CITIES) {
     const copy = response.clone();
     event.waitUntil(accountChecked.then(() => store(request, copy, firstScreen)));
