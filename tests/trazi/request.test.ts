@@ -107,6 +107,7 @@ test('Enter takes no address that was found for an earlier text', async ({ someo
     await answered;
     await route.continue();
   });
+  await street.press('ArrowDown');
   await street.fill('avenida imperial');
   await street.press('Enter');
   await expect(street).toHaveValue('avenida imperial');

@@ -19,7 +19,7 @@ const BROWSER_COOKIE = 'vorale_navegador';
 /** Browsers keep no cookie for longer. */
 const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
 
-/** New visitors from one address: a whole school comes through, class by class, and whoever invents them does not. */
+/** New visitors of one room from one address: a whole school comes through, class by class, and whoever invents them does not. */
 const newVisitorLimits = [rateLimiter(60, MINUTE_MS), rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS)];
 
 export const identityFields = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
@@ -59,7 +59,7 @@ export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido
   if (comoVisitante && group.tipo === 'publica') {
     if (apelido.length < 2) throw new Refusal(400, 'Escolha um apelido com pelo menos 2 letras.');
     requireCleanText(apelido);
-    claimVisitor(c, guestId, secret);
+    claimVisitor(c, group, guestId, secret);
     return { key: `guest:${guestId}`, nickname: apelido, columns: { visitor_id: guestId }, browser };
   }
   const account = requireUser(c);
@@ -67,7 +67,7 @@ export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido
   return { key: account.id, account, nickname: null, columns: { author_sub: account.id }, browser };
 }
 
-function claimVisitor(c: Context, id: string, secret: string) {
+function claimVisitor(c: Context, group: Group, id: string, secret: string) {
   if (!/^[a-z0-9-]{6,64}$/i.test(id)) throw new Refusal(400, 'Escolha um apelido para falar nesta sala.');
   const holder_digest = holderDigest(c, currentUser(c), secret) ?? '';
   const holders = [holder_digest, holderDigest(c, undefined, secret) ?? '']; // signing in does not lift it
@@ -76,7 +76,7 @@ function claimVisitor(c: Context, id: string, secret: string) {
     throw new Refusal(403, 'A moderação fechou as salas abertas para os apelidos deste navegador.');
   const known = db.select().from(visitors).where(eq(visitors.id, id)).get();
   if (!known) {
-    for (const admit of newVisitorLimits) if (!admit(clientAddress(c))) throw sharedRefusal(admit);
+    for (const admit of newVisitorLimits) if (!admit(`${group.id} ${clientAddress(c)}`)) throw sharedRefusal(admit);
     db.insert(visitors).values({ id, holder_digest }).run();
   } else if (known.holder_digest !== holder_digest)
     throw new Refusal(403, 'Este apelido ficou em outro navegador ou em outra conta. Toque em "Trocar" e entre de novo.', {

@@ -10,8 +10,11 @@ export type EntryChoice = { modo: 'perfil' } | { modo: 'visitante'; apelido: str
 /** A member's nicknames and visitor id belong to the account: the next person on the device must not speak, or read, as them. */
 const ownKey = (name: string) => (state.user ? accountKey(name) : name);
 
-const choiceKey = (roomId: number) => ownKey(`vorale_sala_${roomId}`);
-const guestIdKey = () => ownKey(`vorale_guest_id_${grupos.current?.group.id}`);
+const CHOICE = 'vorale_sala_';
+const GUEST_ID = 'vorale_guest_id';
+
+const choiceKey = (roomId: number) => ownKey(`${CHOICE}${roomId}`);
+const guestIdKey = () => ownKey(`${GUEST_ID}_${grupos.current?.group.id}`);
 
 export function salaSessao(roomId: number): EntryChoice | null {
   const { modo, apelido } = deviceStorage.getJson<{ modo?: unknown; apelido?: unknown }>(choiceKey(roomId)) ?? {};
@@ -19,7 +22,18 @@ export function salaSessao(roomId: number): EntryChoice | null {
   return modo === 'visitante' && typeof apelido === 'string' && apelido.length >= 2 ? { modo, apelido } : null;
 }
 
+/** One id was for all rooms once: where somebody is a visitor already it stays, or their messages would be a stranger's to them. */
+function keepFormerId() {
+  const former = deviceStorage.get(ownKey(GUEST_ID));
+  if (!former) return;
+  for (const key of deviceStorage.keys(ownKey(CHOICE)))
+    if (deviceStorage.getJson<{ modo?: unknown }>(key)?.modo === 'visitante')
+      deviceStorage.set(key.replace(CHOICE, `${GUEST_ID}_`), former);
+  deviceStorage.remove(ownKey(GUEST_ID));
+}
+
 export function definirSessaoSala(roomId: number, choice: EntryChoice | null) {
+  keepFormerId();
   if (choice) deviceStorage.setJson(choiceKey(roomId), choice);
   else deviceStorage.remove(choiceKey(roomId));
 }
@@ -29,6 +43,7 @@ export function definirSessaoSala(roomId: number, choice: EntryChoice | null) {
  * are one person's. Random, so that nobody can claim it first.
  */
 export function guestId() {
+  keepFormerId();
   const stored = deviceStorage.get(guestIdKey()) ?? '';
   if (/^[a-z0-9-]{6,64}$/i.test(stored)) return stored;
   const created = `g-${crypto.randomUUID()}`;

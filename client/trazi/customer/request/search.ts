@@ -43,6 +43,11 @@ export function traziAutocomplete(inputId: string, listId: string) {
     input.removeAttribute('aria-activedescendant');
   }
 
+  function select(index: number) {
+    for (const [i, row] of [...list.children].entries()) row.ariaSelected = String(i === index);
+    input.setAttribute('aria-activedescendant', list.children[index]?.id ?? '');
+  }
+
   async function search(signal: AbortSignal) {
     const query = { q: input.value.trim(), numero: traziNumDe(name).value.trim(), cidade: chosenCity(), ...TRAZI_USER_GPS };
     const reply = await findAddress(query, signal).catch(() => null);
@@ -65,6 +70,7 @@ export function traziAutocomplete(inputId: string, listId: string) {
   input.addEventListener('input', () => {
     window.clearTimeout(timer);
     isCurrent = false;
+    select(-1);
     const signal = nextSearch(); // an answer under way is for an earlier text
     if (input.value.trim().length >= MIN_LETTERS) {
       timer = window.setTimeout(() => search(signal), TYPING_PAUSE_MS);
@@ -82,8 +88,7 @@ export function traziAutocomplete(inputId: string, listId: string) {
       if (isCurrent || active >= 0) choose(Math.max(0, active));
     } else if (/^Arrow(Up|Down)$/.test(event.key) && rows.length) {
       const next = (active + (event.key === 'ArrowDown' ? 1 : rows.length - (active < 0 ? 0 : 1))) % rows.length;
-      for (const [i, row] of rows.entries()) row.ariaSelected = String(i === next);
-      input.setAttribute('aria-activedescendant', rows[next]?.id ?? '');
+      select(next);
       rows[next]?.scrollIntoView({ block: 'nearest' });
     } else return;
     event.preventDefault();
