@@ -320,6 +320,7 @@ onLeaving((leaving, way) => {
     if (ride.status === 'agendada' && way === 'suspended') continue; // nobody comes before its time, and they may be back by then
     withdrawRide(ride, 'Sua conta estava suspensa');
     tell('motorista', ride, leaving, 'A corrida foi cancelada: a conta do passageiro não está mais na Voralê');
+    tell('passageiro', ride, leaving, 'A corrida foi cancelada: sua conta estava suspensa'); // for whoever is let back in
   }
   for (const ride of openOf(rides.driver_sub)) replaceDriver(ride, leaving);
   if (way === 'deleted')
