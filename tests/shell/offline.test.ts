@@ -46,13 +46,14 @@ test('after one visit the app starts without network, with the last feed and the
 
   // While the server restarts, the web server in front has the page, and answers every call with one of its own.
   await context.route('**/api/**', badGateway);
+  const later = await context.newPage();
   let loads = 0;
-  again.on('load', () => loads++);
-  await again.goto('/');
-  await again.waitForRequest('**/api/session'); // some seconds later, to see whether the server is back
+  later.on('request', (request) => request.isNavigationRequest() && loads++);
+  await later.goto('/');
+  await later.waitForRequest('**/api/session'); // some seconds later, to see whether the server is back
   expect(loads, 'the page waits, and does not load again and again').toBe(1);
-  await expect(again.getByText('começa às oito')).toBeVisible();
-  await expect(again.getByRole('link', { name: 'Ana' }).first()).toBeVisible();
+  await expect(later.getByText('começa às oito')).toBeVisible();
+  await expect(later.getByRole('link', { name: 'Ana' }).first()).toBeVisible();
 });
 
 test('a phone on mobile data downloads the code that it reads with, and keeps it; no other', async ({ someone }) => {
