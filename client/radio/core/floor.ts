@@ -67,14 +67,15 @@ async function askForFloor(canal: string, press: AbortSignal, before: Promise<un
   await Promise.race([before, wait(REQUEST_TIMEOUT_MS).then(() => Promise.reject(new Error('The server does not answer.')))]);
   if (press.aborted) return;
   const reply = await post({ acao: 'pedir', canal });
-  if (reply.vez && microphone === undefined) microphone = await garantirMicrofone(press);
-  if (press.aborted) return reply.vez && giveBack(canal);
   if (!reply.vez) {
+    if (estado.canal !== canal) return;
     aplicarSala(reply);
     bipOcupado();
     if (reply.posicao) aviso(`Canal ocupado com ${reply.falante || 'outra pessoa'}. Você é o ${reply.posicao}º da fila.`);
-    return;
+    return; // a short tap is enough for a place in the queue
   }
+  if (microphone === undefined) microphone = await garantirMicrofone(press);
+  if (press.aborted) return giveBack(canal);
   if (!microphone) {
     bipOcupado();
     aviso('Sem microfone liberado pelo navegador — canal devolvido. Autorize o microfone e tente de novo.');
