@@ -20,6 +20,16 @@ export function listenForProgress(feed: HTMLElement) {
       },
       true,
     );
+  // A step of the slider itself is a hundredth of the clip: one press would neither be seen nor change what is said.
+  feed.addEventListener('keydown', (event) => {
+    const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const slider = event.target as HTMLInputElement;
+    const video = slider.closest('.frame')?.querySelector('video');
+    if (!direction || slider.type !== 'range' || !video || !Number.isFinite(video.duration)) return;
+    event.preventDefault();
+    video.currentTime += direction * Math.max(1, video.duration / 20);
+    nameTime(slider, video);
+  });
   feed.addEventListener('input', ({ target }) => {
     const video = (target as Element).closest('.frame')?.querySelector('video');
     if (!video || !Number.isFinite(video.duration)) return;
