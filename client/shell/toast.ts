@@ -24,7 +24,10 @@ export function avisoRapido(text: string, durationMs = 1800) {
   hideTimer = window.setTimeout(() => corner.hidePopover(), durationMs);
 }
 
-const topDialog = () => [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1);
+/** The one with the focus: another one that stands later in the page may lie under it, as under a call that comes in. */
+const topDialog = () =>
+  document.activeElement?.closest<HTMLDialogElement>('dialog:modal') ??
+  [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1);
 
 const ANNOUNCED_MS = 5000;
 
