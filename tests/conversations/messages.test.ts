@@ -260,7 +260,7 @@ test('a photo opens once, for the one who got it', async ({ someone, account }) 
   await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
   await expect(beto.page.getByText('Sem conexão agora.')).toBeVisible();
   await beto.page.keyboard.press('Escape');
-  await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).click();
+  await beto.page.getByRole('button', { name: 'toque para abrir uma vez' }).dblclick(); // the second click hits what has opened
   const picture = beto.page.getByRole('img', { name: 'Mídia de visualização única' });
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1500);
   await beto.page.keyboard.press('Enter');

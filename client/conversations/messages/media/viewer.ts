@@ -16,10 +16,12 @@ import { removePendingMedia } from './pending';
 import './viewer.css';
 
 const CONFIRM_TIMEOUT_MS = 10_000;
+const DOUBLE_CLICK_MS = 500;
 
 /** The object URL of the open medium. */
 let prViewerUrl = '';
 let download: AbortController | undefined;
+let openedAt = 0;
 
 const viewer = element<HTMLDialogElement>(html`
   <dialog id="pr-media-viewer" aria-label="Visualização única">
@@ -29,8 +31,10 @@ const viewer = element<HTMLDialogElement>(html`
   </dialog>`);
 const body = must('#pr-mv-body', viewer);
 document.body.append(viewer);
-viewer.addEventListener('click', ({ target }) => {
-  if (target === viewer || target === body || (target as Element).closest('[data-close]')) viewer.close();
+viewer.addEventListener('click', ({ target, timeStamp }) => {
+  // The second click of a double click lands beside the medium, which closing destroys.
+  const isBeside = (target === viewer || target === body) && timeStamp - openedAt > DOUBLE_CLICK_MS;
+  if (isBeside || (target as Element).closest('[data-close]')) viewer.close();
 });
 viewer.addEventListener('close', fecharPrViewer);
 
@@ -46,12 +50,13 @@ export function fecharPrViewer() {
 /** Opens the file of a message, which the server destroys once it has arrived. */
 export async function openPrMediaViewer(messageId: number, kind?: string, name = '') {
   if (!state.user) return void showSignInHint();
+  if (viewer.open) return; // a double click
   prToggleDrawerOff();
-  fecharPrViewer();
   download = new AbortController();
   const { signal } = download;
   put(body, html`<p>Abrindo…</p>`);
   showSheet(viewer);
+  openedAt = performance.now();
   viewer.focus(); // its first button destroys what opens: a second press of Enter must not
 
   const result = await fetchAsShown(`/api/dm/messages/${encodeURIComponent(messageId)}/media`, { signal })
