@@ -11,6 +11,8 @@ interface Option {
   perigo?: boolean;
 }
 
+const DOUBLE_TAP_MS = 500;
+
 let current: HTMLDialogElement | undefined;
 
 /** Opens a dialog over the page. Going back closes it, too. */
@@ -38,9 +40,19 @@ export function openSheet(title: string, content: Markup) {
   current = sheet;
   document.body.append(sheet);
   showSheet(sheet);
+  ignoreDoubleTap(sheet);
   // It slides away first. A timer, because frames and transitions stand still in a background tab.
   sheet.addEventListener('close', () => window.setTimeout(() => sheet.remove(), 300));
   return sheet;
+}
+
+/** The second tap of a double tap must not confirm what the first one has asked for: the answer often opens under the finger. */
+function ignoreDoubleTap(sheet: HTMLElement) {
+  const answers = sheet.querySelectorAll<HTMLElement>('.danger, .ask-text > .btn');
+  for (const { style } of answers) style.pointerEvents = 'none';
+  window.setTimeout(() => {
+    for (const { style } of answers) style.pointerEvents = '';
+  }, DOUBLE_TAP_MS);
 }
 
 /** A question over the page with a few answers: gives the `id` of the chosen one, or null. */
