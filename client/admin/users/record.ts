@@ -1,7 +1,9 @@
 import { truncate } from '../../../common/text';
+import { HOUR_MS } from '../../../common/time';
 import { copyText } from '../../shell/device/share';
 import { must } from '../../shell/dom/query';
 import { html, put, type Value } from '../../shell/html';
+import { serverNow } from '../../shell/net/clock';
 import { latest } from '../../shell/net/latest';
 import { pode } from '../frame/access';
 import { onAction } from '../frame/actions';
@@ -43,6 +45,9 @@ const joined = (parts: (string | null | undefined)[]) => parts.filter(Boolean).j
 const badgeState = (active: boolean | undefined, until?: number | null) =>
   active ? `azul ativo${until ? ` até ${data(until)}` : ''}` : 'sem selo';
 
+/** Only the hour of a use is known: minutes since its beginning would be invented. */
+const lastUse = (hour?: number | null) => (serverNow() - (hour ?? 0) < HOUR_MS ? 'há menos de 1 h' : quando(hour));
+
 const record = (sub: string, ficha: Ficha, posts: PostFicha[] | null) => html`
   ${person(ficha)}
   ${pode('equipe') && html`<p class="buttons"><button class="btn quiet" data-papo="${sub}">Abrir Devu Vave com ${ficha.usuario.name || 'esta pessoa'}</button></p>`}
@@ -56,7 +61,7 @@ const record = (sub: string, ficha: Ficha, posts: PostFicha[] | null) => html`
   ${figures(
     FEATURES_UI.map(([key, label]) => {
       const { n = 0, ultimo } = ficha.uso?.[key] ?? {};
-      return [label, thousands(n), n ? `último: ${quando(ultimo)}` : 'nunca usou'];
+      return [label, thousands(n), n ? `último: ${lastUse(ultimo)}` : 'nunca usou'];
     }),
   )}
   <h3>Caminhada da conta</h3>
