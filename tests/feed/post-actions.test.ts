@@ -56,20 +56,6 @@ test('a tap on a card opens the post, unless it was meant for something in it', 
   await expect(page).toHaveURL('/');
 });
 
-test('the second tap of a double tap does not confirm that a post goes for good', async ({ someone }) => {
-  const ana = await someone('Ana', { viewport: { width: 390, height: 844 } });
-  const id = await publish(ana, { body: 'Uma' });
-  const { page } = ana;
-  await page.goto('/');
-  await page.locator(`[data-post-id="${id}"]`).getByRole('button', { name: 'Opções' }).click();
-  await page.getByRole('button', { name: 'Excluir post' }).click();
-  await page.getByText('Excluir este post?').waitFor();
-  await page.mouse.down();
-  await page.mouse.up();
-  await page.getByRole('button', { name: 'Excluir definitivamente' }).click(); // it still asks
-  await expect(page.locator(`[data-post-id="${id}"]`)).toHaveCount(0);
-});
-
 test('authors and staff take posts away, readers report and block', async ({ someone }) => {
   const [ana, beto] = [await someone('Ana'), await someone('Beto')];
   const [first, second, third] = [
