@@ -11,7 +11,8 @@ interface Option {
   perigo?: boolean;
 }
 
-const DOUBLE_TAP_MS = 500;
+/** So soon after something has opened, a tap may still belong to the one that opened it. */
+export const DOUBLE_TAP_MS = 500;
 
 let current: HTMLDialogElement | undefined;
 

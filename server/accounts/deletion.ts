@@ -1,4 +1,4 @@
-import { eq, getTableColumns } from 'drizzle-orm';
+import { eq, inArray } from 'drizzle-orm';
 import { type Context, Hono } from 'hono';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
@@ -38,12 +38,8 @@ function deleteAccount(leaving: Account, followUps: FollowUp[]) {
 
 /** A job: finishes what a restart has interrupted. */
 export function finishDeletions() {
-  const interrupted = db
-    .select(getTableColumns(accounts))
-    .from(accounts)
-    .innerJoin(departures, eq(departures.account_sub, accounts.id))
-    .all();
-  for (const leaving of interrupted) deleteAccount(leaving, settleLeaving(leaving, 'deleted'));
+  const interrupted = inArray(accounts.id, db.select().from(departures));
+  for (const leaving of db.select().from(accounts).where(interrupted).all()) deleteAccount(leaving, settleLeaving(leaving, 'deleted'));
 }
 
 /**

@@ -26,7 +26,7 @@ export const onLeaving = (settle: Settlement) => settlements.push(settle);
 export function settleLeaving(leaving: Account, way: WayOut) {
   // From here on nobody hears from the account itself, whichever way it goes.
   const hidden = leaving.blocked ? leaving : updateAccount(leaving.id, { blocked: true });
-  return settlements.map((settle) => settle(hidden, way)).filter((followUp) => typeof followUp === 'function') as FollowUp[];
+  return settlements.map((settle) => settle(hidden, way)).filter((followUp): followUp is FollowUp => typeof followUp === 'function');
 }
 
 /** A job: a suspension has lasted longer than a mistake does. */

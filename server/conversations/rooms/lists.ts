@@ -4,7 +4,7 @@ import { Hono } from 'hono';
 import type { Group as ListedGroup } from '../../../client/conversations/records';
 import type { Found, GrupoResumo } from '../../../client/feed/records';
 import type { REGIOES } from '../../../common/rooms';
-import { DAY_MS } from '../../../common/time';
+import { WEEK_MS } from '../../../common/time';
 import { anybody, currentUser } from '../../accounts/access';
 import { blockedSubs, mayTalk, notBlocked } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
@@ -20,8 +20,6 @@ import { countPresent, occupiedRooms, presenceRank } from './presence';
 const MAX_LISTED_ROOMS = 60;
 /** All of them, as far as anybody has so many. */
 const MAX_OWN_GROUPS = 1_000_000;
-
-const WEEK_MS = 7 * DAY_MS;
 
 const STATES_BY_REGION: Record<(typeof REGIOES)[number], string[]> = {
   Sudeste: ['SP', 'RJ', 'MG', 'ES'],

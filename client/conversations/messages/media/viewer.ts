@@ -3,7 +3,7 @@ import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { OFFLINE_HEADER } from '../../../shell/net/reply';
 import { fetchAsShown, post } from '../../../shell/request';
-import { showSheet } from '../../../shell/sheet';
+import { DOUBLE_TAP_MS, showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { icon } from '../../../shell/ui/icon';
 import { withRetries } from '../../chat/retries';
@@ -16,7 +16,6 @@ import { removePendingMedia } from './pending';
 import './viewer.css';
 
 const CONFIRM_TIMEOUT_MS = 10_000;
-const DOUBLE_CLICK_MS = 500;
 
 /** The object URL of the open medium. */
 let prViewerUrl = '';
@@ -33,7 +32,7 @@ const body = must('#pr-mv-body', viewer);
 document.body.append(viewer);
 viewer.addEventListener('click', ({ target, timeStamp }) => {
   // The second click of a double click lands beside the medium, which closing destroys.
-  const isBeside = (target === viewer || target === body) && timeStamp - openedAt > DOUBLE_CLICK_MS;
+  const isBeside = (target === viewer || target === body) && timeStamp - openedAt > DOUBLE_TAP_MS;
   if (isBeside || (target as Element).closest('[data-close]')) viewer.close();
 });
 viewer.addEventListener('close', fecharPrViewer);
