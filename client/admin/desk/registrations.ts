@@ -8,7 +8,7 @@ import { onAction } from '../frame/actions';
 import { reaisMoeda, thousands } from '../frame/format';
 import { setNotice } from '../frame/forms';
 import { firstOf, mark, nothing, type Tone, table } from '../frame/pieces';
-import { api, errorText, postState } from '../frame/request';
+import { api, errorText } from '../frame/request';
 import { pedirValor, toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
 import { abrirPapoTrazi } from './chat';
@@ -120,7 +120,7 @@ onAction('data-revisao', async (acao, { dataset: { code = '' } }) => {
     body.motivo = motivo;
   }
   try {
-    const { status } = await postState<{ status: string }>(`/api/trazi/partners/${encodeURIComponent(code)}/revisao`, body);
+    const { status } = await api<{ status: string }>(`/api/trazi/partners/${encodeURIComponent(code)}/revisao`, { method: 'POST', body });
     toast(`Cadastro ${code}: ${TRAZI_STATUS_NOME[status] ?? status}.`);
   } catch (error) {
     if (!isOutdated(error)) throw error;
@@ -165,7 +165,7 @@ export function renderMotoristasTrazi({ motoristas, total, categorias, rotulos }
 }
 
 export async function salvarMotoristaTrazi(sub: string, dados: { categoria: string } | { verificado: 0 | 1 }) {
-  await postState('/api/admin/trazi/motoristas', { sub, ...dados });
+  await api('/api/admin/trazi/motoristas', { method: 'POST', body: { sub, ...dados } });
   await carregarMotoristasTrazi();
 }
 

@@ -7,7 +7,7 @@ import { onAction } from '../frame/actions';
 import { data, R$, reais, thousands } from '../frame/format';
 import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
 import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
-import { api, postState } from '../frame/request';
+import { api } from '../frame/request';
 import { confirmarAdmin } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import { drawMapUsage } from './map-usage';
@@ -183,7 +183,7 @@ onSubmit(
       active: 'active' in typed,
       entitlements,
     };
-    const { plano } = await postState<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', body);
+    const { plano } = await api<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', { method: 'POST', body });
     await showDone('Plano salvo.');
     planosPreencherForm(plano);
   },
@@ -195,7 +195,7 @@ onAction(
   async (sub, { dataset: { status } }) => {
     const [verb, done] = status === 'ativa' ? ['Reativar', 'Assinatura reativada.'] : ['Suspender', 'Assinatura suspensa.'];
     if (!(await confirmarAdmin(`${verb} esta assinatura?`, verb, 'O acesso ao Rove Divi muda na hora.'))) return;
-    await postState(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { status });
+    await api(`/api/admin/trazi/assinaturas/${encodeURIComponent(sub)}/status`, { method: 'POST', body: { status } });
     await showDone(done);
   },
   'Não foi possível alterar a assinatura.',

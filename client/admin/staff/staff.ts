@@ -8,7 +8,7 @@ import { onAction } from '../frame/actions';
 import { data } from '../frame/format';
 import { onSubmit, onTyping, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
-import { api, errorText, postState } from '../frame/request';
+import { api, errorText } from '../frame/request';
 import { pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import type { CargoStaff, MembroStaff } from '../records';
@@ -67,7 +67,7 @@ const membersTable = ({ cargos, pode_editar, equipe }: Equipe) =>
     }),
   );
 
-const changeMember = (sub: string, body: object) => postState(`/api/admin/equipe/${encodeURIComponent(sub)}`, body);
+const changeMember = (sub: string, body: object) => api(`/api/admin/equipe/${encodeURIComponent(sub)}`, { method: 'POST', body });
 
 must('#equipe-box').addEventListener('change', async ({ target }) => {
   const select = target as HTMLSelectElement;

@@ -19,7 +19,7 @@ const MODES = {
 
 const badgePath = (sub: string) => `/api/admin/users/${encodeURIComponent(sub)}/badge`;
 
-export const removerSelo = (sub: string) => api(badgePath(sub), { method: 'DELETE', key: crypto.randomUUID() });
+export const removerSelo = (sub: string) => api(badgePath(sub), { method: 'DELETE' });
 
 /** Asks for how long somebody gets the badge, and why. */
 export function abrirSelo(sub: string) {

@@ -10,7 +10,7 @@ import { onAction } from '../frame/actions';
 import { aparelhoNome, data, quando } from '../frame/format';
 import { onTyping } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
-import { api, errorText, postState } from '../frame/request';
+import { api, errorText } from '../frame/request';
 import { confirmarAdmin, pedirValor, toast } from '../frame/sheets';
 import { onLoad, showDone } from '../frame/tabs';
 import { BLOCK_HINT } from '../reports/reports';
@@ -144,7 +144,8 @@ function abrirAcoes({ sub, name, bloqueado, arquivado, selo_ativo }: ContaStaff)
   sheet.addEventListener('click', ({ target }) => (target as Element).closest('.row') && sheet.close());
 }
 
-const change = (sub: string, what: string, body: object = {}) => postState(`/api/admin/users/${encodeURIComponent(sub)}/${what}`, body);
+const change = (sub: string, what: string, body: object = {}) =>
+  api(`/api/admin/users/${encodeURIComponent(sub)}/${what}`, { method: 'POST', body });
 
 /** What each button does to an account; it gives what to say then, or nothing when somebody thought better of it. */
 const acts: Record<string, (sub: string) => Promise<string | undefined>> = {

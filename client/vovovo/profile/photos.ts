@@ -117,12 +117,7 @@ export function initPhotos() {
     if (!button) return;
     if (!id) choosePhoto();
     else if (button.matches('.remove')) void removePhoto(button, id);
-    else
-      void change(
-        button,
-        () => post(`/api/vovovo/photos/${id}/main`, undefined, { key: crypto.randomUUID() }),
-        'Foto principal atualizada!',
-      );
+    else void change(button, () => post(`/api/vovovo/photos/${id}/main`), 'Foto principal atualizada!');
   });
   el('cd-btn-add-photo').addEventListener('click', choosePhoto);
   picker.addEventListener('change', () => {
