@@ -7,7 +7,7 @@ async function openBarePage({ page }: Visitor) {
   await page.goto('/bare');
   await page.evaluate(
     await bundle(
-      `import * as request from './shell/request'; import { poll } from './shell/net/poll'; Object.assign(window, request, { poll });`,
+      `import * as request from './shell/request'; import { poll } from './shell/net/poll'; import { sendChanges } from './shell/ui/submit'; Object.assign(window, request, { poll, sendChanges });`,
     ),
   );
   return page;
@@ -52,4 +52,48 @@ test('a poll never overlaps, survives a failure, catches up and ends with its si
     await page.clock.runFor(waitMs);
     expect(await page.evaluate('runs.length'), action).toBe(runs);
   }
+});
+
+test('a tap that is repeated because it failed is the same wish, and everything else is a new one', async ({ guest }) => {
+  const page = await openBarePage(await guest());
+  const keys: Record<string, string[]> = { '/api/file': [], '/api/order': [] };
+  let answers: number[] = [];
+  await page.route('**/api/*', async (route) => {
+    const request = route.request();
+    keys[new URL(request.url()).pathname]?.push(await request.headerValue('idempotency-key').then(String));
+    const status = answers.shift() ?? 200;
+    await (status ? route.fulfill({ status, body: '{}' }) : route.abort());
+  });
+  const tap = (control: string, statuses: number[]) => {
+    answers = statuses;
+    return page.evaluate(`asOneWish(${control}, async () => { await post('/api/file'); await post('/api/order'); }).catch(() => {})`);
+  };
+  await page.evaluate(`window.buy = document.createElement('button'); window.again = document.createElement('button');`);
+  await tap('buy', [200, 0]); // the answer is lost
+  await tap('buy', [200, 502]);
+  await tap('buy', [200, 200]);
+  await tap('buy', [200, 200]);
+  await tap('again', [200, 0]);
+  const wishes = Object.values(keys).map((sent) => sent.map((key) => sent.indexOf(key)));
+  expect(wishes).toEqual([
+    [0, 0, 0, 3, 4],
+    [0, 0, 0, 3, 4],
+  ]);
+});
+
+test('a form that changes something sends what was touched, and only once', async ({ guest }) => {
+  const page = await openBarePage(await guest());
+  await page.setContent(`<form><input name="title" value="Bicicleta"><textarea name="body">Azul</textarea><input name="price" value="520">
+    <select name="city"><option>Recife<option selected>Olinda</select><input type="checkbox" name="on" checked></form>`);
+  const save = () =>
+    page.evaluate(`sendChanges(document.forms[0], (form) => ({ cents: form.price.value * 100, title: form.title.value, body: form.body.value,
+      city: form.city.value, on: form.on.checked }), async (changes) => changes)`);
+  expect(await save()).toEqual({});
+  await page.getByRole('textbox').nth(1).fill('Verde');
+  await page.getByRole('checkbox').uncheck();
+  expect(await save()).toEqual({ body: 'Verde', on: false });
+  await page.getByRole('combobox').selectOption('Recife');
+  expect(await save()).toEqual({ city: 'Recife' });
+  await page.getByRole('textbox').nth(1).fill('Azul');
+  expect(await save()).toEqual({ body: 'Azul' });
 });

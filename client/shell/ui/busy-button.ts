@@ -1,9 +1,9 @@
-import { showError } from '../request';
+import { asOneWish, showError } from '../request';
 
 /**
  * Disables a button and shows its spinner while `action` runs. Resolves with the action's result; a failure goes to
  * `onError` (a toast by default) and resolves with undefined, as does a second call while the first is running. The button
- * is always enabled again: to leave it disabled, do so after this has resolved.
+ * is always enabled again: to leave it disabled, do so after this has resolved. A second tap after a failure is the same wish.
  */
 export async function withBusyButton<Result>(
   button: HTMLButtonElement,
@@ -21,7 +21,7 @@ export async function withBusyButton<Result>(
   button.disabled = true;
   button.ariaBusy = 'true';
   try {
-    return await action();
+    return await asOneWish((button.type === 'submit' && button.form) || button, action);
   } catch (error) {
     onError(error);
   } finally {

@@ -2,8 +2,9 @@ import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { del, get, post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
-import { formValues, submitForm } from '../../../shell/ui/form';
+import { formValues, showFailureIn } from '../../../shell/ui/form';
 import { icon } from '../../../shell/ui/icon';
+import { onSubmit } from '../../../shell/ui/submit';
 import type { DoorWorker } from '../records';
 import { tkCopiar } from '../ticket';
 import type { Panel } from '.';
@@ -21,17 +22,13 @@ export async function showStaff({ path, signal, draw, reload }: Panel) {
     </form>
     <p class="notice form-message" role="status" hidden></p>`);
 
-  const form = must<HTMLFormElement>('form', box);
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    const submit = async () => {
-      const { url } = await post<Pick<DoorWorker, 'url'>>(`${path}/door/staff`, formValues(form));
-      avisoRapido('Link criado e copiado.');
-      await tkCopiar(url, 'Link da portaria copiado.');
-      await reload();
-    };
-    void submitForm(form, 'Criando…', submit, { failure: 'Erro.' });
-  });
+  const create = async (form: HTMLFormElement) => {
+    const { url } = await post<Pick<DoorWorker, 'url'>>(`${path}/door/staff`, formValues(form));
+    avisoRapido('Link criado e copiado.');
+    await tkCopiar(url, 'Link da portaria copiado.');
+    await reload();
+  };
+  onSubmit(must('form', box), create, showFailureIn('Erro.'));
   must('.list', box).addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button[value]');
     if (!button || !window.confirm('Remover o link desta pessoa?')) return;

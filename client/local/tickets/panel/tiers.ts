@@ -2,7 +2,8 @@ import { must } from '../../../shell/dom/query';
 import { html } from '../../../shell/html';
 import { del, get, post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
-import { formValues, submitForm } from '../../../shell/ui/form';
+import { formValues, showFailureIn } from '../../../shell/ui/form';
+import { onSubmit } from '../../../shell/ui/submit';
 import { requireWhole } from '../../../shell/ui/typed-field';
 import type { Lote } from '../records';
 import type { Panel } from '.';
@@ -24,18 +25,14 @@ export async function showTiers({ path, signal, draw, reload }: Panel) {
     </form>
     <p class="notice form-message" role="status" hidden></p>`);
 
-  const form = must<HTMLFormElement>('form', box);
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
+  const create = async (form: HTMLFormElement) => {
     const { name, price } = formValues(form);
-    const submit = async () => {
-      const qty = requireWhole(must<HTMLInputElement>('[name=qty]', form), 0, 100_000);
-      await post(`${path}/tiers`, { name, price, qty });
-      avisoRapido('Lote criado.');
-      await reload();
-    };
-    void submitForm(form, 'Criando…', submit, { failure: 'Erro.' });
-  });
+    const qty = requireWhole(must<HTMLInputElement>('[name=qty]', form), 0, 100_000);
+    await post(`${path}/tiers`, { name, price, qty });
+    avisoRapido('Lote criado.');
+    await reload();
+  };
+  onSubmit(must('form', box), create, showFailureIn('Erro.'));
   must('.list', box).addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest('button');
     if (!button || !window.confirm('Remover este lote?')) return;

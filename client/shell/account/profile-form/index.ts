@@ -7,7 +7,8 @@ import { reopenView } from '../../router';
 import { loadSession, onSession } from '../../session';
 import { showSheet } from '../../sheet';
 import { state } from '../../state';
-import { formValues, submitForm } from '../../ui/form';
+import { formValues, showFailureIn } from '../../ui/form';
+import { onSubmit } from '../../ui/submit';
 import { popularEstadosCadastro } from '../signin/states';
 import view from './form.html';
 import './profile-form.css';
@@ -64,10 +65,7 @@ export const fecharPerfilObrigatorio = () => dialog.close();
 dialog.addEventListener('close', () => document.body.classList.remove('perfil-obrig-aberto'));
 onSession(fecharPerfilObrigatorio);
 
-form.addEventListener('submit', (event) => {
-  event.preventDefault();
-  return submitForm(form, 'Salvando…', saveProfile, { failure: 'Não foi possível salvar seus dados.' });
-});
+onSubmit(form, saveProfile, showFailureIn('Não foi possível salvar seus dados.'));
 
 async function saveProfile() {
   const values = formValues(form);

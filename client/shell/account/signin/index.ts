@@ -8,7 +8,8 @@ import { navigateTo, runIsolated } from '../../router';
 import { loadSession, TROCA_CONTA_KEY } from '../../session';
 import { state } from '../../state';
 import { avisoRapido } from '../../toast';
-import { formValues, showFieldError, showFormMessage, submitForm } from '../../ui/form';
+import { formValues, showFailureIn, showFieldError, showFormMessage } from '../../ui/form';
+import { onSubmit } from '../../ui/submit';
 import { tabs } from '../../ui/tabs';
 import { returnToDoFormulario } from '../return';
 import { syncAccount } from '../tab-sync';
@@ -79,11 +80,9 @@ function setupEntrarEvents(screen: HTMLElement) {
     history.replaceState(history.state, '', (tab === 'cadastro' ? '/cadastro' : '/entrar') + location.search); // `returnTo` stays
     showFormMessage(page, '');
   });
-  screen.addEventListener('submit', (event) => {
-    event.preventDefault();
-    const form = event.target as HTMLFormElement;
-    forms[form.id]?.(form);
-  });
+  onSubmit(must('#form-login', screen), signIn, showFailureIn('Não foi possível entrar.'));
+  onSubmit(must('#form-forgot', screen), requestLink, showFailureIn('Não foi possível pedir o link agora.'));
+  onSubmit(must('#form-cadastro', screen), register, showFailureIn('Erro ao criar conta. Tente novamente.'));
   screen.addEventListener('click', ({ target }) => {
     const { openTab, forgot } = (target as Element).closest('button')?.dataset ?? {};
     if (forgot) showForgot(forgot === 'true');
@@ -111,40 +110,32 @@ async function authenticate(path: string, body: object, failure: string): Promis
   return user;
 }
 
-const forms: Record<string, (form: HTMLFormElement) => unknown> = {
-  'form-login'(form) {
-    const { login, senha } = formValues(form);
-    if (!login || !senha) return showFormMessage(form, 'Informe seu usuário (ou e-mail) e sua senha.');
-    const signIn = () => authenticate('/api/auth/login', { login, senha }, 'Não foi possível entrar.');
-    return submitForm(form, 'Entrando…', signIn, { failure: 'Não foi possível entrar.' });
-  },
+async function signIn(form: HTMLFormElement) {
+  const { login, senha } = formValues(form);
+  if (!login || !senha) return showFormMessage(form, 'Informe seu usuário (ou e-mail) e sua senha.');
+  await authenticate('/api/auth/login', { login, senha }, 'Não foi possível entrar.');
+}
 
-  'form-forgot'(form) {
-    const { login } = formValues(form);
-    if (!login) return;
-    const requestLink = async () => {
-      const reply = await post<{ mensagem?: string } | null>('/api/auth/forgot', { login });
-      showFormMessage(form, reply?.mensagem || 'Se este usuário existir, o link chega em instantes.', 'success');
-    };
-    return submitForm(form, 'Enviando…', requestLink, { done: 'Link pedido', failure: 'Não foi possível pedir o link agora.' });
-  },
+async function requestLink(form: HTMLFormElement) {
+  const { login } = formValues(form);
+  if (!login) return;
+  const reply = await post<{ mensagem?: string } | null>('/api/auth/forgot', { login });
+  showFormMessage(form, reply?.mensagem || 'Se este usuário existir, o link chega em instantes.', 'success');
+  must('.btn', form).textContent = 'Link pedido';
+}
 
-  'form-cadastro'(form) {
-    const data = formValues(form);
-    const { nome = '', celular = '', email, senha = '' } = data;
-    const digits = celular.replace(/\D/g, '').length;
-    if (nome.length < 2) return showFieldError(form, 'nome', 'Por favor, digite seu nome ou apelido (mínimo 2 letras).');
-    if (!email && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular com DDD ou um e-mail válido.', 'email');
-    if (celular && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular completo com DDD.');
-    if (senha.length < 6) return showFieldError(form, 'senha', 'Escolha uma senha com pelo menos 6 caracteres.');
-    const register = async () => {
-      const body = { ...data, condominio: data.condominio === 'sim' };
-      const user = await authenticate('/api/auth/register', body, 'Não foi possível concluir o cadastro.');
-      avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`, 4000);
-    };
-    return submitForm(form, 'Criando sua conta…', register, { failure: 'Erro ao criar conta. Tente novamente.' });
-  },
-};
+async function register(form: HTMLFormElement) {
+  const data = formValues(form);
+  const { nome = '', celular = '', email, senha = '' } = data;
+  const digits = celular.replace(/\D/g, '').length;
+  if (nome.length < 2) return showFieldError(form, 'nome', 'Por favor, digite seu nome ou apelido (mínimo 2 letras).');
+  if (!email && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular com DDD ou um e-mail válido.', 'email');
+  if (celular && digits < 10) return showFieldError(form, 'celular', 'Informe seu celular completo com DDD.');
+  if (senha.length < 6) return showFieldError(form, 'senha', 'Escolha uma senha com pelo menos 6 caracteres.');
+  const body = { ...data, condominio: data.condominio === 'sim' };
+  const user = await authenticate('/api/auth/register', body, 'Não foi possível concluir o cadastro.');
+  avisoRapido(`Conta criada com sucesso! Bem-vindo(a) à Voralê, ${user.name}!`, 4000);
+}
 
 function showForgot(shown: boolean) {
   must('#form-login', page).hidden = shown;

@@ -11,7 +11,7 @@ export const formValues = (form: HTMLFormElement) =>
 
 const edits = new WeakMap<HTMLElement, AbortController>();
 
-/** Hides a message at the next input in what it speaks of: some fields, or a whole form. The next call for the same message replaces this one. */
+/** Hides a message at the next input in what it speaks of, some fields or a whole form, or when it is sent again. The next call for the same message replaces this one. */
 export function hideOnceEdited(message: HTMLElement, ...subjects: HTMLElement[]) {
   edits.get(message)?.abort();
   const edit = new AbortController();
@@ -21,7 +21,11 @@ export function hideOnceEdited(message: HTMLElement, ...subjects: HTMLElement[])
     message.hidden = true;
     for (const subject of subjects) subject.ariaInvalid = null;
   };
-  for (const subject of subjects) subject.addEventListener('input', hide, { signal: edit.signal });
+  for (const subject of subjects) {
+    subject.addEventListener('input', hide, { signal: edit.signal });
+    // On its way down, or a message that the same submission brings would go with it.
+    (subject.closest('form') ?? subject).addEventListener('submit', hide, { signal: edit.signal, capture: true });
+  }
 }
 
 const messageOf = (within: HTMLElement) => must('.form-message', within.closest('main, dialog') ?? within);
@@ -45,28 +49,9 @@ export function showFieldError(form: HTMLFormElement, name: string, text: string
   field.focus();
 }
 
-interface SubmitTexts {
-  /** Shown for a refusal that has no text of its own. */
-  failure: string;
-  /** The button's label after a success. */
-  done?: string;
-}
-
-/** Runs `submit` while the form's button is disabled and reads `busy`. A failure is shown, and all that was typed stays. */
-export async function submitForm(form: HTMLFormElement, busy: string, submit: () => Promise<unknown>, { failure, done }: SubmitTexts) {
-  const button = must<HTMLButtonElement>('.btn', form);
-  const label = button.textContent;
-  showFormMessage(form, '');
-  button.disabled = true;
-  button.textContent = busy;
-  try {
-    await submit();
-    button.textContent = done ?? label;
-  } catch (error) {
-    button.textContent = label;
-    if (!wasAnswered(error)) showFormMessage(form, failureText(error));
-    else if (error.data?.campo) showFieldError(form, String(error.data.campo), error.message);
-    else showFormMessage(form, refusalText(error, failure));
-  }
-  button.disabled = false;
-}
+/** Shows a failure in the form's message, or at the field that it is about; `otherwise` for a refusal that has no text of its own. */
+export const showFailureIn = (otherwise: string) => (error: unknown, form: HTMLFormElement) => {
+  if (!wasAnswered(error)) showFormMessage(form, failureText(error));
+  else if (error.data?.campo) showFieldError(form, String(error.data.campo), error.message);
+  else showFormMessage(form, refusalText(error, otherwise));
+};
