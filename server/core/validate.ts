@@ -12,9 +12,11 @@ const MALFORMED = 'Não entendemos o pedido. Atualize a página e tente de novo.
 export const readBody = async <S extends Shape>(c: Context, shape: S) => parseFields(parseJson(await c.req.text()), shape);
 
 /** The same for a change: what was not sent is missing, and stays as it is. */
-export async function readChanges<S extends Shape>(c: Context, shape: S) {
-  const sent = parseJson(await c.req.text());
-  const changed = Object.entries(shape).filter(([name]) => sent?.[name] !== undefined);
+export const readChanges = async <S extends Shape>(c: Context, shape: S) => parseChanges(parseJson(await c.req.text()), shape);
+
+/** `parseFields` for a change. */
+export function parseChanges<S extends Shape>(sent: unknown, shape: S) {
+  const changed = Object.entries(shape).filter(([name]) => (sent as Record<string, unknown> | null)?.[name] !== undefined);
   return parseFields(sent, Object.fromEntries(changed)) as Partial<Fields<S>>;
 }
 

@@ -156,6 +156,27 @@ test('a store is made with its photos, and nobody changes the menu of another', 
   expect(shop.status(), 'released to deliver, not to sell').toBe(404);
 });
 
+test('what another device has changed is not brought back by a form that was open meanwhile', async ({ resident }) => {
+  const [laptop, phone] = [(await resident('loja')).page, await resident('loja')];
+  await laptop.goto('/parceiro');
+  await laptop.getByRole('button', { name: 'Editar loja' }).click();
+  await laptop.getByLabel('Nome do Pix').fill('Nair Souza');
+  await laptop.getByRole('button', { name: 'Editar Moqueca de peixe' }).click();
+  const { produtos, loja } = await (await phone.context.request.get('/api/trazi/partner/products')).json();
+  const { imagem: _, ...dish } = produtos.find(({ nome }: { nome: string }) => nome === 'Moqueca de peixe');
+  await call(phone.context.request, 'partner/products', { ...dish, preco: 900 });
+  await call(phone.context.request, 'partner/store', { ...loja, frete: 12, pixKey: 'nova@exemplo.com.br', pixName: 'Nair' });
+
+  await laptop.getByRole('textbox', { name: 'Descrição', exact: true }).fill('Com dendê');
+  await laptop.getByRole('button', { name: 'Salvar produto' }).click();
+  await expect(laptop.locator('.product', { hasText: 'Moqueca' })).toContainText(/R\$\s900/);
+  await laptop.getByRole('button', { name: 'Salvar loja' }).click();
+  await expect(laptop.locator('.toast')).toHaveText('Loja salva.');
+  const after = await (await phone.context.request.get('/api/trazi/partner/products')).json();
+  expect(after.produtos).toContainEqual(expect.objectContaining({ id: dish.id, preco: 900, descricao: 'Com dendê' }));
+  expect(after.loja).toMatchObject({ frete: 12, pix: { chave: 'nova@exemplo.com.br', nome: 'Nair Souza' } });
+});
+
 test('a charge by Pix is a code that banks and cameras read', async ({ resident }) => {
   const { page } = await resident('loja', PHONE);
   await page.goto('/parceiro');

@@ -37,8 +37,8 @@ export async function sendChanges<Body extends object, Reply>(
   return reply;
 }
 
-/** What stands in the fields is from now on what `reset` leads back to. */
-function setAsDrawn(form: HTMLFormElement) {
+/** What stands in the fields is from now on what `reset` leads back to: also for a form that script has filled. */
+export function setAsDrawn(form: HTMLFormElement) {
   for (const field of form.elements) {
     if (field instanceof HTMLSelectElement) for (const option of field.options) option.defaultSelected = option.selected;
     else if (field instanceof HTMLTextAreaElement) field.defaultValue = field.value;

@@ -1,22 +1,16 @@
 import { must } from '../../shell/dom/query';
 import { failureText } from '../../shell/request';
-import { withBusyButton } from '../../shell/ui/busy-button';
+import { hideOnceEdited } from '../../shell/ui/form';
 
-/** Shows how a form's last sending ended; an empty text hides it. */
-export function showMessage(within: ParentNode, text: string, look = 'danger') {
+/** Shows how a form's last sending ended, until it is edited or sent again; an empty text hides it. */
+export function showMessage(within: HTMLElement, text: string, look = 'danger') {
   const message = must('.notice[role="status"]', within);
+  hideOnceEdited(message, within);
   message.className = `notice ${look}`;
   message.textContent = text;
   message.hidden = !text;
 }
 
-export const field = (form: HTMLFormElement, name: string) => form.elements.namedItem(name) as HTMLInputElement;
+export const showFailure = (error: unknown, within: HTMLElement) => showMessage(within, failureText(error));
 
-/** Sends a form once at a time. A failure stands in the form, and all that was typed stays. */
-export function onSubmit(form: HTMLFormElement, submit: () => Promise<unknown>) {
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    showMessage(form, '');
-    void withBusyButton(must<HTMLButtonElement>('button', form), submit, (error) => showMessage(form, failureText(error)));
-  });
-}
+export const field = (form: HTMLFormElement, name: string) => form.elements.namedItem(name) as HTMLInputElement;

@@ -8,7 +8,7 @@ import { Refusal } from '../../core/errors';
 import { atMost } from '../../core/limits';
 import { limitTo } from '../../core/request-size';
 import { takeTurn } from '../../core/turns';
-import { parseFields, parseJson, type Shape } from '../../core/validate';
+import { parseJson } from '../../core/validate';
 import { deleteMedia, keepMedia, type StagedFile, stageUpload } from '../../media/media';
 import { processUpload } from '../../media/process';
 
@@ -33,12 +33,12 @@ export const photoField = z
   .nullish()
   .transform((address) => (address ? Buffer.from(address.replace(PHOTO_ADDRESS, ''), 'base64') : null));
 
-/** `readBody` for such a form. Only its photo may be large: it is one text, and as many small values take a second to parse. */
-export async function readPhotoForm<S extends Shape>(c: Context, shape: S) {
+/** Reads such a form, for `parseFields`. Only its photo may be large: it is one text, and as many small values take a second to parse. */
+export async function readPhotoForm(c: Context): Promise<unknown> {
   const form = c.req.raw.body ? await textOf(c.req.raw.body) : ''; // decoded as it arrives, because all at once takes 20 ms
   await takeTurn(c);
   if (form.replace(/"data:image\/[^"\\]*"/, '').length > MAX_TEXT_LENGTH) throw new Refusal(413, isTooLarge);
-  return parseFields(parseJson(form), shape);
+  return parseJson(form);
 }
 
 /** Turns a sent photo upright and shrinks it. */
@@ -48,10 +48,11 @@ export function processPhoto(c: Context, file: Buffer) {
 }
 
 /** Before the transaction: the photo is on the disk, and is removed again unless `replacePhoto` keeps it. */
-export const stagePhoto = async (c: Context, file: Buffer | null) => file && stageUpload(c, await processPhoto(c, file), 'loja');
+export const stagePhoto = async (c: Context, file: Buffer | null | undefined) =>
+  file && stageUpload(c, await processPhoto(c, file), 'loja');
 
 /** In the transaction: the key of the photo from now on. The one that it replaces is deleted. */
-export function replacePhoto(me: Account, staged: StagedFile | null, former: string | null = null) {
+export function replacePhoto(me: Account, staged: StagedFile | null | undefined, former: string | null = null) {
   if (!staged) return former;
   if (former) deleteMedia(former);
   return keepMedia(staged, me.id).key;

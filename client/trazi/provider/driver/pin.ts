@@ -3,7 +3,7 @@ import { html } from '../../../shell/html';
 import { postSurely } from '../../../shell/net/reachable';
 import { failureText, wasAnswered } from '../../../shell/request';
 import { openSheet } from '../../../shell/sheet';
-import { withBusyButton } from '../../../shell/ui/busy-button';
+import { onSubmit } from '../../../shell/ui/submit';
 import { ridePath } from '../../paths';
 import { estado } from './state';
 
@@ -43,16 +43,14 @@ export function iniciarComPin(code: string): Promise<void> {
     field.focus();
   });
   must('#trazi-pin-cancel', form).addEventListener('click', () => sheet.close());
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    const start = async () => {
-      await postSurely(ridePath(code, 'start'), { pin: field.value });
-      sheet.close();
-    };
-    void withBusyButton(must<HTMLButtonElement>('.btn', form), start, (failure) => {
-      showProblem(failureText(failure));
-      if (wasAnswered(failure)) field.value = '';
-    }).then(() => sheet.open && field.focus());
+  const start = async () => {
+    await postSurely(ridePath(code, 'start'), { pin: field.value });
+    sheet.close();
+  };
+  onSubmit(form, start, (failure) => {
+    showProblem(failureText(failure));
+    if (wasAnswered(failure)) field.value = '';
+    field.focus();
   });
   return new Promise((resolve) => sheet.addEventListener('close', () => resolve(estado.recarregar())));
 }

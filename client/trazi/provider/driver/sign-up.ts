@@ -2,12 +2,12 @@ import { PLATE } from '../../../../common/vehicles';
 import { cityOf } from '../../../shell/city';
 import { must } from '../../../shell/dom/query';
 import { wait } from '../../../shell/dom/timing';
-import { failureText, get, post } from '../../../shell/request';
+import { get, post } from '../../../shell/request';
 import { state } from '../../../shell/state';
-import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formValues } from '../../../shell/ui/form';
+import { onSubmit } from '../../../shell/ui/submit';
 import type { TraziMe } from '../../records';
-import { showMessage } from '../form';
+import { showFailure, showMessage } from '../form';
 import { conviteAtual } from '../invite';
 import { estado } from './state';
 import { panel, view } from './view';
@@ -46,21 +46,14 @@ function fill(name: string, value: string | undefined) {
   field.value ||= value ?? '';
 }
 
-form.addEventListener('submit', (event) => {
-  event.preventDefault();
+async function register() {
   const values = formValues(form);
   const plate = (values.plate ?? '').toUpperCase().replace(/[^A-Z0-9]/g, '');
   if (!PLATE.test(plate)) return showMessage(form, 'Placa inválida. Digite no formato correto (ex: ABC1D23 ou ABC1234).');
-  const register = async () => {
-    const { partner } = await post<{ partner: { code: string } }>('/api/trazi/partners', {
-      ...values,
-      role: 'motorista',
-      plate,
-      convite: conviteAtual(),
-    });
-    showMessage(form, `Cadastro ${partner.code} enviado. A central libera suas corridas em instantes.`, 'success');
-    await wait(ANSWER_MS);
-    await estado.recarregar();
-  };
-  void withBusyButton(send, register, (error) => showMessage(form, failureText(error)));
-});
+  const request = { ...values, role: 'motorista', plate, convite: conviteAtual() };
+  const { partner } = await post<{ partner: { code: string } }>('/api/trazi/partners', request);
+  showMessage(form, `Cadastro ${partner.code} enviado. A central libera suas corridas em instantes.`, 'success');
+  await wait(ANSWER_MS);
+  await estado.recarregar();
+}
+onSubmit(form, register, showFailure);

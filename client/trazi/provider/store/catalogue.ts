@@ -8,9 +8,10 @@ import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import { formValues } from '../../../shell/ui/form';
 import { retryBlock } from '../../../shell/ui/retry';
+import { onSubmit, sendChanges, setAsDrawn } from '../../../shell/ui/submit';
 import { requireReais } from '../../../shell/ui/typed-amount';
 import type { ProdutoDoParceiro, ProdutosDoParceiro } from '../../records';
-import { field, onSubmit, showMessage } from '../form';
+import { field, showFailure, showMessage } from '../form';
 import { dinheiro } from '../format';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
@@ -64,6 +65,7 @@ function openForm(of?: ProdutoDoParceiro) {
     descricao: of?.descricao,
   };
   for (const [name, value] of Object.entries(values)) field(form, name).value = String(value ?? '');
+  setAsDrawn(form);
   showMessage(form, '');
   form.hidden = false;
   field(form, 'nome').focus();
@@ -79,20 +81,20 @@ function closeForm() {
   box.querySelector<HTMLElement>(`[data-product="edit"][value="${id}"]`)?.focus();
 }
 
-onSubmit(form, async () => {
-  const { id, nome, preco, categoria, descricao } = formValues(form);
+function readForm(form: HTMLFormElement) {
+  const { nome, preco, categoria, descricao } = formValues(form);
+  return { nome, preco: requireReais(preco), categoria, descricao };
+}
+
+async function save() {
+  const id = Number(field(form, 'id').value);
   const foto = await lerFoto(field(form, 'foto').files?.[0]);
-  await post('/api/trazi/partner/products', {
-    ...(id && { id: Number(id) }),
-    nome,
-    preco: requireReais(preco),
-    categoria,
-    descricao,
-    foto,
-  });
+  const send = (values: object) => post('/api/trazi/partner/products', { ...values, ...(id && { id }), foto });
+  await (id ? sendChanges(form, readForm, send) : send(readForm(form)));
   closeForm();
   await carregarProdutosParceiro();
-});
+}
+onSubmit(form, save, showFailure);
 
 async function deleteProduct(id: number) {
   const desc = 'Ele sai da loja e ninguém consegue mais pedir.';

@@ -1,9 +1,9 @@
 import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
-import { failureText, post } from '../../../shell/request';
+import { post } from '../../../shell/request';
 import { withBusyButton } from '../../../shell/ui/busy-button';
 import type { ItemLido } from '../../records';
-import { showMessage } from '../form';
+import { showFailure, showMessage } from '../form';
 import { dinheiro } from '../format';
 import { carregarProdutosParceiro } from './catalogue';
 import { lerFoto } from './photo';
@@ -22,7 +22,7 @@ const preview = must('#pi-previa', card);
 let lidos: ItemLido[] = [];
 
 const say = (message: string, look = '') => showMessage(card, message, look);
-const fail = (error: unknown) => say(failureText(error), 'danger');
+const fail = (error: unknown) => showFailure(error, card);
 
 const count = (total: number, one: string, more: string) => `${total} ${total === 1 ? one : more}`;
 

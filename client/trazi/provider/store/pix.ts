@@ -7,8 +7,9 @@ import { openSheet } from '../../../shell/sheet';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
 import { qrCode } from '../../../shell/ui/qr';
+import { onSubmit } from '../../../shell/ui/submit';
 import { requireReais } from '../../../shell/ui/typed-amount';
-import { onSubmit } from '../form';
+import { showFailure } from '../form';
 import { dinheiro } from '../format';
 import { root } from './root';
 
@@ -20,7 +21,7 @@ const code = must<HTMLInputElement>('#px-codigo', card);
 /** What the code pays, in words: the fields may say something else by the time that somebody scans it. */
 const about = must('.about', card);
 
-onSubmit(form, async () => {
+function makeCode() {
   const { chave = '', nome = '', cidade = '', valor, descricao = '' } = formValues(form);
   if (!chave) throw new Error('Informe a chave Pix.');
   if (!nome) throw new Error('Informe o nome do beneficiário.');
@@ -29,7 +30,8 @@ onSubmit(form, async () => {
   about.textContent = `${amount ? dinheiro(amount) : 'Valor livre'} para ${nome}${descricao && ` · ${descricao}`}`;
   put(must('.qr', card), qrCode(code.value, 200, 'QR Code Pix'));
   must('.made', card).hidden = false;
-});
+}
+onSubmit(form, makeCode, showFailure);
 
 /** In a window of its own, which can stand on the counter's second screen; over the page where the browser allows none. */
 function showToCustomer() {

@@ -4,8 +4,9 @@ import { wait } from '../../../shell/dom/timing';
 import { post } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { formValues } from '../../../shell/ui/form';
+import { onSubmit } from '../../../shell/ui/submit';
 import type { StatusCadastro } from '../../records';
-import { onSubmit, showMessage } from '../form';
+import { showFailure, showMessage } from '../form';
 import { estado } from './state';
 import { view } from './view';
 
@@ -22,9 +23,10 @@ export function showSignUp() {
   for (const [name, value] of Object.entries(known)) (form.elements.namedItem(name) as HTMLInputElement).value ||= value ?? '';
 }
 
-onSubmit(form, async () => {
+async function register() {
   const { partner } = await post<{ partner: { code: string; status: StatusCadastro } }>('/api/trazi/partners', formValues(form));
   showMessage(form, `Cadastro ${partner.code} enviado. Status: ${partner.status}.`, 'success');
   await wait(ANSWER_MS);
   await estado.recarregar();
-});
+}
+onSubmit(form, register, showFailure);

@@ -5,9 +5,10 @@ import { html, put } from '../../../shell/html';
 import { post } from '../../../shell/request';
 import { avisoRapido } from '../../../shell/toast';
 import { formValues } from '../../../shell/ui/form';
+import { onSubmit, sendChanges, setAsDrawn } from '../../../shell/ui/submit';
 import { requireReais } from '../../../shell/ui/typed-amount';
 import { requireWhole } from '../../../shell/ui/typed-field';
-import { field, onSubmit } from '../form';
+import { field, showFailure } from '../form';
 import { lerFoto, setupPhotoField } from './photo';
 import { root } from './root';
 import { estado, type PartnerPanel } from './state';
@@ -44,6 +45,7 @@ export function montarLoja({ loja, parceiro }: PartnerPanel) {
   };
   for (const [name, value] of Object.entries(values)) field(form, name).value = String(value);
   if (STORE_CATEGORIES.some((category) => category === loja?.categoria)) field(form, 'categoria').value = loja?.categoria ?? '';
+  setAsDrawn(form);
   filled = snapshot();
 }
 
@@ -52,20 +54,23 @@ edit.addEventListener('click', () => {
   if (!form.hidden) field(form, 'nome').focus();
 });
 
-onSubmit(form, async () => {
-  const { frete, ...texts } = formValues(form);
+function readForm(form: HTMLFormElement) {
+  const { frete, foto: _, ...texts } = formValues(form);
+  const etaMin = requireWhole(field(form, 'etaMin'), 5, 180) ?? 30;
+  const etaMax = requireWhole(field(form, 'etaMax'), 5, 240) ?? 45;
+  return { ...texts, frete: requireReais(frete), etaMin, etaMax };
+}
+
+async function save() {
   const isNew = !estado.painel?.loja;
-  await post('/api/trazi/partner/store', {
-    ...texts,
-    frete: requireReais(frete),
-    etaMin: requireWhole(field(form, 'etaMin'), 5, 180) ?? 30,
-    etaMax: requireWhole(field(form, 'etaMax'), 5, 240) ?? 45,
-    foto: await lerFoto(field(form, 'foto').files?.[0]),
-  });
+  const foto = await lerFoto(field(form, 'foto').files?.[0]);
+  const send = (values: object) => post('/api/trazi/partner/store', { ...values, foto });
+  await (isNew ? send(readForm(form)) : sendChanges(form, readForm, send));
   form.reset();
   filled = '';
   showForm(false);
   await estado.recarregar();
   avisoRapido('Loja salva.');
   if (isNew) must('#par-novo-produto', root).focus();
-});
+}
+onSubmit(form, save, showFailure);

@@ -9,7 +9,7 @@ import { Refusal, signalOf } from '../../../core/errors';
 import { requireCleanText } from '../../../core/filter';
 import { memberLimiter } from '../../../core/limits';
 import { acceptsFiles } from '../../../core/request-size';
-import { flag, list, number, record, required, text } from '../../../core/validate';
+import { flag, list, number, parseFields, record, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
 import { limitPhoto, photoField, processPhoto, readPhotoForm } from '../photos';
 import { MAX_PRODUCT_REAIS, requireRoom } from '../products';
@@ -40,7 +40,7 @@ async function readSentPhoto(c: Context, me: Account, file: Buffer) {
 export const menuImportRoutes = new Hono().post('/api/trazi/partner/menu/import', member, acceptsFiles, limitPhoto, async (c) => {
   const me = requireUser(c);
   const store = ownStore(me); // before a photo is read
-  const { texto, foto, aplicar, itens } = await readPhotoForm(c, {
+  const { texto, foto, aplicar, itens } = parseFields(await readPhotoForm(c), {
     texto: text(20_000, 'O cardápio'),
     foto: photoField,
     aplicar: flag,
