@@ -81,7 +81,11 @@ test('what changed since a page was opened is said, and shown', async ({ someone
   await expect(received).toBeHidden();
 });
 
-test('an edited product costs the same everywhere, and a piece sold meanwhile stays sold', async ({ someone, account, guest }) => {
+test('an edited product costs the same everywhere; a price from the phone and a piece sold meanwhile stay', async ({
+  someone,
+  account,
+  guest,
+}) => {
   const [ana, beto, visitor] = await Promise.all([someone('Ana'), account('Beto'), guest()]);
   const id = await sell(ana, {});
   await openTab(ana, 'Produtos');
@@ -96,6 +100,7 @@ test('an edited product costs the same everywhere, and a piece sold meanwhile st
   await edit.click();
   await page.getByLabel('Preço promocional (R$)').fill('400');
   expect((await beto.context.request.post(`/api/market/${id}/comprar`)).ok()).toBe(true);
+  expect((await ana.context.request.put(`/api/market/${id}`, { data: { price: 900 } })).ok()).toBe(true);
   // What she has begun to write stays through a look at another tab.
   await page.getByRole('tab', { name: 'Pedidos' }).click();
   await expect(page.getByText('para Beto')).toBeVisible();
@@ -105,6 +110,7 @@ test('an edited product costs the same everywhere, and a piece sold meanwhile st
   await save.click();
   await expect(page.getByText('Sem estoque')).toBeVisible();
   await expect(page.getByText('R$ 400,00')).toBeVisible();
+  await expect(page.getByText('R$ 900,00')).toBeVisible();
 
   for (const address of [`/anuncio/${id}`, '/?', '/feira', `/loja/${ana.user.sub}`]) {
     await visitor.page.goto(address);

@@ -9,13 +9,14 @@ import type { PixCharge } from '../../shell/records';
 import { get, post, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { pixPanel } from '../../shell/ui/pix';
+import { onSubmit } from '../../shell/ui/submit';
 import './boost.css';
 
 export type BoostKind = 'market' | 'professional' | 'video' | 'event';
 
 const TITLE = '🚀 Impulsionar na Voralê';
+const SUBMIT = '⚡ Gerar Pix Instantâneo';
 const FIXED_RULES = ['R$ 30,00 por 15 dias ou até 5.000 visualizações.'];
 const MAX_RULES = 4;
 /** A clip is called by its caption, and a long one would push the code out of sight. */
@@ -37,7 +38,7 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
         <ul class="meta">${rules.slice(0, MAX_RULES).map((rule) => html`<li>${rule}</li>`)}</ul>
         <div class="field"><label for="boost-cpf">CPF ou CNPJ</label><input id="boost-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
         <p class="notice danger" role="alert" hidden></p>
-        <button class="btn wide">⚡ Gerar Pix Instantâneo</button>
+        <button class="btn wide">${SUBMIT}</button>
       </form>`,
   );
   const form = must<HTMLFormElement>('form.boost', sheet);
@@ -47,20 +48,12 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     errorLine.textContent = text;
     errorLine.hidden = !text;
   };
-  form.addEventListener('submit', async (event) => {
-    event.preventDefault();
+  async function showCharge() {
     const cpfCnpj = taxIdDigits(must<HTMLInputElement>('input', form).value);
     if (!cpfCnpj) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
     showFailure('');
-    const label = button.textContent;
     button.textContent = '⏳ Gerando Pix…';
-    const charge = await withBusyButton(
-      button,
-      () => post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), cpfCnpj }),
-      (error) => showFailure(refusalText(error, 'Não foi possível gerar o Pix agora.')),
-    );
-    button.textContent = label;
-    if (!charge) return;
+    const charge = await post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), cpfCnpj });
     const panel = pixPanel(charge, {
       copied: '✓ Código Pix copiado!',
       failed: 'Copie o código Pix manualmente.',
@@ -69,5 +62,9 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     const amount = formatCents(reaisToCents(charge.valor));
     panel.prepend(element(html`<div><h3>Pague via Pix: ${amount}</h3><p>Destaque de <b><bdi>${thing}</bdi></b></p></div>`));
     form.replaceWith(panel);
+  }
+  onSubmit(form, showCharge, (error) => {
+    button.textContent = SUBMIT;
+    showFailure(refusalText(error, 'Não foi possível gerar o Pix agora.'));
   });
 }

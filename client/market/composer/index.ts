@@ -10,12 +10,12 @@ import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { onSubmit } from '../../shell/ui/submit';
 import type { NewListingReply } from '../records';
 import { offerPlan } from './choices';
 import { attachedPhotos, initPhotos, missingPhotos, setPhotos } from './photos';
-import { form, publishButton, sheet } from './view';
+import { form, sheet } from './view';
 
 const LONG_TOAST_MS = 5000;
 
@@ -37,10 +37,7 @@ export function initComposer(published: () => unknown) {
     draft.save();
   });
   must('#feira-cancel', sheet).addEventListener('click', () => sheet.close());
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    void withBusyButton(publishButton, () => publish(published), showPublishError);
-  });
+  onSubmit(form, () => publish(published), showPublishError);
   onCity(fillCities);
   fillCities();
 }

@@ -3,8 +3,8 @@ import { html, type Markup, put } from '../../shell/html';
 import { failureText, isUnauthorized } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { onSubmit } from '../../shell/ui/submit';
 import { keepBegunForms } from '../begun-forms';
 import { paintColours } from './colours';
 import { view } from './view';
@@ -59,16 +59,11 @@ export function openForm(form: ModalForm) {
   begunForms.restore();
 }
 
-content.addEventListener('submit', (event) => {
-  event.preventDefault();
-  const form = event.target as HTMLFormElement;
-  const { send, signIn } = shown as ModalForm;
-  const sendAndClose = async () => {
-    await send(formValues(form));
-    begunForms.forget(form.id);
-    fecharModal();
-  };
-  void withBusyButton(must<HTMLButtonElement>('.btn', form), sendAndClose, failure(signIn));
-});
+async function sendAndClose(form: HTMLFormElement) {
+  await shown?.send(formValues(form));
+  begunForms.forget(form.id);
+  fecharModal();
+}
+onSubmit(content, sendAndClose, (error) => failure(shown?.signIn ?? '')(error));
 
 export const field = (label: string, control: Markup) => html`<label class="field"><span class="label">${label}</span>${control}</label>`;

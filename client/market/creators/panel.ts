@@ -3,9 +3,9 @@ import { midiaUrl } from '../../shell/format';
 import { html, type Markup, put } from '../../shell/html';
 import { latest } from '../../shell/net/latest';
 import { failureText, get, isUnauthorized, post } from '../../shell/request';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { keepBegunForms } from '../begun-forms';
 import { dinheiro, quando, requireWholeReais } from './format';
@@ -179,22 +179,22 @@ function profileForm(perfil: CreatorPanel['perfil'], isOpen: boolean) {
   return isOpen ? section(title, form) : html`<details class="desk"><summary><h2>${title}</h2></summary>${form}</details>`;
 }
 
-box.addEventListener('submit', (event) => {
-  event.preventDefault();
-  const form = event.target as HTMLFormElement;
-  const save = async () => {
-    const { categoria, precoProducao, precoCampanha, ...values } = formValues(form);
-    await post('/api/vezoruvaveru/creators', {
-      ...values,
-      seguidores: requireWhole(must<HTMLInputElement>('[name=seguidores]', form)),
-      mediaViews: requireWhole(must<HTMLInputElement>('[name=mediaViews]', form)),
-      precoProducao: requireWholeReais(precoProducao),
-      precoCampanha: requireWholeReais(precoCampanha),
-      categorias: new FormData(form).getAll('categoria'),
-    });
-    begunForms.forget(form.id);
-    toast('Perfil de criador salvo.');
-    await refresh();
+function readProfile(form: HTMLFormElement) {
+  const { categoria, precoProducao, precoCampanha, ...values } = formValues(form);
+  return {
+    ...values,
+    seguidores: requireWhole(must<HTMLInputElement>('[name=seguidores]', form)),
+    mediaViews: requireWhole(must<HTMLInputElement>('[name=mediaViews]', form)),
+    precoProducao: requireWholeReais(precoProducao),
+    precoCampanha: requireWholeReais(precoCampanha),
+    categorias: new FormData(form).getAll('categoria'),
   };
-  void withBusyButton(must<HTMLButtonElement>('.btn', form), save, failure('Entre na Voralê para salvar seu perfil.'));
-});
+}
+
+async function saveProfile(form: HTMLFormElement) {
+  await sendChanges(form, readProfile, (changes) => post('/api/vezoruvaveru/creators', changes));
+  begunForms.forget(form.id);
+  toast('Perfil de criador salvo.');
+  await refresh();
+}
+onSubmit(box, saveProfile, failure('Entre na Voralê para salvar seu perfil.'));

@@ -7,6 +7,7 @@ import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { emptyBlock } from '../../shell/ui/list';
 import { precoComPromo } from '../../shell/ui/price';
+import { sendChanges } from '../../shell/ui/submit';
 import { requireWhole } from '../../shell/ui/typed-field';
 import type { MarketItem } from '../records';
 import { begunForms, cityChoices, opcoesDe, thumbnail } from './forms';
@@ -93,19 +94,16 @@ function editorProdutoHtml(item: MarketItem) {
     </form>`;
 }
 
+function readProduct(form: HTMLFormElement) {
+  const { price: typedPrice = '', promo: typedPromo = '', ...texts } = formValues(form);
+  const [price, promo] = [parseReais(typedPrice), parseReais(typedPromo)];
+  if (Number.isNaN(price + promo)) throw new Error('Preço inválido.');
+  return { ...texts, price, promo, stock: requireWhole(form.elements.namedItem('stock') as HTMLInputElement, 0, 9999) };
+}
+
 /** Saves the open editor. */
 export async function saveProduct(form: HTMLFormElement) {
-  const { price, promo, stock, ...texts } = formValues(form);
-  const [reais, promoReais] = [parseReais(price ?? ''), parseReais(promo ?? '')];
-  if (Number.isNaN(reais + promoReais)) throw new Error('Preço inválido.');
-  const stockField = form.elements.namedItem('stock') as HTMLInputElement;
-  await update(`/api/market/${form.dataset.id}`, {
-    ...texts,
-    price: reais,
-    promo: promoReais,
-    // An untouched count is left out: somebody may have bought a piece since the editor opened.
-    ...(stock !== stockField.defaultValue && { stock: requireWhole(stockField, 0, 9999) }),
-  });
+  await sendChanges(form, readProduct, (changes) => update(`/api/market/${form.dataset.id}`, changes));
   begunForms.forget(form.id);
   painelLoja.editando = 0;
   avisoRapido('Produto atualizado.');

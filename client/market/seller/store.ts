@@ -4,6 +4,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { formValues } from '../../shell/ui/form';
 import { icon } from '../../shell/ui/icon';
+import { sendChanges } from '../../shell/ui/submit';
 import { begunForms, cityChoices, opcoesDe } from './forms';
 import type { SellerPanel, StoreChannel } from './records';
 
@@ -20,7 +21,7 @@ export const storeTab = (panel: SellerPanel) => html`
   ${channelSection(panel)}`;
 
 const lojaFormHtml = ({ loja }: SellerPanel) => html`
-  <form class="editor" id="loja-form" data-form="loja">
+  <form class="editor" id="loja-form" data-form="loja" ${!loja && html`data-new`}>
     <label class="field"><span class="label">Nome da loja</span><input name="nome" maxlength="60" value="${loja?.nome}" placeholder="Ex.: Brechó da Rua da Aurora" required autocomplete="organization"></label>
     <label class="field"><span class="label">Descrição</span><textarea name="descricao" rows="3" maxlength="600" placeholder="O que você vende, como entrega, horário…">${loja?.descricao}</textarea></label>
     <div class="pair">
@@ -55,16 +56,25 @@ const channelChoice = ({ id, nome, username }: StoreChannel): [string, string] =
   [nome, username && `@${username}`].filter(Boolean).join(' · '),
 ];
 
-export async function saveStore(form: HTMLFormElement) {
+function readStore(form: HTMLFormElement) {
   const { nome, descricao, cidade = 'todas', contato } = formValues(form);
-  const aberta = (form.elements.namedItem('aberta') as HTMLInputElement).checked;
-  await update('/api/market/minha-loja', { nome, descricao, cidade, contato, aberta });
+  return { nome, descricao, cidade, contato, aberta: (form.elements.namedItem('aberta') as HTMLInputElement).checked };
+}
+
+export async function saveStore(form: HTMLFormElement) {
+  const send = (store: object) => update('/api/market/minha-loja', store);
+  // A new store also begins with what was only offered, such as the city.
+  await (form.dataset.new === undefined ? sendChanges(form, readStore, send) : send(readStore(form)));
   begunForms.forget(form.id);
   avisoRapido('Loja salva.');
 }
 
 export async function saveChannel(form: HTMLFormElement) {
-  const { canal } = await update<{ canal: StoreChannel | null }>('/api/market/canal-da-loja', { canalId: Number(formValues(form).canal) });
+  const { canal } = await sendChanges(
+    form,
+    (read) => ({ canalId: Number(formValues(read).canal) }),
+    (changes) => update<{ canal: StoreChannel | null }>('/api/market/canal-da-loja', changes),
+  );
   begunForms.forget(form.id);
   avisoRapido(canal ? `Loja assinada por ${channelName(canal)}` : 'Loja sem canal — anúncios saem no seu nome.');
 }

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { Hono } from 'hono';
 import { MARKET_CATEGORIES } from '../../../common/market';
+import { formatCents } from '../../../common/money';
 import { hasPermission, member, requireUser } from '../../accounts/access';
 import type { Account } from '../../accounts/schema';
 import type { StaffPermission } from '../../accounts/staff';
@@ -30,7 +31,9 @@ export const productRoutes = new Hono()
       const listing = ownListing(requireUser(c), idParam(c));
       const changes = columnsOf({ ...sent, city: sent.city || undefined, category: sent.category || listing.category });
       const { price_cents, promo_cents, category } = { ...listing, ...changes };
-      if (promo_cents && promo_cents >= price_cents) throw new Refusal(400, 'O preço promocional precisa ser menor que o preço.');
+      if (promo_cents && promo_cents >= price_cents) {
+        throw new Refusal(400, `O preço promocional precisa ser menor que o preço, que é ${formatCents(price_cents)}.`);
+      }
       if (category !== listing.category && !(MARKET_CATEGORIES as readonly string[]).includes(category)) {
         throw new Refusal(400, 'Escolha uma das categorias da Feira.');
       }
