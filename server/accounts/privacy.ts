@@ -16,8 +16,14 @@ const listedColumns = { sub: accounts.id, name: accounts.name, picture: accounts
 
 /** From now on neither of the two meets the other. */
 function block(viewer: Account, sub: string) {
-  const { id } = accountOr404(sub); // also somebody in no list any more: whom the staff have archived can still write
+  const { id, official } = accountOr404(sub); // also somebody in no list any more: whom the staff have archived can still write
   if (id === viewer.id) throw new Refusal(400, 'Você não pode bloquear a si.');
+  // It calls drivers, and tells people what becomes of their orders, rides and payments.
+  if (official || viewer.official)
+    throw new Refusal(
+      409,
+      'A conta oficial da Voralê avisa todo mundo de corridas, pedidos e pagamentos. Dá para silenciar, não para bloquear.',
+    );
   db.insert(blocks).values({ blocker_sub: viewer.id, blocked_sub: id }).onConflictDoNothing().run();
   db.delete(follows)
     .where(or(followRow(viewer.id, id), followRow(id, viewer.id)))

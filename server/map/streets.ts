@@ -290,6 +290,9 @@ export function nearestAddress({ lat, lng }: Place): TownAddress | undefined {
   };
 }
 
+/** The part of town in which a place lies. */
+export const neighbourhoodAt = ({ lat, lng }: Place) => neighbourhoodNameAt(...quarterOf(toFlat(lng, lat)));
+
 /** The full name of the typed street, if the place is so near to it that a door of it can be there. */
 export function streetBeside({ lat, lng }: Place, typed: string) {
   const words = wordsOf(typed);

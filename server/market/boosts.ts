@@ -15,6 +15,7 @@ import { write } from '../core/write';
 import { posts } from '../feed/schema';
 import { countedViews, countViews } from '../feed/showings';
 import { events } from '../local/schema';
+import { words } from '../notices/words';
 import { createCharge, prepareCharge, taxId } from '../payments/charges';
 import { paymentsClosed } from '../payments/gateway';
 import { onPaid } from '../payments/settlement';
@@ -97,7 +98,7 @@ const runningBoostOf = ({ kind, ref_id }: Thing) =>
 
 onPaid('boost', ({ payer_sub, details }) => {
   const thing = { kind: details.kind as Kind, ref_id: String(details.ref_id) };
-  if (ownerOf(thing) !== payer_sub) return 'o que você ia destacar já não está no ar.';
+  if (ownerOf(thing) !== payer_sub) return words`o que você ia destacar já não está no ar.`;
   const ends_at = Date.now() + BOOST_DAYS * DAY_MS;
   db.insert(boosts)
     .values({ owner_sub: payer_sub, ...thing, target_views: TARGET_VIEWS, ends_at })

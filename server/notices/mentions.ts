@@ -11,7 +11,7 @@ const MAX_MENTIONS = 20;
 const mentions = memberLimiter(40, 10 * MINUTE_MS);
 
 /** Notifies those whose "@handle" stands in a text, except those in `informed`, who get another notice about it. */
-export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text'>, informed: string[] = []) {
+export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text' | 'quote'>, informed: string[] = []) {
   const handles = new Set(Array.from(body.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle = '']) => handle.toLowerCase()));
   if (!handles.size) return;
   const mentioned = db
@@ -20,5 +20,5 @@ export function notifyMentioned(author: Account, body: string, about: Omit<Subje
     .where(inArray(accounts.username, [...handles].slice(0, MAX_MENTIONS)))
     .all();
   for (const { id } of mentioned)
-    if (!informed.includes(id) && mentions.admits(author)) notify(id, 'mention', author, { ...about, text: body });
+    if (!informed.includes(id) && mentions.admits(author)) notify(id, 'mention', author, { ...about, quote: body });
 }

@@ -11,6 +11,7 @@ import { Refusal } from '../core/errors';
 import { atMost } from '../core/limits';
 import { oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
+import { words } from '../notices/words';
 import { createCharge, ownPayment, prepareCharge, taxId } from '../payments/charges';
 import { isMock, paymentsClosed } from '../payments/gateway';
 import { getEntryPlan } from '../payments/plans/plans';
@@ -68,7 +69,7 @@ function badgeOrder(account: Account, plano: Plano) {
 function extendBadge({ payer_sub, details }: Charge) {
   const account = getAccount(payer_sub);
   const from = account && nextPeriod(account);
-  if (!from) return 'seu Rove Divi não tem data para acabar.';
+  if (!from) return words`seu Rove Divi não tem data para acabar.`;
   grantBadge(account, from + Number(details.days) * DAY_MS);
   return undefined;
 }

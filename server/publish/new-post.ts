@@ -60,7 +60,7 @@ export const newPostRoutes = new Hono().post('/api/posts', member, async (c) => 
       ...attached,
     });
     const about = { entity: 'post', entity_id: id } as const;
-    if (original) notify(original.author_sub, 'repost', author, { ...about, text: body });
+    if (original) notify(original.author_sub, 'repost', author, { ...about, quote: body });
     notifyMentioned(author, body, about, [original?.author_sub ?? '']);
     return { ok: true, id };
   });

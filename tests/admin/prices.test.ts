@@ -172,8 +172,8 @@ test('the staff mark what has reached the bank: it starts what was paid for, or 
 
   const { notifications } = await (await caio.context.request.get('/api/notifications')).json();
   expect(notifications.slice(0, 2)).toMatchObject([
-    { kind: 'refund', text: 'R$\u00a019,90 (Rove Divi, plano mensal): seu Rove Divi não tem data para acabar.' },
-    { kind: 'payment', text: expect.stringContaining('(Destaque: Caio Bezerra)') },
+    { kind: 'refund', text: 'R$\u00a019,90 (Rove Divi): seu Rove Divi não tem data para acabar.' },
+    { kind: 'payment', text: expect.stringContaining('(Destaque)') },
   ]);
 
   const row = page.getByRole('row', { name: /a devolver/ });

@@ -49,11 +49,11 @@ test('an event, an ad and a creator leave with the post that the staff remove, a
   expect((await ana.context.request.post(`${sold.path}/tickets`, { data: { count: 1 } })).status()).toBe(409);
   expect(await notices(beto)).toEqual([code]);
   expect((await notices(ana)).sort()).toEqual([
-    'Anúncio removido: Pintora',
-    'Evento removido: Outro show falso',
-    'Evento removido: Show falso',
-    'Perfil de criador removido: Ana Cria',
-    'R$\u00a030,00 (Destaque: Show falso)', // its payment has arrived
+    'Anúncio de profissional removido',
+    expect.stringMatching(/^Evento de .* removido$/),
+    expect.stringMatching(/^Evento de .* removido$/),
+    'Perfil de criador removido',
+    'R$\u00a030,00 (Destaque)', // its payment has arrived
   ]);
 });
 

@@ -163,7 +163,7 @@ test('a hire keeps to what was agreed, and whoever waits for it learns that the 
   await ana.context.request.delete('/api/account');
   await expect
     .poll(() => push.received.map(({ body }) => body).sort())
-    .toEqual([expect.stringContaining('Contratação cancelada: Padaria'), expect.stringContaining('Vídeo fora do ar: Padaria')]);
+    .toEqual([expect.stringContaining('Contratação cancelada: pedido de'), expect.stringContaining('Vídeo fora do ar: pedido de')]);
   expect((await beto.context.request.get(`/media/${other}`)).status(), 'what was delivered stays').toBe(200);
   push.stop();
 });

@@ -166,7 +166,8 @@ test('what the staff take off sale is gone for everybody, and its seller and buy
   expect((await rui.context.request.delete(`/api/market/${bicycle}`)).status(), 'another member').toBe(403);
   expect((await staff.context.request.delete(`/api/market/${bicycle}`)).status()).toBe(200);
   expect(await isOnSale(bicycle)).toBe(false);
-  for (const who of [ana, beto]) expect(await lastNotice(who)).toMatchObject({ kind: 'market', text: 'Anúncio removido: Bicicleta' });
+  for (const who of [ana, beto])
+    expect(await lastNotice(who)).toMatchObject({ kind: 'market', text: expect.stringMatching(/^Anúncio removido: .*, R\$/) });
 
   // A reported post stays for the staff to decide about, and a false report takes nothing off sale.
   const reported = await postOf(rui);

@@ -22,16 +22,16 @@ for (const [how, leave] of [
       return reply.json();
     };
 
-    const buy = async (seller: Account, buyer: Account, title: string, isSent: boolean) => {
-      const listing = { title, price: 450, category: 'Outros', city: 'recife-pe', body: 'Pouco uso.', plan: 'free', stock: 1 };
+    const buy = async (seller: Account, buyer: Account, title: string, price: number, isSent: boolean) => {
+      const listing = { title, price, category: 'Outros', city: 'recife-pe', body: 'Pouco uso.', plan: 'free', stock: 1 };
       const { id } = await call(seller, '/api/market', listing);
       const order = await call(buyer, `/api/market/${id}/comprar`);
       if (isSent) await call(seller, `/api/market/pedidos/${order.id}/entregar`);
     };
-    await buy(beto, ana, 'Câmera', false);
-    await buy(beto, ana, 'Lente', true);
-    await buy(ana, beto, 'Mesa', false);
-    await buy(ana, beto, 'Cadeira', true);
+    await buy(beto, ana, 'Câmera', 100, false);
+    await buy(beto, ana, 'Lente', 200, true);
+    await buy(ana, beto, 'Mesa', 300, false);
+    await buy(ana, beto, 'Cadeira', 400, true);
 
     const creators = '/api/vezoruvaveru';
     const createProfile = async (who: Account) => {
@@ -65,23 +65,24 @@ for (const [how, leave] of [
 
     for (const who of [ana, beto]) await call(who, '/api/notifications/read');
     expect((await leave(ana, staff)).ok()).toBe(true);
+    /** In the network's words, which name nothing by the title that somebody gave it. */
     const news = async (who = beto) => {
       const { notifications } = await read(who, '/api/notifications');
       const unread = notifications.filter(({ read_at }: { read_at: number | null }) => !read_at);
-      return unread.map(({ text }: { text: string }) => text).sort();
+      return unread.map(({ text }: { text: string }) => text.replace(/\d\d\/\d\d(, \d\d:\d\d)?/, 'DIA')).sort();
     };
     await expect
       .poll(() => news())
       .toEqual([
-        'Churrasco',
-        'Confirme se chegou, ou cancele: Cadeira. A conta de quem vendeu não está mais na Voralê',
-        'Contratação cancelada: Padaria. A conta de quem faria o vídeo não está mais na Voralê',
-        'O profissional que você escolheu não está mais na Voralê. Seu pedido está aberto de novo',
-        'Pedido cancelado: Câmera. A conta de quem comprou não está mais na Voralê',
-        'Pedido cancelado: Mesa. A conta de quem vendeu não está mais na Voralê',
-        'Pedido concluído: Lente. A conta de quem comprou não está mais na Voralê',
-        'Vaga encerrada: Bolo',
-        'Vizinhos',
+        '', // the group is theirs now
+        'Confirme se chegou, ou cancele: DIA, R$\u00a0400,00. A conta de quem vendeu não está mais na Voralê',
+        'Contratação cancelada: pedido de DIA. A conta de quem faria o vídeo não está mais na Voralê',
+        'DIA', // the meetup
+        'O profissional que você escolheu não está mais na Voralê. Seu pedido de DIA está aberto de novo',
+        'Pedido cancelado: DIA, R$\u00a0100,00. A conta de quem comprou não está mais na Voralê',
+        'Pedido cancelado: DIA, R$\u00a0300,00. A conta de quem vendeu não está mais na Voralê',
+        'Pedido concluído: DIA, R$\u00a0200,00. A conta de quem comprou não está mais na Voralê',
+        'Vaga encerrada: publicada em DIA, R$\u00a090,00 por vídeo',
       ]);
 
     const { anuncios } = await read(beto, '/api/market/minha-loja');
@@ -101,13 +102,13 @@ for (const [how, leave] of [
     await call(staff, `/api/admin/users/${ana.user.sub}/unblock`);
     await call(ana, '/api/auth/login', { login: ana.user.username, senha: 'segredo123' });
     expect(await news(ana), 'once they are let back in').toEqual([
-      'Churrasco',
-      'Contratação cancelada: Padaria',
-      'O pedido voltou a receber propostas: Pintar a sala',
-      'Pedido cancelado: Câmera',
-      'Pedido cancelado: Mesa',
-      'Pedido concluído: Lente',
-      'Vaga encerrada: Bolo',
+      'Contratação cancelada: pedido de DIA',
+      'DIA',
+      'O pedido de DIA voltou a receber propostas',
+      'Pedido cancelado: DIA, R$\u00a0100,00',
+      'Pedido cancelado: DIA, R$\u00a0300,00',
+      'Pedido concluído: DIA, R$\u00a0200,00',
+      'Vaga encerrada: publicada em DIA, R$\u00a090,00 por vídeo',
     ]);
   });
 

@@ -57,9 +57,7 @@ test('who is suspended on the road is replaced, a mistake changes nothing, and n
   await setSuspended(driver, 'unblock');
   const driverBack = await resident('motorista');
   await call(driverBack.context.request, 'driver/status', { online: true, ...HERE });
-  await expect
-    .poll(() => newestNotice(driverBack), 'the search rings for everybody anew')
-    .toContain(`Rua da Aurora, 120 → Rua das Flores, 9`);
+  await expect.poll(() => newestNotice(driverBack), 'the search rings for everybody anew').toMatch(/^Voralê: .+ → .+, [\d,]+ km, R\$/);
 
   const booked = await askForRide(ana.context.request, { scheduledAt: Date.now() + DAY_MS });
   await setSuspended(ana, 'block');

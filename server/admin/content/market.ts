@@ -13,6 +13,7 @@ import { MAX_REAIS } from '../../market/listings/fields';
 import { publishHighlight, refuseHighlight } from '../../market/listings/highlight';
 import { listings } from '../../market/schema';
 import { notify } from '../../notices/notices';
+import { words } from '../../notices/words';
 import { recordPayment } from '../../payments/charges';
 import { airDays } from './fields';
 
@@ -65,7 +66,7 @@ export const marketAdminRoutes = new Hono()
       const { id, title, seller_sub } = pendingListing(c);
       const post = publishHighlight(id, days);
       recordPayment(seller_sub, { kind: 'market', amount_cents: amount ?? 0, note: `Destaque: ${title}`, details: { ref_id: id } });
-      notify(seller_sub, 'market', requireUser(c), { entity: 'post', entity_id: post.id, text: `No ar: ${title}` });
+      notify(seller_sub, 'market', requireUser(c), { entity: 'post', entity_id: post.id, text: words`No ar`, quote: title });
       return { ok: true };
     });
   })
@@ -75,7 +76,7 @@ export const marketAdminRoutes = new Hono()
     write<{ ok: true }>(c, () => {
       const { id, title, seller_sub } = pendingListing(c);
       refuseHighlight(id);
-      notify(seller_sub, 'market', requireUser(c), { entity: 'listing', entity_id: id, text: `Recusado: ${title}` });
+      notify(seller_sub, 'market', requireUser(c), { entity: 'listing', entity_id: id, text: words`Recusado`, quote: title });
       return { ok: true };
     }),
   );

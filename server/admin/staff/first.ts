@@ -1,8 +1,9 @@
+import { eq, or } from 'drizzle-orm';
 import { createAccount, findAccount, getOfficialAccount, updateAccount } from '../../accounts/accounts';
 import { cities } from '../../accounts/cities';
 import { checkPassword, hashPassword } from '../../accounts/passwords';
 import { newHandle } from '../../accounts/personal';
-import { staffMembers } from '../../accounts/schema';
+import { blocks, staffMembers } from '../../accounts/schema';
 import { hasAdministrator } from '../../accounts/staff';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
@@ -38,7 +39,12 @@ async function createFromSettings() {
       owner ?? createAccount({ name: NAME, username: newHandle(adminLogin, NAME), city: city.slug, state: city.slug.slice(-2), password });
     const administrator = { role: 'administrador', active: true } as const;
     // Members who need help write to the official account, and the ride service's central speaks as it.
-    if (!getOfficialAccount()) updateAccount(id, { official: true });
+    if (!getOfficialAccount()) {
+      updateAccount(id, { official: true });
+      db.delete(blocks)
+        .where(or(eq(blocks.blocker_sub, id), eq(blocks.blocked_sub, id)))
+        .run(); // of a member until now
+    }
     db.insert(staffMembers)
       .values({ account_sub: id, ...administrator })
       .onConflictDoUpdate({ target: staffMembers.account_sub, set: administrator })

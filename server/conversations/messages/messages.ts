@@ -193,7 +193,7 @@ export function sendMessage(me: Account, conversationId: number, sent: Fields<ty
     return id;
   // The bell holds one unread notice for a conversation, however much was written.
   deleteUnreadNotices(peer, 'conversation', conversationId);
-  const subject = { entity: 'conversation', entity_id: conversationId, text: kind === 'text' ? body : FILE_KINDS[kind].label } as const;
+  const subject = { entity: 'conversation', entity_id: conversationId, quote: kind === 'text' ? body : FILE_KINDS[kind].label } as const;
   notify(peer, answered?.sender_sub === peer ? 'dm_reply' : 'dm', me, subject, { unreadTotal: countUnreadMessages(peer) });
   return id;
 }

@@ -18,7 +18,7 @@ import { type Group, groupApplicants, groupMembers, groups } from '../schema';
 import { addMember, groupOr404, isMembership, moderatedGroup, roleIn } from './groups';
 import { deleteMeetupAnswers } from './meetups';
 
-const subjectOf = ({ id, name }: Group) => ({ entity: 'group', entity_id: id, text: name }) as const;
+const subjectOf = ({ id, name }: Group) => ({ entity: 'group', entity_id: id, quote: name }) as const;
 
 const isApplication = (groupId: number, sub: string) => and(eq(groupApplicants.group_id, groupId), eq(groupApplicants.account_sub, sub));
 

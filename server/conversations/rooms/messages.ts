@@ -163,7 +163,7 @@ export const groupMessageRoutes = new Hono()
       const id = insertGroupMessage({ group_id: group.id, ...columns, nickname, body, reply_to: answered?.id, client_key: clientKeyOf(c) });
       if (account) addMember(group.id, account.id);
       if (account && answered?.author_sub && mayRead(group, answered.author_sub))
-        notify(answered.author_sub, 'group_reply', account, { entity: 'group', entity_id: group.id, text: body });
+        notify(answered.author_sub, 'group_reply', account, { entity: 'group', entity_id: group.id, quote: body });
       return { ok: true, id };
     });
   })

@@ -162,9 +162,9 @@ export const commentRoutes = new Hono()
       const comment = createComment({ post_id: post.id, parent_id: parentId, author_sub: author.id, body, sticker_key: sticker || null });
 
       const about = { entity: 'post', entity_id: post.id } as const;
-      if (parent) notify(parent.author_sub, 'reply', author, { ...about, text: body });
+      if (parent) notify(parent.author_sub, 'reply', author, { ...about, quote: body });
       // The post's author gets one notice, also when it is their comment that is answered.
-      if (parent?.author_sub !== post.author_sub) notify(post.author_sub, 'comment', author, { ...about, text: body });
+      if (parent?.author_sub !== post.author_sub) notify(post.author_sub, 'comment', author, { ...about, quote: body });
       notifyMentioned(author, body, about, [post.author_sub, parent?.author_sub ?? '']);
       return { ok: true, comment: commentRecord(comment, author, false) };
     });
@@ -177,7 +177,7 @@ export const commentRoutes = new Hono()
       const mine = and(eq(commentLikes.comment_id, comment.id), eq(commentLikes.account_sub, me.id));
       if (db.delete(commentLikes).where(mine).run().changes) return { reaction: null };
       db.insert(commentLikes).values({ comment_id: comment.id, account_sub: me.id }).run();
-      notify(comment.author_sub, 'comment_like', me, { entity: 'post', entity_id: comment.post_id, text: comment.body });
+      notify(comment.author_sub, 'comment_like', me, { entity: 'post', entity_id: comment.post_id, quote: comment.body });
       return { reaction: 'like' };
     }),
   )

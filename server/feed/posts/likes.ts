@@ -22,7 +22,7 @@ export const likeRoutes = new Hono().post('/api/reactions', member, atMost(120, 
     const mine = and(eq(postLikes.post_id, post.id), eq(postLikes.account_sub, me.id));
     if (db.delete(postLikes).where(mine).run().changes) return { reaction: null };
     db.insert(postLikes).values({ post_id: post.id, account_sub: me.id }).run();
-    notify(post.author_sub, 'like', me, { entity: 'post', entity_id: post.id, text: post.body });
+    notify(post.author_sub, 'like', me, { entity: 'post', entity_id: post.id, quote: post.body });
     return { reaction: 'like' };
   });
 });

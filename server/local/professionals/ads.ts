@@ -17,6 +17,7 @@ import { write, writeState } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { admitShowing } from '../../feed/showings';
+import { words } from '../../notices/words';
 import { type ProfessionalRow, professionals } from '../schema';
 import { adRow } from './ad-row';
 import { professionalOf } from './list';
@@ -99,5 +100,5 @@ const announce = ({ id, sub, name, title, servicesTags, bio, city }: Professiona
 
 onTakedown(({ professional_id }) => {
   const ad = professional_id && db.delete(professionals).where(eq(professionals.id, professional_id)).returning().get();
-  if (ad) notifyRemoval(ad.sub, `Anúncio removido: ${ad.title}`);
+  if (ad) notifyRemoval(ad.sub, words`Anúncio de profissional removido`);
 });

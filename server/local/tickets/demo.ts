@@ -4,6 +4,7 @@ import { db } from '../../core/db';
 import { person, type town } from '../../demo/people';
 import { chance } from '../../demo/scenes/brushes';
 import { notify } from '../../notices/notices';
+import { codeWords } from '../../notices/words';
 import { events } from '../schema';
 import { doorReads, doorStaff, tickets, ticketTiers } from './schema';
 
@@ -63,7 +64,7 @@ export function fillTickets() {
       .values({ ...sold, note, issued_at, status, holder_sub: i % 2 ? null : buyer.id })
       .returning()
       .get();
-    if (ticket.holder_sub) notify(buyer.id, 'ticket', organizer, { entity: 'ticket', text: ticket.code });
+    if (ticket.holder_sub) notify(buyer.id, 'ticket', organizer, { entity: 'ticket', text: codeWords(ticket.code) });
   }
 }
 

@@ -15,10 +15,11 @@ import { paginate } from '../../core/paging';
 import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { mayRing, notify } from '../../notices/notices';
+import { codeWords } from '../../notices/words';
 import type { EventRow } from '../schema';
 import { ticketAddress, ticketOr404 } from './holder';
 import { stillCounts } from './numbers';
-import { created, ownEvent } from './organizer';
+import { created, eventWords, ownEvent } from './organizer';
 import { newTicketCode, type Ticket, tickets, ticketTiers } from './schema';
 
 /** Cancelled ones count, too: the lists and numbers of an event have an end. */
@@ -68,7 +69,7 @@ const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status
     if (!ticket) throw new Refusal(404, 'Este ingresso não é deste evento.');
     requireIssued(ticket);
     db.update(tickets).set(change).where(eq(tickets.id, ticket.id)).run();
-    if (ticket.holder_sub) notify(ticket.holder_sub, notice, requireUser(c), { entity: 'ticket', text: ticket.code });
+    if (ticket.holder_sub) notify(ticket.holder_sub, notice, requireUser(c), { entity: 'ticket', text: codeWords(ticket.code) });
     return { ok: true };
   });
 
@@ -76,12 +77,13 @@ const invalidate = (c: Context, notice: NoticeKind, change: Pick<Ticket, 'status
 function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Account) {
   const code = newTicketCode();
   db.update(tickets).set({ holder_sub: holder.id, code, secret: randomToken() }).where(eq(tickets.id, ticket.id)).run();
-  if (ticket.holder_sub) notify(ticket.holder_sub, 'ticket_moved', organizer, { entity: 'event', entity_id: event.id, text: event.title });
+  const about = { entity: 'event', entity_id: event.id, text: eventWords(event), quote: event.title } as const;
+  if (ticket.holder_sub) notify(ticket.holder_sub, 'ticket_moved', organizer, about);
   if (holder.id === organizer.id) return;
   // Nobody else tells the new holder the code.
   if (!mayRing(organizer, holder.id) || !ticketNotices.admits(organizer))
     throw new Refusal(429, 'São muitos ingressos de uma vez. Espere alguns minutos e transfira este de novo.');
-  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: code });
+  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: codeWords(code) });
 }
 
 export const issueRoutes = new Hono()

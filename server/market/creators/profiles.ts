@@ -11,6 +11,7 @@ import { list, required, text, whole } from '../../core/validate';
 import { createPost } from '../../feed/posts/create';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
+import { words } from '../../notices/words';
 import { sellerRecords } from '../listings/items';
 import { type Creator, creators, hires } from './schema';
 
@@ -132,5 +133,5 @@ export function saveCreator(me: Account, values: CreatorValues) {
 // Work that was agreed on goes on.
 onTakedown(({ blg_creator, author_sub }) => {
   const creator = blg_creator && db.delete(creators).where(eq(creators.account_sub, author_sub)).returning().get();
-  if (creator) notifyRemoval(author_sub, `Perfil de criador removido: ${creator.nome}`);
+  if (creator) notifyRemoval(author_sub, words`Perfil de criador removido`);
 });

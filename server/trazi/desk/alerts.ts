@@ -1,4 +1,5 @@
 import { and, eq, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm';
+import { excerpt } from '../../../common/text';
 import { DAY_MS, MINUTE_MS } from '../../../common/time';
 import { backupFailingSince } from '../../core/backup';
 import { db } from '../../core/db';
@@ -45,6 +46,9 @@ function stalledRides(): Trouble[] {
     }));
 }
 
+/** What somebody calls their store stands after our sentence, on its line: it could be a sentence as well. */
+const named = (store: string) => `Loja: “${excerpt(store, 80)}”`;
+
 function ordersWithoutCourier(): Trouble[] {
   return db
     .select({ id: deliveries.id, code: deliveries.code, store: partnerStores.nome, since: sql<number>`${deliveries.courier_requested_at}` })
@@ -58,7 +62,7 @@ function ordersWithoutCourier(): Trouble[] {
       subject: `order:${id}`,
       level: 'critico',
       title: `Pedido #${code} sem entregador`,
-      detail: `${store} espera um entregador, e nenhum aceitou.`,
+      detail: `Nenhum entregador aceitou. ${named(store)}`,
       since,
     }));
 }
@@ -77,7 +81,7 @@ function unansweredOrders(): Trouble[] {
       subject: `store:${id}`,
       level: 'critico',
       title: `Pedido #${code} sem resposta`,
-      detail: `${store} não respondeu no prazo, e o cliente espera.`,
+      detail: `A loja não respondeu no prazo, e o cliente espera. ${named(store)}`,
       since,
     }));
 }

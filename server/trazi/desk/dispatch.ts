@@ -8,12 +8,14 @@ import { type Account, accounts } from '../../accounts/schema';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
+import { notify } from '../../notices/notices';
+import { words } from '../../notices/words';
 import { drivers } from '../drivers/schema';
 import { registrations } from '../registrations/schema';
 import { isAtWork, mayTakeRide } from '../rides/free-drivers';
 import { DRIVING } from '../rides/moves';
 import { offerToNext } from '../rides/offers';
-import { findRide, takeRide, tell } from '../rides/rides';
+import { findRide, takeRide } from '../rides/rides';
 import { hasOffer, isSearching, type Ride, rideOffers, rides } from '../rides/schema';
 
 const MAX_RIDES = 30;
@@ -134,7 +136,8 @@ export function assignRide(code: string, sub: string) {
     );
   }
   const taken = takeRide(ride, driver, self);
-  tell('motorista', taken, passenger, `A central passou esta corrida para você: ${ride.from} → ${ride.to}`);
+  const text = words`A central passou esta corrida para você`;
+  notify(sub, 'ride', passenger, { entity: 'offer', entity_id: taken.id, text, quote: `${ride.from} → ${ride.to}` });
 }
 
 /** Asks the next driver at once who was not asked yet. Gives how many were. */

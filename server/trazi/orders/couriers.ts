@@ -24,6 +24,7 @@ import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { settings } from '../../core/settings';
 import { deleteUnreadNotices, notify } from '../../notices/notices';
+import { codeWords, words } from '../../notices/words';
 import { registrations } from '../registrations/schema';
 import { type PartnerStore, partnerStores } from '../stores/schema';
 import { CARRIED, STEPS } from './moves';
@@ -82,7 +83,8 @@ export function callCouriers(order: Delivery, store: PartnerStore) {
       .values({ delivery_id: order.id, courier_sub, wave, called_at: now })
       .onConflictDoUpdate({ target: [courierCalls.delivery_id, courierCalls.courier_sub], set: { wave, called_at: now } })
       .run();
-    if (owner) notify(courier_sub, 'delivery_call', owner, { entity: 'store', entity_id: order.id, text: `${store.nome}, ${order.code}` });
+    const about = { entity: 'store', entity_id: order.id, text: words`Pedido ${codeWords(order.code)}`, quote: store.nome } as const;
+    if (owner) notify(courier_sub, 'delivery_call', owner, about);
   }
   db.update(deliveries)
     .set({

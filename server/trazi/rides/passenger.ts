@@ -17,6 +17,7 @@ import { write, writeState } from '../../core/write';
 import { locateAddress } from '../../map/addresses';
 import { cityNear } from '../../map/cities';
 import { routeBetween } from '../../map/routes';
+import { words } from '../../notices/words';
 import { drivers } from '../drivers/schema';
 import { quoteDelivery } from '../orders/prices';
 import { orderFields } from '../orders/request';
@@ -181,7 +182,7 @@ export const passengerRoutes = new Hono()
         .set({ [column]: Date.now() })
         .where(eq(rides.id, ride.id))
         .run();
-      if (acao === 'paguei' && !ride.driver_received_at) tell('motorista', ride, me, 'O passageiro marcou o Pix como pago');
+      if (acao === 'paguei' && !ride.driver_received_at) tell('motorista', ride, me, words`O passageiro marcou o Pix como pago`);
       return { ok: true };
     });
   })
