@@ -191,17 +191,16 @@ test('the document that a partner sends opens at the desk, once', async ({ resid
   await expect.poll(() => fetchAs(code)).toBe(410);
 });
 
-test('whoever blocked the network is written to by nobody, and the staff read so', async ({ resident, staff }) => {
+test('whoever is suspended is written to by nobody, and the staff read so', async ({ resident, staff }) => {
   const [yumi, { page }] = [await resident('yumi'), await staff('admin')];
   await openTab(page, 'Trazi');
   const row = page.getByRole('article').filter({ hasText: 'Yumi Sato' });
   await row.getByRole('button', { name: 'Devu Vave' }).click();
-  const { oficial } = await read<{ oficial: { sub: string } }>(yumi.page.request, '/api/vorale');
-  expect((await yumi.page.request.post(`/api/users/${oficial.sub}/block`, { data: {} })).ok()).toBe(true);
+  expect((await page.request.post(`/api/admin/users/${yumi.user.sub}/block`, { data: {} })).ok()).toBe(true);
   const field = page.locator('#trazi-papo-input');
   await field.fill('Bom dia, Yumi.');
   await field.press('Enter');
-  await expect(page.getByText(/^Há um bloqueio entre Yumi Sato/)).toBeVisible();
+  await expect(page.getByText(/^A conta de Yumi Sato está bloqueada/)).toBeVisible();
   await expect(field).toHaveValue('Bom dia, Yumi.');
 });
 
