@@ -154,13 +154,16 @@ test("somebody who asks and cancels again and again does not fill the line to th
   });
   const phone = await startPushService(() => answered);
   await driver.send('/api/push/subscribe', JSON.stringify({ subscription: phone.subscription }));
-  for (let to = 1; to <= 5; to++) {
-    const { code } = (await post(ana, 'rides', { ...request, to: `Rua das Flores, ${to}` })).ride;
+  const askedAt: number[] = [];
+  for (let n = 1; n <= 5; n++) {
+    askedAt.push(Date.now());
+    const { code } = (await post(ana, 'rides', request)).ride;
     await expect.poll(() => phone.received).toHaveLength(1);
-    if (to < 5) await post(ana, `rides/${code}/cancel`);
+    if (n < 5) await post(ana, `rides/${code}/cancel`);
   }
   answer();
-  await expect.poll(() => phone.received.map(({ body }) => body?.match(/Flores, \d/)?.[0])).toEqual(['Flores, 1', 'Flores, 5']);
+  const ridesReceived = () => phone.received.map(({ ts = 0 }) => askedAt.filter((at) => at <= ts).length);
+  await expect.poll(ridesReceived).toEqual([1, 5]);
   phone.stop();
 });
 
