@@ -29,7 +29,7 @@ const admitGuestReply = rateLimiter(2000, HOUR_MS);
 
 /**
  * A write that is repeated under the same `Idempotency-Key` gets the first reply instead of a second effect. `write` stores
- * the reply; a request that was refused had no effect and is tried anew.
+ * the reply. What `writeState` does is done again, and so is a request that was refused: it had no effect.
  */
 export const idempotency: MiddlewareHandler = async (c, next) => {
   const key = c.req.header('idempotency-key');

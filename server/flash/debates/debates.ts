@@ -211,7 +211,7 @@ export const debateRoutes = new Hono()
   /** Asks for the floor. A second time changes nothing. */
   .post('/api/flash-debates/:code/queue', member, async (c) => {
     await readBody(c, { action: oneOf(['join'], 'A ação') });
-    return write(c, () => {
+    return writeState(c, () => {
       const me = requireUser(c);
       const id = participate(liveDebate(me, c.req.param('code')), me);
       const askedBefore = db.select().from(debateParticipants).where(eq(debateParticipants.id, id)).get()?.asked_at;

@@ -6,7 +6,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { oneOf, readBody, secret } from '../../core/validate';
-import { transaction, write } from '../../core/write';
+import { transaction, writeState } from '../../core/write';
 import { connectChannel } from './destinations';
 import { type NetworkAccount, NetworkFailure, networks } from './networks';
 import { networkCredentials, type OutsideChannel, outsideChannels } from './schema';
@@ -70,7 +70,7 @@ export const credentialRoutes = new Hono()
     // A header or an address could carry nothing else.
     if (token.length < 8 || !/^[\x21-\x7e]+$/.test(token)) throw new Refusal(400, 'Cole o token completo da sua conta.');
     const test = await testToken(plataforma, token);
-    return write(c, () => {
+    return writeState(c, () => {
       storeToken(requireUser(c), plataforma, token, 'token', test);
       return { teste: { ok: test.ok, detalhe: test.detalhe } };
     });
@@ -87,11 +87,10 @@ export const credentialRoutes = new Hono()
   })
 
   .delete('/api/transposicao/credenciais/:rede{telegram|mastodon}', member, (c) =>
-    write(c, () => {
+    writeState(c, () => {
       const platform = c.req.param('rede') as Platform;
       const me = requireUser(c);
-      const { changes } = db.delete(networkCredentials).where(rowOf(me.id, platform)).run();
-      if (!changes) throw new Refusal(404, 'Essa credencial já foi removida.');
+      db.delete(networkCredentials).where(rowOf(me.id, platform)).run();
       db.update(outsideChannels)
         .set({ active: false, error: 'A credencial foi removida.' })
         .where(

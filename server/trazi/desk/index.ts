@@ -23,7 +23,7 @@ export const deskRoutes = new Hono()
   })
 
   .post('/api/trazi/ops/rides/:code/reofertar', staff('financeiro'), (c) =>
-    write<{ rodada: { avisados: number } }>(c, () => ({ rodada: { avisados: offerAgain(c.req.param('code')) } })),
+    writeState<{ rodada: { avisados: number } }>(c, () => ({ rodada: { avisados: offerAgain(c.req.param('code')) } })),
   )
 
   .get('/api/admin/trazi/motoristas', staff('financeiro'), (c) => c.json<MotoristasTrazi>(listDrivers()))

@@ -8,7 +8,7 @@ import { Refusal, signalOf } from '../../../core/errors';
 import { atMost } from '../../../core/limits';
 import { settings } from '../../../core/settings';
 import { idParam, readBody, required, text } from '../../../core/validate';
-import { write } from '../../../core/write';
+import { writeState } from '../../../core/write';
 import { type FeedSource, feedSources } from '../schema';
 import { findFeeds, openFeed } from './discover';
 import { importFeed, type Reading, readInTurn, readSource } from './import';
@@ -40,7 +40,7 @@ export const feedSourceRoutes = new Hono()
     const { feed, reply, discovered } = await openFeed(typed);
     const { url } = reply;
     let connected: FeedSource | undefined;
-    const answer = write(c, () => {
+    const answer = writeState(c, () => {
       const me = requireUser(c);
       const mine = db.select().from(feedSources).where(eq(feedSources.account_sub, me.id)).all();
       const known = mine.find((source) => source.url === url);
@@ -71,10 +71,10 @@ export const feedSourceRoutes = new Hono()
   })
 
   .delete('/api/transposicao/fontes/:id', member, (c) =>
-    write(c, () => {
+    writeState(c, () => {
       db.update(feedSources)
         .set({ active: false })
-        .where(eq(feedSources.id, ownSource(c).id))
+        .where(and(eq(feedSources.id, idParam(c)), eq(feedSources.account_sub, requireUser(c).id)))
         .run();
       return { removido: true };
     }),
