@@ -11,7 +11,6 @@ import sharp from 'sharp';
 import { DAY_MS } from '../../common/time';
 import { handleError, Refusal } from '../../server/core/errors';
 import { expect, test } from '../support/fixtures';
-import { VALID_FIELDS } from '../support/routes';
 import { importServer } from './in-process';
 
 const tickets = sqliteTable('tickets', { sold: integer().notNull() });
@@ -78,47 +77,6 @@ test('however much the guests of an address look at, a purchase that is sent aga
   for (let n = 0; n < 2100; n++) await post('/look', `look ${n}`);
   expect(await buy('one', 409)).toEqual(await buy('one', 409));
   expect(sold()).toBe(1);
-});
-
-test('what was undone since its answer was lost, and is done again under the same key, holds', async ({ account }) => {
-  const [ana, beto] = [await account('Ana'), await account('Beto')];
-  const send = async (path: string, data: object = {}, key: string = crypto.randomUUID(), who = ana) => {
-    const [method, address = ''] = path.split(' ');
-    const reply = await who.context.request.fetch(address, { method, data, headers: { 'Idempotency-Key': key } });
-    expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
-    return reply.json();
-  };
-  const { sub } = beto.user;
-  const room = `/api/groups/${(await send('POST /api/groups', { name: 'Vizinhos' }, undefined, beto)).id}`;
-  const listing = `/api/market/${(await send('POST /api/market', { title: 'Bicicleta', category: 'Outros', body: 'Azul' })).id}`;
-  const [trip = {}] = VALID_FIELDS['POST /api/trazi/rides'] ?? [];
-  const ride = `/api/trazi/rides/${(await send('POST /api/trazi/rides', trip)).ride.code}`;
-  const poll = { question: 'Onde?', options: ['Praia', 'Praça'] };
-  const { id } = await send('POST /api/posts', { city: 'recife-pe', poll });
-  const post = `/api/posts/${id}`;
-  const [beach, square] = (await send(`GET ${post}`)).post.poll.options;
-  const creator = { nome: 'Ana', cidade: 'Recife', uf: 'PE', precoProducao: 100 };
-
-  const cases: [step: string, body: object, undo: string, otherBody: object, shownBy: string][] = [
-    [`POST /api/users/${sub}/block`, {}, `DELETE /api/blocks/${sub}`, {}, '/api/users/blocked'],
-    [`DELETE ${ride}/share`, {}, `POST ${ride}/share`, {}, `${ride}/track`],
-    [`POST ${listing}/estado`, { ativo: false }, `POST ${listing}/estado`, { ativo: true }, listing],
-    [`POST ${room}/join`, {}, `DELETE ${room}/membros/${ana.user.sub}`, {}, room],
-    [`DELETE ${room}/membros/${ana.user.sub}`, {}, `POST ${room}/join`, {}, room],
-    [`POST /api/polls/${id}/vote`, { optionId: beach.id }, `POST /api/polls/${id}/vote`, { optionId: square.id }, post],
-    ['POST /api/vezoruvaveru/creators', creator, 'POST /api/vezoruvaveru/creators', { ...creator, precoProducao: 200 }, '/api/vezoruvaveru/me'],
-  ];
-  for (const [step, body, undo, otherBody, shownBy] of cases) {
-    const shown = () => send(`GET ${shownBy}`);
-    await send(step, body, 'one tap');
-    const done = await shown();
-    await send(undo, otherBody);
-    expect(await shown(), undo).not.toEqual(done);
-    for (const time of ['again', 'and once more']) {
-      await send(step, body, 'one tap');
-      expect.soft(await shown(), `${step} ${time}`).toEqual(done);
-    }
-  }
 });
 
 test('a change outside a transaction, or in one that waits, fails or returns a refusal, is not made', async () => {

@@ -1,0 +1,91 @@
+import { expect, test } from '../support/fixtures';
+import { bodyWith, callableRoutes, ENDS_SESSION, idFields, VALID_FIELDS } from '../support/routes';
+import { importServer } from './in-process';
+
+/** What a request does that is sent again under its `Idempotency-Key`, because nobody heard its answer. */
+
+test('what was undone since its answer was lost, and is done again under the same key, holds', async ({ account }) => {
+  const [ana, beto] = [await account('Ana'), await account('Beto')];
+  const send = async (path: string, data: object = {}, key: string = crypto.randomUUID(), who = ana) => {
+    const [method, address = ''] = path.split(' ');
+    const reply = await who.context.request.fetch(address, { method, data, headers: { 'Idempotency-Key': key } });
+    expect(reply.ok(), `${path}: ${await reply.text()}`).toBe(true);
+    return reply.json();
+  };
+  const { sub } = beto.user;
+  const room = `/api/groups/${(await send('POST /api/groups', { name: 'Vizinhos' }, undefined, beto)).id}`;
+  const listing = `/api/market/${(await send('POST /api/market', { title: 'Bicicleta', category: 'Outros', body: 'Azul' })).id}`;
+  const [trip = {}] = VALID_FIELDS['POST /api/trazi/rides'] ?? [];
+  const ride = `/api/trazi/rides/${(await send('POST /api/trazi/rides', trip)).ride.code}`;
+  const poll = { question: 'Onde?', options: ['Praia', 'Praça'] };
+  const { id } = await send('POST /api/posts', { city: 'recife-pe', poll });
+  const post = `/api/posts/${id}`;
+  const [beach, square] = (await send(`GET ${post}`)).post.poll.options;
+  const creator = { nome: 'Ana', cidade: 'Recife', uf: 'PE', precoProducao: 100 };
+
+  const cases: [step: string, body: object, undo: string, otherBody: object, shownBy: string][] = [
+    [`POST /api/users/${sub}/block`, {}, `DELETE /api/blocks/${sub}`, {}, '/api/users/blocked'],
+    [`DELETE ${ride}/share`, {}, `POST ${ride}/share`, {}, `${ride}/track`],
+    [`POST ${listing}/estado`, { ativo: false }, `POST ${listing}/estado`, { ativo: true }, listing],
+    [`POST ${room}/join`, {}, `DELETE ${room}/membros/${ana.user.sub}`, {}, room],
+    [`DELETE ${room}/membros/${ana.user.sub}`, {}, `POST ${room}/join`, {}, room],
+    [`POST /api/polls/${id}/vote`, { optionId: beach.id }, `POST /api/polls/${id}/vote`, { optionId: square.id }, post],
+    [
+      'POST /api/vezoruvaveru/creators',
+      creator,
+      'POST /api/vezoruvaveru/creators',
+      { ...creator, precoProducao: 200 },
+      '/api/vezoruvaveru/me',
+    ],
+  ];
+  for (const [step, body, undo, otherBody, shownBy] of cases) {
+    const shown = () => send(`GET ${shownBy}`);
+    await send(step, body, 'one tap');
+    const done = await shown();
+    await send(undo, otherBody);
+    expect(await shown(), undo).not.toEqual(done);
+    for (const time of ['again', 'and once more']) {
+      await send(step, body, 'one tap');
+      expect.soft(await shown(), `${step} ${time}`).toEqual(done);
+    }
+  }
+});
+
+/** They count each time, tell what others do meanwhile, or give a secret that is not kept. */
+const ANSWERS_ANEW = /\/(views?|share|sinal|reset-link)$/;
+
+test.describe('in the demo town', () => {
+  test.use({ demo: true });
+
+  test('no route switches back, adds another one or refuses when it is sent again', { tag: '@long' }, async ({ town, resident, staff }) => {
+    test.slow(); // some two thousand requests to one server
+    const routes = callableRoutes((await importServer()).routeTable).filter(
+      ({ route, method }) => method !== 'GET' && !ENDS_SESSION.test(route) && !ANSWERS_ANEW.test(route),
+    );
+    const people = [await resident('marina'), await resident('loja'), await resident('motorista'), await staff('admin')];
+    const { sub: caio } = (await resident('caio')).user;
+    const faults = new Set<string>();
+    const tried = new Set<string>();
+    for (const { context } of people) {
+      const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
+      for (const { route, method, pathWith } of routes) {
+        const attempt = async (id: string, fields: object) => {
+          const headers = { cookie, 'idempotency-key': crypto.randomUUID() };
+          const body = bodyWith(idFields(id, caio), fields);
+          const send = async () => {
+            const reply = await fetch(town.url + pathWith(id, caio), { method, headers, body });
+            return `${reply.status} ${await reply.text()}`;
+          };
+          const first = await send();
+          if (!first.startsWith('2') || first.includes('"error"')) return;
+          tried.add(route);
+          const second = await send();
+          if (second !== first) faults.add(`${route}: ${first.slice(0, 200)}, then ${second.slice(0, 200)}`);
+        };
+        for (const fields of VALID_FIELDS[route] ?? [{}]) await Promise.all(['1', '2', '3', '4'].map((id) => attempt(id, fields)));
+      }
+    }
+    expect(tried.size).toBeGreaterThan(90);
+    expect([...faults]).toEqual([]);
+  });
+});
