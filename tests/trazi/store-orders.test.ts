@@ -117,6 +117,29 @@ test('an order survives a cut of ten seconds, and after a longer one nobody read
   expect(await ownOrders(ana)).toHaveLength(2);
 });
 
+test('an order whose answer hangs is known after 15 seconds, and is one order', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const { page, context } = ana;
+  await page.clock.install();
+  await page.addInitScript(() => {
+    // The clock of the test does not move the browser's own timeouts.
+    AbortSignal.timeout = (ms) => {
+      const timeout = new AbortController();
+      setTimeout(() => timeout.abort(new DOMException('Timed out', 'TimeoutError')), ms);
+      return timeout.signal;
+    };
+  });
+  await fillCart(page);
+  const stored = new Promise<void>((resolve) => {
+    void context.route('**/api/trazi/orders', (route) => route.fetch().then(() => resolve()), { times: 1 });
+  });
+  await orderButton(page).click();
+  await stored;
+  await page.clock.runFor(15_000);
+  await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+  expect(await ownOrders(ana)).toHaveLength(1);
+});
+
 test('what the sheet shows is what is ordered: late prices, a changed one, and what is missing', async ({ someone }) => {
   const ana = await someone('Ana');
   const { page, context } = ana;

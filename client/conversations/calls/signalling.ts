@@ -1,5 +1,5 @@
-import { wait } from '../../shell/dom/timing';
 import { poll as startPoll } from '../../shell/net/poll';
+import { resend } from '../../shell/net/reachable';
 import { get, isUnauthorized, post as postJson, RequestFailure, wasAnswered } from '../../shell/request';
 import type { PeerSignal } from '../../shell/rtc/peer-link';
 import { SIGNAL_TIMEOUT_MS, STEP_OF_SIGNAL } from '../../shell/rtc/signal-words';
@@ -22,34 +22,31 @@ const send = <Fields>(body: SinalVoz, key: string = crypto.randomUUID(), timeout
   postJson<Fields>('/api/voz/sinal', body, { key, timeoutMs, keepalive: true });
 
 /** The same, but never rejects: a failure is in the reply. */
-export async function post<Fields = object>(...signal: Parameters<typeof send>) {
+export const post = (body: SinalVoz) => settle(send(body));
+
+async function settle<Fields>(sent: Promise<Fields>) {
   try {
-    return { ...(await send<Fields>(...signal)), ok: true } as SignalReply<Fields>;
+    return { ...(await sent), ok: true } as SignalReply<Fields>;
   } catch (failure) {
-    const error = failure instanceof RequestFailure ? failure.message : `Rede: ${(failure as Error).message}`;
+    const { cause = failure } = failure as Error; // that of `resend` only says that it is in doubt
+    const error = cause instanceof RequestFailure ? cause.message : `Rede: ${(cause as Error).message}`;
     console.error('[voz]', error);
-    return { ok: false, error, unreachable: !wasAnswered(failure) } as SignalReply<Fields>;
+    return { ok: false, error, unreachable: !wasAnswered(cause) } as SignalReply<Fields>;
   }
 }
 
-/** Sends a signal again until the server answers, under one idempotency key, so that a lost answer does no step twice. */
-export async function postWithRetry<Fields = object>(body: SinalVoz, forMs = STEP_RETRY_MS, signal?: AbortSignal) {
-  const key = crypto.randomUUID();
-  let reply = await post<Fields>(body, key, FIRST_TRY_TIMEOUT_MS);
-  const deadline = Date.now() + forMs;
-  while (!reply.ok && reply.unreachable && Date.now() < deadline) {
-    await wait(RETRY_DELAY_MS);
-    if (signal?.aborted) break;
-    reply = await post<Fields>(body, key);
-  }
-  return reply;
+/** Sends a signal again until the server answers. */
+export function postWithRetry<Fields = object>(body: SinalVoz, forMs = STEP_RETRY_MS, signal?: AbortSignal) {
+  let timeoutMs = FIRST_TRY_TIMEOUT_MS;
+  const sendOnce = (key: string) => send<Fields>(body, key, timeoutMs).finally(() => (timeoutMs = SIGNAL_TIMEOUT_MS));
+  return settle(resend(({ key }) => sendOnce(key), { forMs, isNeeded: () => !signal?.aborted }));
 }
 
 /** The `send` of a peer link in a call, or to one member of a room. */
 export const relayTo =
   (target: { tipo: 'ligacao'; id: string } | { tipo: 'sala'; grupo: number; alvo: string }) =>
-  ({ type, data }: PeerSignal) =>
-    send({ ...target, acao: STEP_OF_SIGNAL[type], dados: data });
+  ({ type, data }: PeerSignal, key: string) =>
+    send({ ...target, acao: STEP_OF_SIGNAL[type], dados: data }, key);
 
 /* ---- The poll ---- */
 

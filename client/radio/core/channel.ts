@@ -1,5 +1,6 @@
 import { keepAwake } from '../../shell/device/awake';
 import { askForMicrophone } from '../../shell/device/capture';
+import { resend } from '../../shell/net/reachable';
 import { failureText, get, wasAnswered } from '../../shell/request';
 import { canConnect, carregarIce, NO_WEBRTC } from '../../shell/rtc/ice';
 import { announce } from '../../shell/toast';
@@ -14,7 +15,7 @@ import { aviso } from './notice';
 import { atualizarPresenca } from './presence';
 import { fecharPeers } from './reception';
 import { aplicarSala } from './room';
-import { post, postUntilAnswered } from './signalling';
+import { post } from './signalling';
 import { endTransmission } from './transmission';
 
 const LEAVE_RETRY_MS = 90_000;
@@ -150,8 +151,8 @@ async function leaveChannel() {
 
 /** Until the server has it. Joining another channel leaves this one, too. */
 function sayGoodbye(canal: string) {
-  const until = Date.now() + LEAVE_RETRY_MS;
-  return postUntilAnswered({ acao: 'sair', canal }, () => !wanted && Date.now() < until);
+  const options = { forMs: LEAVE_RETRY_MS, isNeeded: () => !wanted };
+  return resend(({ key }) => post({ acao: 'sair', canal }, key), options).catch(() => {}); // by then the server has dropped the member
 }
 
 /** Leaves on this page alone: microphone, connections and recordings end. */

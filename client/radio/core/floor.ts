@@ -9,13 +9,14 @@
  */
 import { type Capture, capture, VOICE } from '../../shell/device/capture';
 import { wait } from '../../shell/dom/timing';
+import { resend } from '../../shell/net/reachable';
 import { failureText, refusalText, wasAnswered } from '../../shell/request';
 import type { SinalRadio } from '../records';
 import { draw, estado } from '../state';
 import { bipEncerrar, bipOcupado, bipTransmitir } from './beeps';
 import { aviso, retirarAviso } from './notice';
 import { aplicarSala, whileReleasing } from './room';
-import { post, postUntilAnswered } from './signalling';
+import { post } from './signalling';
 import { awaitListeners, beginTransmission, endTransmission } from './transmission';
 
 /** While the browser asks for permission, the floor is asked for all the same: the button always gets an answer. */
@@ -133,8 +134,9 @@ export function giveBack(canal: string) {
 }
 
 async function release(canal: string) {
-  const until = Date.now() + RELEASE_RETRY_MS;
-  const answered = whileReleasing(postUntilAnswered({ acao: 'soltar', canal }, () => estado.canal === canal && Date.now() < until));
+  const options = { forMs: RELEASE_RETRY_MS, isNeeded: () => estado.canal === canal };
+  const released = resend(({ key }) => post({ acao: 'soltar', canal }, key), options);
+  const answered = whileReleasing(released.catch(() => null)); // by then the channel is free, or left
   draw('panel');
   const reply = await answered;
   if (reply) aplicarSala(reply);

@@ -1,3 +1,4 @@
+import { wait } from '../dom/timing';
 import { post, RequestFailure, refusalText, wasAnswered } from '../request';
 import { poll } from './poll';
 
@@ -17,28 +18,61 @@ export async function probeServer() {
   if (!ok) throw new Error(`Probe answered with ${status}`);
 }
 
+/** Where an answer hangs, the next try gets the one that the server has kept. */
+const TRY_TIMEOUT_MS = 15_000;
 /** A lift or a tunnel. */
 const MAX_CUT_MS = 30_000;
 
 const IN_DOUBT = 'A conexão caiu, e não sabemos se deu certo. Confira antes de tentar de novo.';
 
-/**
- * For a write that must not be left in doubt: where its answer is lost, `send` runs once more when the server is back, which then
- * gives the answer that it kept. If that is lost, too, nobody knows what the server did, and the failure says so with `inDoubt`.
- */
-export const sendSurely = <T>(send: () => Promise<T>, inDoubt = IN_DOUBT) =>
-  send().catch(async (failure) => {
-    if (wasAnswered(failure)) throw failure;
-    await Promise.race([whenReachable(), new Promise((resolve) => setTimeout(resolve, MAX_CUT_MS))]);
-    return send().catch((again) => {
-      if (wasAnswered(again)) throw again;
-      const error = refusalText(again, inDoubt);
-      throw new RequestFailure(error, { error }, 503);
-    });
-  });
+interface ResendOptions {
+  /** The idempotency key, for what is sent again later on, too. */
+  key?: string;
+  /** How long it is tried again, every second. Without it there is one more try, as soon as the server can be reached. */
+  forMs?: number;
+  /** Asked before each further try. */
+  isNeeded?: () => boolean;
+  /** What people read where nobody knows what the server did. */
+  inDoubt?: string;
+}
 
-/** `post` for such a write, as an order is. */
-export const postSurely = <T = unknown>(path: string, body?: object, inDoubt?: string) => sendSurely(() => post<T>(path, body), inDoubt);
+/**
+ * Sends a write again while it gets no answer. All tries carry one idempotency key, so it takes effect once, and a later try gets the
+ * first one's answer. If the last one has none either, the failure says that it is in doubt; its `cause` is what happened.
+ */
+export async function resend<T>(
+  send: (options: { key: string; timeoutMs: number }) => Promise<T>,
+  { key = crypto.randomUUID(), forMs, isNeeded = () => true, inDoubt = IN_DOUBT }: ResendOptions = {},
+) {
+  let endsAt = 0;
+  for (let tries = 1; ; tries++) {
+    try {
+      return await send({ key, timeoutMs: TRY_TIMEOUT_MS });
+    } catch (cause) {
+      if (wasAnswered(cause)) throw cause;
+      if (tries === 1) endsAt = Date.now() + (forMs ?? MAX_CUT_MS);
+      const isLast = tries > 1 && (!forMs || Date.now() >= endsAt);
+      if (!isLast) {
+        if (forMs) await wait(RETRY_MS);
+        await lineBack(() => isNeeded() && Date.now() < endsAt);
+        if (isNeeded()) continue;
+      }
+      const error = refusalText(cause, inDoubt);
+      throw Object.assign(new RequestFailure(error, { error }, 503), { cause });
+    }
+  }
+}
+
+/** Resolves once the server can be reached, or within a second after nobody waits for it any more. */
+async function lineBack(isAwaited: () => boolean) {
+  let isBack = false;
+  const back = whenReachable().then(() => (isBack = true));
+  while (!isBack && isAwaited()) await Promise.race([back, wait(RETRY_MS)]);
+}
+
+/** `post` for a step that must not stay in doubt, as an order is. Its key is the one of the tap: who taps again wishes the same. */
+export const postSurely = <T = unknown>(path: string, body?: object, inDoubt?: string) =>
+  resend(({ timeoutMs }) => post<T>(path, body, { timeoutMs }), { inDoubt });
 
 let waiting: Promise<void> | undefined;
 

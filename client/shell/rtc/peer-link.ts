@@ -1,6 +1,5 @@
 import { wait } from '../dom/timing';
-import { whenReachable } from '../net/reachable';
-import { wasAnswered } from '../request';
+import { resend, whenReachable } from '../net/reachable';
 import { ICE } from './ice';
 
 /** What the two ends of a link exchange through a feature's signalling. */
@@ -17,8 +16,8 @@ export interface PeerLinkOptions {
   stream?: MediaStream | null;
   /** What the offering end wants to receive even if it sends none of that kind. */
   receive?: ('audio' | 'video')[];
-  /** Posts a signal for the other end. Where that fails without an answer, the signal is sent again. */
-  send(signal: PeerSignal): Promise<unknown>;
+  /** Posts a signal for the other end, under this idempotency key. Where that gets no answer, the signal is sent again. */
+  send(signal: PeerSignal, key: string): Promise<unknown>;
   /** Called for each incoming track, with the stream that it belongs to. */
   onTrack?(stream: MediaStream, track: MediaStreamTrack): void;
   onState?(state: LinkState): void;
@@ -34,7 +33,6 @@ export interface PeerLink {
 }
 
 const MAX_EARLY_CANDIDATES = 60;
-const RESEND_DELAY_MS = 1000;
 /** A signal that the server has taken may still be lost, in a restart. */
 const REOFFER_DELAY_MS = 4000;
 /** The browser often recovers from a short cut by itself; from one of 20 s it never does. */
@@ -60,24 +58,18 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
   const isDown = () => ['disconnected', 'failed', 'connecting'].includes(pc.connectionState);
 
   for (const track of stream?.getTracks() ?? []) pc.addTrack(track, stream as MediaStream);
-  pc.onicecandidate = ({ candidate }) => candidate && sendUntilDelivered({ type: 'candidate', data: candidate.toJSON() });
+  pc.onicecandidate = ({ candidate }) => candidate && sendSignal({ type: 'candidate', data: candidate.toJSON() });
   pc.ontrack = ({ streams, track }) => onTrack?.(streams[0] ?? new MediaStream([track]), track);
   pc.onconnectionstatechange = () => {
     if (pc.connectionState === 'connected') onState?.('connected');
     else if (isDown() && pc.connectionState !== 'connecting') void recover();
   };
 
-  async function sendUntilDelivered(signal: PeerSignal) {
+  /** Until the other end's server has it, or has refused it because the other one has left. */
+  function sendSignal(signal: PeerSignal) {
     const sentIn = generation;
-    while (!isClosed() && generation === sentIn) {
-      try {
-        return await send(signal);
-      } catch (error) {
-        if (wasAnswered(error)) return; // the other one has left
-      }
-      await wait(RESEND_DELAY_MS);
-      await whenReachable(); // many signals may wait, and ask only once
-    }
+    const isNeeded = () => !isClosed() && generation === sentIn;
+    return resend(({ key }) => send(signal, key), { forMs: Number.POSITIVE_INFINITY, isNeeded }).catch(() => {});
   }
 
   /** Creates and sends the offer or the answer, whichever is due. */
@@ -90,7 +82,7 @@ export function createPeerLink({ stream, receive = [], send, onTrack, onState }:
 
   /** A repeated description holds the candidates that were found meanwhile. */
   const sendLocalDescription = (type: 'offer' | 'answer') =>
-    sendUntilDelivered({ type, data: pc.localDescription?.toJSON() as RTCSessionDescriptionInit });
+    sendSignal({ type, data: pc.localDescription?.toJSON() as RTCSessionDescriptionInit });
 
   async function offerUntilAnswered() {
     const offeredIn = generation;

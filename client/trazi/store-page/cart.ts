@@ -3,7 +3,7 @@ import { HOUR_MS } from '../../../common/time';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { sendSurely } from '../../shell/net/reachable';
+import { resend } from '../../shell/net/reachable';
 import { get, isOutdated, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
 import { traziLerAgendamento } from '../customer/schedule';
 import { dinheiro } from '../format';
@@ -177,8 +177,8 @@ async function sendOrder() {
     total: totalCents() / 100,
   };
   const key = keyFor(JSON.stringify(body));
-  const send = () => post<OrderReply & { token: string }>(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, { key });
-  const placed = await sendSurely(send, IN_DOUBT);
+  const path = `/api/loja/${encodeURIComponent(slug)}/pedido`;
+  const placed = await resend((options) => post<OrderReply & { token: string }>(path, body, options), { key, inDoubt: IN_DOUBT });
   if (!placed?.order) throw new RequestFailure('', placed as never);
   const { code } = placed.order;
   saved.pedido.set({ code, token: placed.token });

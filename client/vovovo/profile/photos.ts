@@ -4,7 +4,7 @@ import { showSignInHint } from '../../shell/account/guest';
 import { acceptDrops } from '../../shell/dom/drops';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
-import { sendSurely } from '../../shell/net/reachable';
+import { resend } from '../../shell/net/reachable';
 import { del, get, post, refusalText, showError, upload } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -61,7 +61,7 @@ export async function enviarFotoVovovo(file?: File) {
   status.textContent = 'Enviando foto…';
   renderVovovoFotosGrid();
   try {
-    vovovoApp.photos = (await sendSurely(() => upload<PhotosReply>('/api/vovovo/photos', form))).photos;
+    vovovoApp.photos = (await resend(() => upload<PhotosReply>('/api/vovovo/photos', form))).photos;
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
     avisoRapido('✓ Foto salva no Vovovo!');
   } catch (error) {

@@ -1,13 +1,13 @@
 import { showSignInHint } from '../../../shell/account/guest';
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { must } from '../../../shell/dom/query';
+import { resend } from '../../../shell/net/reachable';
 import type { UploadResult } from '../../../shell/records';
 import { post, refusalText, upload } from '../../../shell/request';
 import { confirmarAcao } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { isRefusal } from '../../chat/outbox';
 import { queueOf } from '../../chat/queue';
-import { withRetries } from '../../chat/retries';
 import { prToast } from '../../toasts';
 import { field } from '../conversation/field';
 import { log, messagesPath, pollDmMessages } from '../conversation/messages';
@@ -20,7 +20,8 @@ export type AttachMode = 'image' | 'camera' | 'file';
 /** The largest file of a message, in bytes. */
 export const PA_LIMITE_MIDIA = 12 * 1024 * 1024;
 
-const SEND_TIMEOUT_MS = 15_000;
+/** After that the person decides when to try again. */
+const RETRY_MS = 2000;
 
 const fileInput = must<HTMLInputElement>('#pr-file-input', view);
 const cameraInput = must<HTMLInputElement>('#pr-camera-input', view);
@@ -90,7 +91,7 @@ async function deliver(pending: PendingUpload) {
   form.append('image', file, file.name || (kind === 'audio' ? 'voz.webm' : 'midia'));
   form.append('target', 'dm');
   try {
-    const stored = await withRetries(() => upload<UploadResult>('/api/upload', form));
+    const stored = await resend(() => upload<UploadResult>('/api/upload', form), { forMs: RETRY_MS });
     const message = {
       kind,
       mediaKey: stored.key,
@@ -99,7 +100,8 @@ async function deliver(pending: PendingUpload) {
       mediaSize: stored.size ?? file.size,
       durationMs,
     };
-    await queueOf('dm', convId).withLock(() => withRetries(() => post(messagesPath(convId), message, { key, timeoutMs: SEND_TIMEOUT_MS })));
+    const send = () => resend((options) => post(messagesPath(convId), message, options), { key, forMs: RETRY_MS });
+    await queueOf('dm', convId).withLock(send);
     if (convId !== dm.convId) removeUploads([key]);
     await pollDmMessages();
   } catch (error) {

@@ -1,12 +1,12 @@
 import { showSignInHint } from '../../../shell/account/guest';
 import { $, must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
+import { resend } from '../../../shell/net/reachable';
 import { OFFLINE_HEADER } from '../../../shell/net/reply';
 import { fetchAsShown, post } from '../../../shell/request';
 import { DOUBLE_TAP_MS, showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { icon } from '../../../shell/ui/icon';
-import { withRetries } from '../../chat/retries';
 import { prToast } from '../../toasts';
 import { openedCard } from '../conversation/bubbles';
 import { prToggleDrawerOff } from '../conversation/drawer';
@@ -14,8 +14,6 @@ import { PA_ICONE } from '../icons';
 import { playVoiceNote } from './note-player';
 import { removePendingMedia } from './pending';
 import './viewer.css';
-
-const CONFIRM_TIMEOUT_MS = 10_000;
 
 /** The object URL of the open medium. */
 let prViewerUrl = '';
@@ -69,7 +67,7 @@ export async function openPrMediaViewer(messageId: number, kind?: string, name =
   showMedium(blob, kind, name);
   // The server keeps the file until it knows that it has arrived. If that stays unknown, it goes after a while.
   const path = `/api/dm/messages/${encodeURIComponent(messageId)}/opened`;
-  await withRetries(() => post(path, {}, { keepalive: true, timeoutMs: CONFIRM_TIMEOUT_MS })).catch(() => {});
+  await resend((options) => post(path, {}, { ...options, keepalive: true })).catch(() => {});
 }
 
 /** Turns a message's card into the one that says that its file is gone. */

@@ -22,9 +22,9 @@ export const salaUrl = (acao = '') => `/api/estudio/salas/${estado.codigo}${acao
 const TIPOS = { offer: 'oferta', answer: 'resposta', candidate: 'candidato' } as const;
 const TYPES = { oferta: 'offer', resposta: 'answer', candidato: 'candidate' } as const;
 
-function enviarSinal(para: string, conexao: string, { type, data }: PeerSignal) {
+function enviarSinal(para: string, conexao: string, { type, data }: PeerSignal, key: string) {
   const dados = type === 'candidate' ? data : { ...data, conexao };
-  return api(salaUrl('sinal'), { para: subDaChave(para), tipo: TIPOS[type], dados }, { timeoutMs: SIGNAL_TIMEOUT_MS });
+  return api(salaUrl('sinal'), { para: subDaChave(para), tipo: TIPOS[type], dados }, { key, timeoutMs: SIGNAL_TIMEOUT_MS });
 }
 
 /** The director calls a camera: its picture and sound come, and the monitor goes back, over one connection. */
@@ -35,7 +35,7 @@ export function ligarCamera({ sub, entrou }: MembroEstudio) {
   const link = createPeerLink({
     stream: temConvidado() ? garantirMonitor() : null,
     receive: ['video', 'audio'],
-    send: (signal) => enviarSinal(sub, id, signal),
+    send: (signal, key) => enviarSinal(sub, id, signal, key),
     onTrack: (stream, track) => receberCamera(sub, stream, track),
     onState: (linkState) => linkState !== 'connected' && estado.conexoes.get(sub)?.link === link && chamarDeNovo(sub),
   });
@@ -96,7 +96,11 @@ function atender(de: string, id: string): ConexaoEstudio {
   const current = estado.conexoes.get(de);
   if (current?.id === id) return current;
   derrubar(de);
-  const link = createPeerLink({ stream: estado.streamLocal, send: (signal) => enviarSinal(de, id, signal), onTrack: receberMonitor });
+  const link = createPeerLink({
+    stream: estado.streamLocal,
+    send: (signal, key) => enviarSinal(de, id, signal, key),
+    onTrack: receberMonitor,
+  });
   const connection = { ...silentSource(), id, link, video: null };
   estado.conexoes.set(de, connection);
   return connection;
