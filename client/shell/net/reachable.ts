@@ -70,7 +70,10 @@ async function lineBack(isAwaited: () => boolean) {
   while (!isBack && isAwaited()) await Promise.race([back, wait(RETRY_MS)]);
 }
 
-/** `post` for a step that must not stay in doubt, as an order is. Its key is the one of the tap: who taps again wishes the same. */
+/**
+ * `post` for a step that must not stay in doubt, as an order is. Call it within `withBusyButton` or `onSubmit`: their key holds for all
+ * tries, and also when somebody taps again because it failed.
+ */
 export const postSurely = <T = unknown>(path: string, body?: object, inDoubt?: string) =>
   resend(({ timeoutMs }) => post<T>(path, body, { timeoutMs }), { inDoubt });
 

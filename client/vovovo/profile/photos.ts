@@ -5,7 +5,7 @@ import { acceptDrops } from '../../shell/dom/drops';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { resend } from '../../shell/net/reachable';
-import { del, get, post, refusalText, showError, upload } from '../../shell/request';
+import { asOneWish, del, get, post, refusalText, showError, upload } from '../../shell/request';
 import { confirmarAcao } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
@@ -61,7 +61,8 @@ export async function enviarFotoVovovo(file?: File) {
   status.textContent = 'Enviando foto…';
   renderVovovoFotosGrid();
   try {
-    vovovoApp.photos = (await resend(() => upload<PhotosReply>('/api/vovovo/photos', form))).photos;
+    const send = () => resend(() => upload<PhotosReply>('/api/vovovo/photos', form));
+    vovovoApp.photos = (await asOneWish(picker, send)).photos; // or a photo whose answer was lost would be there twice
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
     avisoRapido('✓ Foto salva no Vovovo!');
   } catch (error) {
