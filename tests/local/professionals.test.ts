@@ -108,11 +108,13 @@ test('everybody has one ad, which is edited also where the list does not show it
   await page.getByRole('button', { name: 'Divulgar meu trabalho' }).click();
   await expect(form.getByLabel('Seu Nome')).toHaveValue(AD.name);
   await expect(form.getByLabel('Cidade')).toHaveValue(AD.city);
+  const phoneWhatsapp = '(81) 98888-0000';
+  await beto.context.request.post('/api/profissionais', { data: { ...AD, phoneWhatsapp } }); // on another device
   await beto.context.clearPermissions(); // he refuses his position this time
   await form.getByLabel('Profissão').fill('Pintor e gesseiro');
   await form.getByRole('button', { name: 'Salvar alterações' }).click();
   await expect(form).toBeHidden();
-  expect(await read()).toMatchObject([{ title: 'Pintor e gesseiro', lat: -8.1 }]);
+  expect(await read()).toMatchObject([{ title: 'Pintor e gesseiro', phoneWhatsapp, lat: -8.1 }]);
   const posts = (await (await page.request.get('/api/feed')).json()).posts;
   expect(posts).toMatchObject([{ professional: { name: AD.name } }]);
 });

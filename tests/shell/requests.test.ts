@@ -85,9 +85,9 @@ test('a form that changes something sends what was touched, and only once', asyn
   const page = await openBarePage(await guest());
   await page.setContent(`<form><input name="title" value="Bicicleta"><textarea name="body">Azul</textarea><input name="price" value="520">
     <select name="city"><option>Recife<option selected>Olinda</select><input type="checkbox" name="on" checked></form>`);
-  const save = () =>
+  const save = (meanwhile = '') =>
     page.evaluate(`sendChanges(document.forms[0], (form) => ({ cents: form.price.value * 100, title: form.title.value, body: form.body.value,
-      city: form.city.value, on: form.on.checked }), async (changes) => changes)`);
+      city: form.city.value, on: form.on.checked }), async (changes) => { const [form] = document.forms; ${meanwhile}; return changes; }).catch(() => {})`);
   expect(await save()).toEqual({});
   await page.getByRole('textbox').nth(1).fill('Verde');
   await page.getByRole('checkbox').uncheck();
@@ -96,4 +96,9 @@ test('a form that changes something sends what was touched, and only once', asyn
   expect(await save()).toEqual({ city: 'Recife' });
   await page.getByRole('textbox').nth(1).fill('Azul');
   expect(await save()).toEqual({ body: 'Azul' });
+
+  await page.getByRole('combobox').selectOption('Olinda');
+  expect(await save(`throw form.title.value = 'Typed meanwhile'`)).toBeUndefined();
+  expect(await save(`form.title.value = 'Typed later'`)).toEqual({ title: 'Typed meanwhile', city: 'Olinda' });
+  expect(await save()).toEqual({ title: 'Typed later' });
 });

@@ -47,7 +47,7 @@ function emitChange() {
 
 /** The switched-off groups as the server has confirmed them. */
 let confirmed = new Set<string>();
-/** Writes are serialised: each carries all choices, so the newest has to arrive last. */
+/** Writes are serialised: the newest has to arrive last. */
 let lastWrite: Promise<unknown> = Promise.resolve();
 
 /** Loads the preferences, once per page unless `reload` is set. */
@@ -63,14 +63,14 @@ export async function carregarAvisos(reload = false) {
   emitChange();
 }
 
-/** Sends all choices, and the quiet hours where they change. Resolves with null on a failure. */
-export function savePreferences(quiet?: Silencio): Promise<Silencio | null> {
+/** Sends the switch of one group, or the quiet hours: another device may have changed the rest. Resolves with null on a failure. */
+export function savePreferences({ group, ...quiet }: { group: string } | (Silencio & { group?: undefined })): Promise<Silencio | null> {
   const write = lastWrite.then(async () => {
     const desligados = [...AVISOS.desligados];
-    const body = { desligados, ...quiet };
+    const body = { desligados, alterados: group ? [group] : [], ...quiet };
     const reply = await resend((options) => post<Silencio & { ok: boolean }>('/api/avisos', body, options)).catch(() => null);
     if (!reply?.ok) return null;
-    confirmed = new Set(desligados);
+    if (group) confirmed[desligados.includes(group) ? 'add' : 'delete'](group);
     return reply;
   });
   lastWrite = write;
@@ -117,7 +117,7 @@ document.addEventListener('change', ({ target }) => {
 export async function alternarAviso(id: string) {
   if (!id) return;
   setGroupOff(id, !AVISOS.desligados.has(id));
-  if (await savePreferences()) emitChange();
+  if (await savePreferences({ group: id })) emitChange();
   else setGroupOff(id, confirmed.has(id)); // this one alone: others may have been tapped meanwhile
 }
 

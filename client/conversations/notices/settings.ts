@@ -2,6 +2,7 @@ import { must } from '../../shell/dom/query';
 import { put } from '../../shell/html';
 import { state } from '../../shell/state';
 import { retryBlock } from '../../shell/ui/retry';
+import { onSubmit } from '../../shell/ui/submit';
 import { AVISOS, carregarAvisos, onAvisos, renderAvisos } from './choices';
 import { cfgAlternarPush, cfgAtualizarPush } from './device';
 import { atualizarSilencioUI, limparSilencio, salvarSilencio } from './quiet';
@@ -26,13 +27,10 @@ function fillCard(card: HTMLElement) {
   onAvisos(showQuietForm);
   must('#cfg-push-btn', card).addEventListener('change', cfgAlternarPush);
   must('#cfg-silencio-limpar', card).addEventListener('click', limparSilencio);
-  must('#cfg-silencio', card).addEventListener('submit', (event) => {
-    event.preventDefault();
-    void salvarSilencio();
-  });
+  onSubmit(must('#cfg-silencio', card), salvarSilencio);
 }
 
-/** Only once the preferences are known: saving the hours also sends the switched-off groups, and would reset them. */
+/** Only once the preferences are known: empty fields would say that there are no quiet hours. */
 function showQuietForm() {
   must('#cfg-silencio').hidden = false;
   atualizarSilencioUI();

@@ -12,6 +12,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { onSubmit } from '../../shell/ui/submit';
 import { requireMoment, requireWhole } from '../../shell/ui/typed-field';
 import type { Evento } from '../records';
 import { view } from './view';
@@ -21,7 +22,6 @@ const TOAST_MS = 4000;
 
 const sheet = must<HTMLDialogElement>('#evento-form-card', view);
 const form = must<HTMLFormElement>('#evento-form', sheet);
-const publishButton = must<HTMLButtonElement>('#ev-publish', sheet);
 const positionButton = must<HTMLButtonElement>('#ev-geo', sheet);
 const positionStatus = must('#ev-geo-status', sheet);
 const citySelect = must<HTMLSelectElement>('#ev-city', sheet);
@@ -62,23 +62,16 @@ export function initEventos(published: (id: number) => unknown) {
     draft.save();
     showPosition();
   });
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
+  const publish = async () => {
     if (!state.user) return showSignInHint();
     if (!field('title').value.trim()) return avisoRapido('Informe o nome do evento.');
-    return withBusyButton(
-      publishButton,
-      async () => {
-        const values = readEvent();
-        const { id } = await post<Pick<Evento, 'id'>>('/api/events', values, { key: draft.key });
-        avisoRapido('Evento publicado com sucesso!');
-        sheet.close();
-        draft.drop();
-        published(id);
-      },
-      (error) => showError(error, 'Erro ao publicar evento.', TOAST_MS),
-    );
-  });
+    const { id } = await post<Pick<Evento, 'id'>>('/api/events', readEvent(), { key: draft.key });
+    avisoRapido('Evento publicado com sucesso!');
+    sheet.close();
+    draft.drop();
+    published(id);
+  };
+  onSubmit(form, publish, (error) => showError(error, 'Erro ao publicar evento.', TOAST_MS));
 }
 
 /** Where a new event most likely is. */

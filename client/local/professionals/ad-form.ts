@@ -1,5 +1,5 @@
 import { showSignInHint } from '../../shell/account/guest';
-import { fillForm, keepFormDraft } from '../../shell/device/form-draft';
+import { keepFormDraft } from '../../shell/device/form-draft';
 import { getPosition, positionWithin } from '../../shell/device/position';
 import { must } from '../../shell/dom/query';
 import { get, post, showError } from '../../shell/request';
@@ -8,6 +8,7 @@ import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import type { Profissional } from '../records';
 import { view } from './view';
 
@@ -21,35 +22,33 @@ const openButton = must<HTMLButtonElement>('#btn-anunciar-pro', view);
 /** `saved` draws anew what shows the ad. */
 export function initAdForm(saved: () => unknown) {
   const draft = keepFormDraft(form, 'profissional');
+  let hasAd = false;
 
   openButton.addEventListener('click', () => {
     if (!state.user) return showSignInHint();
     return withBusyButton(openButton, async () => {
-      // The own ad may lie outside of what the list shows, and an empty form would overwrite it.
+      // The own ad may lie outside of what the list shows.
       const { pro } = await get<{ pro: Profissional | null }>('/api/servicos/pedidos?limit=1');
-      if (pro && !draft.begun) fillForm(form, adValues(pro));
+      hasAd = !!pro;
+      draft.show(pro ? adValues(pro) : undefined);
       must('h2', sheet).textContent = pro ? 'Editar meu anúncio' : 'Anunciar na Voralê';
       saveButton.textContent = pro ? 'Salvar alterações' : 'Publicar na Voralê';
       showSheet(sheet);
     });
   });
   must('#pro-btn-cancelar', sheet).addEventListener('click', () => sheet.close());
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
+  const save = async () => {
     if (!state.user) return showSignInHint();
-    return withBusyButton(
-      saveButton,
-      async () => {
-        const position = await positionWithin(getPosition({ timeout: POSITION_TIMEOUT_MS }), POSITION_TIMEOUT_MS);
-        await post('/api/profissionais', { ...readAd(), lat: position?.lat ?? null, lng: position?.lng ?? null }, { key: draft.key });
-        avisoRapido('Publicação cadastrada na Voralê ✓');
-        sheet.close();
-        draft.drop();
-        saved();
-      },
-      (error) => showError(error, 'Erro ao cadastrar. Tente novamente.', 4000),
-    );
-  });
+    const position = await positionWithin(getPosition({ timeout: POSITION_TIMEOUT_MS }), POSITION_TIMEOUT_MS);
+    const place = { lat: position?.lat ?? null, lng: position?.lng ?? null };
+    const send = (ad: object) => post('/api/profissionais', { ...ad, ...place }, { key: draft.key });
+    await (hasAd ? sendChanges(form, readAd, send) : send(readAd(form)));
+    avisoRapido('Publicação cadastrada na Voralê ✓');
+    sheet.close();
+    draft.drop();
+    saved();
+  };
+  onSubmit(form, save, (error) => showError(error, 'Erro ao cadastrar. Tente novamente.', 4000));
 }
 
 const adValues = ({ isCompany, city, stateUf, servicesTags, ...ad }: Profissional) => ({
@@ -64,7 +63,7 @@ const adValues = ({ isCompany, city, stateUf, servicesTags, ...ad }: Profissiona
   tags: servicesTags.join(', '),
 });
 
-function readAd() {
+function readAd(form: HTMLFormElement) {
   const { 'pro-type': type, tags = '', ...ad } = formValues(form);
   return { ...ad, isCompany: type === '1', tags: splitTags(tags) };
 }

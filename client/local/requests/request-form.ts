@@ -6,8 +6,8 @@ import { post, showError } from '../../shell/request';
 import { showSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues } from '../../shell/ui/form';
+import { onSubmit } from '../../shell/ui/submit';
 import { view } from '../professionals/view';
 
 const TOAST_MS = 4000;
@@ -15,7 +15,6 @@ const TOAST_MS = 4000;
 const sheet = must<HTMLDialogElement>('#pro-modal-solicitar', view);
 const form = must<HTMLFormElement>('#form-solicitar', sheet);
 const cityField = must<HTMLInputElement>('#solicitar-cidade', sheet);
-const sendButton = must<HTMLButtonElement>('#solicitar-enviar', sheet);
 
 function abrirSolicitar() {
   if (!state.user) return showSignInHint();
@@ -27,20 +26,14 @@ function abrirSolicitar() {
 export function initRequestForm(published: (category: string) => unknown) {
   const draft = keepFormDraft(form, 'pedido-de-servico');
   must('#btn-solicitar-servico', view).addEventListener('click', abrirSolicitar);
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
+  const publish = async () => {
     if (!state.user) return showSignInHint();
-    return withBusyButton(
-      sendButton,
-      async () => {
-        const request = formValues(form);
-        await post('/api/servicos/solicitar', request, { key: draft.key });
-        sheet.close();
-        draft.drop();
-        published(request.category ?? '');
-        avisoRapido('Pedido publicado! Fale com um profissional 👇', TOAST_MS);
-      },
-      (error) => showError(error, 'Não foi possível publicar seu pedido agora.', TOAST_MS),
-    );
-  });
+    const request = formValues(form);
+    await post('/api/servicos/solicitar', request, { key: draft.key });
+    sheet.close();
+    draft.drop();
+    published(request.category ?? '');
+    avisoRapido('Pedido publicado! Fale com um profissional 👇', TOAST_MS);
+  };
+  onSubmit(form, publish, (error) => showError(error, 'Não foi possível publicar seu pedido agora.', TOAST_MS));
 }

@@ -1,14 +1,19 @@
 import { choose } from '../dom/choose';
 import { onSession } from '../session';
 import { state } from '../state';
+import { setAsDrawn } from '../ui/submit';
 import { accountKey } from './draft';
 import { deviceStorage } from './storage';
+
+type Values = Record<string, string>;
 
 interface Stored {
   key: string;
   /** Empty where nothing but choices is stored. */
   text: string;
-  values: Record<string, string>;
+  values: Values;
+  /** What `show` had shown when somebody began. */
+  drawn?: Values;
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -16,6 +21,8 @@ type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 const isChoice = (field: Field): field is HTMLInputElement => field.type === 'checkbox' || field.type === 'radio';
 const isTyped = (field: Field) => 'defaultValue' in field && field.value !== field.defaultValue;
 const fieldsOf = (form: HTMLFormElement) => ([...form.elements] as Field[]).filter(({ name }) => name);
+const valuesOf = (form: HTMLFormElement): Values =>
+  Object.fromEntries([...new FormData(form)].map(([field, value]) => [field, String(value)]));
 
 /** Shows values in a form's fields, by their names; a box that they don't name is not ticked. */
 export function fillForm(form: HTMLFormElement, values: Record<string, string | undefined>) {
@@ -27,6 +34,12 @@ export function fillForm(form: HTMLFormElement, values: Record<string, string | 
   }
 }
 
+/** The same for what the server has: only what differs from it later is a change, as `sendChanges` sees it. */
+export function drawForm(form: HTMLFormElement, stored: Record<string, string | undefined>) {
+  fillForm(form, stored);
+  setAsDrawn(form);
+}
+
 /**
  * Stores what somebody fills into a form until it is sent: for this account alone, and across reloads. `restored` runs
  * whenever the form holds something else than before without anybody typing.
@@ -34,21 +47,25 @@ export function fillForm(form: HTMLFormElement, values: Record<string, string | 
 export function keepFormDraft(form: HTMLFormElement, name: string, restored: () => unknown = () => {}) {
   let key = crypto.randomUUID() as string;
   let begun = false;
+  const empty = valuesOf(form);
+  let drawn: Values | undefined;
 
   function save() {
     begun = true;
-    const values = Object.fromEntries([...new FormData(form)].map(([field, value]) => [field, String(value)]));
     const text = fieldsOf(form)
       .filter(isTyped)
       .map(({ value }) => value)
       .join('');
-    deviceStorage.setJson(accountKey(name), { key, text, values } satisfies Stored);
+    deviceStorage.setJson(accountKey(name), { key, text, values: valuesOf(form), drawn } satisfies Stored);
   }
 
   function restore() {
     const stored = state.user && deviceStorage.getJson<Stored>(accountKey(name));
     begun = !!stored;
     key = stored?.key ?? crypto.randomUUID();
+    if (drawn) drawForm(form, empty); // it may have been another account's
+    drawn = stored?.drawn;
+    if (drawn) drawForm(form, drawn);
     form.reset();
     for (const field of fieldsOf(form)) if (field.type === 'hidden') field.value = ''; // which resetting leaves as they are
     if (stored) fillForm(form, stored.values);
@@ -66,6 +83,12 @@ export function keepFormDraft(form: HTMLFormElement, name: string, restored: () 
     /** Whether the form holds something that was not sent. */
     get begun() {
       return begun;
+    },
+    /** Shows what the server has, or an empty form, unless something was begun. */
+    show(stored = empty) {
+      if (begun) return;
+      drawn = stored;
+      drawForm(form, stored);
     },
     /** For what enters a field without being typed. */
     save,

@@ -32,19 +32,25 @@ export async function sendChanges<Body extends object, Reply>(
   drawn.reset();
   const before = read(drawn) as Record<string, unknown>;
   const changes = Object.entries(read(form)).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name]));
-  const reply = await send(Object.fromEntries(changes) as Partial<Body>);
-  setAsDrawn(form);
-  return reply;
+  setAsDrawn(form); // what is typed while this is on its way is the next change
+  return send(Object.fromEntries(changes) as Partial<Body>).catch((error) => {
+    setAsDrawn(form, drawn);
+    throw error;
+  });
 }
 
-/** What stands in the fields is from now on what `reset` leads back to: also for a form that script has filled. */
-export function setAsDrawn(form: HTMLFormElement) {
-  for (const field of form.elements) {
-    if (field instanceof HTMLSelectElement) for (const option of field.options) option.defaultSelected = option.selected;
-    else if (field instanceof HTMLTextAreaElement) field.defaultValue = field.value;
-    else if (field instanceof HTMLInputElement) {
-      field.defaultChecked = field.checked;
-      if (!['checkbox', 'radio', 'file'].includes(field.type)) field.defaultValue = field.value;
+/** What stands in the fields is from now on what `reset` leads back to: also for a form that script has filled. `elements` may be a copy's. */
+export function setAsDrawn(form: HTMLFormElement, { elements } = form) {
+  for (const [i, field] of [...form.elements].entries()) {
+    const shown = elements[i];
+    if (field instanceof HTMLSelectElement && shown instanceof HTMLSelectElement) {
+      const [chosen, drawn] = [field.selectedIndex, shown.selectedIndex];
+      for (const option of field.options) option.defaultSelected = option.index === drawn;
+      field.selectedIndex = chosen; // an option that nobody has touched follows its default
+    } else if (field instanceof HTMLTextAreaElement && shown instanceof HTMLTextAreaElement) field.defaultValue = shown.value;
+    else if (field instanceof HTMLInputElement && shown instanceof HTMLInputElement) {
+      field.defaultChecked = shown.checked;
+      if (!['checkbox', 'radio', 'file'].includes(field.type)) field.defaultValue = shown.value;
     }
   }
 }

@@ -1,5 +1,5 @@
 import { accountKey } from '../../shell/device/draft';
-import { fillForm } from '../../shell/device/form-draft';
+import { drawForm, fillForm } from '../../shell/device/form-draft';
 import { deviceStorage } from '../../shell/device/storage';
 
 type Values = Record<string, string>;
@@ -43,10 +43,11 @@ export function keepEdits(form: HTMLFormElement, name: string) {
 
   return {
     keep,
-    /** Shows the stored values, and over them the edits. Gives both. */
-    show(stored: Values): Values {
-      shown = stored;
-      const values = { ...stored, ...read() };
+    /** Shows the stored values, over them what is suggested in place of some, and over both the edits. Gives what the form then holds. */
+    show(stored: Values, suggested: Values = {}): Values {
+      drawForm(form, stored);
+      shown = { ...stored, ...suggested };
+      const values = { ...shown, ...read() };
       fillForm(form, values);
       markEdited();
       return values;
@@ -54,6 +55,7 @@ export function keepEdits(form: HTMLFormElement, name: string) {
     /** Forgets the edits that were saved; `saved` is what `read` gave when they were sent. */
     drop(saved: Values) {
       const left = Object.entries(read()).filter(([field, value]) => saved[field] !== value);
+      shown = { ...shown, ...saved };
       write(Object.fromEntries(left));
     },
     read,

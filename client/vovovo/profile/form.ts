@@ -5,6 +5,7 @@ import { failureText, isUnauthorized } from '../../shell/request';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { formValues, hideOnceEdited } from '../../shell/ui/form';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import { showFilters } from '../filters';
 import { abrirVovovoApp, atualizarNudgePerfil } from '../frame';
 import type { VovovoPerfil } from '../records';
@@ -17,31 +18,31 @@ import { initPickers, renderVovovoIntentPicker, renderVovovoInterestsPicker } fr
 const form = el<HTMLFormElement>('cd-perfil-form');
 const age = el<HTMLInputElement>('cd-in-idade');
 const km = el<HTMLInputElement>('cd-in-km');
-const saveButton = el<HTMLButtonElement>('cd-in-salvar');
 const edits = keepEdits(form, 'vovovo.perfil');
 
 /** Both switches are on until somebody turns them off. */
 const tick = (on: boolean | null | undefined) => (on === false ? '' : 'on');
 
-/** The profile as the form shows it. Whoever has none begins in the city that the feed shows. */
-function storedValues(profile: VovovoPerfil | null) {
-  const feedCity = state.city === 'todas' ? '' : state.city;
-  return {
-    ...basicValues(profile),
-    city: profile?.city || feedCity,
-    bio: profile?.bio ?? '',
-    intent: profile?.intent ?? '',
-    interests: JSON.stringify(profile?.interests ?? []),
-    enabled: tick(profile?.enabled),
-    show_in_plaza: tick(profile?.show_in_plaza),
-  };
-}
+const storedValues = (profile: VovovoPerfil | null) => ({
+  ...basicValues(profile),
+  bio: profile?.bio ?? '',
+  intent: profile?.intent ?? '',
+  interests: JSON.stringify(profile?.interests ?? []),
+  enabled: profile?.enabled ? 'on' : '',
+  show_in_plaza: tick(profile?.show_in_plaza),
+});
+
+/** Whoever has no profile begins in the city that the feed shows. */
+const suggestedValues = (profile: VovovoPerfil | null) => ({
+  city: profile?.city || (state.city === 'todas' ? '' : state.city),
+  enabled: tick(profile?.enabled),
+});
 
 /** Shows the own profile, with what was edited and not saved yet. */
 export function showProfileForm() {
-  const stored = storedValues(vovovoApp.perfil);
-  drawCities(el<HTMLSelectElement>('cd-in-cidade'), 'Escolha sua cidade', edits.read().city ?? stored.city);
-  const { intent = '', interests = '[]' } = edits.show(stored);
+  const suggested = suggestedValues(vovovoApp.perfil);
+  drawCities(el<HTMLSelectElement>('cd-in-cidade'), 'Escolha sua cidade', edits.read().city ?? suggested.city);
+  const { intent = '', interests = '[]' } = edits.show(storedValues(vovovoApp.perfil), suggested);
   vovovoApp.selectedIntent = intent as VovovoIntent | '';
   vovovoApp.selectedInterests = new Set(JSON.parse(interests));
   showKm();
@@ -68,21 +69,20 @@ function showFailure(text: string, ...subjects: HTMLElement[]) {
   hideOnceEdited(status, ...subjects);
 }
 
-function readProfile() {
+function readProfile(form: HTMLFormElement) {
   const { enabled, show_in_plaza, bio, ...basics } = formValues(form);
-  return {
-    enabled: !!enabled,
-    ...readBasics(basics),
-    intent: vovovoApp.selectedIntent || null,
-    interests: [...vovovoApp.selectedInterests],
-    bio: bio || null,
-    show_in_plaza: !!show_in_plaza,
-  };
+  return { enabled: !!enabled, ...readBasics(basics), bio: bio || null, show_in_plaza: !!show_in_plaza };
 }
+
+/** What was chosen beside the fields. */
+const readPicked = ({ intent, interests }: ReturnType<typeof edits.read>) => ({
+  ...(intent !== undefined && { intent: intent || null }),
+  ...(interests && { interests: JSON.parse(interests) }),
+});
 
 export async function salvarPerfilVovovoPagina() {
   if (!state.user) return showSignInHint();
-  const profile = readProfile();
+  const profile = readProfile(form);
   const isAgeValid = isDatingAge(profile.age);
   if (profile.enabled && !isAgeValid) {
     showFailure(`Informe sua idade (${MIN_AGE} a ${MAX_AGE} anos) para ativar o perfil.`, age, el('cd-in-enabled'));
@@ -90,23 +90,15 @@ export async function salvarPerfilVovovoPagina() {
     return age.focus();
   }
   const sent = edits.read();
-  const label = saveButton.textContent;
-  Object.assign(saveButton, { disabled: true, textContent: 'Salvando…' });
   showStatus('Salvando perfil…');
-  try {
-    const reply = await saveProfile(profile);
-    edits.drop(sent);
-    Object.assign(vovovoApp, { perfil: reply.profile, photos: reply.photos });
-    showStatus('✓ Perfil salvo! Suas fotos e interesses já estão ativos.');
-    avisoRapido('✓ Perfil do Vovovo salvo!');
-    atualizarNudgePerfil();
-    void loadStories();
-    showMatchingDeck(profile);
-  } catch (error) {
-    showFailure(isUnauthorized(error) ? '' : failureText(error), form);
-    if (isUnauthorized(error)) void showSignInHint();
-  }
-  Object.assign(saveButton, { disabled: false, textContent: label });
+  const reply = await sendChanges(form, readProfile, (changes) => saveProfile({ ...changes, ...readPicked(sent) }));
+  edits.drop(sent);
+  Object.assign(vovovoApp, { perfil: reply.profile, photos: reply.photos });
+  showStatus('✓ Perfil salvo! Suas fotos e interesses já estão ativos.');
+  avisoRapido('✓ Perfil do Vovovo salvo!');
+  atualizarNudgePerfil();
+  void loadStories();
+  showMatchingDeck(profile);
 }
 
 /** The deck shows whom the profile wants to see. */
@@ -122,8 +114,8 @@ export function initProfileForm() {
     edits.keep('intent', vovovoApp.selectedIntent);
     edits.keep('interests', JSON.stringify([...vovovoApp.selectedInterests]));
   });
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    if (!saveButton.disabled) void salvarPerfilVovovoPagina();
+  onSubmit(form, salvarPerfilVovovoPagina, (error) => {
+    showFailure(isUnauthorized(error) ? '' : failureText(error), form);
+    if (isUnauthorized(error)) void showSignInHint();
   });
 }

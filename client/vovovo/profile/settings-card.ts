@@ -9,9 +9,9 @@ import { failureText, get, isUnauthorized, RequestFailure, showError, wasAnswere
 import { navigateTo } from '../../shell/router';
 import { state } from '../../shell/state';
 import { gerarAvatar } from '../../shell/ui/avatar';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { formValues, hideOnceEdited } from '../../shell/ui/form';
 import { retryBlock } from '../../shell/ui/retry';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import { mudarAbaVovovo } from '../frame';
 import type { VovovoPerfilReply } from '../records';
 import { vovovoApp } from '../state';
@@ -81,10 +81,7 @@ function initVovovoConfig() {
   const form = part<HTMLFormElement>('vovovo-cfg-form');
   edits = keepEdits(form, 'vovovo.cartao');
   part('vovovo-cfg-km').addEventListener('input', showKm);
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    void saveCard(form);
-  });
+  onSubmit(form, saveCard, showSavingFailure);
   part('vovovo-cfg-verificar').addEventListener('click', iniciarVerificacaoVovovo);
   part('vovovo-cfg-foto').addEventListener('click', () => {
     mudarAbaVovovo('perfil');
@@ -96,26 +93,23 @@ async function saveCard(form: HTMLFormElement) {
   if (!state.user) return showSignInHint();
   const status = part('vovovo-cfg-status');
   const sent = edits?.read() ?? {};
-  await withBusyButton(
-    part<HTMLButtonElement>('vovovo-cfg-salvar'),
-    async () => {
-      vovovoApp.perfil = (await saveProfile(readBasics(formValues(form)))).profile;
-      edits?.drop(sent);
-      status.textContent = 'Perfil do Vovovo salvo com sucesso.';
-      status.hidden = false;
-    },
-    (error) => {
-      status.textContent = isUnauthorized(error) ? '' : 'Não foi possível salvar agora.';
-      if (isUnauthorized(error)) return showSignInHint();
-      const { campo } = (error instanceof RequestFailure && error.data) || {};
-      const field = campo && form.elements.namedItem(String(campo));
-      status.hidden = false;
-      if (!(field instanceof HTMLInputElement)) return hideOnceEdited(status, form);
-      hideOnceEdited(status, field);
-      field.ariaInvalid = 'true';
-      field.focus();
-    },
-  );
+  vovovoApp.perfil = (await sendChanges(form, (form) => readBasics(formValues(form)), saveProfile)).profile;
+  edits?.drop(sent);
+  status.textContent = 'Perfil do Vovovo salvo com sucesso.';
+  status.hidden = false;
+}
+
+function showSavingFailure(error: unknown, form: HTMLFormElement) {
+  const status = part('vovovo-cfg-status');
+  status.textContent = isUnauthorized(error) ? '' : 'Não foi possível salvar agora.';
+  if (isUnauthorized(error)) return showSignInHint();
+  const { campo } = (error instanceof RequestFailure && error.data) || {};
+  const field = campo && form.elements.namedItem(String(campo));
+  status.hidden = false;
+  if (!(field instanceof HTMLInputElement)) return hideOnceEdited(status, form);
+  hideOnceEdited(status, field);
+  field.ariaInvalid = 'true';
+  field.focus();
 }
 
 /** What the profile says, which other screens change, too; before it has an answer, the last choice made here. */

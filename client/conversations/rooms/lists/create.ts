@@ -6,7 +6,7 @@ import { html, put } from '../../../shell/html';
 import { post, refusalText } from '../../../shell/request';
 import { showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
-import { withBusyButton } from '../../../shell/ui/busy-button';
+import { onSubmit } from '../../../shell/ui/submit';
 import { salaAviso } from '../../toasts';
 import { showRoomError } from '../errors';
 import type { Group } from '../records';
@@ -48,12 +48,9 @@ export function initCreateForm() {
     if (newGroup) abrirFormGrupo(newGroup as Group['tipo']);
   });
   must('#grupo-cancel', sheet).addEventListener('click', () => sheet.close());
-  must('#grupo-form', sheet).addEventListener('submit', (event) => {
-    event.preventDefault();
-    void withBusyButton(submitButton, salvarGrupo, (error) =>
-      /selo/i.test(refusalText(error, '')) ? salaAviso(SEAL_REQUIRED) : showRoomError(error),
-    );
-  });
+  onSubmit(must('#grupo-form', sheet), salvarGrupo, (error) =>
+    /selo/i.test(refusalText(error, '')) ? salaAviso(SEAL_REQUIRED) : showRoomError(error),
+  );
 }
 
 /** Opens the form for a new room or group. It keeps what was typed when it is closed. */

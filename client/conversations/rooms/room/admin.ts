@@ -5,7 +5,7 @@ import { fmtTime } from '../../../shell/format';
 import { html, put } from '../../../shell/html';
 import { latest } from '../../../shell/net/latest';
 import { get, post } from '../../../shell/request';
-import { withBusyButton } from '../../../shell/ui/busy-button';
+import { onSubmit } from '../../../shell/ui/submit';
 import { salaAviso } from '../../toasts';
 import { showRoomError } from '../errors';
 import type { Candidate, Denuncia } from '../records';
@@ -20,15 +20,13 @@ const nextReportsRequest = latest();
 export function initInviteForm(onInvited: () => Promise<unknown>) {
   const field = must<HTMLInputElement>('form input', panel);
   async function invite() {
+    if (!field.value.trim()) return;
     const { convidado } = await post<{ convidado: string }>(`${groupPath()}/convidar`, { ident: field.value.trim() });
     field.value = '';
     salaAviso(`${convidado} recebeu o convite.`);
     await onInvited();
   }
-  must('form', panel).addEventListener('submit', (event) => {
-    event.preventDefault();
-    if (field.value.trim()) void withBusyButton(must<HTMLButtonElement>('form button', panel), invite, showRoomError);
-  });
+  onSubmit(must('form', panel), invite, showRoomError);
 }
 
 /** For a group's moderators: requests to join, unanswered invitations and reports. */

@@ -3,6 +3,7 @@ import { element, html, put } from '../../../shell/html';
 import { failureText, isUnauthorized } from '../../../shell/request';
 import { canConnect, NO_WEBRTC } from '../../../shell/rtc/ice';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { onSubmit } from '../../../shell/ui/submit';
 import type { Formato, SalaEstudio } from '../../records';
 import { atualizarConsentimentos } from '../devices/consent';
 import { iniciarNivelLobby } from '../devices/lobby';
@@ -112,10 +113,7 @@ export function wireStart() {
   });
   for (const button of document.querySelectorAll<HTMLElement>('#novoPrograma [data-formato]'))
     button.addEventListener('click', () => escolherFormato(button.dataset.formato as Formato));
-  must('#novoPrograma').addEventListener('submit', (event) => {
-    event.preventDefault();
-    void withBusyButton(must<HTMLButtonElement>('#criar'), criarMesa, (error) => explain(error, 'Entre no Voralê para abrir o estúdio.'));
-  });
+  onSubmit(must('#novoPrograma'), criarMesa, (error) => explain(error, 'Entre no Voralê para abrir o estúdio.'));
   for (const id of ['#sairDir', '#sairCam']) must(id).addEventListener('click', sair);
   addEventListener('pagehide', sairAoFechar);
 }
