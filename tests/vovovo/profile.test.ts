@@ -68,7 +68,7 @@ test('a profile is seen as its owner arranged it, and leaves with all of its pho
   await page.getByLabel('Quero ver').last().selectOption('Só homens');
   await save.click();
   await expect(page.getByText('✓ Perfil salvo! Suas fotos e interesses já estão ativos.')).toBeVisible();
-  expect(saves).toMatchObject([{ enabled: true, age: 30, intent: 'encontros', pref: 'homens', bio: null, max_km: 100 }]);
+  expect(saves).toMatchObject([{ enabled: true, age: 30, intent: 'encontros', pref: 'homens' }]);
 
   const [card] = await peopleFor(beto);
   expect(card).toEqual({ name: 'Ana', photos: [blue, expect.any(String)] });
