@@ -81,13 +81,16 @@ function startTurn(debate: Debate, me: Account, turn: Pick<Debate, 'turn_duratio
   if (!listDebaters(debate.id).some(({ account_sub }) => account_sub === me.id))
     throw new Refusal(403, 'Para falar, entre em um dos lados do debate.');
   const speaker = speakerOf(debate);
-  if (speaker) throw new Refusal(409, speaker.account_sub === me.id ? 'A palavra já é sua.' : 'Espere: a outra pessoa está com a palavra.');
+  if (speaker?.account_sub === me.id) return;
+  if (speaker) throw new Refusal(409, 'Espere: a outra pessoa está com a palavra.');
   updateDebate(debate.id, { ...turn, speaker_sub: me.id, turn_started_at: Date.now() });
   db.update(debateParticipants).set({ asked_at: null }).where(isParticipant(debate.id, me.id)).run();
 }
 
 function endTurn(debate: Debate, me: Account) {
-  if (speakerOf(debate)?.account_sub !== me.id) throw new Refusal(403, 'Só quem está com a palavra encerra a fala.');
+  const speaker = speakerOf(debate);
+  if (!speaker) return;
+  if (speaker.account_sub !== me.id) throw new Refusal(403, 'Só quem está com a palavra encerra a fala.');
   updateDebate(debate.id, { speaker_sub: null });
 }
 
@@ -226,7 +229,7 @@ export const debateRoutes = new Hono()
       type: oneOf(['speech', 'reply', 'rejoinder'], 'O tipo de fala').default('speech'),
       duration: whole(1, 60, 'O tempo'),
     });
-    return write(c, () => {
+    return writeState(c, () => {
       const me = requireUser(c);
       const debate = liveDebate(me, c.req.param('code'));
       if (action === 'end') endTurn(debate, me);
