@@ -18,7 +18,7 @@ const actions = new Map<string, Action>([
   ['save', save],
   ['share', async (_, __, card) => (state.user ? (await import('../share/sheet')).abrirCompartilhar(card) : showSignInHint('postar'))],
   ['link', copyLink],
-  ['options', async (post) => (await import('./options')).openOptions(post)],
+  ['options', async (post, button) => (await import('./options')).openOptions(post, button)],
 ]);
 
 /** Does what a button of a post's card is there for. */

@@ -1,6 +1,6 @@
 import { isRequest } from '../../../common/posts';
 import { announceHidden } from '../../shell/account/hidden';
-import { del, post } from '../../shell/request';
+import { asOneWish, del, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { abrirSheetAcoes } from '../../shell/sheet';
 import { state } from '../../shell/state';
@@ -47,11 +47,11 @@ const actions = new Map<string, (target: Post) => unknown>([
   ['bloquear', blockAuthor],
 ]);
 
-/** Asks what to do with a post, and does it. A failure is thrown to the tap's handler, which shows it. */
-export async function openOptions(target: Post) {
+/** Asks what to do with a post, and does it. A failure is thrown to the handler of the tap on `button`, which shows it. */
+export async function openOptions(target: Post, button: HTMLElement) {
   const own = target.author_sub === state.user?.sub;
   const choice = await abrirSheetAcoes('Opções do post', own ? ownOptions(target) : othersOptions());
-  await actions.get(choice ?? '')?.(target);
+  await asOneWish(button, async () => actions.get(choice ?? '')?.(target));
 }
 
 const confirm = (question: string, rotulo: string, desc: string) =>

@@ -7,6 +7,7 @@ import { post, showError } from '../../shell/request';
 import { state } from '../../shell/state';
 import { announce } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
+import { onSubmit } from '../../shell/ui/submit';
 import type { Comment } from '../records';
 
 interface CommentForm {
@@ -33,38 +34,38 @@ export function commentForm({ postId, parent, placeholder, onSent }: CommentForm
   const submit = must<HTMLButtonElement>('.btn', form);
   const draft = keepDraft(field, draftName(postId, parent));
 
-  /** Resolves with the stored comment, or with nothing after a failure, which it shows. */
-  async function send(content: { body: string; sticker?: string }, otherwise: string, key?: string) {
-    const request = () => post<{ comment: Comment }>(`/api/posts/${postId}/comments`, { ...content, parentId: parent?.id }, { key });
+  /** Resolves with the comment as it was stored. */
+  async function send(content: { body: string; sticker?: string }, key?: string) {
     field.readOnly = true; // what somebody typed now would be dropped with the rest
-    const reply = await withBusyButton(submit, request, (error) => showError(error, otherwise));
-    field.readOnly = false;
-    if (reply) announce('Comentário enviado.');
-    return reply?.comment;
+    const sent = post<{ comment: Comment }>(`/api/posts/${postId}/comments`, { ...content, parentId: parent?.id }, { key });
+    const { comment } = await sent.finally(() => (field.readOnly = false));
+    announce('Comentário enviado.');
+    return comment;
   }
 
-  form.addEventListener('submit', async (event) => {
-    event.preventDefault();
+  async function sendTyped() {
     if (!state.user) return showSignInHint();
     const typed = field.value;
     if (!typed.trim()) return field.focus();
     field.value = '';
-    const comment = await send({ body: typed.trim() }, parent ? 'Não foi possível responder.' : 'Não foi possível comentar.', draft.key);
-    if (!comment) {
+    const comment = await send({ body: typed.trim() }, draft.key).catch((error) => {
       field.value = typed;
-      return;
-    }
+      throw error;
+    });
     draft.drop();
     onSent(comment);
-  });
+  }
+  onSubmit(form, sendTyped, (error) => showError(error, parent ? 'Não foi possível responder.' : 'Não foi possível comentar.'));
   pickerButton.addEventListener('click', () => {
     if (!state.user) return showSignInHint();
     abrirMidiaPop(pickerButton, {
       onEmoji: (emoji) => inserirNoCampo(field, emoji),
-      async onFigurinha(sticker) {
-        const comment = await send({ body: '', sticker }, 'Não foi possível enviar a figurinha.');
-        if (comment) onSent(comment);
-      },
+      onFigurinha: (sticker) =>
+        withBusyButton(
+          submit,
+          async () => onSent(await send({ body: '', sticker })),
+          (error) => showError(error, 'Não foi possível enviar a figurinha.'),
+        ),
     });
   });
   return form;

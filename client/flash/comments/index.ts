@@ -16,6 +16,7 @@ import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { emptyBlock } from '../../shell/ui/list';
 import { retryBlock } from '../../shell/ui/retry';
+import { onSubmit } from '../../shell/ui/submit';
 import { clipOf, showReelCount } from '../card';
 import './comments.css';
 
@@ -191,7 +192,6 @@ interface Sending {
 function listenForSending(form: HTMLFormElement, { postId, parentId, onSent }: Sending) {
   const field = must<HTMLInputElement>('#rc-input', form);
   const stickerButton = must('#rc-sticker-btn', form);
-  const submit = must<HTMLButtonElement>('.filled', form);
   const draft = keepDraft(field, `comment-${postId}`);
   let rcStickerPendente: string | null = null;
 
@@ -206,22 +206,18 @@ function listenForSending(form: HTMLFormElement, { postId, parentId, onSent }: S
     }),
   );
 
-  form.addEventListener('submit', async (event) => {
-    event.preventDefault();
+  onSubmit(form, async () => {
     if (!state.user) return showSignInHint();
     const body = field.value.trim();
     if (!body && !rcStickerPendente) return field.focus();
     field.readOnly = true; // what somebody typed now would be dropped with the rest
     const content = { body, parentId: parentId() ?? null, sticker: rcStickerPendente };
-    const sent = await withBusyButton(submit, () =>
-      post<{ comment: Comment }>(`/api/posts/${postId}/comments`, content, { key: draft.key }),
-    );
-    field.readOnly = false;
-    if (!sent) return;
+    const sent = post<{ comment: Comment }>(`/api/posts/${postId}/comments`, content, { key: draft.key });
+    const { comment } = await sent.finally(() => (field.readOnly = false));
     rcStickerPendente = null;
     draft.drop();
     announce('Comentário enviado.');
-    await onSent(sent.comment);
+    void onSent(comment);
   });
 }
 

@@ -2,7 +2,7 @@ import { openShareSheet } from '../../feed';
 import { keepDraft } from '../../shell/device/draft';
 import { must } from '../../shell/dom/query';
 import { html } from '../../shell/html';
-import { post } from '../../shell/request';
+import { asOneWish, post } from '../../shell/request';
 import { navigateTo } from '../../shell/router';
 import { canConnect, NO_WEBRTC } from '../../shell/rtc/ice';
 import { state } from '../../shell/state';
@@ -161,7 +161,8 @@ function writeInField(text: string) {
   chatField.dispatchEvent(new Event('input', { bubbles: true })); // its draft follows
 }
 
+// Its button stays free: the next message is written while this one is on its way.
 chatForm.addEventListener('submit', (event) => {
   event.preventDefault();
-  void enviarChatDebate();
+  void asOneWish(chatForm, enviarChatDebate);
 });

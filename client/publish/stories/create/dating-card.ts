@@ -24,7 +24,7 @@ type FieldName = keyof typeof fields;
 const DEFAULTS: Partial<Record<FieldName, string>> = { pref: 'ambos', max_km: '100' };
 const readValue = (name: FieldName) => fields[name].value.trim();
 
-/** The profile has arrived. Saving the card before that would erase the values that it does not show. */
+/** The profile has arrived. */
 let carregado = false;
 
 /** Fills the card each time the creation panel opens. */
@@ -72,6 +72,7 @@ function scAtualizarKmVovovo() {
   el('sc-vovovo-km-label').textContent = `${readValue('max_km')} km`;
 }
 
+/** Only these are sent: another device may have changed the rest. */
 const editedFields = new Set<HTMLElement>();
 for (const field of Object.values(fields)) field.addEventListener('input', () => editedFields.add(field));
 fields.max_km.addEventListener('input', scAtualizarKmVovovo);
@@ -89,8 +90,7 @@ export async function salvarVovovoDoStory(): Promise<boolean> {
       fields.age.scrollIntoView({ block: 'center' }); // focusing alone may leave it under the sticky buttons
       return false;
     }
-    const { profile } = await post<{ profile?: VovovoPerfil }>('/api/vovovo/profile', {
-      enabled: true,
+    const card = {
       age,
       gender: readValue('gender') || null,
       city: readValue('city') || null,
@@ -98,7 +98,11 @@ export async function salvarVovovoDoStory(): Promise<boolean> {
       tagline: readValue('tagline') || null,
       pref: readValue('pref') || 'ambos',
       max_km: Number(readValue('max_km')) || 100,
-    });
+    };
+    const edited = Object.entries(card).filter(([name]) => editedFields.has(fields[name as FieldName]));
+    const changes = { enabled: true, ...Object.fromEntries(edited) };
+    const { profile } = await post<{ profile?: VovovoPerfil }>('/api/vovovo/profile', changes);
+    editedFields.clear();
     if (profile && window.vovovoApp) window.vovovoApp.perfil = profile;
     return true;
   } catch (error) {

@@ -1,7 +1,6 @@
 import { showSignInHint } from '../../../shell/account/guest';
 import { blockReload } from '../../../shell/boot/reload-guard';
 import { cortarVideo, validarDuracaoVideo } from '../../../shell/device/video';
-import { must } from '../../../shell/dom/query';
 import { element, html, put } from '../../../shell/html';
 import { latest } from '../../../shell/net/latest';
 import { showError } from '../../../shell/request';
@@ -9,10 +8,11 @@ import { runIsolated } from '../../../shell/router';
 import { abrirSheetAcoes, showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { avisoRapido, showBar } from '../../../shell/toast';
+import { onSubmit } from '../../../shell/ui/submit';
 import { stories } from '../state';
 import { prepararVovovoDoStory } from './dating-card';
 import { closeStoryCreate, el, panel } from './panel';
-import { publishStory } from './publish';
+import { publishStory, showStoryFailure } from './publish';
 
 const STORY_IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/webp'];
 const STORY_VIDEO_TYPES = ['video/mp4', 'video/webm', 'video/quicktime'];
@@ -104,10 +104,7 @@ function openPanel(file: File) {
 }
 
 el('sc-cancel').addEventListener('click', closeStoryCreate);
-must('form', panel).addEventListener('submit', (event) => {
-  event.preventDefault();
-  runIsolated(publishStory);
-});
+onSubmit(panel, publishStory, showStoryFailure);
 panel.addEventListener('close', () => {
   unblockReload?.();
   put(el('sc-preview'), html``);

@@ -17,25 +17,25 @@ export async function publishStory() {
   const { file } = stories;
   if (!state.user) return showSignInHint();
   if (!file) return avisoRapido('Escolha uma imagem ou um vídeo primeiro.');
-  if (button.disabled) return;
   const [label, text] = [button.textContent, hint.textContent];
-  button.disabled = true;
   button.textContent = 'Enviando…';
   try {
     if (!(await salvarVovovoDoStory()) || stories.file !== file) return; // the panel may have been closed
     setLocked(true);
     await upload('/api/stories', formOf(file), { onProgress: (fraction) => showProgress(file, fraction) });
     await showPublished(file);
-  } catch (error) {
-    if (isUnauthorized(error)) void showSignInHint();
-    else if (wasAnswered(error)) avisoRapido(refusalText(error, 'Não foi possível publicar o story.'));
-    else if (error instanceof RequestFailure) avisoRapido(refusalText(error, NO_CONNECTION));
-    else avisoRapido(error instanceof TypeError ? NO_CONNECTION : 'Não foi possível publicar.');
   } finally {
     setLocked(false);
     button.textContent = label;
     hint.textContent = text;
   }
+}
+
+export function showStoryFailure(error: unknown) {
+  if (isUnauthorized(error)) void showSignInHint();
+  else if (wasAnswered(error)) avisoRapido(refusalText(error, 'Não foi possível publicar o story.'));
+  else if (error instanceof RequestFailure) avisoRapido(refusalText(error, NO_CONNECTION));
+  else avisoRapido(error instanceof TypeError ? NO_CONNECTION : 'Não foi possível publicar.');
 }
 
 function formOf(file: File) {
