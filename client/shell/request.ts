@@ -137,7 +137,8 @@ function sendRead(path: string, init: { headers: Record<string, string>; signal:
 /** The idempotency keys of what somebody does with one control, by request. */
 interface Wish {
   keys: Map<string, string>;
-  answered: Set<string>;
+  /** What this tap has sent so far, and whether there was an answer. */
+  sent: Map<string, boolean>;
 }
 
 /** By control as it was drawn. */
@@ -149,15 +150,16 @@ const running: Wish[] = [];
  * server has done already is not done twice. After a success, or once the control was drawn anew, it is another one.
  */
 export async function asOneWish<Result>(control: Element, act: () => Promise<Result>) {
-  const wish = wishes.get(control) ?? { keys: new Map(), answered: new Set() };
+  const wish: Wish = { keys: wishes.get(control)?.keys ?? new Map(), sent: new Map() };
   wishes.set(control, wish);
   running.push(wish);
   try {
     const result = await act();
-    for (const request of wish.answered) wish.keys.delete(request); // what is left failed in silence
+    // The next tap is another wish, but for what has failed in silence.
+    const isAnswered = [...wish.sent.values()].includes(true);
+    for (const request of wish.keys.keys()) if (isAnswered && wish.sent.get(request) !== false) wish.keys.delete(request);
     return result;
   } finally {
-    wish.answered.clear();
     running.splice(running.indexOf(wish), 1);
   }
 }
@@ -179,10 +181,12 @@ async function sendWrite(path: string, { key, ...init }: Options) {
 function keyFor(request: string, given?: string) {
   // Several may run at once, and what comes after a wait is not known to be of one: a repeated write finds its own.
   const wish = running.findLast(({ keys }) => keys.has(request)) ?? running.at(-1);
+  while (wish?.sent.get(request)) request += ' again'; // one tap may do the same twice, such as a toggle that went the wrong way
   const keys = wish?.keys ?? onTheirWay;
   const key = given ?? keys.get(request) ?? crypto.randomUUID();
   if (!given) keys.set(request, key);
-  return { key, answer: () => wish?.answered.add(request), end: () => void onTheirWay.delete(request) };
+  wish?.sent.set(request, false);
+  return { key, answer: () => wish?.sent.set(request, true), end: () => void onTheirWay.delete(request) };
 }
 
 /** The plain form of `upload`: every answer resolves; a lost connection ("rede"), an abort ("cancelado") and another account reject. */

@@ -79,6 +79,19 @@ test('a tap that is repeated because it failed is the same wish, and everything 
     [0, 0, 0, 3, 4],
     [0, 0, 0, 3, 4],
   ]);
+
+  keys['/api/order'] = [];
+  const say = (texts: string[], statuses: number[] = []) => {
+    answers = statuses;
+    const posts = `async () => { for (const text of ${JSON.stringify(texts)}) await post('/api/order', { text }); }`;
+    return page.evaluate(`asOneWish(window.chat ??= document.createElement('button'), ${posts}).catch(() => {})`);
+  };
+  await say(['Oi'], [0]);
+  await say([]); // nothing was sent, such as for an empty field
+  await say(['Oi'], [0]);
+  await say(['Tudo bem?']);
+  await say(['Oi', 'Oi']);
+  expect(keys['/api/order'].map((key) => keys['/api/order']?.indexOf(key))).toEqual([0, 0, 2, 3, 4]);
 });
 
 test('a form that changes something sends what was touched, and only once', async ({ guest }) => {
