@@ -114,6 +114,18 @@ test('somebody edits their profile, and others see it', async ({ someone, accoun
     .toBeGreaterThan(100);
 });
 
+test('a profile that was opened before another device changed it brings nothing back', async ({ someone }) => {
+  const { page, context } = await someone('Ana');
+  await page.goto('/perfil');
+  await page.getByRole('button', { name: 'Editar perfil' }).click();
+  await context.request.post('/api/profile', { data: { name: 'Ana Lima', username: 'ana_lima' } });
+  await page.getByLabel('Frase de perfil').fill('Faço bolo de rolo.');
+  await page.getByRole('button', { name: 'Salvar' }).click();
+  await expect(page.getByRole('heading', { name: 'Ana Lima' })).toBeVisible();
+  await expect(page.locator('#view-perfil')).toContainText('@ana_lima');
+  await expect(page.locator('#view-perfil')).toContainText('Faço bolo de rolo.');
+});
+
 test('a profile that does not load leaves nothing of the one before, and a late one is dropped', async ({ someone, account }) => {
   const [ana, beto, caio] = [await someone('Ana'), await account('Beto'), await account('Caio')];
   const { page } = ana;

@@ -5,8 +5,8 @@ import { element, html, put } from '../../shell/html';
 import { refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { pixPanel } from '../../shell/ui/pix';
+import { onSubmit } from '../../shell/ui/submit';
 import { chargeTitle, createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
 import { msrAtualizarLabels, msrCarregarPrecos } from './prices';
 import type { Plano, SeloCharge } from './records';
@@ -58,24 +58,16 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
     const { name, value } = target as HTMLInputElement;
     if (name === 'plano') seloState.plano = value as Plano;
   });
-  form.addEventListener('submit', async (event) => {
-    event.preventDefault();
+  const generateCharge = async () => {
     const typed = must<HTMLInputElement>('#msr-cpf', sheet).value;
     if (!taxIdDigits(typed)) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
     showFailure('');
-    const button = must<HTMLButtonElement>('#msr-btn-gerar', sheet);
-    const label = button.textContent;
-    button.textContent = 'Gerando…';
-    const charge = await withBusyButton(
-      button,
-      () => createBadgeCharge(typed),
-      (error) => showFailure(refusalText(error, 'Falha ao gerar o Pix. Tente novamente.')),
-    );
-    button.textContent = label;
-    if (!charge || closed.signal.aborted) return;
+    const charge = await createBadgeCharge(typed);
+    if (closed.signal.aborted) return;
     check?.abort();
     check = showCharge(sheet, charge, closed.signal);
-  });
+  };
+  onSubmit(form, generateCharge, (error) => showFailure(refusalText(error, 'Falha ao gerar o Pix. Tente novamente.')));
 }
 
 /** Below the plans, of which another may still be chosen. Gives what ends the check of its payment. */

@@ -4,6 +4,7 @@ import { api, del, isUnauthorized, post, RequestFailure, refusalText } from '../
 import { confirmarAcao } from '../../shell/sheet';
 import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
+import { onSubmit } from '../../shell/ui/submit';
 import markup from './channels.html';
 import './channels.css';
 
@@ -20,10 +21,14 @@ export function initDistribuidor(card: HTMLElement, reload: Reload) {
   put(card, markup);
   card.setAttribute('aria-labelledby', 'cfg-distribuidor-titulo');
 
-  must('#dist-conectar', card).addEventListener('submit', (event) => {
-    event.preventDefault();
-    void distConectar(card, reload);
-  });
+  onSubmit(
+    must('#dist-conectar', card),
+    () => distConectar(card, reload),
+    (error) => {
+      if (isUnauthorized(error)) avisoRapido('Entre na Voralê para conectar um canal.');
+      else report('Não foi possível conectar agora.')(error);
+    },
+  );
   card.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-acao], [data-revisao]');
     const id = button?.closest<HTMLElement>('[data-fonte], [data-post]')?.dataset;
@@ -33,7 +38,7 @@ export function initDistribuidor(card: HTMLElement, reload: Reload) {
   });
   card.addEventListener('change', ({ target }) => {
     const channel = (target as Element).closest<HTMLElement>('[data-fonte]');
-    if (channel) void distSalvarConfig(`${channel.dataset.fonte}`, channel, reload);
+    if (channel) void distSalvarConfig(`${channel.dataset.fonte}`, target as HTMLInputElement, reload);
   });
 }
 
@@ -44,26 +49,20 @@ async function distConectar(card: HTMLElement, reload: Reload) {
     avisoRapido('Informe o @username ou o link do canal.');
     return field.focus();
   }
-  const connect = async () => {
-    const { bot, codigo } = await post<{ bot: string; codigo: string }>('/api/distribuidor/sources/connect', { canal });
-    const steps = must('#dist-passos', card);
-    put(
-      steps,
-      html`
-        <div>
-          <p><b>Falta só confirmar.</b> Adicione ${bot ? `@${bot}` : 'o bot'} como administrador do canal e publique o código abaixo como mensagem:</p>
-          <b class="code">${codigo}</b>
-          <p class="meta">Assim que o Voralê receber o código, o canal começa a sincronizar. Depois você pode apagar a mensagem do código no Telegram.</p>
-        </div>`,
-    );
-    steps.hidden = false;
-    field.value = '';
-    await reload();
-  };
-  await withBusyButton(must<HTMLButtonElement>('#dist-conectar-btn', card), connect, (error) => {
-    if (isUnauthorized(error)) avisoRapido('Entre na Voralê para conectar um canal.');
-    else report('Não foi possível conectar agora.')(error);
-  });
+  const { bot, codigo } = await post<{ bot: string; codigo: string }>('/api/distribuidor/sources/connect', { canal });
+  const steps = must('#dist-passos', card);
+  put(
+    steps,
+    html`
+      <div>
+        <p><b>Falta só confirmar.</b> Adicione ${bot ? `@${bot}` : 'o bot'} como administrador do canal e publique o código abaixo como mensagem:</p>
+        <b class="code">${codigo}</b>
+        <p class="meta">Assim que o Voralê receber o código, o canal começa a sincronizar. Depois você pode apagar a mensagem do código no Telegram.</p>
+      </div>`,
+  );
+  steps.hidden = false;
+  field.value = '';
+  await reload();
 }
 
 const DONE: Record<string, string> = { pause: 'Canal pausado.', resume: 'Canal retomado.', disconnect: 'Canal desconectado.' };
@@ -85,23 +84,16 @@ async function distAcaoFonte(button: HTMLButtonElement, id: string, action: stri
   await withBusyButton(button, change, report('Não foi possível concluir agora.'));
 }
 
-/** Saves what is taken from a channel. What could not be saved goes back to what the server keeps. */
-async function distSalvarConfig(id: string, channel: HTMLElement, reload: Reload) {
-  const isChecked = (name: string) => !!channel.querySelector<HTMLInputElement>(`[name="${name}"]`)?.checked;
-  const config = {
-    textos: isChecked('textos'),
-    fotos: isChecked('fotos'),
-    videos: isChecked('videos'),
-    links: isChecked('links'),
-    modo: channel.querySelector<HTMLSelectElement>('[name="modo"]')?.value ?? 'auto',
-  };
+/** Saves a choice of what is taken from a channel. What could not be saved goes back to what the server keeps. */
+async function distSalvarConfig(id: string, { name, type, checked, value, ownerDocument }: HTMLInputElement, reload: Reload) {
+  const config = { [name]: type === 'checkbox' ? checked : value };
   try {
     const reply = await api(`/api/distribuidor/sources/${id}/settings`, { method: 'PATCH', body: JSON.stringify(config) });
     if (reply.unauthorized) throw new RequestFailure('Entre na sua conta para continuar.', { error: true }, 401);
     avisoRapido('Preferências salvas.');
   } catch (error) {
     report('Não foi possível salvar.')(error);
-    must('#dist-fontes', channel.ownerDocument).replaceChildren(); // or equal markup would leave the controls as they are
+    must('#dist-fontes', ownerDocument).replaceChildren(); // or equal markup would leave the controls as they are
     await reload();
   }
 }

@@ -124,28 +124,20 @@ export function openNetwork(network: string) {
 
 /** Stores the pasted token and tests it. */
 export async function trSalvarCredencial() {
-  if (TR_AUTH.ocupado || !TR_AUTH.rede) return false;
+  if (!TR_AUTH.rede) return false;
   const token = inView<HTMLInputElement>('#tr-auth-token').value.trim();
   if (token.length < MIN_TOKEN_LENGTH) {
     trAuthMensagem('erro', 'Cole o token completo da sua conta.');
     return false;
   }
-  TR_AUTH.ocupado = true;
   trAuthMensagem('', 'Guardando e testando a credencial…');
-  try {
-    const { teste } = await post<{ teste: { ok: boolean; detalhe: string } }>('/api/transposicao/credenciais', {
-      plataforma: TR_AUTH.rede,
-      token,
-    });
-    const { ok, detalhe } = teste;
-    trAuthMensagem(ok ? 'ok' : 'erro', detalhe || (ok ? 'Credencial válida.' : 'Credencial guardada, mas não foi validada.'));
-    return true;
-  } catch (error) {
-    trAuthMensagem('erro', problem(error, 'Não foi possível salvar a credencial.'));
-    return false;
-  } finally {
-    TR_AUTH.ocupado = false;
-  }
+  const { teste } = await post<{ teste: { ok: boolean; detalhe: string } }>('/api/transposicao/credenciais', {
+    plataforma: TR_AUTH.rede,
+    token,
+  });
+  const { ok, detalhe } = teste;
+  trAuthMensagem(ok ? 'ok' : 'erro', detalhe || (ok ? 'Credencial válida.' : 'Credencial guardada, mas não foi validada.'));
+  return true;
 }
 
 export async function trTestarCredencial(network: string) {

@@ -69,15 +69,10 @@ export async function trConectar() {
     return false;
   }
   showChannelMessage('', 'Verificando o canal…');
-  try {
-    await post('/api/transposicao/destinos/telegram', { canal });
-    showChannelMessage('ok', 'Canal conectado.');
-    field.value = '';
-    return true;
-  } catch (error) {
-    showChannelMessage('erro', problem(error, 'Não foi possível conectar.'));
-    return false;
-  }
+  await post('/api/transposicao/destinos/telegram', { canal });
+  showChannelMessage('ok', 'Canal conectado.');
+  field.value = '';
+  return true;
 }
 
 export async function reconnect(id: string) {

@@ -74,17 +74,12 @@ export async function trConectarFonte() {
   const typed = typedAddress('Informe o endereço do feed.');
   if (!typed) return false;
   showFeedMessage('', 'Lendo o feed…');
-  try {
-    const { jaExistia, descoberto, url, nome = '' } = await post<Connected>('/api/transposicao/fontes', { url: typed });
-    if (jaExistia) showFeedMessage('ok', 'Esse feed já estava conectado.');
-    else if (descoberto) showFeedMessage('ok', `Site lido: conectamos o feed ${url} (${nome})`);
-    else showFeedMessage('ok', `Feed conectado: ${nome || typed}`);
-    field.value = '';
-    return true;
-  } catch (error) {
-    showFeedMessage('erro', problem(error, 'Não foi possível conectar o feed.'));
-    return false;
-  }
+  const { jaExistia, descoberto, url, nome = '' } = await post<Connected>('/api/transposicao/fontes', { url: typed });
+  if (jaExistia) showFeedMessage('ok', 'Esse feed já estava conectado.');
+  else if (descoberto) showFeedMessage('ok', `Site lido: conectamos o feed ${url} (${nome})`);
+  else showFeedMessage('ok', `Feed conectado: ${nome || typed}`);
+  field.value = '';
+  return true;
 }
 
 interface Reading {

@@ -2,6 +2,7 @@ import { get } from '../../shell/request';
 import { state } from '../../shell/state';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { retryBlock } from '../../shell/ui/retry';
+import { onSubmit } from '../../shell/ui/submit';
 import type { TrEstado } from '../records';
 import { trRenderConectores } from './connectors';
 import { openNetwork, trRemoverCredencial, trRenderAuth, trSalvarCredencial, trTestarCredencial } from './credentials';
@@ -10,7 +11,7 @@ import { removeSource, synchronise, trConectarFonte, trDescobrirFonte, trRenderF
 import { trReenviar, trRenderHistorico } from './history';
 import { trAgendarPlano, trPlanejar } from './plan';
 import { chooseMedia, describeOptions, restoreDraft, trEnviar, trLimparMidia } from './publish';
-import { inView, TR, TR_AUTH, trAuthMensagem, trStatus, view } from './state';
+import { inView, problem, showChannelMessage, showFeedMessage, TR, TR_AUTH, trAuthMensagem, trStatus, view } from './state';
 
 /** Loads and draws the whole channel. */
 export async function carregarTranspor() {
@@ -85,10 +86,9 @@ const actions: Record<string, (value: string) => boolean | Promise<boolean>> = {
   reenviar: trReenviar,
 };
 
-const run = (button: HTMLButtonElement, action: () => boolean | Promise<boolean>) =>
-  withBusyButton(button, async () => {
-    if (await action()) await carregarTranspor();
-  });
+async function perform(action: () => boolean | Promise<boolean>) {
+  if (await action()) await carregarTranspor();
+}
 
 /** Wires the view's controls, once. */
 function initTranspor() {
@@ -96,25 +96,24 @@ function initTranspor() {
     const button = (target as Element).closest('button');
     for (const [name, value] of Object.entries(button?.dataset ?? {})) {
       const action = actions[name];
-      if (button && action) void run(button, () => action(value ?? ''));
+      if (button && action) void withBusyButton(button, () => perform(() => action(value ?? '')));
     }
   });
 
-  const forms = {
-    '#tr-publicacao': trEnviar,
-    '#tr-canal-form': trConectar,
-    '#tr-fonte-form': trConectarFonte,
-    '#tr-auth-wizard': trSalvarCredencial,
-  };
-  for (const [form, submit] of Object.entries(forms)) {
-    inView(form).addEventListener('submit', (event) => {
-      event.preventDefault();
-      const button = event.submitter ?? inView(`${form} .btn:not([type="button"])`);
-      void run(button as HTMLButtonElement, submit);
-    });
+  for (const [form, submit, show, failure] of [
+    ['#tr-publicacao', trEnviar, trStatus, 'Não foi possível publicar.'],
+    ['#tr-canal-form', trConectar, showChannelMessage, 'Não foi possível conectar.'],
+    ['#tr-fonte-form', trConectarFonte, showFeedMessage, 'Não foi possível conectar o feed.'],
+    ['#tr-auth-wizard', trSalvarCredencial, trAuthMensagem, 'Não foi possível salvar a credencial.'],
+  ] as const) {
+    onSubmit(
+      inView(form),
+      () => perform(submit),
+      (error) => show('erro', problem(error, failure)),
+    );
   }
   const discover = inView<HTMLButtonElement>('#tr-fonte-descobrir');
-  discover.addEventListener('click', () => run(discover, trDescobrirFonte));
+  discover.addEventListener('click', () => withBusyButton(discover, () => perform(trDescobrirFonte)));
 
   inView('#tr-texto').addEventListener('input', trAgendarPlano);
   inView('#tr-praca').addEventListener('change', trAgendarPlano);

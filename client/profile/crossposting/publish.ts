@@ -82,7 +82,6 @@ async function sendMedia() {
 
 /** Publishes what the card holds, and gives whether it went out. After a failure all of it stays. */
 export async function trEnviar() {
-  if (TR.ocupado) return false;
   const texto = typedText();
   const destinos = chosenTargets();
   if (!texto && !TR.arquivo && !TR.midiaUrl) trStatus('erro', 'Escreva algo ou anexe uma mídia.');
@@ -92,31 +91,23 @@ export async function trEnviar() {
 }
 
 async function send(texto: string, destinos: ReturnType<typeof chosenTargets>) {
-  TR.ocupado = true;
-  try {
-    const agendarPara = requireMoment(whenField) || undefined;
-    await sendMedia();
-    trStatus('', 'Distribuindo…');
-    const media = TR.midiaUrl && { [/\.(mp4|webm|mov)$/i.test(TR.midiaUrl) ? 'videoKey' : 'imageKey']: TR.midiaUrl };
-    const reply = await post<Outcome>('/api/transposicao/publicar', {
-      texto,
-      destinos,
-      estrategia: chosenStrategy(),
-      ...media,
-      agendarPara,
-    });
-    if (reply.agendada) trStatus('ok', 'Agendada. Ela sai no horário escolhido.');
-    else if (reply.repetido) trStatus('ok', 'Esse conteúdo já havia sido publicado — não duplicamos.');
-    else if (!reportTrouble(reply.status)) trStatus('ok', 'Publicado nos destinos escolhidos.');
-    draft?.drop();
-    trLimparMidia();
-    whenField.value = '';
-    describeOptions();
-    return true;
-  } catch (error) {
-    trStatus('erro', problem(error, 'Não foi possível publicar.'));
-    return false;
-  } finally {
-    TR.ocupado = false;
-  }
+  const agendarPara = requireMoment(whenField) || undefined;
+  await sendMedia();
+  trStatus('', 'Distribuindo…');
+  const media = TR.midiaUrl && { [/\.(mp4|webm|mov)$/i.test(TR.midiaUrl) ? 'videoKey' : 'imageKey']: TR.midiaUrl };
+  const reply = await post<Outcome>('/api/transposicao/publicar', {
+    texto,
+    destinos,
+    estrategia: chosenStrategy(),
+    ...media,
+    agendarPara,
+  });
+  if (reply.agendada) trStatus('ok', 'Agendada. Ela sai no horário escolhido.');
+  else if (reply.repetido) trStatus('ok', 'Esse conteúdo já havia sido publicado — não duplicamos.');
+  else if (!reportTrouble(reply.status)) trStatus('ok', 'Publicado nos destinos escolhidos.');
+  draft?.drop();
+  trLimparMidia();
+  whenField.value = '';
+  describeOptions();
+  return true;
 }

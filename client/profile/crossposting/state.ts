@@ -18,12 +18,10 @@ export const TR = {
   arquivo: undefined as File | undefined,
   /** The media key of the file, once it was sent. */
   midiaUrl: '',
-  /** A publication is being sent. */
-  ocupado: false,
 };
 
 /** The network whose authorisation is open; empty for the list of networks. */
-export const TR_AUTH = { rede: '', ocupado: false };
+export const TR_AUTH = { rede: '' };
 
 type Look = 'ok' | 'erro' | '';
 

@@ -10,7 +10,7 @@ import { reopenView } from '../../shell/router';
 import { loadSession } from '../../shell/session';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
-import { withBusyButton } from '../../shell/ui/busy-button';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import type { ProfileChanges } from '../records';
 import { aplicarCapa, drawFace, drawHeader } from '../screen/header';
 import { perfil } from '../screen/state';
@@ -25,7 +25,6 @@ const nameField = part<HTMLInputElement>('profile-name-input');
 const handleField = part<HTMLInputElement>('profile-username-input');
 const aboutField = part<HTMLTextAreaElement>('profile-about-input');
 const openButton = part('btn-edit-profile');
-const saveButton = part<HTMLButtonElement>('profile-save');
 
 const MAX_ABOUT = 160;
 
@@ -70,10 +69,7 @@ const cover: Place = {
 const uploads = new Set<Promise<boolean>>();
 let allowReload = () => {};
 
-form.addEventListener('submit', (event) => {
-  event.preventDefault();
-  void withBusyButton(saveButton, saveProfile, showSaveError);
-});
+onSubmit(form, saveProfile, (error) => showError(error, 'Erro ao salvar o perfil. Verifique sua conexão e tente novamente.', 4000));
 part('profile-cancel').addEventListener('click', closeEditor);
 connectPicture(photo, part('profile-photo-file'), part('profile-photo-remove'));
 connectPicture(cover, part('profile-cover-file'), part('profile-cover-remove'));
@@ -88,9 +84,10 @@ acceptDrops(part('profile-cover'), (file) => form.hidden || choosePicture(cover,
 export function toggleEditor() {
   if (!form.hidden) return closeEditor();
   const { name = '', username = '', about = '' } = perfil.data?.profile ?? {};
-  nameField.value = name;
-  handleField.value = username;
-  aboutField.value = about;
+  nameField.defaultValue = name;
+  handleField.defaultValue = username;
+  aboutField.defaultValue = about;
+  form.reset();
   dropPictures();
   form.hidden = false;
   openButton.ariaExpanded = 'true';
@@ -165,20 +162,23 @@ async function sendPicture(place: Place, file: File) {
   return true;
 }
 
-const showSaveError = (error: unknown) => showError(error, 'Erro ao salvar o perfil. Verifique sua conexão e tente novamente.', 4000);
+function typedProfile({ elements }: HTMLFormElement): ProfileChanges {
+  const typed = (field: HTMLElement) => (elements.namedItem(field.id) as HTMLInputElement).value.trim();
+  const username = typed(handleField).replace(/^@/, '').toLowerCase();
+  return { name: typed(nameField), username: username || undefined, about: typed(aboutField).slice(0, MAX_ABOUT) };
+}
 
 async function saveProfile() {
-  const name = nameField.value.trim();
+  const { name = '', username } = typedProfile(form);
   if (name.length < 2) return avisoRapido('O nome precisa de pelo menos 2 letras.');
-  const username = handleField.value.trim().replace(/^@/, '').toLowerCase();
   if (username && !/^[a-z0-9_]{3,30}$/.test(username)) {
     return avisoRapido('O nome de usuário deve conter de 3 a 30 caracteres (apenas letras, números e _).', 4000);
   }
-  const about = aboutField.value.trim().slice(0, MAX_ABOUT);
   if ((await Promise.all(uploads)).includes(false)) return; // its toast said so
   const { pendingPicture: picture, pendingCover: cover } = perfil;
-  const changes: ProfileChanges = { name, about, ...(username && { username }), picture, cover }; // JSON leaves out what is undefined
-  const { profile } = await post<{ profile: object }>('/api/profile', changes);
+  // JSON leaves out what is undefined.
+  const save = (changes: ProfileChanges) => post<{ profile: object }>('/api/profile', { ...changes, picture, cover });
+  const { profile } = await sendChanges(form, typedProfile, save);
   if (state.view !== 'perfil' || !perfil.data?.isMe) {
     hideForm();
     await loadSession();

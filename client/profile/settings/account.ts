@@ -8,7 +8,7 @@ import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
 import { avisoRapido } from '../../shell/toast';
 import { gerarAvatar } from '../../shell/ui/avatar';
-import { withBusyButton } from '../../shell/ui/busy-button';
+import { onSubmit } from '../../shell/ui/submit';
 import { part } from './view';
 
 part('cfg-usuario-trocar').addEventListener('click', cfgTrocarUsuario);
@@ -59,22 +59,15 @@ export function cfgTrocarUsuario() {
         <button class="btn wide">Salvar</button>
       </form>`,
   );
-  const button = must<HTMLButtonElement>('.btn.wide', sheet);
-  must('form.ask-text', sheet).addEventListener('submit', (event) => {
-    event.preventDefault();
-    const username = must<HTMLInputElement>('input', sheet).value.trim().replace(/^@/, '').toLowerCase();
+  const saveHandle = async (form: HTMLFormElement) => {
+    const username = must<HTMLInputElement>('input', form).value.trim().replace(/^@/, '').toLowerCase();
     if (!/^[a-z0-9_]{3,30}$/.test(username)) return avisoRapido('Use de 3 a 30 caracteres: letras, números e _.');
     if (username === user.username) return sheet.close();
-    void withBusyButton(
-      button,
-      async () => {
-        const { profile } = await post<{ profile: { username: string } }>('/api/profile', { name: user.name || 'Conta Voralê', username });
-        await loadSession(); // the menu and every other place follow
-        sheet.close();
-        await cfgPreencherConta();
-        avisoRapido(`Agora você é @${profile.username}.`);
-      },
-      (error) => showError(error, 'Não foi possível salvar o nome de usuário.'),
-    );
-  });
+    const { profile } = await post<{ profile: { username: string } }>('/api/profile', { username });
+    await loadSession(); // the menu and every other place follow
+    sheet.close();
+    await cfgPreencherConta();
+    avisoRapido(`Agora você é @${profile.username}.`);
+  };
+  onSubmit(must('form.ask-text', sheet), saveHandle, (error) => showError(error, 'Não foi possível salvar o nome de usuário.'));
 }

@@ -50,7 +50,8 @@ export function setAsDrawn(form: HTMLFormElement, { elements } = form) {
     } else if (field instanceof HTMLTextAreaElement && shown instanceof HTMLTextAreaElement) field.defaultValue = shown.value;
     else if (field instanceof HTMLInputElement && shown instanceof HTMLInputElement) {
       field.defaultChecked = shown.checked;
-      if (!['checkbox', 'radio', 'file'].includes(field.type)) field.defaultValue = shown.value;
+      // A password is asked for each time, and never becomes part of the markup.
+      if (!['checkbox', 'radio', 'file', 'password'].includes(field.type)) field.defaultValue = shown.value;
     }
   }
 }
