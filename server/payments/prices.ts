@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import * as z from 'zod';
 import { fmtReais } from '../../common/money';
 import { db } from '../core/db';
@@ -74,9 +74,11 @@ export const priceFields = Object.fromEntries(
 ) as Record<PriceName, ReturnType<typeof formNumber>>;
 
 /** They hold from now on; what has been charged already keeps its amount. */
-export const setPrices = (changed: Partial<Prices>) =>
-  db
-    .insert(prices)
-    .values(Object.entries(changed).map(([name, value]) => ({ name: name as PriceName, value })))
-    .onConflictDoUpdate({ target: prices.name, set: { value: sql`excluded.value` } })
-    .run();
+export function setPrices(changed: Partial<Prices>) {
+  for (const [name, value] of Object.entries(changed)) {
+    db.insert(prices)
+      .values({ name: name as PriceName, value })
+      .onConflictDoUpdate({ target: prices.name, set: { value } })
+      .run();
+  }
+}

@@ -2,11 +2,12 @@ import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { serverNow } from '../../shell/net/clock';
+import { onSubmit } from '../../shell/ui/submit';
 import { requireCents } from '../../shell/ui/typed-amount';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
 import { R$ } from '../frame/format';
-import { onSubmit, showStored, valuesOf } from '../frame/forms';
+import { showFailure, showStored, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { onLoad, showDone } from '../frame/tabs';
@@ -45,18 +46,16 @@ onAction('data-ad', async (id) => {
   await showDone('Anúncio encerrado.');
 });
 
-onSubmit(
-  form,
-  async () => {
-    const { title, body, link, city, amount = '' } = valuesOf(form);
-    const days = requireWhole(must('#ad-days'), 1, 365);
-    const ad = { title, body, link, city: city?.trim() || 'todas', days, amount: requireCents(amount) };
-    await api('/api/admin/ads', { method: 'POST', body: ad });
-    form.reset();
-    foldAway(form);
-    await showDone('Anúncio registrado e no ar.');
-  },
-  { fallback: 'Não foi possível registrar.' },
-);
+async function registerAd() {
+  const { title, body, link, city, amount = '' } = valuesOf(form);
+  const days = requireWhole(must('#ad-days'), 1, 365);
+  const ad = { title, body, link, city: city?.trim() || 'todas', days, amount: requireCents(amount) };
+  await api('/api/admin/ads', { method: 'POST', body: ad });
+  form.reset();
+  foldAway(form);
+  await showDone('Anúncio registrado e no ar.');
+}
+
+onSubmit(form, registerAd, showFailure('Não foi possível registrar.'));
 
 onLoad('ads', carregarAds);

@@ -3,9 +3,10 @@ import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
 import { serverNow } from '../../shell/net/clock';
 import { RequestFailure, upload } from '../../shell/request';
+import { onSubmit } from '../../shell/ui/submit';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
-import { onSubmit, valuesOf } from '../frame/forms';
+import { showFailure, valuesOf } from '../frame/forms';
 import { mark, nothing, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin, toast } from '../frame/sheets';
@@ -63,21 +64,19 @@ async function uploadLogo(logo: File) {
   return key;
 }
 
-onSubmit(
-  form,
-  async () => {
-    const { name, link, slot } = valuesOf(form);
-    const days = requireWhole(must('#marca-days'), 1, 365) ?? DEFAULT_DAYS;
-    const logo = must<HTMLInputElement>('#marca-logo').files?.[0];
-    if (!logo?.size) return toast('Escolha a logo da marca.');
-    const logoKey = await uploadLogo(logo);
-    await api('/api/admin/brands', { method: 'POST', body: { name, link, slot, days, logoKey } });
-    form.reset();
-    foldAway(form);
-    await showDone('Marca no ar.');
-  },
-  { fallback: 'Não foi possível cadastrar a marca.' },
-);
+async function registerBrand() {
+  const { name, link, slot } = valuesOf(form);
+  const days = requireWhole(must('#marca-days'), 1, 365) ?? DEFAULT_DAYS;
+  const logo = must<HTMLInputElement>('#marca-logo').files?.[0];
+  if (!logo?.size) return toast('Escolha a logo da marca.');
+  const logoKey = await uploadLogo(logo);
+  await api('/api/admin/brands', { method: 'POST', body: { name, link, slot, days, logoKey } });
+  form.reset();
+  foldAway(form);
+  await showDone('Marca no ar.');
+}
+
+onSubmit(form, registerBrand, showFailure('Não foi possível cadastrar a marca.'));
 
 onLoad('marcas', () =>
   carregarMarcas().catch((error) => {

@@ -1,5 +1,3 @@
-import { must } from '../../shell/dom/query';
-import { withBusyButton } from '../../shell/ui/busy-button';
 import { errorText, fieldAtFault } from './request';
 import { toast } from './sheets';
 
@@ -9,28 +7,16 @@ export function setNotice(notice: HTMLElement, text: string, isTrouble = false) 
   notice.classList.toggle('trouble', isTrouble);
 }
 
-/** Runs `send` when the form is submitted, while its button waits. A failure is told in a toast and, if there is one, in `notice`; what was typed stays. */
-export function onSubmit(
-  form: HTMLFormElement,
-  send: () => Promise<unknown>,
-  { fallback, notice }: { fallback: string; notice?: HTMLElement },
-) {
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    void withBusyButton((event.submitter as HTMLButtonElement) ?? must('.btn', form), send, (error) => {
-      const text = errorText(error, fallback);
-      toast(text);
-      if (notice) setNotice(notice, text, true);
-      const field = fieldAtFault(error);
-      if (field) (form.elements.namedItem(field) as HTMLElement | null)?.focus();
-    });
-  });
-}
+/** Tells a form's failure in a toast and, if there is one, in `notice`, and leads to the field that it is about. */
+export const showFailure = (fallback: string, notice?: HTMLElement) => (error: unknown, form: HTMLFormElement) => {
+  const text = errorText(error, fallback);
+  toast(text);
+  if (notice) setNotice(notice, text, true);
+  const field = fieldAtFault(error);
+  if (field) (form.elements.namedItem(field) as HTMLElement | null)?.focus();
+};
 
-/**
- * Writes what is stored into a form. What somebody has changed there stays, so that a form can be brought up to date right
- * before it is sent: others work on the same values, and an old one would undo theirs. `form.reset()` takes the rest.
- */
+/** Writes what is stored into a form, as if it was drawn so. What somebody has changed there stays, until `form.reset()`. */
 export function showStored(form: HTMLFormElement, values: Record<string, string | number | boolean>) {
   for (const [name, value] of Object.entries(values)) {
     const field = form.elements.namedItem(name);

@@ -2,10 +2,11 @@ import { parseReais, reaisToCents } from '../../../common/money';
 import { must } from '../../shell/dom/query';
 import { redraw } from '../../shell/dom/redraw';
 import { html } from '../../shell/html';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
 import { requireWhole } from '../../shell/ui/typed-field';
 import { onAction } from '../frame/actions';
 import { data, R$, reais, thousands } from '../frame/format';
-import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
+import { setNotice, showFailure, showStored, valuesOf } from '../frame/forms';
 import { figures, mark, nothing, type Tone, table } from '../frame/pieces';
 import { api } from '../frame/request';
 import { confirmarAdmin } from '../frame/sheets';
@@ -158,37 +159,33 @@ function parseObject(typed: string) {
   }
 }
 
-onSubmit(
-  form,
-  async () => {
-    const wanted = code.value.trim().toLowerCase();
-    if (code.readOnly) {
-      planosCache = (await api<PlanosTrazi>('/api/admin/trazi/planos')).planos;
-      showEdited();
-    } else if (findPlan(wanted)) {
-      return setNotice(notice, `O plano ${wanted} já existe. Para mudar esse plano, toque em "Editar" na lista.`, true);
-    }
-    const typed = valuesOf(form);
-    const entitlements = parseObject(typed.entitlements ?? '');
-    if (!entitlements) return setNotice(notice, 'Entitlements precisa ser JSON válido.', true);
-    const body = {
-      code: wanted,
-      name: typed.name?.trim(),
-      audience: typed.audience,
-      priceCents: reaisToCents(parseReais(typed.priceCents ?? '')), // null in JSON for what is no amount: the server refuses it with a text
-      days: requireWhole(must('#plano-days'), 1, 730),
-      annualCents: reaisToCents(parseReais(typed.annualCents ?? '')),
-      annualDays: requireWhole(must('#plano-annual-days'), 1, 730),
-      sort: requireWhole(must('#plano-sort'), 0, 999) ?? 0,
-      active: 'active' in typed,
-      entitlements,
-    };
-    const { plano } = await api<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', { method: 'POST', body });
-    await showDone('Plano salvo.');
-    planosPreencherForm(plano);
-  },
-  { fallback: 'Não foi possível salvar o plano.', notice },
-);
+function typedPlan(form: HTMLFormElement) {
+  const typed = valuesOf(form);
+  return {
+    name: typed.name?.trim(),
+    audience: typed.audience,
+    priceCents: reaisToCents(parseReais(typed.priceCents ?? '')), // null in JSON for what is no amount: the server refuses it with a text
+    days: requireWhole(must('#plano-days', form), 1, 730),
+    annualCents: reaisToCents(parseReais(typed.annualCents ?? '')),
+    annualDays: requireWhole(must('#plano-annual-days', form), 1, 730),
+    sort: requireWhole(must('#plano-sort', form), 0, 999) ?? 0,
+    active: 'active' in typed,
+    entitlements: parseObject(typed.entitlements ?? ''),
+  };
+}
+
+async function savePlan() {
+  const wanted = code.value.trim().toLowerCase();
+  if (!code.readOnly && findPlan(wanted))
+    return setNotice(notice, `O plano ${wanted} já existe. Para mudar esse plano, toque em "Editar" na lista.`, true);
+  if (!typedPlan(form).entitlements) return setNotice(notice, 'Entitlements precisa ser JSON válido.', true);
+  const save = (plan: object) => api<{ plano: PlanoTrazi }>('/api/admin/trazi/planos', { method: 'POST', body: { ...plan, code: wanted } });
+  const { plano } = await (code.readOnly ? sendChanges(form, typedPlan, save) : save(typedPlan(form)));
+  await showDone('Plano salvo.');
+  planosPreencherForm(plano);
+}
+
+onSubmit(form, savePlan, showFailure('Não foi possível salvar o plano.', notice));
 
 onAction(
   'data-assinatura-status',

@@ -1,6 +1,7 @@
 import { must } from '../../shell/dom/query';
 import type { User } from '../../shell/records';
-import { onSubmit, setNotice, showStored, valuesOf } from '../frame/forms';
+import { onSubmit, sendChanges } from '../../shell/ui/submit';
+import { setNotice, showFailure, showStored, valuesOf } from '../frame/forms';
 import { api } from '../frame/request';
 import { toast } from '../frame/sheets';
 import { onLoad } from '../frame/tabs';
@@ -14,17 +15,13 @@ async function carregarAcesso() {
   showStored(form, { usuario: user.username ?? '', email: user.email ?? '' });
 }
 
-onSubmit(
-  form,
-  async () => {
-    const { usuario = '', email = '', ...passwords } = valuesOf(form);
-    await api('/api/admin/acesso', { method: 'POST', body: { usuario, email, ...passwords } });
-    showStored(form, { usuario, email });
-    form.reset(); // takes the passwords away
-    setNotice(notice, 'Acesso atualizado.');
-    toast('Acesso do painel atualizado.');
-  },
-  { fallback: 'Não foi possível salvar o acesso.', notice },
-);
+async function saveAccess() {
+  await sendChanges(form, valuesOf, (body) => api('/api/admin/acesso', { method: 'POST', body }));
+  form.reset(); // takes the passwords away
+  setNotice(notice, 'Acesso atualizado.');
+  toast('Acesso do painel atualizado.');
+}
+
+onSubmit(form, saveAccess, showFailure('Não foi possível salvar o acesso.', notice));
 
 onLoad('acesso', carregarAcesso);
