@@ -2,7 +2,7 @@ import { cityOf } from '../../../shell/city';
 import { changePicture } from '../../../shell/dom/pictures';
 import { fmtTime } from '../../../shell/format';
 import { element, html, put } from '../../../shell/html';
-import { del, post, showError } from '../../../shell/request';
+import { asOneWish, del, post, showError } from '../../../shell/request';
 import { confirmarAcao, showSheet } from '../../../shell/sheet';
 import { state } from '../../../shell/state';
 import { gerarAvatar } from '../../../shell/ui/avatar';
@@ -126,7 +126,7 @@ async function deleteStory() {
   });
   if (!confirmed) return;
   try {
-    await del(`/api/stories/${item.id}`);
+    await asOneWish(el('sv-delete'), () => del(`/api/stories/${item.id}`));
   } catch (error) {
     return showError(error);
   }
