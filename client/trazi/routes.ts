@@ -9,7 +9,7 @@ export const trazi: Feature = {
       path: /^\/trazi$/,
       nav: '/trazi',
       mode: 'trazi-page',
-      open: async () => (await import('./customer/home')).initTraziHome(),
+      open: async (route) => (await import('./customer/home')).initTraziHome(route),
     },
     {
       name: 'corrida',

@@ -140,6 +140,34 @@ test('an order whose answer hangs is known after 15 seconds, and is one order', 
   expect(await ownOrders(ana)).toHaveLength(1);
 });
 
+test('an order whose answer never came is the same one when the app is opened again, unless it was cancelled', async ({ someone }) => {
+  const ana = await someone('Ana');
+  const orderAgain = async (meanwhile?: (code: string) => Promise<unknown>) => {
+    const lost = await ana.context.newPage();
+    await fillCart(lost);
+    const arrived = new Promise<string>((resolve) => {
+      // The page hears nothing.
+      void ana.context.route('**/api/trazi/orders', async (route) => resolve((await (await route.fetch()).json()).order.code));
+    });
+    await orderButton(lost).click();
+    const code = await arrived;
+    await lost.close();
+    await ana.context.unroute('**/api/trazi/orders');
+    await meanwhile?.(code);
+
+    const page = await ana.context.newPage();
+    await page.goto('/trazi');
+    await expect(page.getByRole('link', { name: 'Pedido em andamento' })).toBeVisible();
+    await fillCart(page);
+    await orderButton(page).click();
+    await expect(page.getByRole('heading', { name: 'Avisando o comércio' })).toBeVisible();
+    return (await ownOrders(ana)).map(({ statusInterno }) => statusInterno);
+  };
+  expect(await orderAgain()).toEqual(['novo']);
+  const cancel = (code: string) => ana.context.request.post(`/api/trazi/orders/${code}/cancel`, { data: {} });
+  expect(await orderAgain(cancel)).toEqual(['novo', 'cancelado', 'novo']);
+});
+
 test('what the sheet shows is what is ordered: late prices, a changed one, and what is missing', async ({ someone }) => {
   const ana = await someone('Ana');
   const { page, context } = ana;

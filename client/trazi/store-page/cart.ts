@@ -1,17 +1,18 @@
 import { formatCents } from '../../../common/money';
-import { HOUR_MS } from '../../../common/time';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
+import { withLastingKey } from '../../shell/net/lasting-key';
 import { resend } from '../../shell/net/reachable';
 import { get, isOutdated, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
+import { onSubmit } from '../../shell/ui/submit';
 import { traziLerAgendamento } from '../customer/schedule';
 import { dinheiro } from '../format';
 import type { TraziQuote } from '../records';
 import { amountControl, atualizarBarra, mudarQtd, renderCardapio, tappedStep } from './menu';
 import { cartLines, type OrderReply, page, saved, slug, storeAddress, subtotalCents, totalCents } from './state';
 import { lerLoja } from './store';
-import { renderAcompanhamento } from './tracking';
+import { FINAIS, readOrder, renderAcompanhamento } from './tracking';
 
 const QUOTE_DELAY_MS = 650;
 const MIN_ADDRESS_LENGTH = 6;
@@ -125,7 +126,7 @@ function showMessage(text: string, field?: string) {
 let enviando = false;
 
 async function enviarPedido() {
-  if (!page.loja || enviando) return;
+  if (!page.loja) return;
   let mistake = findMistake();
   showMessage(...(mistake ?? ['']));
   if (mistake) return;
@@ -176,13 +177,13 @@ async function sendOrder() {
     scheduledAt: traziLerAgendamento('agendamento').ts ?? undefined,
     total: totalCents() / 100,
   };
-  const key = keyFor(JSON.stringify(body));
   const path = `/api/loja/${encodeURIComponent(slug)}/pedido`;
-  const placed = await resend((options) => post<OrderReply & { token: string }>(path, body, options), { key, inDoubt: IN_DOUBT });
+  const send = (key: string) => resend((options) => post<PlacedOrder>(path, body, options), { key, inDoubt: IN_DOUBT });
+  // Nobody else knows an order's token: whoever sends it again must get the same one.
+  const placed = await withLastingKey(`loja.${slug}`, send, hasEnded);
   if (!placed?.order) throw new RequestFailure('', placed as never);
   const { code } = placed.order;
   saved.pedido.set({ code, token: placed.token });
-  saved.envio.remove();
   page.cart = {};
   saved.cart.set({});
   must<HTMLInputElement>('#agendamento').value = '';
@@ -192,14 +193,10 @@ async function sendOrder() {
   scrollTo({ top: 0, behavior: 'smooth' });
 }
 
-/** Nobody else knows an order's token: whoever sends it again after a lost answer, or a reload, must get the same one. */
-function keyFor(body: string) {
-  const before = saved.envio.get();
-  if (before?.body === body && Date.now() - before.em < HOUR_MS) return before.key;
-  const key = crypto.randomUUID();
-  saved.envio.set({ key, body, em: Date.now() });
-  return key;
-}
+type PlacedOrder = OrderReply & { token: string };
+
+const hasEnded = async ({ order, token }: PlacedOrder) =>
+  FINAIS.includes((await readOrder(order.code, token, AbortSignal.timeout(5000))).order.status);
 
 export function wireCart() {
   const contact = saved.contato.get();
@@ -217,8 +214,5 @@ export function wireCart() {
   });
   must('#endereco').addEventListener('input', agendarCotacao);
   must('#pedido').addEventListener('change', () => saved.contato.set(typedContact()));
-  must('#pedido').addEventListener('submit', (event) => {
-    event.preventDefault();
-    void enviarPedido();
-  });
+  onSubmit(must('#pedido'), enviarPedido);
 }

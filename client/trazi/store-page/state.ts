@@ -49,8 +49,6 @@ export const saved = {
   cart: stored<Record<string, number>>('cart'),
   pedido: stored<{ code: string; token: string }>('pedido'),
   contato: stored<{ nome: string; telefone: string; endereco: string }>('contato'),
-  /** The order that was sent last and got no answer, and the key under which it counts once. */
-  envio: stored<{ key: string; body: string; em: number }>('envio'),
 };
 
 /** What is in the cart, in the order of the menu. */

@@ -22,7 +22,7 @@ const STATUS: Record<StatusPedido, string> = {
   confirmado: 'Pedido entregue',
   cancelado: 'Pedido cancelado',
 };
-const FINAIS: StatusPedido[] = ['entregue', 'confirmado', 'cancelado'];
+export const FINAIS: StatusPedido[] = ['entregue', 'confirmado', 'cancelado'];
 const ETAPAS = ['Enviado', 'Aceito', 'Preparando', 'A caminho', 'Entregue'];
 /** How many of the steps are done. */
 const STEPS_DONE: Record<StatusPedido, number> = {
@@ -133,7 +133,7 @@ const assinaturaPedido = ({ code, status, progresso, entregador, prazoComercio, 
     lojaFora ? 1 : 0,
   ].join('|');
 
-const readOrder = (code: string, token: string, signal?: AbortSignal) =>
+export const readOrder = (code: string, token: string, signal?: AbortSignal) =>
   get<OrderReply>(`/api/loja/pedido/${encodeURIComponent(code)}?${new URLSearchParams({ t: token })}`, { signal });
 
 async function atualizarPedido() {

@@ -3,7 +3,7 @@ import { cityOf, onCity } from '../../../shell/city';
 import { getPosition } from '../../../shell/device/position';
 import { deviceStorage } from '../../../shell/device/storage';
 import { must } from '../../../shell/dom/query';
-import { navigateTo } from '../../../shell/router';
+import { navigateTo, type Route } from '../../../shell/router';
 import { sessionKnown } from '../../../shell/session';
 import { state } from '../../../shell/state';
 import { addThemeButton } from '../../../shell/ui/theme';
@@ -16,6 +16,7 @@ import { initTraziCarrossel } from './promotions';
 import { traziHome } from './state';
 import { renderTraziLojas, traziAplicarCategoria, traziCarregarLojas, traziIrParaDestaques, traziSincronizarAbas } from './stores';
 import { traziCarregarConfianca } from './trust';
+import { showOrdersUnderWay } from './under-way';
 import { view } from './view';
 
 const ASKED_KEY = 'trazi-loc-perguntado';
@@ -36,12 +37,13 @@ onCity(() => {
 });
 
 /** Opens the home. What it shows is kept from one visit to the next, and loaded anew for another account or city. */
-export async function initTraziHome() {
+export async function initTraziHome({ signal }: Route) {
   await sessionKnown;
   must('#trazi-hello-nome', view).textContent = state.user?.name.trim().split(/\s+/)[0] || 'vizinho';
   traziAtualizarEndereco();
   void garantirScript('trazi'); // it tells whoever works for the service about new requests, here too
   void traziPedirPermissaoLocalizacao();
+  if (state.user) void showOrdersUnderWay(signal);
   await loadStores();
 }
 

@@ -2,7 +2,7 @@ import { conversationPath } from '../../../../common/routes';
 import { ligarVoz } from '../../../conversations';
 import type { ConvAbertura } from '../../../conversations/records';
 import { postSurely } from '../../../shell/net/reachable';
-import { isUnauthorized, post, refusalText, showError } from '../../../shell/request';
+import { asOneWish, isUnauthorized, post, refusalText, showError } from '../../../shell/request';
 import { navigateTo } from '../../../shell/router';
 import { confirmarAcao } from '../../../shell/sheet';
 import { withBusyButton } from '../../../shell/ui/busy-button';
@@ -70,7 +70,7 @@ async function rate(star: HTMLButtonElement) {
   for (const one of stars) one.disabled = true;
   mark(nota);
   try {
-    await post(ridePath('rate'), { nota });
+    await asOneWish(part('track-rate-stars'), () => post(ridePath('rate'), { nota }));
     await traziTrackAtualizar();
   } catch (error) {
     mark(0);

@@ -4,8 +4,9 @@ import { accountKey } from '../../../../shell/device/draft';
 import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { postSurely } from '../../../../shell/net/reachable';
-import { isOutdated, isUnauthorized, refusalText } from '../../../../shell/request';
+import { withLastingKey } from '../../../../shell/net/lasting-key';
+import { resend } from '../../../../shell/net/reachable';
+import { get, isOutdated, isUnauthorized, post, refusalText } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
@@ -13,10 +14,12 @@ import { avisoRapido } from '../../../../shell/toast';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
 import { hideOnceEdited } from '../../../../shell/ui/form';
 import { icon } from '../../../../shell/ui/icon';
+import { orderPath } from '../../../paths';
 import type { PagamentoPedido, TraziOrder, TraziStore } from '../../../records';
 import { traziHome } from '../../home/state';
 import { traziLerAgendamento, traziPrepararAgenda } from '../../schedule';
 import { followOrder } from '../followed';
+import { isFinal } from '../status';
 import {
   addressField,
   cancelQuote,
@@ -151,9 +154,19 @@ async function sendOrder(scheduledAt: number | null) {
     scheduledAt: scheduledAt ?? undefined,
     total: shown / 100,
   };
-  const { order } = await postSurely<{ order?: Pick<TraziOrder, 'code' | 'scheduledAt'> }>('/api/trazi/orders', request, IN_DOUBT);
+  const send = (key: string) => resend((options) => post<PlacedOrder>('/api/trazi/orders', request, options), { key, inDoubt: IN_DOUBT });
+  const { order } = await withLastingKey('pedido', send, hasEnded);
   if (!order?.code) throw new Error('Não foi possível registrar o pedido.');
   return order;
+}
+
+interface PlacedOrder {
+  order?: Pick<TraziOrder, 'code' | 'scheduledAt'>;
+}
+
+async function hasEnded({ order: placed }: PlacedOrder) {
+  const { order } = await get<{ order: TraziOrder }>(orderPath(placed?.code ?? '', 'track'), { timeoutMs: 5000 });
+  return order.statusInterno === 'entregue' || isFinal(order.statusInterno);
 }
 
 /** What a guest had chosen before they went to sign in. */

@@ -2,7 +2,7 @@ import { ligarVoz } from '../../../../conversations';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
 import { postSurely } from '../../../../shell/net/reachable';
-import { get, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
+import { asOneWish, get, isUnauthorized, post, refusalText, showError } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { confirmarAcao } from '../../../../shell/sheet';
 import { withBusyButton } from '../../../../shell/ui/busy-button';
@@ -79,7 +79,7 @@ async function rate(nota: number) {
   box.ariaBusy = 'true';
   lightStars(nota);
   try {
-    await post(orderPath('rate'), { nota });
+    await asOneWish(box, () => post(orderPath('rate'), { nota }));
   } catch (error) {
     box.disabled = false;
     lightStars(0);
