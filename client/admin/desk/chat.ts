@@ -1,8 +1,10 @@
 import { must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
 import { fetchAsShown, RequestFailure } from '../../shell/request';
+import { onSubmit } from '../../shell/ui/submit';
 import { onAction } from '../frame/actions';
 import { dataHora } from '../frame/format';
+import { showFailure } from '../frame/forms';
 import { nothing } from '../frame/pieces';
 import { api, errorText } from '../frame/request';
 import { modalAdmin, toast } from '../frame/sheets';
@@ -53,10 +55,10 @@ export function renderPapoTrazi(mensagens: MensagemCentral[]) {
   messages.scrollTop = messages.scrollHeight;
 }
 
-export async function enviarPapoTrazi() {
+async function enviarPapoTrazi() {
   const code = traziEstado.papo;
   const texto = input.value.trim();
-  if (!code || !texto || input.disabled) return;
+  if (!code || !texto) return;
   input.disabled = true;
   try {
     const { mensagens } = await api<Papo>(papoAddress(code), { method: 'POST', body: { texto } });
@@ -66,12 +68,13 @@ export async function enviarPapoTrazi() {
       renderPapoTrazi(mensagens);
     }
     toast('Mensagem enviada como Voralê.');
-  } catch (error) {
-    toast(errorText(error, 'Não foi possível enviar.'));
+  } finally {
+    input.disabled = false;
+    input.focus();
   }
-  input.disabled = false;
-  input.focus();
 }
+
+onSubmit(must('#trazi-papo-form'), enviarPapoTrazi, showFailure('Não foi possível enviar.'));
 
 /** Shows what a partner sent. The server keeps it no longer, so it can be saved here. */
 onAction('data-abrir-arquivo', async (id, button) => {
@@ -92,11 +95,6 @@ onAction('data-abrir-arquivo', async (id, button) => {
       <a class="btn" href="${address}" download="${name}">Salvar arquivo</a>`,
   );
   box.closest('dialog')?.addEventListener('close', () => URL.revokeObjectURL(address));
-});
-
-must('#trazi-papo-form').addEventListener('submit', (event) => {
-  event.preventDefault();
-  void enviarPapoTrazi();
 });
 
 must('#trazi-papo-fechar').addEventListener('click', () => {

@@ -28,8 +28,8 @@ const LISTS = {
 
 /** The call toggles: somebody who is off the list already, as through another tab, would be muted again. */
 async function unmute(sub: string) {
-  const toggle = (key?: string) => post<{ muted: boolean }>(`/api/users/${encodeURIComponent(sub)}/mute`, undefined, { key });
-  if ((await toggle()).muted) await toggle(crypto.randomUUID()); // under the first one's key it would be no second write
+  const toggle = () => post<{ muted: boolean }>(`/api/users/${encodeURIComponent(sub)}/mute`);
+  if ((await toggle()).muted) await toggle();
 }
 
 /** Opens one of the lists over the settings. */
