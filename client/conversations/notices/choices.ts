@@ -64,7 +64,7 @@ export async function carregarAvisos(reload = false) {
 }
 
 /** Sends the switch of one group, or the quiet hours: another device may have changed the rest. Resolves with null on a failure. */
-export function savePreferences({ group, ...quiet }: { group: string } | (Silencio & { group?: undefined })): Promise<Silencio | null> {
+export function savePreferences({ group, ...quiet }: { group?: string } & Partial<Silencio>): Promise<Silencio | null> {
   const write = lastWrite.then(async () => {
     const desligados = [...AVISOS.desligados];
     const body = { desligados, alterados: group ? [group] : [], ...quiet };
