@@ -2,9 +2,8 @@ import { formatCents } from '../../../common/money';
 import { leaveLayers, openLayer } from '../../shell/dom/layers';
 import { $, must } from '../../shell/dom/query';
 import { html, put } from '../../shell/html';
-import { withLastingKey } from '../../shell/net/lasting-key';
-import { resend } from '../../shell/net/reachable';
-import { get, isOutdated, post, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
+import { postOnce } from '../../shell/net/post-once';
+import { get, isOutdated, RequestFailure, refusalText, wasAnswered } from '../../shell/request';
 import { onSubmit } from '../../shell/ui/submit';
 import { traziLerAgendamento } from '../customer/schedule';
 import { dinheiro } from '../format';
@@ -177,10 +176,8 @@ async function sendOrder() {
     scheduledAt: traziLerAgendamento('agendamento').ts ?? undefined,
     total: totalCents() / 100,
   };
-  const path = `/api/loja/${encodeURIComponent(slug)}/pedido`;
-  const send = (key: string) => resend((options) => post<PlacedOrder>(path, body, options), { key, inDoubt: IN_DOUBT });
   // Nobody else knows an order's token: whoever sends it again must get the same one.
-  const placed = await withLastingKey(`loja.${slug}`, send, hasEnded);
+  const placed = await postOnce(`/api/loja/${encodeURIComponent(slug)}/pedido`, body, hasEnded, IN_DOUBT);
   if (!placed?.order) throw new RequestFailure('', placed as never);
   const { code } = placed.order;
   saved.pedido.set({ code, token: placed.token });
@@ -193,9 +190,7 @@ async function sendOrder() {
   scrollTo({ top: 0, behavior: 'smooth' });
 }
 
-type PlacedOrder = OrderReply & { token: string };
-
-const hasEnded = async ({ order, token }: PlacedOrder) =>
+const hasEnded = async ({ order, token }: OrderReply & { token: string }) =>
   FINAIS.includes((await readOrder(order.code, token, AbortSignal.timeout(5000))).order.status);
 
 export function wireCart() {

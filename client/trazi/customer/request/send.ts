@@ -1,15 +1,17 @@
 import { isPlace } from '../../../../common/geo';
 import { abrirModalCadastro } from '../../../shell/account/guest';
 import { must } from '../../../shell/dom/query';
-import { postSurely } from '../../../shell/net/reachable';
-import { failureText, refusalText, wasAnswered } from '../../../shell/request';
+import { postOnce } from '../../../shell/net/post-once';
+import { failureText, get, refusalText, wasAnswered } from '../../../shell/request';
 import { state } from '../../../shell/state';
 import { avisoRapido } from '../../../shell/toast';
 import { withBusyButton } from '../../../shell/ui/busy-button';
+import { ridePath } from '../../paths';
 import type { TraziRide } from '../../records';
 import { traziLerAgendamento, traziQuandoLongo } from '../schedule';
 import { traziDinheiro } from '../text';
 import { initTraziTracking, TRAZI_STATUS_CLIENTE, traziTrackIniciar } from '../tracking';
+import { isFinal } from '../tracking/status';
 import { addressOf, traziAbrirConfirmacao, traziFecharConfirmacao } from './confirmation';
 import { showMessage } from './message';
 import { type PointName, TRAZI_LOCAL } from './points';
@@ -114,7 +116,7 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
   await withBusyButton(
     button,
     async () => {
-      const { ride } = await postSurely<{ ride?: TraziRide }>('/api/trazi/rides', request, IN_DOUBT);
+      const { ride } = await postOnce('/api/trazi/rides', request, hasEnded, IN_DOUBT);
       showMessage(describeRide(ride), { isError: false });
       if (!ride) return;
       if (ride.scheduledAt) when.value = '';
@@ -123,6 +125,11 @@ export async function traziEnviarCorrida(button: HTMLButtonElement) {
     showRefusal,
   );
   enviando = false;
+}
+
+async function hasEnded({ ride: asked }: { ride?: TraziRide }) {
+  const { ride } = await get<{ ride: TraziRide }>(ridePath(asked?.code ?? '', 'track'), { timeoutMs: 5000 });
+  return isFinal(ride.statusInterno);
 }
 
 function describeRide(ride: TraziRide | undefined) {

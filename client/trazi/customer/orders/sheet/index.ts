@@ -4,9 +4,8 @@ import { accountKey } from '../../../../shell/device/draft';
 import { deviceStorage, tabStorage } from '../../../../shell/device/storage';
 import { must } from '../../../../shell/dom/query';
 import { html, put } from '../../../../shell/html';
-import { withLastingKey } from '../../../../shell/net/lasting-key';
-import { resend } from '../../../../shell/net/reachable';
-import { get, isOutdated, isUnauthorized, post, refusalText } from '../../../../shell/request';
+import { postOnce } from '../../../../shell/net/post-once';
+import { get, isOutdated, isUnauthorized, refusalText } from '../../../../shell/request';
 import { navigateTo } from '../../../../shell/router';
 import { showSheet } from '../../../../shell/sheet';
 import { state } from '../../../../shell/state';
@@ -154,8 +153,7 @@ async function sendOrder(scheduledAt: number | null) {
     scheduledAt: scheduledAt ?? undefined,
     total: shown / 100,
   };
-  const send = (key: string) => resend((options) => post<PlacedOrder>('/api/trazi/orders', request, options), { key, inDoubt: IN_DOUBT });
-  const { order } = await withLastingKey('pedido', send, hasEnded);
+  const { order } = await postOnce('/api/trazi/orders', request, hasEnded, IN_DOUBT);
   if (!order?.code) throw new Error('Não foi possível registrar o pedido.');
   return order;
 }
