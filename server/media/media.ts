@@ -92,10 +92,10 @@ export const mayOpenMedia = (file: Media, viewer: Account | undefined) =>
 export const cachePolicy = (key: string) =>
   isPrivateMedia(key) ? 'private, no-store' : folderPermission(key) ? 'private, no-cache' : 'public, max-age=31536000, immutable';
 
-/** A file that its sender wants to show to others; `kind` is how its MIME type begins. Not one that is deleted with its story or profile. */
+/** A file that its sender wants to show to others; `kind` is how its MIME type begins. Not one that a feature guards: it is deleted with its story or profile. */
 export function ownFile(sender: Account, key: string, kind: 'image' | 'video' | 'audio'): Media {
   const file = getMedia(key);
-  const isReusable = !isPrivateMedia(key) && !folderPermission(key) && !key.startsWith('stories/');
+  const isReusable = !isPrivateMedia(key) && !folderPermission(key);
   if (file?.owner_sub === sender.id && file.mime.startsWith(`${kind}/`) && isReusable) return file;
   throw new Refusal(400, 'Um dos arquivos não está mais aqui. Tire-o e envie de novo.');
 }

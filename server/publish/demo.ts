@@ -12,6 +12,7 @@ import { storeMedia } from '../media/media';
 import { hasArrowed } from '../vovovo/likes';
 import { addStickers } from './demo-stickers';
 import { type StoryRow, stories, storyViews } from './schema';
+import { STORY_FOLDER } from './stories';
 
 type Handle = keyof typeof town;
 
@@ -52,8 +53,8 @@ async function addStories(handle: Handle, own: Shot[]) {
 }
 
 async function keepShot(handle: Handle, scene: Shot[2]) {
-  if (!scene) return (await storeMedia(await portrait(town[handle]), 'stories')).key;
-  return typeof scene === 'string' ? keepClip(scene) : keepScene(scene(), 'stories');
+  if (!scene) return (await storeMedia(await portrait(town[handle]), STORY_FOLDER)).key;
+  return typeof scene === 'string' ? keepClip(scene) : keepScene(scene(), STORY_FOLDER);
 }
 
 /** To Marina and Caio, whom people sign in as, every story is new. */

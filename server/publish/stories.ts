@@ -15,10 +15,13 @@ import { acceptsFiles } from '../core/request-size';
 import { settings } from '../core/settings';
 import { idParam, parseFields, text } from '../core/validate';
 import { write } from '../core/write';
-import { deleteMedia, keepMedia, stageUpload } from '../media/media';
+import { deleteMedia, guardFolder, keepMedia, stageUpload } from '../media/media';
 import { processUpload } from '../media/process';
 import { isGrownUp, refuseMinor } from '../vovovo/visible';
 import { type StoryRow, stories } from './schema';
+
+/** Where the files of stories lie. */
+export const STORY_FOLDER = 'stories';
 
 export const MAX_STORIES_PER_AUTHOR = 4;
 const MAX_PHOTO_BYTES = 8 * 1024 * 1024;
@@ -29,13 +32,22 @@ const MAX_VIDEO_SECONDS = 8;
 export const isLive = () => gt(stories.expires_at, Date.now());
 
 /** Like the rest of the dating section, stories are neither for children nor by them; what somebody has posted stays in their hands. */
-export const isStoryShownTo = (viewer: Account | undefined) =>
-  and(
-    notBlocked(viewer?.id, stories.author_sub),
-    or(eq(stories.author_sub, viewer?.id ?? ''), and(viewer && isGrownUp(viewer.id), isGrownUp(stories.author_sub))),
-  );
+export const isStoryShownTo = ({ id }: Account) =>
+  and(notBlocked(id, stories.author_sub), or(eq(stories.author_sub, id), and(isGrownUp(id), isGrownUp(stories.author_sub))));
 
-export function storyOr404(viewer: Account | undefined, id: number) {
+// An address that somebody has kept or passed on opens for nobody who could not find the story.
+guardFolder(
+  STORY_FOLDER,
+  ({ key }, viewer) =>
+    !!viewer &&
+    !!db
+      .select({ id: stories.id })
+      .from(stories)
+      .where(and(eq(stories.media_key, key), isStoryShownTo(viewer)))
+      .get(),
+);
+
+export function storyOr404(viewer: Account, id: number) {
   const story = db
     .select()
     .from(stories)
@@ -79,7 +91,7 @@ export const storyRoutes = new Hono()
   .post('/api/stories', member, atMost(30, HOUR_MS), acceptsFiles, async (c) => {
     refuseMinor(requireUser(c));
     const { file, caption, city } = await readStory(c);
-    const staged = await stageUpload(c, file, 'stories');
+    const staged = await stageUpload(c, file, STORY_FOLDER);
     return write<{ ok: true; id: number }>(c, () => {
       const author = requireUser(c);
       requireCleanText(caption, { kind: 'post', author_sub: author.id });

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import type { Interactions } from '../../client/publish/records';
 import { ARROW, HEART } from '../../common/stories';
 import { MINUTE_MS } from '../../common/time';
-import { anybody, currentUser, member, requireUser } from '../accounts/access';
+import { member, requireUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { atMost } from '../core/limits';
@@ -20,8 +20,8 @@ const viewOf = (story: StoryRow, viewer: Account) => and(eq(storyViews.story_id,
 
 const hasLiked = (viewer: Account, story: StoryRow) => !!db.select().from(storyViews).where(viewOf(story, viewer)).get()?.liked;
 
-function interactionsFor(viewer: Account | undefined, story: StoryRow): Interactions {
-  const own = viewer?.id === story.author_sub;
+function interactionsFor(viewer: Account, story: StoryRow): Interactions {
+  const own = viewer.id === story.author_sub;
   // An arrow goes to the person: it counts here when its sender saw this story.
   const totals = db
     .select({ views: count(), hearts: sql<number>`total(${storyViews.liked})`, arrows: count(datingArrows.from_sub) })
@@ -33,7 +33,7 @@ function interactionsFor(viewer: Account | undefined, story: StoryRow): Interact
   return {
     views: own ? views : 0,
     counts: { [HEART]: hearts, [ARROW]: own ? arrows : 0 },
-    mine: viewer && !own ? reactionSigns(hasLiked(viewer, story), hasArrowed(viewer.id, story.author_sub)) : [],
+    mine: own ? [] : reactionSigns(hasLiked(viewer, story), hasArrowed(viewer.id, story.author_sub)),
   };
 }
 
@@ -57,8 +57,8 @@ function toggleHeart(viewer: Account, author: Account, story: StoryRow) {
 }
 
 export const storyReactionRoutes = new Hono()
-  .get('/api/stories/:id/interactions', anybody, (c) => {
-    const viewer = currentUser(c);
+  .get('/api/stories/:id/interactions', member, (c) => {
+    const viewer = requireUser(c);
     return c.json<Interactions>(interactionsFor(viewer, storyOr404(viewer, idParam(c))));
   })
 

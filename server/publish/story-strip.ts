@@ -16,18 +16,20 @@ import { reactionSigns } from './story-reactions';
 
 const MAX_PEOPLE_IN_STRIP = 24;
 
+/** Guests get an empty list, in whose place their page invites them to the dating section. */
 export const storyStripRoutes = new Hono().get('/api/stories', anybody, (c) => {
   const viewer = currentUser(c);
-  return c.json<{ stories: StoryGroup[] }>({ stories: groupsFor(viewer, peopleInStrip(viewer, c.req.query('city') ?? 'todas')) });
+  const stories = viewer ? groupsFor(viewer, peopleInStrip(viewer, c.req.query('city') ?? 'todas')) : [];
+  return c.json<{ stories: StoryGroup[] }>({ stories });
 });
 
 /** The viewer; then, while there is room, who has the newest stories in the city, in the country, and the newest dating photos. */
-function peopleInStrip(viewer: Account | undefined, city: string) {
+function peopleInStrip(viewer: Account, city: string) {
   const newestAuthors = (where?: SQL) =>
     db
       .select({ sub: stories.author_sub })
       .from(stories)
-      .where(and(where, isStoryShownTo(viewer), notMuted(viewer?.id, stories.author_sub)))
+      .where(and(where, isStoryShownTo(viewer), notMuted(viewer.id, stories.author_sub)))
       .orderBy(desc(stories.id))
       .limit(MAX_PEOPLE_IN_STRIP * MAX_STORIES_PER_AUTHOR)
       .all();
@@ -37,25 +39,22 @@ function peopleInStrip(viewer: Account | undefined, city: string) {
       .from(datingPhotos)
       .innerJoin(datingProfiles, eq(datingProfiles.account_sub, datingPhotos.owner_sub))
       .innerJoin(accounts, eq(accounts.id, datingPhotos.owner_sub))
-      .where(and(showsPhotoTo(viewer), notMuted(viewer?.id, datingPhotos.owner_sub)))
+      .where(and(showsPhotoTo(viewer), notMuted(viewer.id, datingPhotos.owner_sub)))
       .orderBy(desc(datingPhotos.id))
       .limit(MAX_PEOPLE_IN_STRIP * MAX_PHOTOS)
       .all();
 
-  const subs = new Set(viewer ? [viewer.id] : []);
+  const subs = new Set([viewer.id]);
   for (const find of [() => (city === 'todas' ? [] : newestAuthors(eq(stories.city, city))), newestAuthors, newestPhotoOwners]) {
     if (subs.size < MAX_PEOPLE_IN_STRIP) for (const { sub } of find()) subs.add(sub);
   }
   return [...subs].slice(0, MAX_PEOPLE_IN_STRIP);
 }
 
-const isShownInTown = eq(datingProfiles.show_in_plaza, true);
-const showsPhotoTo = (viewer: Account | undefined) => and(isShownTo(viewer?.id), isShownInTown);
-/** Whether their own stories say that somebody dates, and their age. */
-const saysThatTheyDate = (viewer: Account | undefined) => and(isShownTo(viewer?.id), viewer ? undefined : isShownInTown);
+const showsPhotoTo = ({ id }: Account) => and(isShownTo(id), eq(datingProfiles.show_in_plaza, true));
 
 /** What each of these people shows now: their stories, or else the main photo of their dating profile. */
-function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
+function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
   const people = db
     .select({
       sub: accounts.id,
@@ -65,13 +64,13 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
       verified_at: datingProfiles.verified_at,
     })
     .from(accounts)
-    .leftJoin(datingProfiles, and(eq(datingProfiles.account_sub, accounts.id), saysThatTheyDate(viewer)))
+    .leftJoin(datingProfiles, and(eq(datingProfiles.account_sub, accounts.id), isShownTo(viewer.id)))
     .where(and(inArray(accounts.id, subs), eq(accounts.blocked, false)))
     .all();
   const live = db
     .select({ story: stories, seenBy: storyViews.viewer_sub })
     .from(stories)
-    .leftJoin(storyViews, and(eq(storyViews.story_id, stories.id), eq(storyViews.viewer_sub, viewer?.id ?? '')))
+    .leftJoin(storyViews, and(eq(storyViews.story_id, stories.id), eq(storyViews.viewer_sub, viewer.id)))
     .where(and(inArray(stories.author_sub, subs), isLive(), isStoryShownTo(viewer)))
     .orderBy(stories.created_at, stories.id)
     .all();
@@ -91,7 +90,7 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
         author_sub: sub,
         author_name: name,
         author_picture: picture,
-        isMe: sub === viewer?.id,
+        isMe: sub === viewer.id,
         isVovovo,
         vovovoAge: age,
         vovovoVerified: verified_at !== null,
@@ -103,9 +102,9 @@ function groupsFor(viewer: Account | undefined, subs: string[]): StoryGroup[] {
 }
 
 /** These people's dating photos in the form of stories, the main one first. */
-function photosFor(viewer: Account | undefined, subs: string[]): { owner: string; item: Story }[] {
+function photosFor(viewer: Account, subs: string[]): { owner: string; item: Story }[] {
   if (!subs.length) return [];
-  const fromViewer = (table: typeof datingLikes) => and(eq(table.from_sub, viewer?.id ?? ''), eq(table.to_sub, datingPhotos.owner_sub));
+  const fromViewer = (table: typeof datingLikes) => and(eq(table.from_sub, viewer.id), eq(table.to_sub, datingPhotos.owner_sub));
   const rows = db
     .select({
       photo: datingPhotos,

@@ -30,15 +30,15 @@ export const photosOf = (sub: string): VovovoFoto[] =>
     .all()
     .map(({ id, media_key }) => ({ id, url: mediaAddress(media_key) }));
 
-// Whoever switches the profile off or blocks somebody takes the photos along, also from those who kept their address.
+// Only for members. Whoever switches the profile off or blocks somebody takes the photos along, also from those who kept their address.
 guardFolder(PHOTO_FOLDER, ({ key }, viewer) => {
-  const inPublic = and(isShownTo(viewer?.id), viewer ? undefined : eq(datingProfiles.show_in_plaza, true));
+  if (!viewer) return false;
   const photo = db
     .select()
     .from(datingPhotos)
     .innerJoin(accounts, eq(accounts.id, datingPhotos.owner_sub))
     .leftJoin(datingProfiles, eq(datingProfiles.account_sub, datingPhotos.owner_sub))
-    .where(and(eq(datingPhotos.media_key, key), or(eq(datingPhotos.owner_sub, viewer?.id ?? ''), inPublic)))
+    .where(and(eq(datingPhotos.media_key, key), or(eq(datingPhotos.owner_sub, viewer.id), isShownTo(viewer.id))))
     .get();
   return !!photo;
 });

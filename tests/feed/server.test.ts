@@ -180,9 +180,10 @@ test.describe('in the demo town', () => {
     expect(await showOften(ana), 'a member on that address still counts').toEqual([boost.views + 43, 41, 43]);
   });
 
-  test('trending and highlights forget what is a week old, and the stories start anew', async ({ openBrowser, changeTown }) => {
+  test('trending and highlights forget what is a week old, and the stories start anew', async ({ account, openBrowser, changeTown }) => {
     const guest = { context: await openBrowser() };
-    const people = async () => (await get(guest, '/api/stories')).stories.length;
+    const ana = await account('Ana');
+    const people = async () => (await get(ana, '/api/stories')).stories.length;
     const [best]: TrendingPost[] = (await get(guest, '/api/trending')).loved;
     const [busiest]: Destaque[] = (await get(guest, '/api/destaques')).destaques;
     const peopleBefore = await people();

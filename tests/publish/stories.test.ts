@@ -27,7 +27,7 @@ async function postStory(request: APIRequestContext, { caption = '', age = 30 } 
   expect(reply.ok(), await reply.text()).toBe(true);
 }
 
-test('people take a photo for a story, others see it, and guests are invited to answer', async ({ someone, guest }) => {
+test('people take a photo for a story, members see it, and guests find the way to the dating section', async ({ someone, guest }) => {
   const iara = await someone('Iara', { viewport: { width: 320, height: 568 } });
   await iara.page.goto('/');
   await openStoryCamera(iara.page);
@@ -57,9 +57,8 @@ test('people take a photo for a story, others see it, and guests are invited to 
 
   const { page } = await guest();
   await page.goto('/');
-  await cardOf(page, 'Iara').click();
-  await viewer(page).getByRole('button', { name: 'Curtir esta foto' }).click();
-  await expect(page.getByRole('dialog', { name: 'Entre para curtir e reagir' })).toBeVisible();
+  await page.getByRole('link', { name: 'Vovovo na Zazur' }).click();
+  await expect(page.getByText('Entre na sua conta para ver fotos')).toBeVisible();
 });
 
 test('two people who send each other an arrow are a match, and can talk', async ({ someone }) => {

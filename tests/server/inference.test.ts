@@ -1,6 +1,4 @@
-import sharp from 'sharp';
 import type { Presenca } from '../../client/conversations/records';
-import type { StoryGroup } from '../../client/publish/records';
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
@@ -188,27 +186,6 @@ test('nor does what the other one writes change the order or the numbers of thei
   expect(await seen(beto)).toEqual(before);
   const friendAfter = await seen(caio);
   for (const [i, list] of friendBefore.entries()) expect(friendAfter[i], 'whom nobody has blocked').not.toEqual(list);
-});
-
-test('guests read only of those who dates who show it to the town', async ({ account, guest }) => {
-  const stranger = await guest();
-  const buffer = await sharp({ create: { width: 36, height: 64, channels: 3, background: 'teal' } })
-    .png()
-    .toBuffer();
-  for (const [name, show_in_plaza] of [
-    ['Ana', true],
-    ['Beto', false],
-  ] as const) {
-    const who = await account(name);
-    await post(who, '/api/vovovo/profile', { enabled: true, age: 30, show_in_plaza });
-    const multipart = { media: { name: 'foto.png', mimeType: 'image/png', buffer }, caption: '', city: 'recife-pe' };
-    expect((await who.context.request.post('/api/stories', { multipart })).ok()).toBe(true);
-  }
-  const { stories }: { stories: StoryGroup[] } = await get(stranger, '/api/stories');
-  expect(stories.map(({ author_name, isVovovo, vovovoAge }) => [author_name, isVovovo, vovovoAge]).sort()).toEqual([
-    ['Ana', true, 30],
-    ['Beto', false, null],
-  ]);
 });
 
 test('whoever drives reads the stars of today tomorrow, and never who gave them', async ({ account, changeTown }) => {

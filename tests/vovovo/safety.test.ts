@@ -1,3 +1,4 @@
+import type { BrowserContext } from '@playwright/test';
 import type { StoryGroup } from '../../client/publish/records';
 import { type Account, expect, test } from '../support/fixtures';
 import { addPhoto, joinDating, names, react, readDeck, readInteractions } from './people';
@@ -61,6 +62,25 @@ test('a third person learns neither who likes whom nor where anybody is', async 
   expect(counts).toEqual({ curtidas: 0, flechadas: 0, matches: 0 });
   expect(JSON.stringify(cards)).not.toMatch(/lat|lng|address|birth|email|_sub/);
   expect(await readInteractions(caio)).toMatchObject({ matches: [], flechadasRecebidas: [], curtidasRecebidas: [] });
+});
+
+test('who dates, and with what face, is for members alone', async ({ account, guest }) => {
+  const [ana, beto, stranger] = [await account('Ana'), await account('Beto'), await guest()];
+  for (const person of [ana, beto]) await joinDating(person);
+  await addPhoto(ana, 'teal');
+  await addPhoto(beto, 'navy', '/api/stories');
+  const strip = async ({ context }: { context: BrowserContext }): Promise<StoryGroup[]> =>
+    (await (await context.request.get('/api/stories')).json()).stories;
+  const status = async ({ context }: { context: BrowserContext }, address: string) => (await context.request.get(address)).status();
+
+  const shown = await strip(ana);
+  expect(shown.map(({ author_name }) => author_name).sort()).toEqual(['Ana', 'Beto']);
+  expect(await strip(stranger)).toEqual([]);
+  for (const { media } of shown.flatMap(({ items }) => items)) {
+    expect(await status(beto, media), media).toBe(200);
+    expect(await status(stranger, media), media).toBe(404);
+    expect(await status(stranger, `${media}?w=480`), media).toBe(404);
+  }
 });
 
 test('a child finds nobody and reaches nobody', async ({ account }) => {
