@@ -147,3 +147,10 @@ export interface PixCharge {
   /** No money moves: the payment service runs in its test mode. */
   isMock: boolean;
 }
+
+/** A charge from before, which may have been paid. */
+export interface EarlierCharge extends PixCharge {
+  criada: number;
+  /** What it is for, in words. */
+  para: string;
+}

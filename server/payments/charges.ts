@@ -1,16 +1,19 @@
 import { randomBytes } from 'node:crypto';
-import { eq, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNotNull, isNull, not, sql } from 'drizzle-orm';
+import { Hono } from 'hono';
 import qrcode from 'qrcode-generator';
 import sharp from 'sharp';
-import type { PixCharge } from '../../client/shell/records';
+import type { EarlierCharge, PixCharge } from '../../client/shell/records';
 import { taxIdDigits } from '../../common/pix';
+import { DAY_MS } from '../../common/time';
+import { member, requireUser } from '../accounts/access';
 import { onLeaving } from '../accounts/leaving';
 import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
-import { text } from '../core/validate';
+import { oneOf, parseFields, text } from '../core/validate';
 import { isMock, issuePixCode, paymentsClosed } from './gateway';
-import { type Payment, payments } from './schema';
+import { isForSame, type Payment, payments } from './schema';
 
 export type Order = Pick<Payment, 'kind' | 'amount_cents' | 'note' | 'details'>;
 type PreparedCharge = Order & { id: string; pix_code: string; qr: string };
@@ -36,8 +39,39 @@ export function createCharge(payer: Account, { qr, ...charge }: PreparedCharge):
   db.insert(payments)
     .values({ payer_sub: payer.id, ...charge })
     .run();
-  return { paymentId: charge.id, pixCode: charge.pix_code, pixQr: qr, qrCodeBase64: qr, valor: charge.amount_cents / 100, isMock };
+  return recordOf(charge, charge.pix_code, qr);
 }
+
+const recordOf = ({ id, amount_cents }: Pick<Payment, 'id' | 'amount_cents'>, pixCode: string, pixQr: string): PixCharge => ({
+  ...{ paymentId: id, pixCode, pixQr, qrCodeBase64: pixQr },
+  valor: amount_cents / 100,
+  isMock,
+});
+
+/** The staff look at the bank's statement within this time, also over a weekend. */
+const MARKED_WITHIN_MS = 3 * DAY_MS;
+
+/** The newest charge for something that its payer may have paid, without anybody having marked it. */
+function findUnpaid(payer: Account, order: Pick<Order, 'kind' | 'details'>) {
+  const { pix_code, paid_at, voided, created_at } = payments;
+  const isOpen = and(isNull(paid_at), not(voided), isNotNull(pix_code), gt(created_at, Date.now() - MARKED_WITHIN_MS));
+  return db
+    .select()
+    .from(payments)
+    .where(and(isForSame({ payer_sub: payer.id, ...order }), isOpen))
+    .orderBy(desc(created_at))
+    .get();
+}
+
+const thingFields = { tipo: oneOf(['badge', 'boost'], 'O tipo'), kind: text(20, 'O tipo'), ref_id: text(60, 'O conteúdo') };
+
+export const chargeRoutes = new Hono().get('/api/cobranca', member, async (c) => {
+  const { tipo: kind, ...thing } = parseFields(c.req.query(), thingFields);
+  const charge = isMock ? undefined : findUnpaid(requireUser(c), { kind, details: kind === 'badge' ? {} : thing }); // the test mode marks by itself
+  const { pix_code, created_at: criada = 0, note: para = '' } = charge ?? {};
+  const cobranca = charge && pix_code ? { ...recordOf(charge, pix_code, await drawQrCode(pix_code)), criada, para } : null;
+  return c.json<{ cobranca: EarlierCharge | null }>({ cobranca });
+});
 
 /** Books what the staff received outside the app. Without an account behind it, `payer_sub` is null. */
 export const recordPayment = (payer_sub: string | null, order: Order, paid_at = Date.now()) =>

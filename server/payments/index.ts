@@ -1,4 +1,5 @@
 import type { Feature } from '../core/feature';
+import { chargeRoutes } from './charges';
 import { payTestCharges } from './gateway';
 
-export const paymentsFeature: Feature = { routes: [], jobs: [{ everyMs: 1000, run: payTestCharges }] };
+export const paymentsFeature: Feature = { routes: [chargeRoutes], jobs: [{ everyMs: 1000, run: payTestCharges }] };

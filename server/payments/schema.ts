@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { check, index, integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { optionalAccountRef } from '../accounts/schema';
 import { bool, createdAt } from '../core/columns';
@@ -41,3 +41,9 @@ export const payments = sqliteTable(
 export const isIncome = sql`${payments.paid_at} is not null and not ${payments.voided}`;
 
 export type Payment = typeof payments.$inferSelect;
+
+const isSame = (detail: string, value: string | number | undefined) => sql`${payments.details} ->> ${detail} is ${value ?? null}`;
+
+/** What the same person was charged for the same thing. */
+export const isForSame = ({ payer_sub, kind, details }: Pick<Payment, 'kind' | 'details'> & { payer_sub: string }) =>
+  and(eq(payments.payer_sub, payer_sub), eq(payments.kind, kind), isSame('kind', details.kind), isSame('ref_id', details.ref_id));

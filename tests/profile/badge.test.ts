@@ -55,6 +55,27 @@ test('outside the demo town no charge counts as paid by itself', async ({ accoun
   expect(await badgeOf(ana)).toMatchObject({ seloAtivo: false });
 });
 
+test('whoever may have paid finds that charge again, above what asks for another', async ({ someone }) => {
+  const { page, ...ana } = await someone('Ana');
+  const listing = { title: 'Bicicleta', body: 'Aro 28', category: 'Outros', condition: 'Usado', price: 100 };
+  const { id } = await (await send(ana, '/api/market', listing)).json();
+  const { pixCode } = await createCharge(ana, 'anual');
+  await page.goto('/selo');
+  const notice = page.locator('.notice').filter({ hasText: 'Se já pagou, não pague de novo' });
+  await expect(notice).toContainText(/R\$\s199,00.*plano anual/);
+  await notice.getByText('ver o código').click();
+  await expect(notice.getByLabel('Código Pix Copia e Cola')).toHaveValue(pixCode);
+
+  await page.goto(`/anuncio/${id}`);
+  await page.getByRole('button', { name: 'Impulsionar' }).click();
+  await expect(page.getByRole('button', { name: 'Gerar Pix' })).toBeVisible();
+  await expect(notice).toBeHidden();
+  await send(ana, '/api/boost/criar-pix', { kind: 'market', refId: String(id), cpfCnpj: CPF });
+  await page.reload();
+  await page.getByRole('button', { name: 'Impulsionar' }).click();
+  await expect(notice).toContainText(/R\$\s30,00.*Bicicleta/);
+});
+
 test('a town without a Pix key asks nobody to pay', async ({ ownServer, page }) => {
   const town = await ownServer({ PIX_KEY: '' });
   const { send: call } = await signUp(town);

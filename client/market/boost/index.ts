@@ -9,7 +9,7 @@ import type { PixCharge } from '../../shell/records';
 import { get, post, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { pixPanel } from '../../shell/ui/pix';
+import { earlierChargeNotice, findEarlierCharge, pixPanel } from '../../shell/ui/pix';
 import { onSubmit } from '../../shell/ui/submit';
 import './boost.css';
 
@@ -27,7 +27,8 @@ const readRules = () => get<BoostRules>('/api/boosts/rules').catch((): BoostRule
 /** Offers to show something of one's own to more people: a listing, a storefront, a clip or an event. */
 export async function impulsionarItem(kind: BoostKind, refId: string | number, title: string) {
   if (!state.user) return showSignInHint('impulsionar');
-  const { rules, fechado } = await readRules();
+  const priced = { tipo: 'boost', kind, ref_id: String(refId) } as const;
+  const [{ rules, fechado }, earlier] = await Promise.all([readRules(), findEarlierCharge(priced).catch(() => null)]);
   if (fechado) return void openSheet(TITLE, html`<p class="notice">${fechado}</p>`);
   const thing = shorten(title, MAX_TITLE) || 'seu conteúdo';
   const sheet = openSheet(
@@ -42,6 +43,7 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
       </form>`,
   );
   const form = must<HTMLFormElement>('form.boost', sheet);
+  if (earlier) form.before(earlierChargeNotice(earlier));
   const button = must<HTMLButtonElement>('.btn', form);
   const errorLine = must('[role="alert"]', form);
   const showFailure = (text: string) => {

@@ -5,7 +5,7 @@ import { element, html, put } from '../../shell/html';
 import { refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { pixPanel } from '../../shell/ui/pix';
+import { earlierChargeNotice, findEarlierCharge, pixPanel } from '../../shell/ui/pix';
 import { onSubmit } from '../../shell/ui/submit';
 import { chargeTitle, createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
 import { msrAtualizarLabels, msrCarregarPrecos } from './prices';
@@ -44,6 +44,10 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
       if (prices.vitalicio) put(form, html`<p class="notice success">✓ Seu Rove Divi está ATIVO (Vitalício)</p>`);
       else if (prices.fechado) put(form, html`<p class="notice">${prices.fechado}</p>`);
     },
+    () => {},
+  );
+  findEarlierCharge({ tipo: 'badge' }, closed.signal).then(
+    (earlier) => earlier && form.before(earlierChargeNotice(earlier)),
     () => {},
   );
 

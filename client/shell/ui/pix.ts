@@ -1,7 +1,10 @@
+import { formatDayAndClock } from '../../../common/dates';
+import { formatCents, reaisToCents } from '../../../common/money';
 import { copyText } from '../device/share';
 import { must } from '../dom/query';
 import { element, html } from '../html';
-import type { PixCharge } from '../records';
+import type { EarlierCharge, PixCharge } from '../records';
+import { get } from '../request';
 import { avisoRapido } from '../toast';
 import './pix.css';
 
@@ -11,7 +14,7 @@ interface PixTexts {
   copied: string;
   failed: string;
   /** What follows the payment where it is confirmed by itself. */
-  next: string;
+  next?: string;
 }
 
 /** Without a payment service, nothing begins before somebody has looked at the bank's statement. */
@@ -20,13 +23,13 @@ const CONFIRMED_BY_STAFF = 'Depois do Pix, a equipe da Voralê confere o pagamen
 const COPIED_SHOWN_MS = 3000;
 
 /** What pays a charge: its QR code, and its code to copy into a bank's app. */
-export function pixPanel({ pixCode, pixQr, isMock }: PixCharge, { alt = 'QR Code Pix', copied, failed, next }: PixTexts) {
+export function pixPanel({ paymentId, pixCode, pixQr, isMock }: PixCharge, { alt = 'QR Code Pix', copied, failed, next }: PixTexts) {
   const panel = element(html`
     <div class="pix">
       <img src="data:image/png;base64,${pixQr}" width="200" height="200" alt="${alt}">
       <div class="field">
-        <label for="pix-code">Código Pix Copia e Cola</label>
-        <div class="box"><input id="pix-code" readonly value="${pixCode}"><button type="button" class="btn quiet small">Copiar</button></div>
+        <label for="pix-${paymentId}">Código Pix Copia e Cola</label>
+        <div class="box"><input id="pix-${paymentId}" readonly value="${pixCode}"><button type="button" class="btn quiet small">Copiar</button></div>
       </div>
       <p class="meta" role="status"></p>
       <p>${isMock ? next : CONFIRMED_BY_STAFF}</p>
@@ -42,4 +45,26 @@ export function pixPanel({ pixCode, pixQr, isMock }: PixCharge, { alt = 'QR Code
     window.setTimeout(() => (status.textContent = ''), COPIED_SHOWN_MS);
   });
   return panel;
+}
+
+/** What somebody can be charged for: the badge, or a boost of one thing. */
+type Priced = { tipo: 'badge' } | { tipo: 'boost'; kind: string; ref_id: string };
+
+/** The charge for the same thing that its payer may have paid already. Where the staff mark payments, that takes hours. */
+export async function findEarlierCharge(priced: Priced, signal?: AbortSignal) {
+  const { cobranca } = await get<{ cobranca: EarlierCharge | null }>(`/api/cobranca?${new URLSearchParams(priced)}`, { signal });
+  return cobranca;
+}
+
+/** Stands above whatever asks for the same payment again. */
+export function earlierChargeNotice(charge: EarlierCharge) {
+  const { valor, criada, para } = charge;
+  const notice = element(html`
+    <div class="notice warning earlier-pix">
+      <p>Você gerou um Pix de <b>${formatCents(reaisToCents(valor))}</b> em ${formatDayAndClock(criada)} (<bdi>${para}</bdi>).</p>
+      <p><b>Se já pagou, não pague de novo:</b> a equipe confere e avisa você.</p>
+      <details><summary>Ainda não paguei: ver o código</summary></details>
+    </div>`);
+  must('details', notice).append(pixPanel(charge, { copied: '✓ Código Pix copiado!', failed: 'Copie o código Pix manualmente.' }));
+  return notice;
 }
