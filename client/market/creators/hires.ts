@@ -43,8 +43,8 @@ async function deliver(file: File, hireId: string) {
 
 export function aprovarVideo(button: HTMLButtonElement, hireId: string) {
   const approve = async () => {
-    const desc =
-      'Ele vai para o Rivir e para a Zazur com a etiqueta de publicidade. O criador é avisado e o vídeo passa a aparecer para todo mundo.';
+    const profile = button.dataset.blgServico === 'producao' ? 'no seu perfil' : 'no perfil do criador';
+    const desc = `Ele sai ${profile}, no Rivir e na Zazur, com a etiqueta de publicidade. O criador é avisado e o vídeo passa a aparecer para todo mundo.`;
     if (!(await confirmarAcao('Publicar o vídeo?', 'Publicar o vídeo', { desc, cancelar: 'Agora não', perigo: false }))) return;
     const { flashCode } = await post<{ flashCode?: string }>(hirePath(hireId, 'approve'));
     toast(`Publicado no Rivir e na Zazur (${flashCode || 'Rivir'}).`);

@@ -104,7 +104,7 @@ function hireReceived(hire: HireReceived) {
 }
 
 function hireMade(hire: HireMade) {
-  const { id, criador, status, deliveryKey, publicadoId } = hire;
+  const { id, criador, servico, status, deliveryKey, publicadoId } = hire;
   return work(
     criador.nome || 'Criador',
     html`${hireLine(hire)}`,
@@ -114,7 +114,7 @@ function hireMade(hire: HireMade) {
       ${
         status === 'entregue' &&
         html`
-        <button class="btn small" data-blg-aprovar="${id}">Aprovar e publicar</button>
+        <button class="btn small" data-blg-aprovar="${id}" data-blg-servico="${servico}">Aprovar e publicar</button>
         <button class="btn quiet small" data-blg-ajuste="${id}">Pedir ajuste</button>`
       }
       ${status === 'publicada' && publicadoId && html`<a class="btn quiet small" href="/?post=${publicadoId}">Ver no feed</a>`}

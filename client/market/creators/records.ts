@@ -87,6 +87,7 @@ export interface HireReceived extends Contratacao {
 
 /** A hire as the business sees it. */
 export interface HireMade extends Contratacao {
+  servico: Service;
   /** Empty once the account is gone. */
   criador: { nome: string; sub: string };
   /** The feed post of the published video. */

@@ -85,8 +85,16 @@ function anyPostOr404(id: number) {
   return post;
 }
 
+type Farewell = (post: PostRow, by: Pick<Account, 'id'>) => unknown;
+
+const farewells: Farewell[] = [];
+
+/** For a post that somebody else has paid for: whoever deletes it, they are told. */
+export const beforePostDeletion = (farewell: Farewell) => farewells.push(farewell);
+
 /** Deletes a post with its files, and keeps a copy for the staff. */
 export function deletePost(post: PostRow, by: Pick<Account, 'id'>, reason: string) {
+  for (const farewell of farewells) farewell(post, by);
   const files = filesOf([post]);
   db.insert(deletedPosts).values({ id: post.id, author_sub: post.author_sub, post, deleted_by: by.id, reason }).run();
   db.delete(posts).where(eq(posts.id, post.id)).run();
