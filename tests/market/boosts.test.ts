@@ -18,7 +18,13 @@ test('what somebody pays to show is shown until enough have seen it', async ({ a
   await expect.poll(() => running(beto)).toMatchObject([{ kind: 'professional', ref_id: ana.user.sub, title: 'Ana', views: 0 }]);
   expect((await boost(ana, ana.user.sub)).status(), 'while it runs').toBe(409);
 
-  await changeTown('UPDATE boosts SET views = target_views - 1');
+  // The next one to pay is not behind all those that end before.
+  expect((await boost(beto, beto.user.sub)).status()).toBe(200);
+  await expect.poll(async () => (await running(ana)).length).toBe(2);
+  await changeTown('UPDATE boosts SET views = 1 WHERE id = 1');
+  expect(await running(ana)).toMatchObject([{ title: 'Beto' }, { title: 'Ana' }]);
+
+  await changeTown('DELETE FROM boosts WHERE id = 2; UPDATE boosts SET views = target_views - 1');
   const [shown] = await running(beto);
   await beto.context.request.post(`/api/boosts/${shown?.id}/view`);
   expect(await running(beto)).toEqual([]);
