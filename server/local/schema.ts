@@ -35,16 +35,18 @@ export const professionals = sqliteTable(
     /** Of the reviews that others wrote about the person; 0 without any. */
     rating_average: real().notNull().default(0),
     review_count: integer().notNull().default(0),
+    /** Whether its owner has the paid badge, which comes first in the directory. */
+    verified: bool(),
     created_at: integer().$defaultFn(Date.now),
   },
   // Each order of the directory has an index for the country and one for a city.
   (t) => [
     uniqueIndex('professionals_account').on(t.sub),
     index('professionals_city').on(t.city),
-    index('professionals_rated').on(t.rating_average, t.review_count),
-    index('professionals_rated_city').on(t.city, t.rating_average, t.review_count),
-    index('professionals_reviewed').on(t.review_count, t.rating_average),
-    index('professionals_reviewed_city').on(t.city, t.review_count, t.rating_average),
+    index('professionals_rated').on(t.verified, t.rating_average, t.review_count),
+    index('professionals_rated_city').on(t.city, t.verified, t.rating_average, t.review_count),
+    index('professionals_reviewed').on(t.verified, t.review_count, t.rating_average),
+    index('professionals_reviewed_city').on(t.city, t.verified, t.review_count, t.rating_average),
   ],
 );
 
@@ -70,6 +72,13 @@ export const professionalRating = new SchemaSql(
       `CREATE TRIGGER "professionals_rating_${suffix}" AFTER ${event} ON "${table}" BEGIN UPDATE "professionals" SET (rating_average, review_count) = (SELECT coalesce(avg(rating), 0), count(*) FROM "${getTableName(sellerReviews)}" WHERE seller_sub = ${sub}) WHERE sub = ${sub}; END;`,
   ),
 );
+
+/** Keeps an ad's mark at what its owner's badge is, whoever gives it or takes it away. */
+export const professionalBadge = new SchemaSql([
+  `UPDATE "professionals" SET verified = (SELECT badge IS 'azul' FROM "accounts" WHERE id = sub);`, // for ads that were there before it
+  `CREATE TRIGGER "professionals_verified_insert" AFTER INSERT ON "professionals" BEGIN UPDATE "professionals" SET verified = (SELECT badge IS 'azul' FROM "accounts" WHERE id = new.sub) WHERE id = new.id; END;`,
+  `CREATE TRIGGER "professionals_verified_badge" AFTER UPDATE OF badge ON "accounts" WHEN new.badge IS NOT old.badge BEGIN UPDATE "professionals" SET verified = new.badge IS 'azul' WHERE sub = new.id; END;`,
+]);
 
 export const events = sqliteTable(
   'events',

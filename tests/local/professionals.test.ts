@@ -75,6 +75,26 @@ test.describe('in the demo town', () => {
   });
 });
 
+test('the paid badge is at the top of the directory and of its search, for as long as it lasts', async ({ account, changeTown }) => {
+  const people = [await account('Ana'), await account('Beto'), await account('Caio')] as const;
+  const [ana, , caio] = people;
+  for (const { context, user } of people) await context.request.post('/api/profissionais', { data: { ...AD, name: user.name } });
+  await ana.context.request.post('/api/reviews', { data: { target: caio.user.sub, rating: 5 } });
+  const find = async (query: object) => {
+    const reply = await ana.context.request.get(`/api/profissionais?${new URLSearchParams({ ...query })}`);
+    return (await reply.json()).professionals.map(({ name }: Profissional) => name);
+  };
+  const before = ['Caio', 'Beto', 'Ana'];
+  expect(await find({})).toEqual(before);
+  await changeTown(`UPDATE accounts SET badge = 'azul', badge_until = 9e15 WHERE id = '${ana.user.sub}'`);
+  const first = ['Ana', 'Caio', 'Beto'];
+  for (const query of [{}, { q: 'pintor' }, { ordem: 'avaliacoes' }, { cidade: 'Jaboatão dos Guararapes' }])
+    expect(await find(query)).toEqual(first);
+  expect(await find({ ordem: 'novos' })).toEqual(before);
+  await changeTown('UPDATE accounts SET badge_until = 1');
+  expect(await find({})).toEqual(before);
+});
+
 test('everybody has one ad, which is edited also where the list does not show it', async ({ someone }) => {
   const beto = await someone('Beto');
   const { page } = beto;

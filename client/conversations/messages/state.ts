@@ -1,9 +1,11 @@
+import type { Badge } from '../../shell/records';
 import type { Conversation } from './records';
 
 /** The other person of a conversation. */
 export interface Peer {
   sub: string;
   name: string;
+  badge: Badge | null;
   picture: string | null;
   city: string;
   /** An account of the network itself: it takes messages and no calls. */

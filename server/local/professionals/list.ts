@@ -1,7 +1,6 @@
 import { and, desc, eq, gte, inArray, or, type SQL, sql } from 'drizzle-orm';
 import type { ProfessionalCard } from '../../../client/feed/records';
 import type { Profissional } from '../../../client/local/records';
-import { hasPaidBadge } from '../../accounts/badges';
 import { notBlocked } from '../../accounts/blocks';
 import { pageInCity, shownInCity } from '../../accounts/cities';
 import { type Account, accounts } from '../../accounts/schema';
@@ -16,12 +15,12 @@ export function professionalCards(ids: number[]): ProfessionalCard[] {
   return found.map(({ id, name, title, servicesTags, city }) => ({ id, name, title, services_tags: servicesTags.join(', '), city }));
 }
 
-const { id, rating_average, review_count } = professionals;
+const { id, verified, rating_average, review_count } = professionals;
 
-/** By the name of the order in the query, what it sorts by: the highest comes first. */
+/** By the name of the order in the query, what it sorts by: the highest comes first, and the paid badge before it. */
 const ORDERS = {
-  avaliacao: [rating_average, review_count, id],
-  avaliacoes: [review_count, rating_average, id],
+  avaliacao: [verified, rating_average, review_count, id],
+  avaliacoes: [verified, review_count, rating_average, id],
   novos: [id],
 };
 
@@ -68,21 +67,21 @@ export function listProfessionals(viewer: Account | undefined, query: Profession
       )
     : pageInCity(professionals, { city, where, order: best, limit });
   return db
-    .select({ ad: professionals, badge: accounts.badge, picture: accounts.picture, cover: accounts.cover })
+    .select({ ad: professionals, picture: accounts.picture, cover: accounts.cover })
     .from(professionals)
     .innerJoin(accounts, eq(accounts.id, professionals.sub))
     .where(found)
     .orderBy(best)
     .limit(limit)
     .all()
-    .map(({ ad, badge, picture, cover }) => ({
+    .map(({ ad, picture, cover }) => ({
       id: ad.id,
       sub: ad.sub,
       name: ad.name,
       title: ad.title,
       category: ad.category,
       isCompany: ad.isCompany,
-      verified: hasPaidBadge({ badge }),
+      verified: ad.verified,
       avatarUrl: picture,
       coverUrl: cover,
       phoneWhatsapp: ad.phoneWhatsapp,

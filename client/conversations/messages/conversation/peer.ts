@@ -3,6 +3,7 @@ import { must } from '../../../shell/dom/query';
 import { html, put } from '../../../shell/html';
 import { get } from '../../../shell/request';
 import { face, profileUrl } from '../../../shell/ui/avatar';
+import { badgeIco } from '../../../shell/ui/icon';
 import { dm, type Peer } from '../state';
 import { view } from './view';
 
@@ -20,7 +21,7 @@ export function clearPeer() {
   callButton.hidden = false;
   link.removeAttribute('href');
   const name = listed?.peer_name;
-  put(heading, name ? html`<bdi>${name}</bdi>` : html`<span class="skeleton" aria-hidden="true">Quem é</span>`);
+  put(heading, name ? html`<bdi class="cut">${name}</bdi>` : html`<span class="skeleton" aria-hidden="true">Quem é</span>`);
   put(picture, face(name, listed?.peer_picture));
   picture.classList.toggle('skeleton', !name);
   drawPeerStatus(false);
@@ -40,9 +41,9 @@ export async function loadPeer(sub: string) {
   const reply = await get<{ profile?: Omit<Peer, 'oficial'>; oficial?: boolean }>(path, { signal: dm.signal }).catch(() => null);
   if (dm.peer || !reply?.profile) return;
   dm.peer = { ...reply.profile, oficial: reply.oficial === true };
-  const { name } = dm.peer;
+  const { name, badge } = dm.peer;
   link.setAttribute('href', profileUrl(sub));
-  put(heading, html`<bdi>${name || '…'}</bdi>`);
+  put(heading, html`<bdi class="cut">${name || '…'}</bdi>${badgeIco(badge)}`);
   put(picture, face(name, dm.peer.picture));
   picture.classList.remove('skeleton');
   callButton.hidden = dm.peer.oficial;
