@@ -42,7 +42,7 @@ export interface MarketItem {
   /** Average of the reviews, 1 to 5; 0 without any. */
   seller_rating: number;
   seller_reviews: number;
-  /** Finished sales. */
+  /** Finished sales, one for each buyer. */
   seller_sales: number;
   /** The viewer's own purchase of it; only on the listing's page. */
   compra?: { status: 'pendente' | 'confirmado' | 'entregue' | 'cancelado' } | null;

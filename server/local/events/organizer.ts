@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import type { PaginaDoOrganizador } from '../../../client/local/organizer/records';
 import { EVENT_DURATION_MS } from '../../../common/events';
 import { anybody, currentUser } from '../../accounts/access';
+import { hasPaidBadge } from '../../accounts/badges';
 import { cityOf } from '../../accounts/cities';
 import { personOr404 } from '../../accounts/people';
 import { db } from '../../core/db';
@@ -26,7 +27,7 @@ export const organizerRoutes = new Hono().get('/api/organizadores/:username', an
   const isPast = (event: (typeof all)[0]) => event.starts_at > 0 && event.starts_at < Date.now() - EVENT_DURATION_MS;
   const undated = all.filter((event) => !event.starts_at);
   return c.json<PaginaDoOrganizador>({
-    organizador: { name, username, picture, city: cityOf(city)?.name ?? '', about: bio, selo: !!badge },
+    organizador: { name, username, picture, city: cityOf(city)?.name ?? '', about: bio, selo: hasPaidBadge({ badge }) },
     proximos: [...all.filter((event) => event.starts_at && !isPast(event)), ...undated],
     passados: all.filter(isPast).reverse(),
     total_presencas: all.reduce((sum, event) => sum + event.checkins, 0),
