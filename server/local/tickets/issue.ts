@@ -29,6 +29,8 @@ const TICKETS_PER_PAGE = 50;
 
 /** Of an organiser who passes on the tickets of a whole evening. */
 const ticketNotices = memberLimiter(600, HOUR_MS);
+/** To one person, who buys for a company or a coach: more would leave no room for anything else in their bell. */
+const ticketsToOne = memberLimiter(120, HOUR_MS);
 
 const placesTaken = (where: SQL) =>
   db
@@ -80,10 +82,10 @@ function handOn(ticket: Ticket, event: EventRow, organizer: Account, holder: Acc
   const about = { entity: 'event', entity_id: event.id, text: eventWords(event), quote: event.title } as const;
   if (ticket.holder_sub) notify(ticket.holder_sub, 'ticket_moved', organizer, about);
   if (holder.id === organizer.id) return;
-  // Nobody else tells the new holder the code.
-  if (!mayRing(organizer, holder.id) || !ticketNotices.admits(organizer))
-    throw new Refusal(429, 'São muitos ingressos de uma vez. Espere alguns minutos e transfira este de novo.');
-  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: codeWords(code) });
+  if (!ticketsToOne.admits(organizer, { about: holder.id }) || !ticketNotices.admits(organizer))
+    throw new Refusal(429, 'São muitos ingressos de uma vez. Espere uma hora e transfira este de novo.');
+  // Nobody else tells the new holder the code: what is too much for their phone still stands in the bell.
+  notify(holder.id, 'ticket', organizer, { entity: 'ticket', text: codeWords(code) }, mayRing(organizer, holder.id) ? {} : false);
 }
 
 export const issueRoutes = new Hono()

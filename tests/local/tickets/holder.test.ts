@@ -61,6 +61,15 @@ test('a ticket that goes to somebody else opens the door for them alone; who had
   expect(await enter(notice?.text)).toBe(200);
 });
 
+test('whoever gets thirty tickets for a coach has the code of each', async ({ account }) => {
+  const event = await organise(await account('Ana'));
+  const beto = await account('Beto');
+  for (const code of await event.issue({ count: 30 }))
+    expect(await event.call(`/api/tickets/${code}/transfer`, { holderUsername: beto.user.username })).toMatchObject({ ok: true });
+  const { notifications } = await (await beto.context.request.get('/api/notifications')).json();
+  expect(notifications.map(({ text }: { text: string }) => text).sort()).toEqual((await event.tickets()).map(({ code }) => code).sort());
+});
+
 test('the QR renews itself every minute, and at once when the phone comes out of the pocket', async ({ account, guest }) => {
   const event = await organise(await account('Ana'), { ticketRotating: true });
   const [code] = await event.issue();
