@@ -21,8 +21,8 @@ const BADGE_FACTOR = 5;
 
 /** What one account may publish is counted below. Together, a school class publishes at once, and whoever signs up today does it today, once or twice. */
 const newcomerLimits = [
-  memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45 }),
-  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS }),
+  memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45, bySite: true }),
+  memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 2 * PEOPLE_AT_AN_ADDRESS, bySite: true }),
 ];
 
 const calendar = new Intl.DateTimeFormat('sv-SE', { timeZone: 'America/Sao_Paulo' });

@@ -29,6 +29,12 @@ function networkOf(address: string) {
   return [first, second, third, fourth.padStart(4, '0').slice(0, 2)].join(':');
 }
 
+/**
+ * Some homes have 48 bits of their own, and with them 256 of these addresses. Not for every limit: a carrier's phones share 48 bits,
+ * too.
+ */
+export const siteOf = (address: string) => (address.includes('.') ? address : address.split(':').slice(0, 3).join(':'));
+
 /** Who sends a request, for whatever is shared out among people: the account, or a guest's address. */
 export const personOf = (c: Context) => signedInUser(c)?.id ?? clientAddress(c);
 

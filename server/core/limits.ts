@@ -2,7 +2,7 @@ import type { MiddlewareHandler } from 'hono';
 import { HOUR_MS, MINUTE_MS } from '../../common/time';
 import { signedInUser } from '../accounts/access';
 import type { Account } from '../accounts/schema';
-import { addressOfNewcomer, clientAddress, isNewcomer } from './caller';
+import { addressOfNewcomer, clientAddress, isNewcomer, siteOf } from './caller';
 import { Refusal } from './errors';
 
 /**
@@ -48,6 +48,8 @@ interface Options {
    * each person, such as a like: new accounts gain nothing by haste, and a class does it all at once.
    */
   together?: number | false;
+  /** What they do counts for their site (`siteOf`): for what somebody would invent people for. */
+  bySite?: boolean;
 }
 
 interface Use {
@@ -65,7 +67,7 @@ interface Use {
 export function memberLimiter(
   max: number,
   windowMs: number,
-  { refusal = TOO_MUCH, together = Math.max(PEOPLE_AT_AN_ADDRESS, 3 * max) }: Options = {},
+  { refusal = TOO_MUCH, together = Math.max(PEOPLE_AT_AN_ADDRESS, 3 * max), bySite }: Options = {},
 ) {
   const own = rateLimiter(max, windowMs);
   const shared = rateLimiter(together || Number.POSITIVE_INFINITY, windowMs);
@@ -73,7 +75,7 @@ export function memberLimiter(
   function findExceeded(account: Account, { about = '', to = '', amount = 1 }: Use) {
     if (!own(`${account.id} ${about}`, amount)) return own;
     const address = isNewcomer(account) && addressOfNewcomer(account.id);
-    if (address && addressOfNewcomer(to) !== address && !shared(`${address} ${about}`, amount)) return shared;
+    if (address && addressOfNewcomer(to) !== address && !shared(`${bySite ? siteOf(address) : address} ${about}`, amount)) return shared;
   }
 
   return {

@@ -11,7 +11,7 @@ const reviewsOfSeller = memberLimiter(10, DAY_MS, {
   refusal: 'Você já avaliou este vendedor muitas vezes hoje. Tente de novo amanhã.',
 });
 /** Ten new accounts at one address would ruin a name. Each counts once: else two corrections would tell who else there has reviewed. */
-const reviewersOfSeller = memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 3 });
+const reviewersOfSeller = memberLimiter(Number.POSITIVE_INFINITY, DAY_MS, { together: 3, bySite: true });
 
 /** Keeps what somebody thinks of a seller, in place of what they thought before. */
 export function saveReview(

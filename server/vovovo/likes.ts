@@ -41,8 +41,8 @@ export function requireDatingPerson(viewer: Account, sub: string): Account {
   return person;
 }
 
-/** Likes and arrows of which others are told: a thumb does not get there. */
-const reactionLimits = [memberLimiter(20, 10_000), memberLimiter(200, HOUR_MS)];
+/** Likes and arrows of which others are told: a thumb does not get there. Each counts once, as all likes do. */
+const reactionLimits = [memberLimiter(20, 10_000, { together: false }), memberLimiter(200, HOUR_MS, { together: false })];
 
 function requireReactionLimit(from: Account) {
   refuseWith200(() => {

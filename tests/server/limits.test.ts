@@ -181,6 +181,9 @@ test('ten new accounts at one address get little further than one, and a school 
   ).toEqual([45, 3]);
   expect(await taken([seller], '/api/posts', post), 'somebody elsewhere').toBe(1);
 
+  const home = (await Promise.all([1, 2, 3, 4, 5].map((n) => join(1, `2001:db8:5:${n}00::1`)))).flat();
+  expect(await taken(home, '/api/reviews', { target, rating: 1 }), 'a home with 256 networks').toBe(3);
+
   // What one of them only says they will send uses up nobody's day.
   const headers = { cookie: crowd[0]?.cookie, 'x-forwarded-for': '192.0.2.3', 'content-length': 199e6 };
   for (let sent = 0; sent < 40; sent++) {

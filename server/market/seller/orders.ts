@@ -56,11 +56,13 @@ export function ordersOf(me: Account, lado: MarketOrder['lado']): MarketOrder[] 
   });
 }
 
-/** Of one seller in a day. Who confirms each piece without the seller's word could otherwise take all of them; a school class buys its shirts. */
+/** Of one seller in a day. Who confirms each piece without the seller's word could otherwise take all of them. */
 const purchases = memberLimiter(10, DAY_MS, {
-  together: 45,
+  together: false,
   refusal: 'Foram muitos pedidos a este vendedor hoje. Combine o resto com ele pelo Devu Vave.',
 });
+/** As at a food stall: a school class buys its shirts, and behind a band's stage everybody does. */
+const purchasesAtOnce = memberLimiter(Number.POSITIVE_INFINITY, 10 * MINUTE_MS, { together: 45 });
 
 /** What the buyer had on screen; who sends nothing takes the listing as it is. */
 const seenFields = {
@@ -99,7 +101,7 @@ function placeOrder(buyer: Account, listingId: number, seen: Seen) {
   }
   if (!isAsSeen(listing, seen)) throw new Refusal(409, 'Este anúncio mudou desde que você abriu. Confira antes de comprar.');
 
-  purchases.require(buyer, { about: seller_sub });
+  for (const limit of [purchases, purchasesAtOnce]) limit.require(buyer, { about: seller_sub });
 
   const isCounted = stock !== null;
   if (isCounted) {
