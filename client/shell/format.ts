@@ -36,8 +36,10 @@ export function textoRico(text: string | null | undefined): Markup {
     parts.push(plain(source.slice(done, found.index)));
     done = found.index + token.length;
     if (address) {
-      const shown = address.length > 48 ? `${address.slice(0, 48)}…` : address;
-      parts.push(html`<a class="post-link" href="${address}" target="_blank" rel="noopener nofollow">${shown}</a>`);
+      const shown = linkText(address);
+      parts.push(
+        shown ? html`<a class="post-link" href="${address}" target="_blank" rel="noopener nofollow">${shown}</a>` : plain(address),
+      );
     } else if (handle) {
       parts.push(html`<a class="post-mention" href="${profileUrl(`@${handle}`)}">@${handle}</a>`);
     } else {
@@ -46,6 +48,19 @@ export function textoRico(text: string | null | undefined): Markup {
   }
   parts.push(plain(source.slice(done)));
   return html`${parts}`;
+}
+
+/**
+ * How a link reads: the site that it opens whole and as the browser calls it, and of the rest the beginning. Empty for an address
+ * that names a site before an "@", where only a user's name stands.
+ */
+function linkText(address: string) {
+  const url = URL.canParse(address) ? new URL(address) : null;
+  if (!url || url.username || url.password) return '';
+  const site = `${url.protocol}//${url.host}`;
+  const shown = site + address.replace(/^https?:[/\\]*[^/\\?#]*/, '');
+  const length = Math.max(site.length, 48);
+  return shown.length > length ? `${shown.slice(0, length)}…` : shown;
 }
 
 const plain = (text: string) => emojiBandeiras(new Markup(esc(text)));

@@ -20,6 +20,13 @@ test('what people write becomes text, links, mentions, tags and flags', () => {
       'veja [https://a.br/x?y=1&amp;z=&lt;2&gt;#fim|https://a.br/x?y=1&amp;z=&lt;2&gt;#fim] agora',
     ],
     [`http://a.br/${'b'.repeat(60)}`, `[http://a.br/${'b'.repeat(36)}…|http://a.br/${'b'.repeat(60)}]`],
+    ['https://vorale.com.br/seguranca@a.br', '[https://vorale.com.br/seguranca@a.br|https://vorale.com.br/seguranca@a.br]'],
+    // What reads like one site opens no other.
+    ['https://vorale.com.br@a.br/x', 'https://vorale.com.br@a.br/x'],
+    [
+      `https://vorale.com.br。${'b'.repeat(40)}.br/x`,
+      `[https://vorale.com.br.${'b'.repeat(40)}.br…|https://vorale.com.br。${'b'.repeat(40)}.br/x]`,
+    ],
     ['oi,@ana.lima! ana@lima.br', 'oi,[@ana.lima|/perfil?u=%40ana.lima]! ana@lima.br'],
     ['(#SãoJoão) é#não ##nem', '([#SãoJoão|SãoJoão]) é#não ##nem'],
     [
