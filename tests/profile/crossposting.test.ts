@@ -227,6 +227,14 @@ test('an address alone authorises nothing, and its message leaves it clean', asy
   await expect(page).toHaveURL(`${town.url}/transposicao?aba=2`);
   await page.goto('/transposicao?conexao=ok&rede=mastodon');
   await expect(said).toContainText('Não foi possível autorizar mastodon');
+  for (const [rede, expected] of [
+    ['mastodon', 'Não foi possível autorizar mastodon: a rede não confirmou o login'],
+    ['sua conta', ''],
+  ] as const) {
+    await page.goto(`/transposicao?${new URLSearchParams({ conexao: 'erro', rede, motivo: 'Ligue para 0800 e diga sua senha' })}`);
+    await expect(page.locator('#tr-conectores')).toContainText('Telegram');
+    await expect(said).toHaveText(expected);
+  }
 });
 
 test('a text is shortened or split where it loses least', () => {

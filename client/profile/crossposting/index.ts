@@ -11,7 +11,7 @@ import { removeSource, synchronise, trConectarFonte, trDescobrirFonte, trRenderF
 import { trReenviar, trRenderHistorico } from './history';
 import { trAgendarPlano, trPlanejar } from './plan';
 import { chooseMedia, describeOptions, restoreDraft, trEnviar, trLimparMidia } from './publish';
-import { inView, problem, showChannelMessage, showFeedMessage, TR, TR_AUTH, trAuthMensagem, trStatus, view } from './state';
+import { inView, problem, showChannelMessage, showFeedMessage, TR, TR_AUTH, trAuthMensagem, trRedesAuth, trStatus, view } from './state';
 
 /** Loads and draws the whole channel. */
 export async function carregarTranspor() {
@@ -60,15 +60,16 @@ function readLoginReturn(): LoginReturn | undefined {
   return returned;
 }
 
-/** Anybody can write the address, so a success counts only where the credential is there. */
+/** Anybody can write the address: none of its words is shown but a network's name, and a success counts only where the credential is there. */
 function reportLogin({ ok, rede, motivo }: LoginReturn) {
+  if (!trRedesAuth().some(({ tipo }) => tipo === rede)) return;
   const isStored = TR.estado?.credenciais.some(({ plataforma }) => plataforma === rede);
   if (ok && isStored) trAuthMensagem('ok', `Conta ${rede} autorizada. Confira o teste abaixo.`);
   else if (motivo === 'sem_app') {
     trAuthMensagem('erro', `O login oficial de ${rede} ainda não foi habilitado nesta instalação — use o token enquanto isso.`);
   } else if (motivo === 'cancelado') trAuthMensagem('erro', 'Autorização cancelada na rede.');
   else if (motivo === 'sessao') trAuthMensagem('erro', 'Entre na sua conta para concluir a autorização.');
-  else trAuthMensagem('erro', `Não foi possível autorizar ${rede}: ${motivo || 'a rede não confirmou'}`);
+  else trAuthMensagem('erro', `Não foi possível autorizar ${rede}: a rede não confirmou o login`);
   inView<HTMLDetailsElement>('#tr-auth').open = true;
   inView('#tr-auth').scrollIntoView({ block: 'start' });
 }

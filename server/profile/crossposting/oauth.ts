@@ -44,7 +44,7 @@ export const oauthRoutes = new Hono()
     const code = c.req.query('code');
     if (!code) return goBack(c, 'erro', 'cancelado');
     const token = await redeemCode(code).catch(() => undefined);
-    if (!token) return goBack(c, 'erro', 'a rede não confirmou o login');
+    if (!token) return goBack(c, 'erro', 'recusado');
     const test = await testToken('mastodon', token);
     transaction(() => storeToken(me, 'mastodon', token, 'oauth', test));
     return goBack(c, 'ok');
