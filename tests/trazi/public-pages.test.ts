@@ -146,6 +146,12 @@ test("a store's link shows its name and picture before any script, as text, and 
   const [, picture = ''] = /property="og:image" content="([^"]+)"/.exec(page) ?? [];
   expect((await fetch(town.url + new URL(picture).pathname)).headers.get('content-type')).toMatch(/^image/);
   expect(await read('/loja/u_123')).toContain('id="view-plaza"');
+
+  await changeTown(`UPDATE partner_stores SET nome = 'Sua conta será encerrada' WHERE slug = 'tempero-da-nair';
+    UPDATE registrations SET status = 'pendente'`);
+  const unreleased = await read(STORE);
+  expect(unreleased).toContain('<title>Loja · Trazi</title>');
+  expect(unreleased).not.toContain('encerrada');
 });
 
 test('a shared ride is followed by its link, through a bad line, until it ends', async ({ guest, resident }) => {
