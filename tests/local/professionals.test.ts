@@ -180,9 +180,14 @@ test('somebody asks for a service, chooses a proposal, and both are in a convers
   await expect(offers.last()).toContainText('A combinar');
   await offers.first().getByRole('button', { name: 'Aceitar e conversar' }).click();
   await expect(ana.page).toHaveURL(/\/devu-vave\/\d+$/);
-  await expect(ana.page.getByText(/Sobre o seu pedido “Pintar a sala de azul”.*Começo na segunda/s).last()).toBeVisible();
+  const messages = `/api/conversations/${ana.page.url().split('/').at(-1)}/messages`;
+  const { messages: said } = await (await ana.context.request.get(messages)).json();
+  expect(said, 'everybody signs their own words').toMatchObject([
+    { sender_sub: ana.user.sub, body: expect.stringContaining('Pintar a sala de azul') },
+    { sender_sub: beto.user.sub, body: expect.stringMatching(/^Começo na segunda\.\n\(R\$\s350, 1 dia\)$/), reply_sub: ana.user.sub },
+  ]);
   await beto.page.goto('/devu-vave');
-  await expect(beto.page.getByRole('link', { name: /^Ana .*Sobre o seu pedido/ })).toBeVisible();
+  await expect(beto.page.getByRole('link', { name: /^Ana .*Começo na segunda/ })).toBeVisible();
 
   const [closed] = await own();
   expect(closed).toMatchObject({ status: 'fechado', proposals: [{ status: 'aceita' }, { status: 'recusada' }] });

@@ -190,7 +190,7 @@ export const requestRoutes = new Hono()
     });
   })
 
-  /** Closes the request, and opens the conversation with what the professional wrote. */
+  /** Closes the request, and opens the conversation with it and what the professional has answered. */
   .post('/api/servicos/propostas/:id/aceitar', member, (c) =>
     write<ConvAbertura>(c, () => {
       const me = requireUser(c);
@@ -204,7 +204,9 @@ export const requestRoutes = new Hono()
       const { proposal, request } = found;
       if (request.status === 'fechado') throw new Refusal(409, 'Você já escolheu uma proposta para este pedido.');
       const convId = ensureConversation(proposal.pro_sub, me.id);
-      insertMessage({ conversation_id: convId, sender_sub: proposal.pro_sub, body: firstMessage(request, proposal) });
+      // Each says their own words: what the customer has typed never stands in a message of the professional.
+      const asked = insertMessage({ conversation_id: convId, sender_sub: me.id, body: request.description });
+      insertMessage({ conversation_id: convId, sender_sub: proposal.pro_sub, body: firstMessage(proposal), reply_to: asked });
       db.update(proposals).set({ status: 'recusada' }).where(eq(proposals.request_id, request.id)).run();
       db.update(proposals).set({ status: 'aceita', conversation_id: convId }).where(eq(proposals.id, proposal.id)).run();
       db.update(serviceRequests).set({ status: 'fechado' }).where(eq(serviceRequests.id, request.id)).run();

@@ -48,8 +48,8 @@ export function proposalsFor(viewer: Account, requests: ServiceRequest[]) {
   return byRequest;
 }
 
-/** The proposal as the conversation begins with it, in the professional's words. */
-export function firstMessage({ description }: ServiceRequest, { message, price_cents, days }: Proposal) {
+/** The proposal as the professional's first message. */
+export function firstMessage({ message, price_cents, days }: Proposal) {
   const terms = [price_cents ? fmtReais(price_cents) : 'preço a combinar', days && `${days} ${days === 1 ? 'dia' : 'dias'}`];
-  return `Sobre o seu pedido “${description}”:\n${message}\n(${terms.filter(Boolean).join(', ')})`;
+  return `${message}\n(${terms.filter(Boolean).join(', ')})`;
 }
