@@ -8,7 +8,7 @@ import { type Account, accounts } from '../accounts/schema';
 import { db } from '../core/db';
 import { mediaAddress } from '../media/media';
 import { mainFirst } from '../vovovo/photos';
-import { datingArrows, datingLikes, datingPhotos, datingProfiles } from '../vovovo/schema';
+import { datingArrows, datingLikes, datingPhotos, datingProfiles, isVerified } from '../vovovo/schema';
 import { isShownTo } from '../vovovo/visible';
 import { stories, storyViews } from './schema';
 import { isLive, isStoryShownTo, MAX_STORIES_PER_AUTHOR } from './stories';
@@ -61,7 +61,7 @@ function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
       name: accounts.name,
       picture: accounts.picture,
       age: datingProfiles.age,
-      verified_at: datingProfiles.verified_at,
+      verified: isVerified,
     })
     .from(accounts)
     .leftJoin(datingProfiles, and(eq(datingProfiles.account_sub, accounts.id), isShownTo(viewer.id)))
@@ -78,7 +78,7 @@ function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
   const photos = photosFor(viewer, withoutStory);
 
   return people
-    .map(({ sub, name, picture, age, verified_at }): StoryGroup => {
+    .map(({ sub, name, picture, age, verified }): StoryGroup => {
       const isVovovo = age !== null;
       const own = live.flatMap(({ story: { id, author_sub, media_key, media_type, caption, city, created_at }, seenBy }) =>
         author_sub === sub
@@ -93,7 +93,7 @@ function groupsFor(viewer: Account, subs: string[]): StoryGroup[] {
         isMe: sub === viewer.id,
         isVovovo,
         vovovoAge: age,
-        vovovoVerified: verified_at !== null,
+        vovovoVerified: verified,
         synthetic: !own.length,
         items: mainPhoto ? [mainPhoto] : own,
       };

@@ -7,7 +7,7 @@ import { kmBetweenCities } from '../map/cities';
 import { mediaAddress } from '../media/media';
 import { isOnline } from '../realtime/presence';
 import { mainFirst } from './photos';
-import { datingArrows, datingLikes, datingPhotos, datingProfiles } from './schema';
+import { datingArrows, datingLikes, datingPhotos, datingProfiles, isVerified } from './schema';
 
 const exists = (table: typeof datingLikes, from: unknown, to: unknown) =>
   sql<boolean>`exists (select 1 from ${table} as r where r.from_sub = ${from} and r.to_sub = ${to})`.mapWith(Boolean);
@@ -29,6 +29,7 @@ export function cardsFor(viewer: Account, ownProfile: VovovoPerfil | null, subs:
   const rows = db
     .select({
       profile: datingProfiles,
+      verified: isVerified,
       name: accounts.name,
       picture: accounts.picture,
       liked: exists(datingLikes, viewer.id, accounts.id),
@@ -39,13 +40,13 @@ export function cardsFor(viewer: Account, ownProfile: VovovoPerfil | null, subs:
     .innerJoin(accounts, eq(accounts.id, datingProfiles.account_sub))
     .where(inArray(datingProfiles.account_sub, subs))
     .all();
-  const cards = rows.map(({ profile, name, picture, liked, arrowed, arrowsBack }): VovovoCard => {
-    const { account_sub: sub, age, shown_city: city, intent, interests, verified_at, like_count, tagline, bio, work } = profile;
+  const cards = rows.map(({ profile, verified, name, picture, liked, arrowed, arrowsBack }): VovovoCard => {
+    const { account_sub: sub, age, shown_city: city, intent, interests, like_count, tagline, bio, work } = profile;
     const own = photos.flatMap(({ owner_sub, media_key }) => (owner_sub === sub ? mediaAddress(media_key) : []));
     const km = kmBetweenCities(home, city);
     return {
       ...{ sub, name, age, city, intent, interests, tagline, bio, work },
-      verified: verified_at !== null,
+      verified,
       photo: own[0] ?? picture,
       photos: own,
       cityName: cityOf(city)?.name ?? '',

@@ -140,6 +140,6 @@ async function addPhotos(handle: Handle, scenes: (() => Drawing)[]) {
   const keys = await Promise.all([face, ...scenes.map((draw) => keepScene(draw(), PHOTO_FOLDER))]);
   for (const media_key of keys)
     db.insert(datingPhotos)
-      .values({ owner_sub: person(handle).id, media_key, created_at: Date.now() - 200 * HOUR_MS })
+      .values({ owner_sub: person(handle).id, media_key, created_at: Date.now() - 300 * HOUR_MS })
       .run();
 }

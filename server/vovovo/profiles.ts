@@ -1,8 +1,8 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, getTableColumns } from 'drizzle-orm';
 import type { VovovoPerfil } from '../../client/vovovo/records';
 import { accounts } from '../accounts/schema';
 import { db } from '../core/db';
-import { datingProfiles } from './schema';
+import { datingProfiles, isVerified } from './schema';
 import { isShownTo } from './visible';
 
 /** Whether others get to see somebody's dating profile. */
@@ -15,8 +15,11 @@ export const isDating = (sub: string) =>
     .get();
 
 export function profileOf(sub: string): VovovoPerfil | null {
-  const row = db.select().from(datingProfiles).where(eq(datingProfiles.account_sub, sub)).get();
-  if (!row) return null;
-  const { account_sub, shown_city, like_count, ...profile } = row;
-  return { ...profile, verified: profile.verified_at !== null };
+  const { account_sub, shown_city, like_count, ...shown } = getTableColumns(datingProfiles);
+  const profile = db
+    .select({ ...shown, verified: isVerified })
+    .from(datingProfiles)
+    .where(eq(account_sub, sub))
+    .get();
+  return profile ? { ...profile, verified_at: profile.verified ? profile.verified_at : null } : null;
 }

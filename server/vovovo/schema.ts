@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { MIN_AGE } from '../../common/dating';
 import { DATING_NOTICES } from '../../common/notices';
-import { accountRef } from '../accounts/schema';
+import { accountRef, accounts } from '../accounts/schema';
 import { bool, createdAt, serialId } from '../core/columns';
 import { countRows, SchemaSql } from '../core/triggers';
 import { media } from '../media/schema';
@@ -28,7 +28,7 @@ export const datingProfiles = sqliteTable(
     interests: text({ mode: 'json' }).$type<string[]>().notNull().default([]),
     max_km: integer().notNull().default(100),
     show_in_plaza: bool(true),
-    /** When a selfie proved who it is; null until then. */
+    /** When the last selfie was accepted; null until then. `isVerified` says whether it still counts. */
     verified_at: integer(),
     /** Where the deck shows the profile: the city that it names, else that of the account. */
     shown_city: text().notNull().default(''),
@@ -82,6 +82,16 @@ export const datingPhotos = sqliteTable(
   },
   (t) => [index('dating_photos_owner').on(t.owner_sub), index('dating_photos_media').on(t.media_key)],
 );
+
+/**
+ * Whether a profile shows "Verificado": the selfie speaks for the photo that people see first, so it has to be the later of the two.
+ * Without dating photos that is the account's picture.
+ */
+export const isVerified = sql<boolean>`coalesce(${datingProfiles.verified_at} >= coalesce(
+  (select p.created_at from ${datingPhotos} as p where p.owner_sub = ${datingProfiles.account_sub} order by p.position, p.id limit 1),
+  (select m.created_at from ${accounts} as a join ${media} as m on m.owner_sub = a.id
+    where a.id = ${datingProfiles.account_sub} and '/media/' || replace(m.key, '/', '%2F') = a.picture),
+  0), 0)`.mapWith(Boolean);
 
 const fromOneToAnother = (name: string) =>
   sqliteTable(name, { from_sub: accountRef(), to_sub: accountRef(), created_at: createdAt() }, (t) => [

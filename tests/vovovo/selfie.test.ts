@@ -70,6 +70,14 @@ test('a selfie verifies its sender and opens for nobody else; a cancelled one le
   expect(cards).toMatchObject([{ name: 'Ana', verified: true }]);
   expect(JSON.stringify(cards)).not.toContain(selfieKey);
 
+  // The selfie speaks for the photos that were there, and not for those of somebody else.
+  const media = { name: 'outra.jpg', mimeType: 'image/jpeg', buffer: await sharp(photographPath('chelsea.png')).jpeg().toBuffer() };
+  await page.locator('#cd-photo-input').setInputFiles(media);
+  await expect(page.getByText('o selo pede uma nova selfie')).toBeVisible();
+  await expect(start).toBeVisible();
+  const { cards: changed } = await (await beto.context.request.get('/api/vovovo/deck?km=500')).json();
+  expect(changed).toMatchObject([{ name: 'Ana', verified: false }]);
+
   // Neither somebody else's selfie nor a picture without a face verifies anybody.
   const verify = (key: string) => beto.context.request.post('/api/vovovo/verify', { data: { selfieKey: key, pose: 'joinha' } });
   expect((await verify(selfieKey)).status()).toBe(404);

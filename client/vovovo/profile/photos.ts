@@ -12,16 +12,19 @@ import { avisoRapido } from '../../shell/toast';
 import { withBusyButton } from '../../shell/ui/busy-button';
 import { icon } from '../../shell/ui/icon';
 import { atualizarNudgePerfil } from '../frame';
-import type { VovovoFoto } from '../records';
+import type { VovovoFoto, VovovoPerfilReply } from '../records';
 import { vovovoApp } from '../state';
 import { el } from '../view';
+import { atualizarCardVerificacaoVovovo } from './selfie';
 
-type PhotosReply = { photos: VovovoFoto[] };
+type PhotosReply = { photos: VovovoFoto[]; verified: boolean };
 
 const grid = el('vovovo-slots-fotos');
 const tag = el('cmf-status-tag');
 const status = el('cd-photo-status');
 const picker = el<HTMLInputElement>('cd-photo-input');
+
+const LONG_TOAST_MS = 6000;
 
 /** The photos that are on their way, as this device has them. */
 const pending = new Set<string>();
@@ -62,9 +65,8 @@ export async function enviarFotoVovovo(file?: File) {
   renderVovovoFotosGrid();
   try {
     const send = () => resend(() => upload<PhotosReply>('/api/vovovo/photos', form));
-    vovovoApp.photos = (await asOneWish(picker, send)).photos; // or a photo whose answer was lost would be there twice
+    confirmChange(await asOneWish(picker, send), '✓ Foto salva no Vovovo!'); // or a photo whose answer was lost would be there twice
     status.textContent = '✓ Foto salva permanentemente no seu Vovovo!';
-    avisoRapido('✓ Foto salva no Vovovo!');
   } catch (error) {
     const otherwise = 'Não foi possível salvar a foto.';
     status.textContent = refusalText(error, otherwise);
@@ -75,9 +77,19 @@ export async function enviarFotoVovovo(file?: File) {
   showChange();
 }
 
+/** Keeps what the server has now, and says so; also where the mark went with the photo that it was for. */
+function confirmChange({ photos, verified }: PhotosReply, done: string) {
+  const { perfil } = vovovoApp;
+  if (perfil?.verified && !verified) avisoRapido(`${done} Com outra foto principal, o selo pede uma nova selfie.`, LONG_TOAST_MS);
+  else avisoRapido(done);
+  vovovoApp.photos = photos;
+  if (perfil) vovovoApp.perfil = { ...perfil, verified };
+}
+
 /** Draws what shows the photos: here, and above the feed. */
 function showChange() {
   renderVovovoFotosGrid();
+  atualizarCardVerificacaoVovovo();
   atualizarNudgePerfil();
   void loadStories();
 }
@@ -87,9 +99,8 @@ const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, don
   withBusyButton(
     button,
     async () => {
-      vovovoApp.photos = (await send()).photos;
+      confirmChange(await send(), done);
       showChange();
-      avisoRapido(done);
     },
     showFailure,
   );
@@ -97,9 +108,9 @@ const change = (button: HTMLButtonElement, send: () => Promise<PhotosReply>, don
 /** The photo may be gone since another tab showed it, or only the answer may be lost. */
 async function showFailure(error: unknown, otherwise?: string) {
   showError(error, otherwise);
-  const stored = await get<PhotosReply>('/api/vovovo/profile').catch(() => null);
+  const stored = await get<VovovoPerfilReply>('/api/vovovo/profile').catch(() => null);
   if (!stored) return;
-  vovovoApp.photos = stored.photos;
+  Object.assign(vovovoApp, { photos: stored.photos, perfil: stored.profile });
   showChange();
 }
 
