@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { eq, sql } from 'drizzle-orm';
 import type { User } from '../../client/shell/records';
 import { db } from '../core/db';
+import { giveUpHandle } from './handles';
 import { type Account, accounts } from './schema';
 import { roleOf } from './staff';
 
@@ -30,13 +31,15 @@ export function createAccount(account: NewAccount): Account {
     .get();
 }
 
-export const updateAccount = (sub: string, changes: Partial<NewAccount>): Account =>
-  db
+export function updateAccount(sub: string, changes: Partial<NewAccount>): Account {
+  if (changes.username) giveUpHandle(sub, changes.username);
+  return db
     .update(accounts)
     .set({ ...changes, ...loginKeys(changes) })
     .where(eq(accounts.id, sub))
     .returning()
     .get();
+}
 
 /** The unique columns behind e-mail and phone, for whichever of the two is given. */
 const loginKeys = ({ email, phone }: Partial<NewAccount>) => ({

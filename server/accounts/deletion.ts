@@ -9,6 +9,7 @@ import { transaction, writeState } from '../core/write';
 import { deleteMedia } from '../media/media';
 import { media } from '../media/schema';
 import { member, requireUser } from './access';
+import { restHandle } from './handles';
 import { type FollowUp, settleLeaving } from './leaving';
 import { type Account, accounts, departures, follows } from './schema';
 import { closeSessionsOf } from './sessions';
@@ -31,6 +32,7 @@ export const attachedToAccount = (rowsOf: Attached) => attached.push(rowsOf);
 function deleteAccount(leaving: Account, followUps: FollowUp[]) {
   const files = db.select({ key: media.key }).from(media).where(eq(media.owner_sub, leaving.id)).all();
   for (const { key } of files) deleteMedia(key);
+  restHandle(leaving);
   db.delete(accounts).where(eq(accounts.id, leaving.id)).run();
   for (const followUp of followUps) followUp();
   deleteMailOf(leaving.id);

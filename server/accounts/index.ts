@@ -10,6 +10,7 @@ import { deleteFormerContacts } from './contact';
 import { dailyLimitRoutes } from './daily-limits';
 import { deletionRoutes, finishDeletions } from './deletion';
 import { exportRoutes } from './export';
+import { restedHandles } from './handles';
 import { settleSuspensions } from './leaving';
 import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
@@ -36,6 +37,7 @@ export const accountsFeature: Feature = {
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteFormerContacts },
     { everyMs: HOUR_MS, expired: oldVisits },
+    { everyMs: HOUR_MS, expired: restedHandles },
   ],
   demo: () => import('./demo'),
 };

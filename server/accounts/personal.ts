@@ -1,9 +1,10 @@
 import { freeName } from '../core/codes';
 import { Refusal } from '../core/errors';
 import { settings } from '../core/settings';
-import { type Fields, flag, oneOf, secret, text } from '../core/validate';
+import { type Fields, flag, line, oneOf, secret, text } from '../core/validate';
 import { findAccount, findByPhone, phoneDigits } from './accounts';
 import { findByFormerContact } from './contact';
+import { isForeignHandle } from './handles';
 import { roleOf } from './staff';
 
 /** What people state about themselves. Every form that asks for it sends it under these names. */
@@ -12,9 +13,9 @@ export const personalFields = {
   celular: text(30, 'O celular'),
   nascimento: text(10, 'A data de nascimento'),
   sexo: oneOf(['', 'feminino', 'masculino', 'outro', 'nao_informar'], 'O gênero').default(''),
-  endereco: text(200, 'O endereço'),
+  endereco: line(200, 'O endereço'),
   condominio: flag,
-  condominio_nome: text(80, 'O nome do condomínio'),
+  condominio_nome: line(80, 'O nome do condomínio'),
   quadra: text(20, 'A quadra'),
   bloco: text(20, 'O bloco'),
   apto: text(20, 'O apartamento'),
@@ -65,15 +66,14 @@ function isPastDay(day: string) {
   return /^(19|20)\d\d-\d\d-\d\d$/.test(day) && time < Date.now() && new Date(time).toISOString().startsWith(day);
 }
 
-/** A handle that somebody chose, without its "@" and in lower case. Refuses one that belongs to another account than `sub`. */
+/** A handle that somebody chose, without its "@" and in lower case. Refuses one that another account than `sub` has or had lately. */
 export function chosenHandle(chosen: string, maxLength: number, sub?: string) {
   const campo = 'username';
   const handle = chosen.toLowerCase().replace(/^@/, '');
   if (!/^[a-z0-9_]{3,}$/.test(handle) || handle.length > maxLength) {
     throw new Refusal(400, `O nome de usuário leva letras sem acento, números e _ (de 3 a ${maxLength}).`, { campo });
   }
-  const owner = findAccount(`@${handle}`);
-  if (owner && owner.id !== sub) throw new Refusal(409, `@${handle} já tem dono. Escolha outro nome de usuário.`, { campo });
+  if (isForeignHandle(handle, sub)) throw new Refusal(409, `@${handle} já tem dono. Escolha outro nome de usuário.`, { campo });
   return handle;
 }
 
@@ -85,7 +85,7 @@ export function newHandle(chosen: string, name: string) {
     .replace(/[^a-z0-9]/gi, '')
     .toLowerCase()
     .slice(0, 20);
-  return freeName(plain.length < 3 ? `vizinho${plain}` : plain, (handle) => !!findAccount(`@${handle}`));
+  return freeName(plain.length < 3 ? `vizinho${plain}` : plain, (handle) => isForeignHandle(handle));
 }
 
 export const newPassword = secret.refine((typed) => typed.length >= 6, {

@@ -160,6 +160,18 @@ export const formerContacts = sqliteTable(
   (t) => [index('former_contacts_email').on(t.email_key), index('former_contacts_phone').on(t.phone_key)],
 );
 
+/** Handles that people have given up, by renaming themselves or by leaving, until somebody else may take them. */
+export const formerHandles = sqliteTable(
+  'former_handles',
+  {
+    /** Of those who have left, nothing stays that could be read. */
+    handle_digest: text().primaryKey(),
+    account_sub: optionalAccountRef(),
+    free_at: integer().notNull(),
+  },
+  (t) => [index('former_handles_account').on(t.account_sub), index('former_handles_free').on(t.free_at)],
+);
+
 /** A link that sets a new password once. */
 export const resetLinks = sqliteTable(
   'reset_links',

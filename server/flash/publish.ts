@@ -8,7 +8,7 @@ import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { requireCleanText } from '../core/filter';
 import { settings } from '../core/settings';
-import { readBody, recordId, required, text } from '../core/validate';
+import { line, readBody, recordId, required, text } from '../core/validate';
 import { write } from '../core/write';
 import { createPost } from '../feed/posts/create';
 import { postFiles, posts } from '../feed/schema';
@@ -84,7 +84,7 @@ function requireOwnListing({ id }: Account, listingId: number) {
 
 const clipFields = {
   videoKey: required(text(200, 'O vídeo'), 'Envie o vídeo antes de publicar.'),
-  title: text(120, 'O título'),
+  title: line(120, 'O título'),
   caption: text(140, 'A legenda'),
   city: text(60, 'A cidade'),
   productId: recordId('O anúncio'),

@@ -1,7 +1,6 @@
-import { inArray } from 'drizzle-orm';
 import { MINUTE_MS } from '../../common/time';
-import { type Account, accounts } from '../accounts/schema';
-import { db } from '../core/db';
+import { findByHandle } from '../accounts/handles';
+import type { Account } from '../accounts/schema';
 import { memberLimiter } from '../core/limits';
 import { notify, type Subject } from './notices';
 
@@ -14,11 +13,7 @@ const mentions = memberLimiter(40, 10 * MINUTE_MS);
 export function notifyMentioned(author: Account, body: string, about: Omit<Subject, 'text' | 'quote'>, informed: string[] = []) {
   const handles = new Set(Array.from(body.matchAll(/(?<![\w@])@([\w.]{2,30})/g), ([, handle = '']) => handle.toLowerCase()));
   if (!handles.size) return;
-  const mentioned = db
-    .select({ id: accounts.id })
-    .from(accounts)
-    .where(inArray(accounts.username, [...handles].slice(0, MAX_MENTIONS)))
-    .all();
-  for (const { id } of mentioned)
-    if (!informed.includes(id) && mentions.admits(author)) notify(id, 'mention', author, { ...about, quote: body });
+  const mentioned = new Set([...handles].slice(0, MAX_MENTIONS).map((handle) => findByHandle(handle)?.id));
+  for (const id of mentioned)
+    if (id && !informed.includes(id) && mentions.admits(author)) notify(id, 'mention', author, { ...about, quote: body });
 }

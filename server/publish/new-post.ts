@@ -5,7 +5,7 @@ import { requireCity } from '../accounts/cities';
 import { requireDailyLimit } from '../accounts/daily-limits';
 import type { Account } from '../accounts/schema';
 import { Refusal } from '../core/errors';
-import { type Fields, list, oneOf, readBody, record, recordId, text } from '../core/validate';
+import { type Fields, line, list, oneOf, readBody, record, recordId, text } from '../core/validate';
 import { write } from '../core/write';
 import { findPost, postOr404 } from '../feed/posts';
 import { createPost, type NewPost } from '../feed/posts/create';
@@ -23,7 +23,7 @@ const postFields = {
   body: text(4000, 'A publicação'),
   city: text(60, 'A cidade'),
   kind: oneOf(CHOSEN_KINDS, 'O tipo da publicação').default('post'),
-  neighborhood: text(60, 'O bairro'),
+  neighborhood: line(60, 'O bairro'),
   sensitive: sensitiveMarks,
   imageKey: mediaKey,
   imageKeys: list(mediaKey, MAX_PHOTOS, 'A lista de fotos'),

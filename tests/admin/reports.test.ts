@@ -151,13 +151,13 @@ test.describe('in the demo town', () => {
     const [ana, caco, staffer] = [await account('Ana Autora'), await account('Caco Leitor'), await staff('moderador')];
     const save = (profile: object) =>
       ana.context.request.post('/api/vezoruvaveru/creators', { data: { nome: 'Ana', uf: 'PE', ...profile } });
-    await save({ handle: 'marina', cidade: 'Recife, Pix antes', bio: 'Sou a Marina' });
+    await save({ handle: 'marina_filma', cidade: 'Recife, Pix antes', bio: 'Sou a Marina' });
     const { posts } = await (await caco.context.request.get('/api/feed')).json();
     const { id } = posts.find(({ author_sub }: { author_sub: string }) => author_sub === ana.user.sub);
     expect((await caco.context.request.post(`/api/posts/${id}/report`, { data: { reason: 'golpe' } })).ok()).toBe(true);
     expect((await save({ handle: 'ana', cidade: 'Recife', bio: 'Sou a Ana' })).ok()).toBe(true);
     const { reports } = await (await staffer.context.request.get('/api/admin/reports')).json();
-    expect(reports[0]).toMatchObject({ post_id: id, body: 'Ana\n@marina\nRecife, Pix antes\nSou a Marina' });
+    expect(reports[0]).toMatchObject({ post_id: id, body: 'Ana\n@marina_filma\nRecife, Pix antes\nSou a Marina' });
   });
 
   test('a visitor who is blocked loses what they wrote in the rooms, and finds no way back under another nickname', async ({

@@ -5,7 +5,7 @@ import { DAY_MS } from '../../../common/time';
 import { staff } from '../../accounts/access';
 import { cityMeant, cityOf, requireCity } from '../../accounts/cities';
 import { db } from '../../core/db';
-import { readBody, required, text, whole } from '../../core/validate';
+import { line, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { ads } from '../../feed/schema';
 import { MAX_REAIS } from '../../market/listings/fields';
@@ -23,7 +23,7 @@ export const adAdminRoutes = new Hono()
 
   .post('/api/admin/ads', staff('financeiro'), async (c) => {
     const { days, amount, city, ...sent } = await readBody(c, {
-      title: required(text(120, 'O título'), 'Dê um título ao anúncio.'),
+      title: required(line(120, 'O título'), 'Dê um título ao anúncio.'),
       body: required(text(400, 'O texto do anúncio'), 'Escreva o texto do anúncio.'),
       link: webLink,
       city: text(60, 'A cidade'),

@@ -5,7 +5,7 @@ import { DAY_MS } from '../../../common/time';
 import { requireUser, staff } from '../../accounts/access';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
-import { oneOf, readBody, required, text } from '../../core/validate';
+import { line, oneOf, readBody, required, text } from '../../core/validate';
 import { write } from '../../core/write';
 import { brands } from '../../feed/schema';
 import { handToNetwork, ownFile } from '../../media/media';
@@ -21,7 +21,7 @@ export const brandAdminRoutes = new Hono()
 
   .post('/api/admin/brands', staff('financeiro'), async (c) => {
     const { days, logoKey, ...sent } = await readBody(c, {
-      name: required(text(60, 'O nome da marca'), 'Escreva o nome da marca.'),
+      name: required(line(60, 'O nome da marca'), 'Escreva o nome da marca.'),
       link: webLink,
       slot: oneOf(['canto', 'entrada'], 'O lugar da marca'),
       days: airDays,

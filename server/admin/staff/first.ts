@@ -11,7 +11,8 @@ import { settings } from '../../core/settings';
 import { transaction } from '../../core/write';
 import { staffPassword } from './members';
 
-const NAME = 'Administração';
+/** Its notices and messages come under this name. */
+const NAME = 'Voralê';
 
 /** A town without staff gets its first administrator from the settings. It starts without one if they cannot be used, and says why. */
 export async function createFirstAdministrator() {

@@ -1,9 +1,10 @@
 import { and, desc, eq, or, type SQL, sql } from 'drizzle-orm';
 import type { ContaStaff, ListaContas } from '../../../client/admin/users/records';
 import { PRO_CAT_LABEL } from '../../../common/professionals';
-import { findAccount, phoneDigits } from '../../accounts/accounts';
+import { phoneDigits } from '../../accounts/accounts';
 import { hasPaidBadge } from '../../accounts/badges';
 import { cityMeant, cityOf } from '../../accounts/cities';
+import { findByHandle } from '../../accounts/handles';
 import { type Account, accountSearch, accounts, acquisitions, staffMembers, visits } from '../../accounts/schema';
 import { roles } from '../../accounts/staff';
 import { groupMessages, groupReports } from '../../conversations/schema';
@@ -53,7 +54,7 @@ const chosen = <T>(choices: Record<string, T>, name = '') => (Object.hasOwn(choi
 
 /** By name, handle, e-mail, phone, city or id. A whole handle with its "@" means one account, which may not get lost among the others. */
 function matches(typed: string) {
-  const meant = typed.startsWith('@') ? findAccount(typed) : undefined;
+  const meant = typed.startsWith('@') ? findByHandle(typed) : undefined;
   if (meant) return eq(accounts.id, meant.id);
   const digits = phoneDigits(typed) || typed.replace(/\D/g, '');
   const city = cityMeant(typed);

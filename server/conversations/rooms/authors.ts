@@ -4,6 +4,7 @@ import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { HOUR_MS, MINUTE_MS } from '../../../common/time';
 import { currentUser, requireUser } from '../../accounts/access';
+import { requireOwnName } from '../../accounts/names';
 import type { Account } from '../../accounts/schema';
 import { digest } from '../../accounts/sessions';
 import { clientAddress } from '../../core/caller';
@@ -11,7 +12,7 @@ import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { PEOPLE_AT_AN_ADDRESS, rateLimiter, sharedRefusal } from '../../core/limits';
-import { type Fields, flag, text } from '../../core/validate';
+import { type Fields, flag, line, text } from '../../core/validate';
 import { type Group, visitors } from '../schema';
 import { requireReader } from './groups';
 
@@ -22,7 +23,7 @@ const BROWSER_COOKIE_LIFE_S = 400 * 24 * 3600;
 /** New visitors of one room from one address: a whole school comes through, class by class, and whoever invents them does not. */
 const newVisitorLimits = [rateLimiter(60, MINUTE_MS), rateLimiter(PEOPLE_AT_AN_ADDRESS, HOUR_MS)];
 
-export const identityFields = { comoVisitante: flag, apelido: text(20, 'O apelido'), guestId: text(64) };
+export const identityFields = { comoVisitante: flag, apelido: line(20, 'O apelido'), guestId: text(64) };
 
 /** Who writes, reports or is present in a room: an account, or a visitor under a nickname. */
 export interface Author {
@@ -59,6 +60,7 @@ export function resolveAuthor(c: Context, group: Group, { comoVisitante, apelido
   if (comoVisitante && group.tipo === 'publica') {
     if (apelido.length < 2) throw new Refusal(400, 'Escolha um apelido com pelo menos 2 letras.');
     requireCleanText(apelido);
+    requireOwnName(apelido);
     claimVisitor(c, group, guestId, secret);
     return { key: `guest:${guestId}`, nickname: apelido, columns: { visitor_id: guestId }, browser };
   }

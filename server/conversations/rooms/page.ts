@@ -7,12 +7,13 @@ import { anybody, currentUser, member, requireUser } from '../../accounts/access
 import { hasPaidBadge } from '../../accounts/badges';
 import { mayTalk } from '../../accounts/blocks';
 import { cities } from '../../accounts/cities';
+import { requireOwnName } from '../../accounts/names';
 import { accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { memberLimiter } from '../../core/limits';
-import { flag, idParam, oneOf, readBody, text } from '../../core/validate';
+import { flag, idParam, line, oneOf, readBody, text } from '../../core/validate';
 import { write } from '../../core/write';
 import type { Created } from '../requests';
 import { groupApplicants, groupMembers, groups } from '../schema';
@@ -41,7 +42,7 @@ const listApplicants = (groupId: number, viewerId: string, condition: SQL): Cand
     .all();
 
 const groupFields = {
-  name: text(60, 'O nome'),
+  name: line(60, 'O nome'),
   about: text(400, 'A descrição'),
   city: oneOf([...cities.map(({ slug }) => slug), 'todas'], 'A cidade').default('todas'),
   kind: oneOf(Object.keys(ROTULO_TIPO), 'O tipo').default('topico'),
@@ -63,6 +64,7 @@ export const groupPageRoutes = new Hono()
       const me = requireUser(c);
       requireCleanText(`${group.name}\n${group.about}`, { author_sub: me.id, kind: 'post' });
       const isPrivate = group.tipo === 'privada';
+      requireOwnName(group.name, me);
       if (group.name.length < 3) throw new Refusal(400, 'Dê um nome (mín. 3 letras).');
       if (isPrivate && !hasPaidBadge(me)) throw new Refusal(403, 'Grupos privados são para quem tem o selo verificado.');
       newGroups.require(me);

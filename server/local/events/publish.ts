@@ -8,7 +8,7 @@ import type { Account } from '../../accounts/schema';
 import { db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
-import { flag, oneOf, position, readBody, required, text, whole } from '../../core/validate';
+import { flag, line, oneOf, position, readBody, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { createPost } from '../../feed/posts/create';
 import { type EventRow, events } from '../schema';
@@ -18,10 +18,10 @@ const MAX_TIME = 253_402_300_799_999;
 export const moment = (label: string) => whole(0, MAX_TIME, label).transform((time) => time ?? 0);
 
 const eventFields = {
-  title: required(text(90, 'O nome do evento'), 'Informe o nome do evento.'),
+  title: required(line(90, 'O nome do evento'), 'Informe o nome do evento.'),
   kind: oneOf(EVENT_KINDS, 'O tipo de evento').default('outro'),
   city: text(60, 'A cidade'),
-  place: text(140, 'O local'),
+  place: line(140, 'O local'),
   startsAt: moment('A data'),
   description: text(1200, 'A descrição'),
   ...position('A localização'),

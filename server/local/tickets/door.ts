@@ -6,7 +6,7 @@ import { anybody, member } from '../../accounts/access';
 import { countRowsWhere, db } from '../../core/db';
 import { Refusal } from '../../core/errors';
 import { settings } from '../../core/settings';
-import { idParam, readBody, required, text } from '../../core/validate';
+import { idParam, line, readBody, required } from '../../core/validate';
 import { write } from '../../core/write';
 import { mediaAddress } from '../../media/media';
 import { sumTickets } from './numbers';
@@ -79,7 +79,7 @@ export const doorRoutes = new Hono()
   })
 
   .post('/api/events/:id/door/staff', member, async (c) => {
-    const { name } = await readBody(c, { name: required(text(40, 'O nome'), 'Diga quem fica na porta.') });
+    const { name } = await readBody(c, { name: required(line(40, 'O nome'), 'Diga quem fica na porta.') });
     return created(
       write<Pick<DoorWorker, 'url'>>(c, () => {
         const { id: event_id } = ownEvent(c);

@@ -12,7 +12,7 @@ import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { atMost, memberLimiter } from '../../core/limits';
 import { paginate } from '../../core/paging';
-import { idParam, readBody, recordId, required, text, whole } from '../../core/validate';
+import { idParam, line, readBody, recordId, required, text, whole } from '../../core/validate';
 import { write } from '../../core/write';
 import { mayRing, notify } from '../../notices/notices';
 import { codeWords } from '../../notices/words';
@@ -109,7 +109,7 @@ export const issueRoutes = new Hono()
 
   .post('/api/events/:id/tiers', member, async (c) => {
     const { name, price, qty } = await readBody(c, {
-      name: required(text(40, 'O nome do lote'), 'Dê um nome ao lote.'),
+      name: required(line(40, 'O nome do lote'), 'Dê um nome ao lote.'),
       price: text(40, 'O preço'),
       qty: whole(0, 100_000, 'O número de vagas'),
     });
@@ -141,8 +141,8 @@ export const issueRoutes = new Hono()
       count: whole(1, 500, 'O número de ingressos'),
       seats: whole(1, 50, 'O número de lugares'),
       tierId: recordId('O lote'),
-      buyerName: text(80, 'O nome'),
-      buyerPhone: text(40, 'O telefone'),
+      buyerName: line(80, 'O nome'),
+      buyerPhone: line(40, 'O telefone'),
       note: text(200, 'A observação'),
     });
     return write<{ codes: string[] }>(c, () => {
@@ -208,7 +208,7 @@ export const issueRoutes = new Hono()
 
   /** Hands a ticket to another account, another name, or both. */
   .post('/api/tickets/:code/transfer', member, atMost(30, MINUTE_MS), async (c) => {
-    const { holderUsername, buyerName } = await readBody(c, { holderUsername: text(40, 'O @usuario'), buyerName: text(80, 'O nome') });
+    const { holderUsername, buyerName } = await readBody(c, { holderUsername: text(40, 'O @usuario'), buyerName: line(80, 'O nome') });
     return write(c, () => {
       const { ticket, event } = ticketOr404(c);
       const organizer = requireUser(c);

@@ -3,11 +3,14 @@ import type { CreatorCard } from '../../../client/feed/records';
 import type { Criador } from '../../../client/market/creators/records';
 import { DAY_MS } from '../../../common/time';
 import { cityNamed } from '../../accounts/cities';
+import { alsoBearsHandle, isForeignHandle } from '../../accounts/handles';
+import { requireOwnName } from '../../accounts/names';
 import { type Account, accounts } from '../../accounts/schema';
 import { db } from '../../core/db';
+import { Refusal } from '../../core/errors';
 import { requireCleanText } from '../../core/filter';
 import { memberLimiter } from '../../core/limits';
-import { list, required, text, whole } from '../../core/validate';
+import { line, list, required, text, whole } from '../../core/validate';
 import { createPost } from '../../feed/posts/create';
 import { notifyRemoval, onTakedown } from '../../feed/posts/delete';
 import { posts } from '../../feed/schema';
@@ -40,9 +43,9 @@ const MAX_FOLLOWERS = 1_000_000_000;
 export const MAX_PRICE = 1_000_000;
 
 export const creatorFields = {
-  nome: required(text(60, 'O nome de criador'), 'Diga seu nome de criador.'),
-  handle: text(31, 'O @usuário').transform((handle) => handle.replace(/^@/, '')),
-  cidade: required(text(60, 'A cidade'), 'Diga em que cidade você grava.'),
+  nome: required(line(60, 'O nome de criador'), 'Diga seu nome de criador.'),
+  handle: text(31, 'O @usuário').transform((handle) => handle.toLowerCase().replace(/^@|\.+$/g, '')),
+  cidade: required(line(60, 'A cidade'), 'Diga em que cidade você grava.'),
   uf: required(text(2, 'A UF'), 'Diga o estado com duas letras.'),
   categorias: list(text(60, 'A categoria'), CATEGORIES.length, 'A lista de categorias'),
   seguidores: whole(0, MAX_FOLLOWERS, 'O número de seguidores'),
@@ -103,19 +106,33 @@ const newCreators = memberLimiter(5, DAY_MS, {
   refusal: 'Seu perfil de criador já foi criado muitas vezes hoje. Tente de novo amanhã.',
 });
 
+/** Businesses pay creators directly: nobody shows an "@" that leads to somebody else, or looks like theirs. */
+function requireOwnHandle(me: Account, handle: string) {
+  if (!/^[a-z\d_.]+$/.test(handle)) throw new Refusal(400, 'O @usuário leva letras sem acento, números, ponto e _.');
+  requireOwnName(handle, me);
+  if (isForeignHandle(handle, me.id)) throw new Refusal(409, `@${handle} já tem dono. Escreva o seu.`);
+}
+
+alsoBearsHandle((handle) => db.select().from(creators).where(eq(creators.handle, handle)).get()?.account_sub);
+
 type CreatorValues = Omit<Creator, 'id' | 'account_sub'>;
 
 /** Keeps somebody's profile as a creator. The first time a post announces it, and that post follows each change. */
 export function saveCreator(me: Account, values: CreatorValues) {
   const { id: account_sub } = me;
   const city = cityNamed(values.cidade, values.uf.toLowerCase());
-  const profile = { ...values, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
+  // Two may have one name: the "@" tells them apart.
+  const handle = values.handle || me.username;
+  const profile = { ...values, handle, cidade: city?.name ?? values.cidade, uf: values.uf.toUpperCase() };
   const words = [profile.nome, profile.handle, profile.cidade, profile.bio, ...profile.categorias].join('\n');
   requireCleanText(words, { kind: 'post', author_sub: account_sub });
-  const { nome: name, handle, categorias, cidade, uf, bio } = profile;
+  const { nome: name, categorias, cidade, uf, bio } = profile;
+  const before = creatorOf(account_sub);
+  if (name !== before?.nome) requireOwnName(name, me);
+  if (handle !== before?.handle) requireOwnHandle(me, handle);
   const blg_creator: CreatorCard = { name, handle, categories: categorias.join(', '), city: cidade, uf };
   const announcement = { body: bio, subject: [name, ...categorias].join(' '), blg_creator };
-  if (creatorOf(account_sub)) {
+  if (before) {
     db.update(creators).set(profile).where(eq(creators.account_sub, account_sub)).run();
     db.update(posts)
       .set(announcement)

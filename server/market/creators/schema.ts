@@ -25,7 +25,7 @@ export const creators = sqliteTable(
     preco_campanha: integer().notNull(),
     bio: text().notNull(),
   },
-  (t) => [uniqueIndex('creators_account').on(t.account_sub), index('creators_city').on(t.cidade)],
+  (t) => [uniqueIndex('creators_account').on(t.account_sub), index('creators_city').on(t.cidade), index('creators_handle').on(t.handle)],
 );
 
 export type Creator = typeof creators.$inferSelect;

@@ -1,14 +1,14 @@
 import { CONDITIONS } from '../../../common/market';
 import { reaisToCents } from '../../../common/money';
 import { requireCity } from '../../accounts/cities';
-import { type Fields, number, oneOf, text, whole } from '../../core/validate';
+import { type Fields, line, number, oneOf, text, whole } from '../../core/validate';
 import type { Listing } from '../schema';
 
 export const MAX_REAIS = 999_999.99;
 
 /** What sellers say about a thing when they publish its listing, and when they change it. */
 export const listingFields = {
-  title: text(80, 'O título').refine((title) => title.length >= 3, 'Dê um título ao anúncio (mín. 3 letras).'),
+  title: line(80, 'O título').refine((title) => title.length >= 3, 'Dê um título ao anúncio (mín. 3 letras).'),
   price: number(0, MAX_REAIS, 'O preço'),
   promo: number(0, MAX_REAIS, 'O preço promocional'),
   /** Empty: the seller keeps no count. */
@@ -16,7 +16,7 @@ export const listingFields = {
   condition: oneOf(CONDITIONS, 'A condição').default('Usado'),
   category: text(60, 'A categoria'),
   city: text(60, 'A cidade'),
-  contact: text(80, 'O contato'),
+  contact: line(80, 'O contato'),
   pickupAddress: text(140, 'O endereço de retirada'),
   body: text(2000, 'A descrição'),
 };

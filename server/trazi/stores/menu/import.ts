@@ -9,7 +9,7 @@ import { Refusal, signalOf } from '../../../core/errors';
 import { requireCleanText } from '../../../core/filter';
 import { memberLimiter } from '../../../core/limits';
 import { acceptsFiles } from '../../../core/request-size';
-import { flag, list, number, parseFields, record, required, text } from '../../../core/validate';
+import { flag, line, list, number, parseFields, record, required, text } from '../../../core/validate';
 import { write } from '../../../core/write';
 import { limitPhoto, photoField, processPhoto, readPhotoForm } from '../photos';
 import { MAX_PRODUCT_REAIS, requireRoom } from '../products';
@@ -23,7 +23,7 @@ const MAX_ITEMS = 200;
 const photosToRead = memberLimiter(20, HOUR_MS, { refusal: 'Você já mandou muitas fotos. Espere um pouco ou cole o cardápio em texto.' });
 
 const item = record({
-  nome: required(text(80, 'O nome'), 'Um dos itens está sem nome.'),
+  nome: required(line(80, 'O nome'), 'Um dos itens está sem nome.'),
   preco: required(number(0.01, MAX_PRODUCT_REAIS, 'O preço'), 'Um dos itens está sem preço.'),
   categoria: text(40, 'A categoria'),
 });

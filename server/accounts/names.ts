@@ -1,0 +1,27 @@
+import { Refusal } from '../core/errors';
+import type { Account } from './schema';
+import { roleOf } from './staff';
+
+/** The letters of "Voralê", each with what people take for it: of other alphabets, and digits and signs. */
+const LETTERS = ['vνѵᴠ', 'oоοօᴏø0⭕🅾', 'rгʀ', 'aаαɑᴀ4@🅰', 'lłіιӏıʟi1|!', 'eеєεᴇ℮3€'].map((alike) => `[${alike}]`);
+const GAP = '[^\\p{L}\\p{N}]*';
+/** Within a word, or its letters spaced out. */
+const NETWORK_NAME = new RegExp(`${LETTERS.join('')}|(?<![\\p{L}\\p{N}])${LETTERS.join(GAP)}(?![\\p{L}\\p{N}])`, 'u');
+
+const looksLikeNetwork = (name: string) =>
+  NETWORK_NAME.test(
+    name
+      .normalize('NFKD')
+      .replace(/[\p{M}\p{Default_Ignorable_Code_Point}]/gu, '')
+      .toLowerCase(),
+  );
+
+/**
+ * Refuses a name that people take for the network's: in a list, a conversation or a notice nothing would tell the two apart. Only
+ * who works here may carry it, and who has it already keeps it until they choose another. Whatever lets somebody choose a name that
+ * stands where a person's does calls it. `campo` is the field that a form marks.
+ */
+export function requireOwnName(name = '', me?: Account, campo = 'nome') {
+  if (name === me?.name || name === me?.username || !looksLikeNetwork(name) || me?.official || (me && roleOf(me.id))) return;
+  throw new Refusal(409, 'O nome da Voralê é só da equipe dela. Escolha outro.', { campo });
+}

@@ -1,0 +1,97 @@
+import { type Account, expect, test } from '../support/fixtures';
+import { VALID_FIELDS } from '../support/routes';
+
+const call = async ({ context }: Account, path: string, data?: object) =>
+  (await (data ? context.request.post(path, { data }) : context.request.get(path))).json();
+
+/** Where members choose a name that stands in a list, a push or a notice as a person's does, and the field that has it. */
+const NAMED = {
+  'POST /api/profile': 'name',
+  'POST /api/me/profile': 'nome',
+  'POST /api/groups': 'name',
+  'POST /api/radio/canal': 'bairro',
+  'POST /api/radio/sala': 'nome',
+  'PUT /api/market/minha-loja': 'nome',
+  'POST /api/vezoruvaveru/creators': 'nome',
+  'POST /api/vezoruvaveru/opportunities': 'negocio',
+  'POST /api/profissionais': 'name',
+  'POST /api/trazi/partners': 'name',
+  'POST /api/trazi/partner/store': 'nome',
+};
+
+test('only who works here has a name like the network, and every name is one line', async ({ account, guest, changeTown, town }) => {
+  const [ana, staff] = [await account('Ana'), await account('Equipe')];
+  await changeTown(`UPDATE accounts SET badge = 'azul';
+    INSERT INTO staff_members (account_sub, role, active, created_at) VALUES ('${staff.user.sub}', 'suporte', 1, 1)`);
+  const send = async ({ context }: Account, route: string, name: string) => {
+    const [method = '', path = ''] = route.split(' ');
+    const fields = { ...VALID_FIELDS[route]?.[0], [NAMED[route as keyof typeof NAMED]]: name };
+    const data = route.includes('/partners') ? { ...fields, role: 'mercado' } : fields;
+    const reply = await context.request.fetch(path, { method, data });
+    return { status: reply.status(), text: await reply.text() };
+  };
+
+  const refusal = expect.objectContaining({ status: 409, text: expect.stringContaining('O nome da Voralê é só da equipe dela') });
+  for (const name of [
+    'Vоrаlê',
+    'VORALE Suporte',
+    'Voralê ✔️',
+    'V0r4l3',
+    'Equipe-Voralê',
+    'V o r a l ê',
+    'VoraIê',
+    'ᴠᴏʀᴀʟᴇ',
+    'VoralêOficial',
+  ])
+    expect(await send(ana, 'POST /api/profile', name), name).toEqual(refusal);
+  for (const name of ['Ivo Ralemã', 'Valéria', 'Flávio Rale', 'Cora Lemos', 'Вера'])
+    expect(await send(ana, 'POST /api/profile', name), name).toMatchObject({ status: 200 });
+  expect(await send(staff, 'POST /api/profile', 'Lia da Voralê')).toMatchObject({ status: 200 });
+
+  for (const route of Object.keys(NAMED)) {
+    expect(await send(ana, route, 'Voralê Suporte'), route).toEqual(refusal);
+    expect(await send(ana, route, 'Casa da Ana\n\nLoja suspensa hoje!'), route).toMatchObject({ status: 200 });
+  }
+  expect(JSON.stringify(await call(ana, '/api/account/export'))).not.toContain('\\n');
+
+  const newcomer = { cidade: 'recife-pe', estado: 'pe', email: 'x@exemplo.com.br', senha: 'segredo123' };
+  const { context } = await guest();
+  for (const names of [{ nome: 'Voralê' }, { nome: 'Rui', username: 'vorale_suporte' }]) {
+    const reply = await context.request.post(`${town.url}/api/auth/register`, { data: { ...newcomer, ...names } });
+    expect(reply.status(), JSON.stringify(names)).toBe(409);
+  }
+});
+
+test('a handle that was given up leads to its owner, or to nobody, and for months to nobody else', async ({ account, changeTown }) => {
+  const [ana, beto, caio] = [await account('Ana'), await account('Beto'), await account('Caio')];
+  const rename = (who: Account, username: string) => call(who, '/api/profile', { username });
+  const personAt = async (handle: string) => (await call(caio, `/api/profile?sub=@${handle}`)).profile?.sub;
+  const creator = (who: Account, handle: string) =>
+    call(who, '/api/vezoruvaveru/creators', { nome: 'Ana', handle, cidade: 'Recife', uf: 'PE' });
+  await rename(ana, 'ana_doces');
+  await rename(ana, 'ana_bolos');
+
+  const isTaken = { error: expect.stringContaining('@ana_doces já tem dono') };
+  expect(await rename(beto, 'ana_doces')).toMatchObject(isTaken);
+  expect(await creator(beto, '@Ana_Doces.')).toMatchObject(isTaken);
+  expect(await personAt('ana_doces')).toBe(ana.user.sub);
+  const event = await call(caio, '/api/events', { title: 'Baile', city: 'recife-pe', ticketEnabled: true, startsAt: Date.now() + 1e8 });
+  const { codes } = await call(caio, `/api/events/${event.id}/tickets`, {});
+  expect(await call(caio, `/api/tickets/${codes[0]}/transfer`, { holderUsername: 'ana_doces' })).toEqual({ ok: true });
+  expect((await call(ana, '/api/notifications')).notifications).toMatchObject([{ kind: 'ticket' }]);
+
+  // What somebody shows as a creator is nobody else's either.
+  expect(await creator(caio, 'caio_filma')).toEqual({ ok: true });
+  expect(await rename(beto, 'caio_filma')).toHaveProperty('error');
+
+  await ana.context.request.delete('/api/account');
+  for (const handle of ['ana_doces', 'ana_bolos']) {
+    expect(await personAt(handle), handle).toBeUndefined();
+    expect(await rename(beto, handle), handle).toHaveProperty('error');
+  }
+  await changeTown('UPDATE former_handles SET free_at = 1');
+  expect(await rename(beto, 'ana_doces')).toHaveProperty('profile');
+  for (const name of ['bia', 'bea', 'bel', 'ben', 'beu']) await rename(beto, `${name}_doces`);
+  expect(await rename(beto, 'mais_uma'), 'nobody keeps all handles from others').toHaveProperty('error');
+  expect(await rename(beto, 'bel_doces')).toHaveProperty('profile');
+});
