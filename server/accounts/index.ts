@@ -16,6 +16,7 @@ import { passwordResetRoutes } from './password-reset';
 import { peopleRoutes } from './people';
 import { privacyRoutes } from './privacy';
 import { deleteExpiredDevices } from './sessions';
+import { renewSuspensions } from './suspension';
 
 const cityRoutes = new Hono().get('/api/cities', anybody, (c) => c.json<{ cities: City[] }>({ cities }));
 
@@ -34,6 +35,7 @@ export const accountsFeature: Feature = {
   jobs: [
     { everyMs: 1000, run: settleSuspensions },
     { everyMs: HOUR_MS, run: finishDeletions },
+    { everyMs: HOUR_MS, run: renewSuspensions },
     { everyMs: HOUR_MS, run: deleteExpiredDevices },
     { everyMs: HOUR_MS, run: deleteFormerContacts },
     { everyMs: HOUR_MS, expired: oldVisits },

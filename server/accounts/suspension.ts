@@ -1,7 +1,9 @@
 import { eq } from 'drizzle-orm';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
+import { readJournal, record } from '../core/journal';
 import { settings } from '../core/settings';
+import { afterCommit } from '../core/write';
 import { getAccount, updateAccount } from './accounts';
 import { type Account, suspensions } from './schema';
 import { closeSessionsOf } from './sessions';
@@ -19,6 +21,11 @@ export function requireUnofficial(sub: string) {
 export function suspendAccount(me: Account, sub: string, reason: string) {
   requireUnofficial(sub);
   requireRankOver(me, sub);
+  suspend(sub, reason);
+  afterCommit(() => record('suspended', sub));
+}
+
+function suspend(sub: string, reason: string) {
   const wasSuspended = getAccount(sub)?.blocked;
   updateAccount(sub, { blocked: true, blocked_reason: reason });
   closeSessionsOf(sub);
@@ -31,4 +38,12 @@ export function endSuspension(me: Account, sub: string) {
   requireRankOver(me, sub);
   updateAccount(sub, { blocked: false, blocked_reason: '' });
   db.delete(suspensions).where(eq(suspensions.account_sub, sub)).run();
+  afterCommit(() => record('readmitted', sub));
+}
+
+/** A job: a backup that was put back lets nobody in who was suspended after it. */
+export function renewSuspensions() {
+  const latest = new Map(readJournal('suspended', 'readmitted').map(({ event, about }) => [about, event]));
+  for (const [sub, event] of latest)
+    if (event === 'suspended' && getAccount(sub)?.blocked === false) suspend(sub, 'Suspensa antes de uma cópia de segurança voltar');
 }

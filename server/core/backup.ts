@@ -2,8 +2,9 @@ import { execFile } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { connection, databasePath } from './db';
+import { connection, countOn, databasePath } from './db';
 import { hasRoomFor } from './disk';
 import { settings } from './settings';
 
@@ -30,6 +31,7 @@ async function backUp(now: Date) {
   const [day = '', hour] = now.toLocaleString('sv-SE', { timeZone: 'America/Sao_Paulo' }).split(/[ :]/);
   if (Number(hour) < FIRST_HOUR || existsSync(join(folder, `${day}.db`))) return;
   await mkdir(folder, { recursive: true });
+  await mergeSearchIndexes();
   await copyDatabase(join(folder, `${day}.db`));
   for (const old of (await listBackups()).slice(0, -KEPT_DAYS)) await rm(old);
 }
@@ -55,6 +57,29 @@ async function makeRoomFor(bytes: number) {
  */
 const COPY = 'fs.copyFileSync(process.argv[1], process.argv[2], fs.constants.COPYFILE_FICLONE)';
 
+const MERGED_PAGES = 200;
+
+/** A search index keeps the words of deleted rows until its parts are merged. Others are answered between two steps. */
+async function mergeSearchIndexes() {
+  const select = (query: string) => connection.prepare(query).pluck().all([]);
+  for (const name of select("SELECT name FROM sqlite_master WHERE sql LIKE 'CREATE VIRTUAL TABLE%fts5%'")) {
+    const merge = (pages: number) => {
+      const before = Number(select('SELECT total_changes()')[0]);
+      connection.exec(`INSERT INTO "${name}" ("${name}", rank) VALUES ('merge', ${pages})`);
+      return Number(select('SELECT total_changes()')[0]) - before;
+    };
+    merge(-MERGED_PAGES); // begins with all parts, however many there are
+    while (merge(MERGED_PAGES) > 1) await setTimeout(20);
+  }
+}
+
+let isCopying = false;
+
+/** Empties the log beside the database, where deleted words would stand until the next backup. */
+export function emptyLog() {
+  if (!isCopying) connection.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+}
+
 /**
  * `VACUUM INTO` would hold up everybody for seconds. So the database's file is completed, and while it is copied, changes
  * go only to the log beside it.
@@ -64,12 +89,15 @@ async function copyDatabase(target: string) {
   const { busy } = connection.prepare('PRAGMA wal_checkpoint(TRUNCATE)').get([]) as { busy: number };
   if (busy) throw new Error('The database could not be brought up to date for its backup.');
   connection.exec('PRAGMA wal_autocheckpoint = 0');
+  isCopying = true;
   try {
     await makeRoomFor(statSync(databasePath).size);
     await promisify(execFile)(process.execPath, ['-e', COPY, databasePath, unfinished]);
+    countOn();
     await rename(unfinished, target);
   } finally {
     connection.exec('PRAGMA wal_autocheckpoint = 1000');
+    isCopying = false;
     await rm(unfinished, { force: true });
   }
 }

@@ -1,3 +1,4 @@
+import { copyFileSync, rmSync } from 'node:fs';
 import { DAY_MS } from '../../common/time';
 import { type Account, expect, test } from '../support/fixtures';
 import { hire } from '../support/staff';
@@ -117,4 +118,35 @@ test('a restart during a deletion leaves nothing of the account', async ({ accou
   await changeTown(`INSERT INTO departures SELECT id FROM accounts WHERE id = '${ana.user.sub}'`);
   const statusOf = async ({ user }: Account) => (await beto.context.request.get(`/api/organizadores/${user.username}`)).status();
   expect([await statusOf(ana), await statusOf(beto)]).toEqual([404, 200]);
+});
+
+test('a backup that is put back brings nobody back who left or was suspended since, and gives no number twice', async ({
+  account,
+  changeTown,
+  town,
+  ownServer,
+}) => {
+  const [ana, beto, caio, staff] = [await account('Ana'), await account('Beto'), await account('Caio'), await account('Equipe')];
+  const backup = `${town.folder}/backup.db`;
+  await changeTown(`${hire(`id = '${staff.user.sub}'`)} VACUUM INTO '${backup}'`);
+  const publish = async () => (await (await caio.context.request.post('/api/posts', { data: { body: 'Bom dia' } })).json()).id;
+  const putBack = async () => {
+    await town.stop();
+    for (const ending of ['', '-wal', '-shm']) rmSync(`${town.folder}/vorale.db${ending}`, { force: true });
+    copyFileSync(backup, `${town.folder}/vorale.db`);
+    Object.assign(town, await ownServer({ DATA_DIR: town.folder, PORT: new URL(town.url).port }));
+  };
+  const numbers = [await publish()];
+  expect((await ana.context.request.delete('/api/account')).ok()).toBe(true);
+  expect((await staff.context.request.post(`/api/admin/users/${beto.user.sub}/block`, { data: {} })).ok()).toBe(true);
+
+  for (const time of ['once', 'twice']) {
+    await putBack();
+    numbers.push(await publish());
+    const signIn = async ({ user }: Account) =>
+      (await caio.context.request.post('/api/auth/login', { data: { login: user.username, senha: 'segredo123' } })).ok();
+    expect([await signIn(ana), await signIn(beto)], time).toEqual([false, false]);
+  }
+  expect(new Set(numbers).size).toBe(numbers.length);
+  expect(Math.max(...numbers)).toBeLessThan(1e9);
 });

@@ -199,6 +199,8 @@ test('a backup made while people write is whole, and the last seven stay', async
   const copy = new Database(`${folder}/2026-07-09.db`);
   const read = (query: string) => copy.prepare(query).pluck().all([])[0];
   expect([read('PRAGMA integrity_check'), read('SELECT sold >= 8 FROM tickets'), sold()]).toEqual(['ok', 1, 9]);
+  const countOf = (database: typeof connection) => database.prepare('PRAGMA user_version').pluck().all([])[0] as number;
+  expect(countOf(copy), 'a start has to see which of the two is older').toBeLessThan(countOf(connection));
   copy.close();
 
   const second = spawnSync(process.execPath, [process.env.SERVER_BUNDLE as string], {

@@ -7,17 +7,20 @@ type Caller = Awaited<ReturnType<typeof signUp>>;
 
 test.use({ settings: { STORE_DEADLINE_S: '2', COURIER_WAVE_S: '1', DELIVERY_CONFIRM_S: '2' } });
 
+/** Numbers are as large as a time in towns that once counted on from there. */
+const STORE = 1_798_514_062_429;
+
 /** Gives the first account a store with two dishes, and makes couriers of all after the second. */
 const OPEN_STORE = `
   INSERT INTO registrations (code, account_sub, papel, status, nome, contato, city, created_at)
     SELECT 'R' || rowid, id, CASE rowid WHEN 1 THEN 'restaurante' ELSE 'entregador' END, 'ativo', name, '', 'recife-pe', 1
     FROM accounts WHERE rowid <> 2;
   INSERT INTO partner_stores (id, owner_sub, slug, nome, categoria, city, lat, lng, frete_cents, pix_key, pix_name, created_at)
-    SELECT 1, id, 'pao-e-cia', 'Pão & Cia', 'Padaria', 'recife-pe', -8.0571, -34.8829, 500, 'pao@exemplo.com.br', 'Pão & Cia', 1
+    SELECT ${STORE}, id, 'pao-e-cia', 'Pão & Cia', 'Padaria', 'recife-pe', -8.0571, -34.8829, 500, 'pao@exemplo.com.br', 'Pão & Cia', 1
     FROM accounts WHERE rowid = 1;
-  INSERT INTO partner_products (id, store_id, nome, preco_cents, active) VALUES (1, 1, 'Pão', 1990, 1), (2, 1, 'Bolo', 3000, 0);`;
+  INSERT INTO partner_products (id, store_id, nome, preco_cents, active) VALUES (1, ${STORE}, 'Pão', 1990, 1), (2, ${STORE}, 'Bolo', 3000, 0);`;
 
-const order = { storeId: 1, items: [{ id: 1, qtd: 3 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
+const order = { storeId: STORE, items: [{ id: 1, qtd: 3 }], endereco: 'Rua da Aurora, 325', vehicle: 'moto', payment: 'pix' };
 const guestOrder = { ...order, nome: 'Ana', telefone: '(81) 90000-0000' };
 
 async function callsTo(url: string) {
@@ -36,9 +39,9 @@ test('an order from the quote to the confirmation, step by step, for the right s
   await changeTown(`${OPEN_STORE} UPDATE registrations SET status = 'suspenso' WHERE code = 'R4';`);
   const { get, post } = await callsTo(town.url);
 
-  const quote = await get(`trazi/quote?tipo=entrega&store=1&endereco=${encodeURIComponent(order.endereco)}`);
+  const quote = await get(`trazi/quote?tipo=entrega&store=${STORE}&endereco=${encodeURIComponent(order.endereco)}`);
   const total = 59.7 + quote.opcoes[0].preco;
-  expect((await get('trazi/quote?store=1&endereco=Recife%20-%20PE')).error, 'without a street').toMatch(/^Não achamos/);
+  expect((await get(`trazi/quote?store=${STORE}&endereco=Recife%20-%20PE`)).error, 'without a street').toMatch(/^Não achamos/);
   expect((await post(ana, 'trazi/orders', { ...order, total: total - 1 })).error, 'at a price of yesterday').toMatch(/^O total mudou/);
   expect((await post(ana, 'trazi/orders', { ...order, items: [{ id: 2, qtd: 1 }] })).error, 'a paused dish').toMatch(/saiu do cardápio/);
   // Five taps on a slow line carry one key.

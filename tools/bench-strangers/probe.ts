@@ -13,20 +13,12 @@ export interface Answers {
 async function answer(question: keyof Answers): Promise<Answers[keyof Answers]> {
   const { connection } = await import('../../server/core/db');
   const select = <Row>(query: string) => connection.prepare(query).all() as Row[];
-  if (question === 'routes') {
-    // At its start the server makes the numbers of new rows jump ahead, and here that would look like as many rows.
-    connection.exec('UPDATE sqlite_sequence SET seq = 0');
-    return [...(await import('../../server/app')).routeTable];
-  }
+  if (question === 'routes') return [...(await import('../../server/app')).routeTable];
   if (question === 'people') return select<{ id: string }>('SELECT id FROM accounts LIMIT 100').map(({ id }) => id);
   const tables = select<{ name: string }>(
     "SELECT name FROM pragma_table_list WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name <> 'push_minutes'",
   );
-  // The first row after a start has a number far beyond the last one, which this table knows.
-  const numbered = (name: string) => `(SELECT seq FROM sqlite_sequence WHERE name = '${name}')`;
-  const newest = tables.map(
-    ({ name }) => `SELECT '${name}' AS name, max(coalesce(${numbered(name)}, 0), coalesce(max(rowid), 0)) AS amount FROM "${name}"`,
-  );
+  const newest = tables.map(({ name }) => `SELECT '${name}' AS name, max(rowid) AS amount FROM "${name}"`);
   const amounts = newest.flatMap((query) => select<{ name: string; amount: number | null }>(query));
   const mails = `${process.env.DATA_DIR}/mail`;
   return {
