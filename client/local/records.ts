@@ -58,7 +58,7 @@ export interface Evento {
   description: string;
   author_sub: string;
   author_name: string;
-  /** How many people said that they come. */
+  /** How many have confirmed, as lists say it: the check-ins. */
   interested: number;
   /** How many confirmed at the place that they are there. */
   checkins: number;

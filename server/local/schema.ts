@@ -96,8 +96,7 @@ export const events = sqliteTable(
     lat: real(),
     lng: real(),
     description: text().notNull().default(''),
-    /** How many `eventInterests` and `eventCheckins` it has. */
-    interested: integer().notNull().default(0),
+    /** How many `eventCheckins` it has. */
     checkins: integer().notNull().default(0),
     cancelled: bool(),
     /** Opens the page on which guests confirm their presence. */
@@ -131,14 +130,6 @@ export const eventRef = () =>
   integer()
     .notNull()
     .references(() => events.id, { onDelete: 'cascade' });
-
-/** Who said that they will come. */
-export const eventInterests = sqliteTable('event_interests', { event_id: eventRef(), account_sub: accountRef() }, (t) => [
-  primaryKey({ columns: [t.event_id, t.account_sub] }),
-  index('event_interests_account').on(t.account_sub),
-]);
-
-export const interestCounter = countRows(events.interested, eventInterests.event_id);
 
 /** Who showed up at the door. */
 export const eventCheckins = sqliteTable(

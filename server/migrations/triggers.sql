@@ -76,10 +76,6 @@ UPDATE "events" SET "checkins" = (SELECT count(*) FROM "event_checkins" WHERE "e
 CREATE TRIGGER "events_checkins_insert" AFTER INSERT ON "event_checkins" BEGIN UPDATE "events" SET "checkins" = "checkins" + 1 WHERE id = new."event_id"; END;
 CREATE TRIGGER "events_checkins_delete" AFTER DELETE ON "event_checkins" BEGIN UPDATE "events" SET "checkins" = "checkins" - 1 WHERE id = old."event_id"; END;
 CREATE TRIGGER "events_checkins_update" AFTER UPDATE OF "event_id" ON "event_checkins" BEGIN UPDATE "events" SET "checkins" = "checkins" - 1 WHERE id = old."event_id"; UPDATE "events" SET "checkins" = "checkins" + 1 WHERE id = new."event_id"; END;
-UPDATE "events" SET "interested" = (SELECT count(*) FROM "event_interests" WHERE "event_id" = "events".id);
-CREATE TRIGGER "events_interested_insert" AFTER INSERT ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
-CREATE TRIGGER "events_interested_delete" AFTER DELETE ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; END;
-CREATE TRIGGER "events_interested_update" AFTER UPDATE OF "event_id" ON "event_interests" BEGIN UPDATE "events" SET "interested" = "interested" - 1 WHERE id = old."event_id"; UPDATE "events" SET "interested" = "interested" + 1 WHERE id = new."event_id"; END;
 UPDATE "professionals" SET verified = (SELECT badge IS 'azul' FROM "accounts" WHERE id = sub);
 CREATE TRIGGER "professionals_verified_insert" AFTER INSERT ON "professionals" BEGIN UPDATE "professionals" SET verified = (SELECT badge IS 'azul' FROM "accounts" WHERE id = new.sub) WHERE id = new.id; END;
 CREATE TRIGGER "professionals_verified_badge" AFTER UPDATE OF badge ON "accounts" WHEN new.badge IS NOT old.badge BEGIN UPDATE "professionals" SET verified = new.badge IS 'azul' WHERE sub = new.id; END;

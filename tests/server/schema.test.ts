@@ -81,7 +81,6 @@ const OTHER_SIDE = {
     'deleted_posts',
     'drivers',
     'event_checkins',
-    'event_interests',
     'favourite_listings',
     'follows',
     'group_reports',

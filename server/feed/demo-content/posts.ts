@@ -7,7 +7,7 @@ import { person, town } from '../../demo/people';
 import { keepScene } from '../../demo/scenes';
 import { chance } from '../../demo/scenes/brushes';
 import { adRow } from '../../local/professionals/ad-row';
-import { eventInterests, events, professionals } from '../../local/schema';
+import { events, professionals } from '../../local/schema';
 import { listings } from '../../market/schema';
 import { createComment } from '../posts/comments';
 import { createPost, type NewPost } from '../posts/create';
@@ -135,7 +135,6 @@ function addAnnounced(entry: Entry, { author, created_at, photo, likers }: Origi
     .values({ city, description: body, author_sub: author.id, ...event })
     .returning()
     .get();
-  for (const account_sub of likers) db.insert(eventInterests).values({ event_id: id, account_sub }).run();
   return { event_id: id, subject: event.title };
 }
 

@@ -4,7 +4,7 @@ import { person, type town } from '../../demo/people';
 import { chance } from '../../demo/scenes/brushes';
 import { event } from '../../feed/demo-content/texts/entry';
 import { placeIn } from '../places';
-import { eventCheckins, eventInterests, events } from '../schema';
+import { eventCheckins, events } from '../schema';
 
 /** Events that no post announces: those of the last days, one that is going on as the town opens, and some to come. */
 export function fillEvents() {
@@ -19,7 +19,6 @@ export function fillEvents() {
     for (const [i, handle] of came.entries()) {
       const guest = { event_id, account_sub: person(handle).id };
       const created_at = Math.min(Date.now(), Math.round(starts_at + HOUR_MS * chance(i)));
-      db.insert(eventInterests).values(guest).run();
       db.insert(eventCheckins)
         .values({ ...guest, created_at })
         .run();

@@ -49,7 +49,7 @@ export function eventsFor(viewer: Account | undefined, rows: (EventRow & Author)
     description: row.description,
     author_sub: row.author_sub,
     author_name: row.author_name,
-    interested: row.interested,
+    interested: row.checkins,
     checkins: row.checkins,
     checkin_done: attended.some(({ id }) => id === row.id),
     isMine: row.author_sub === viewer?.id,

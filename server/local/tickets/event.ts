@@ -85,7 +85,7 @@ export const eventTicketRoutes = new Hono()
         const original = ownEvent(c);
         const organizer = requireUser(c);
         requireDailyLimit(organizer, 'post');
-        const { id, interested, checkins, cancelled, checkin_token, checkin_closed_at, door_key, ...kept } = original;
+        const { id, checkins, cancelled, checkin_token, checkin_closed_at, door_key, ...kept } = original;
         const shift = startsAt - original.starts_at;
         const shifted = (time: number) => (time && original.starts_at ? time + shift : 0);
         const event = db
