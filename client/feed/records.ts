@@ -173,6 +173,8 @@ export interface BoostRules {
   rules: string[];
   /** Why nobody can pay now. */
   fechado?: string;
+  /** No charge needs a CPF or CNPJ. */
+  semCpf?: boolean;
 }
 
 /** An open room as the feed and the city pages announce it. */

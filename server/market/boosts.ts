@@ -18,7 +18,7 @@ import { countedViews, countViews } from '../feed/showings';
 import { events } from '../local/schema';
 import { words } from '../notices/words';
 import { createCharge, prepareCharge, taxId } from '../payments/charges';
-import { paymentsClosed } from '../payments/gateway';
+import { needsTaxId, paymentsClosed } from '../payments/gateway';
 import { onPaid } from '../payments/settlement';
 import { isOnAir } from './listings/items';
 import { keepOnAir } from './listings/on-air';
@@ -158,7 +158,7 @@ export const boostRoutes = new Hono()
     return c.json<{ boosts: Boost[] }>({ boosts: open });
   })
 
-  .get('/api/boosts/rules', anybody, (c) => c.json<BoostRules>({ rules: RULES, fechado: paymentsClosed }))
+  .get('/api/boosts/rules', anybody, (c) => c.json<BoostRules>({ rules: RULES, fechado: paymentsClosed, semCpf: !needsTaxId }))
 
   .route('/', countedViews('/api/boosts', 'Este destaque já terminou.', countBoostViews))
 

@@ -12,14 +12,17 @@ import type { Account } from '../accounts/schema';
 import { db } from '../core/db';
 import { Refusal } from '../core/errors';
 import { oneOf, parseFields, text } from '../core/validate';
-import { isMock, issuePixCode, paymentsClosed } from './gateway';
+import { isMock, issuePixCode, needsTaxId, paymentsClosed } from './gateway';
 import { isForSame, type Payment, payments } from './schema';
 
 export type Order = Pick<Payment, 'kind' | 'amount_cents' | 'note' | 'details'>;
 type PreparedCharge = Order & { id: string; pix_code: string; qr: string };
 
-/** The payer's CPF or CNPJ, as a field of a body. */
-export const taxId = text(20, 'O CPF ou CNPJ').refine(taxIdDigits, 'Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
+/** The payer's CPF or CNPJ, as a field of a body; empty where no charge needs it. */
+export const taxId = text(20, 'O CPF ou CNPJ').refine(
+  (typed) => !needsTaxId || taxIdDigits(typed),
+  'Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.',
+);
 
 /** Asks the payment service for a code, before the transaction that `createCharge` belongs to. */
 export async function prepareCharge(order: Order, taxId: string): Promise<PreparedCharge> {

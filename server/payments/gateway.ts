@@ -9,8 +9,11 @@ import { settlePayment } from './settlement';
 /** Whether no money moves, and whatever is charged counts as paid after a few seconds. */
 export const isMock = settings.testPaymentMs > 0;
 
-/** Why nobody can pay, where that is so: screens say it in place of asking for a CPF. */
+/** Why nobody can pay, where that is so: screens say it in place of a form. */
 export const paymentsClosed = settings.pixKey ? undefined : 'A Voralê ainda não recebe pagamentos nesta cidade.';
+
+/** Whether a charge needs its payer's CPF or CNPJ: screens ask for it only then. For a payment service that wants it, `true`. */
+export const needsTaxId: boolean = false;
 
 /** The code with which a charge is paid. The tax id is for the payment service alone: it is neither kept nor logged. */
 export const issuePixCode = (id: string, cents: number, note: string, _taxId: string) =>

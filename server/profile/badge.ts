@@ -13,7 +13,7 @@ import { oneOf, readBody, text } from '../core/validate';
 import { write } from '../core/write';
 import { words } from '../notices/words';
 import { createCharge, ownPayment, prepareCharge, taxId } from '../payments/charges';
-import { isMock, paymentsClosed } from '../payments/gateway';
+import { isMock, needsTaxId, paymentsClosed } from '../payments/gateway';
 import { getEntryPlan } from '../payments/plans/plans';
 import { grantBadge, keepEndedSubscriptions } from '../payments/plans/subscriptions';
 import { getPrices } from '../payments/prices';
@@ -30,6 +30,7 @@ function badgePrices(): SeloPrecos {
     anualCents: selo_anual_cents,
     anualDias: selo_anual_dias,
     fechado: paymentsClosed,
+    semCpf: !needsTaxId,
   };
 }
 

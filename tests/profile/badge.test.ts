@@ -122,11 +122,7 @@ test.describe('with payments that take their time', () => {
     await expect(ana.page.locator('#selo-mensal-desc')).toHaveText('R$ 19,90 por 30 dias (R$ 0,66 por dia). Cancele quando quiser.');
     await expect(ana.page.locator('#selo-anual-desc')).toContainText('equivale a R$ 16,58/mês (R$ 39,80 de desconto no ano).');
     await ana.page.getByRole('radio', { name: 'Mensal' }).check();
-    const taxId = ana.page.getByLabel('CPF ou CNPJ');
-    await taxId.fill('1234567890123');
-    await ana.page.getByRole('button', { name: 'Gerar Pix' }).click();
-    await expect(ana.page.getByText('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido para gerar o Pix.')).toBeVisible();
-    await taxId.fill(CPF);
+    await expect(ana.page.getByLabel('CPF ou CNPJ')).toBeHidden();
     await ana.page.getByRole('button', { name: 'Gerar Pix' }).click();
     await expect(ana.page.getByRole('heading', { name: 'Pague via Pix: R$ 19,90 (Plano Mensal)' })).toBeVisible();
 
@@ -166,11 +162,27 @@ test.describe('with payments that arrive at once', () => {
     await openCheckout(ana);
     const checkout = ana.page.getByRole('dialog', { name: 'Ativar Rove Divi Pro' });
     await expect(checkout.locator('#msr-label-anual')).toHaveText('R$ 16,58/mês 17% off');
-    await checkout.getByLabel('CPF ou CNPJ').fill(CPF);
     await checkout.getByRole('button', { name: 'Gerar Pix' }).click();
     await expect(checkout.getByRole('heading', { name: 'Pague via Pix: R$ 199,00 (Plano Anual)' })).toBeVisible();
     await expect(ana.page.getByRole('dialog', { name: 'Pagamento confirmado' })).toBeVisible();
     await expect(ana.page).toHaveURL(/grupos/);
+  });
+
+  test('whoever pays is asked for a CPF only where the payment service needs it', async ({ someone }) => {
+    const { page, context } = await someone('Ana');
+    await context.route('**/api/precos', async (route) => {
+      const { selo } = await (await route.fetch()).json();
+      await route.fulfill({ json: { selo: { ...selo, semCpf: false } } });
+    });
+    await page.goto('/selo');
+    const taxId = page.getByLabel('CPF ou CNPJ');
+    await taxId.fill('1234567890123');
+    await page.getByRole('button', { name: 'Gerar Pix' }).click();
+    await expect(page.getByText('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido para gerar o Pix.')).toBeVisible();
+    await taxId.fill(CPF);
+    const sent = page.waitForRequest('**/api/selo/criar-pix');
+    await page.getByRole('button', { name: 'Gerar Pix' }).click();
+    expect((await sent).postDataJSON()).toMatchObject({ cpfCnpj: '12345678909' });
   });
 
   test('a badge ends with its period, and the one earned before is back', async ({ account, changeTown }) => {

@@ -115,7 +115,6 @@ testScreens([
     as: 'caio',
     at: '/selo',
     async open(page) {
-      await page.getByLabel('CPF ou CNPJ').fill('123.456.789-09');
       await tap(page, 'Gerar Pix');
       await page.getByText('PIX GERADO').waitFor();
     },

@@ -1,15 +1,14 @@
 import { formatCents, reaisToCents } from '../../../common/money';
-import { taxIdDigits } from '../../../common/pix';
 import { shorten } from '../../../common/text';
 import type { BoostRules } from '../../feed/records';
 import { showSignInHint } from '../../shell/account/guest';
-import { must } from '../../shell/dom/query';
+import { $, must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import type { PixCharge } from '../../shell/records';
 import { get, post, refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { earlierChargeNotice, findEarlierCharge, pixPanel } from '../../shell/ui/pix';
+import { earlierChargeNotice, findEarlierCharge, pixPanel, readTaxId } from '../../shell/ui/pix';
 import { onSubmit } from '../../shell/ui/submit';
 import './boost.css';
 
@@ -28,7 +27,7 @@ const readRules = () => get<BoostRules>('/api/boosts/rules').catch((): BoostRule
 export async function impulsionarItem(kind: BoostKind, refId: string | number, title: string) {
   if (!state.user) return showSignInHint('impulsionar');
   const priced = { tipo: 'boost', kind, ref_id: String(refId) } as const;
-  const [{ rules, fechado }, earlier] = await Promise.all([readRules(), findEarlierCharge(priced).catch(() => null)]);
+  const [{ rules, fechado, semCpf }, earlier] = await Promise.all([readRules(), findEarlierCharge(priced).catch(() => null)]);
   if (fechado) return void openSheet(TITLE, html`<p class="notice">${fechado}</p>`);
   const thing = shorten(title, MAX_TITLE) || 'seu conteúdo';
   const sheet = openSheet(
@@ -37,7 +36,7 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
       <form class="boost" novalidate>
         <p>Destaque <b>${thing}</b> por <b>R$ 30,00</b> (15 dias ou até 5.000 visualizações).</p>
         <ul class="meta">${rules.slice(0, MAX_RULES).map((rule) => html`<li>${rule}</li>`)}</ul>
-        <div class="field"><label for="boost-cpf">CPF ou CNPJ</label><input id="boost-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
+        ${!semCpf && html`<div class="field"><label for="boost-cpf">CPF ou CNPJ</label><input id="boost-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>`}
         <p class="notice danger" role="alert" hidden></p>
         <button class="btn wide">${SUBMIT}</button>
       </form>`,
@@ -51,8 +50,8 @@ export async function impulsionarItem(kind: BoostKind, refId: string | number, t
     errorLine.hidden = !text;
   };
   async function showCharge() {
-    const cpfCnpj = taxIdDigits(must<HTMLInputElement>('input', form).value);
-    if (!cpfCnpj) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
+    const cpfCnpj = readTaxId($<HTMLInputElement>('input', form));
+    if (cpfCnpj === null) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
     showFailure('');
     button.textContent = '⏳ Gerando Pix…';
     const charge = await post<PixCharge>('/api/boost/criar-pix', { kind, refId: String(refId), cpfCnpj });

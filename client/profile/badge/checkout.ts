@@ -1,5 +1,4 @@
 import { formatCents, reaisToCents } from '../../../common/money';
-import { taxIdDigits } from '../../../common/pix';
 import { must } from '../../shell/dom/query';
 import { element, html } from '../../shell/html';
 import { poll } from '../../shell/net/poll';
@@ -13,9 +12,9 @@ import type { PagamentoSelo, Plano, SeloCharge } from './records';
 /** What both checkouts share: the plan chosen last, and the charge made last. */
 export const seloState = { plano: 'anual' as Plano, paymentId: '' };
 
-/** Asks for a charge of the chosen plan. */
+/** Asks for a charge of the chosen plan; the CPF or CNPJ as `readTaxId` gives it. */
 export async function createBadgeCharge(cpfCnpj: string) {
-  const charge = await post<SeloCharge>('/api/selo/criar-pix', { plano: seloState.plano, cpfCnpj: taxIdDigits(cpfCnpj) });
+  const charge = await post<SeloCharge>('/api/selo/criar-pix', { plano: seloState.plano, cpfCnpj });
   seloState.paymentId = charge.paymentId;
   return charge;
 }
@@ -59,7 +58,7 @@ export function mostrarSucessoSelo() {
     <dialog class="sheet badge-success" id="selo-success-overlay" aria-labelledby="selo-success-title">
       <p class="signs" aria-hidden="true">🎉 🛡️ ✨</p>
       <h2 id="selo-success-title">Pagamento confirmado</h2>
-      <p>Seu <b>Rove Divi</b> está ativo. A verificação de identidade fica registrada na sua conta e o selo aparece no perfil e nas publicações.</p>
+      <p>Seu <b>Rove Divi</b> está ativo. Ele aparece no perfil e nas publicações.</p>
       <p class="meta">Todos os benefícios foram liberados: prioridade para motoristas/entregadores, destaque VIP para empresas e uso completo da plataforma.</p>
       <form method="dialog"><button class="btn" value="/perfil">Ver Meu Perfil</button><button class="btn quiet" value="/">Ir para a Zazur</button></form>
     </dialog>`);

@@ -27,6 +27,7 @@ export async function aplicarPrecosSelo(view: HTMLElement, signal: AbortSignal) 
   const closed = must('#selo-fechado', view);
   closed.textContent = selo.fechado ?? '';
   closed.hidden = !selo.fechado;
+  must('.field:has(#selo-cpf-cnpj)', view).hidden = !!selo.semCpf;
   if (view.dataset.founder) return; // their own prices have arrived first
   showPrice(view, 'mensal', selo.mensalCents, monthlyText(selo));
   showPrice(view, 'anual', selo.anualCents, yearlyText(selo));

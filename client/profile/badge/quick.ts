@@ -1,11 +1,10 @@
-import { taxIdDigits } from '../../../common/pix';
 import { showSignInHint } from '../../shell/account/guest';
 import { must } from '../../shell/dom/query';
 import { element, html, put } from '../../shell/html';
 import { refusalText } from '../../shell/request';
 import { openSheet } from '../../shell/sheet';
 import { state } from '../../shell/state';
-import { earlierChargeNotice, findEarlierCharge, pixPanel } from '../../shell/ui/pix';
+import { earlierChargeNotice, findEarlierCharge, pixPanel, readTaxId } from '../../shell/ui/pix';
 import { onSubmit } from '../../shell/ui/submit';
 import { chargeTitle, createBadgeCharge, mostrarSucessoSelo, seloState, watchPayment } from './checkout';
 import { msrAtualizarLabels, msrCarregarPrecos } from './prices';
@@ -28,7 +27,7 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
       <form class="quick-badge" id="msr-form" novalidate>
         <p class="meta">Seus anúncios ficam no topo da cidade e ganham o distintivo de verificado.</p>
         <div class="badge-plans">${planButton('mensal', 'Mensal')}${planButton('anual', 'Anual')}</div>
-        <div class="field"><label for="msr-cpf">CPF ou CNPJ</label><input id="msr-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
+        <div class="field" hidden><label for="msr-cpf">CPF ou CNPJ</label><input id="msr-cpf" inputmode="numeric" maxlength="18" placeholder="CPF ou CNPJ (somente números)" autocomplete="off"></div>
         <p class="notice danger" id="msr-erro" role="alert" hidden></p>
         <button class="btn wide" id="msr-btn-gerar">⚡ Gerar Pix Instantâneo</button>
       </form>
@@ -43,6 +42,7 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
       msrAtualizarLabels(sheet, prices);
       if (prices.vitalicio) put(form, html`<p class="notice success">✓ Seu Rove Divi está ATIVO (Vitalício)</p>`);
       else if (prices.fechado) put(form, html`<p class="notice">${prices.fechado}</p>`);
+      else must('.field', form).hidden = !!prices.semCpf;
     },
     () => {},
   );
@@ -63,10 +63,10 @@ export function abrirModalSeloRapido(plano: Plano = 'anual') {
     if (name === 'plano') seloState.plano = value as Plano;
   });
   const generateCharge = async () => {
-    const typed = must<HTMLInputElement>('#msr-cpf', sheet).value;
-    if (!taxIdDigits(typed)) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
+    const cpfCnpj = readTaxId(must<HTMLInputElement>('#msr-cpf', sheet));
+    if (cpfCnpj === null) return showFailure('Informe um CPF (11 dígitos) ou CNPJ (14 dígitos) válido.');
     showFailure('');
-    const charge = await createBadgeCharge(typed);
+    const charge = await createBadgeCharge(cpfCnpj);
     if (closed.signal.aborted) return;
     check?.abort();
     check = showCharge(sheet, charge, closed.signal);

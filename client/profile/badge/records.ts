@@ -10,6 +10,8 @@ export interface SeloPrecos {
   anualDias: number;
   /** Why nobody can pay them now. */
   fechado?: string;
+  /** No charge needs a CPF or CNPJ. */
+  semCpf?: boolean;
 }
 
 /** A member's badge. */

@@ -1,5 +1,6 @@
 import { formatDayAndClock } from '../../../common/dates';
 import { formatCents, reaisToCents } from '../../../common/money';
+import { taxIdDigits } from '../../../common/pix';
 import { copyText } from '../device/share';
 import { must } from '../dom/query';
 import { element, html } from '../html';
@@ -7,6 +8,12 @@ import type { EarlierCharge, PixCharge } from '../records';
 import { get } from '../request';
 import { avisoRapido } from '../toast';
 import './pix.css';
+
+/** The digits of the CPF or CNPJ in a form's field; empty where the form does not ask for it, and null for what is neither. */
+export function readTaxId(field: HTMLInputElement | null) {
+  if (!field || field.closest<HTMLElement>('.field')?.hidden) return '';
+  return taxIdDigits(field.value) || null;
+}
 
 interface PixTexts {
   /** What the picture is called. */
