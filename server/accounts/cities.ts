@@ -39,9 +39,9 @@ export function cityNamed(name: string, uf: string) {
   return found.find((city) => city.uf?.toLowerCase() === uf) ?? found[0];
 }
 
-/** The city that somebody typed or chose: "recife-pe", "Recife", "Recife - PE", "recife/pe". */
+/** The city that somebody typed or chose: "recife-pe", "Recife", "Recife - PE", "recife/pe", "Recife PE". */
 export function cityMeant(typed: string) {
-  const [name = '', uf = ''] = typed.split(/\s*[-,/–]\s*/);
+  const [name = '', uf = ''] = typed.trim().split(/\s*[-,/–(]\s*|\s+(?=[a-z]{2}$)/i);
   return cityOf(typed) ?? cityNamed(name, uf.trim().toLowerCase());
 }
 

@@ -134,6 +134,14 @@ test('a choice that does not exist is refused, and not taken for the first one',
     expect((await ana.context.request.post(path, { data })).status(), JSON.stringify(data)).toBe(400);
 });
 
+test('whoever opens a town fills its list of rooms, and nobody fills one that others use', async ({ account }) => {
+  const ana = await account('Ana');
+  const create = async (name: string) => (await ana.context.request.post('/api/groups', { data: { name } })).status();
+  const made: number[] = [];
+  for (let i = 1; i <= 37; i++) made.push(await create(`Sala ${i}`));
+  expect(made).toEqual([...Array(36).fill(200), 429]);
+});
+
 test('the steps of a call can be repeated, and a late refusal does not end it', async ({ account }) => {
   const [ana, beto] = [await account('Ana'), await account('Beto')];
   await befriend(ana, beto);

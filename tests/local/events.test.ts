@@ -108,7 +108,7 @@ test('events are listed by city and by time, and a link finds each of them', asy
   const list = async (query: string) =>
     (await (await page.request.get(`/api/events?${query}`)).json()) as { events: Evento[]; nextCursor: string | null };
   const titles = async (query: string) => (await list(query)).events.map(({ title }) => title);
-  for (const city of ['recife-pe', 'Recife', 'recife - PE'])
+  for (const city of ['recife-pe', 'Recife', 'recife - PE', 'Recife PE'])
     expect.soft(await titles(`city=${encodeURIComponent(city)}`), city).toEqual(['Amanhã', 'Show distante', 'Sem data']);
   expect(await titles('scope=passados')).toEqual(['Já foi']);
   const paged: string[] = [];

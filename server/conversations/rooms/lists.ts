@@ -17,7 +17,7 @@ import { mayRead } from './groups';
 import { countPresent, occupiedRooms, presenceRank } from './presence';
 
 /** The rest of the open rooms are found by their filters and by search. */
-const MAX_LISTED_ROOMS = 60;
+export const MAX_LISTED_ROOMS = 60;
 /** All of them, as far as anybody has so many. */
 const MAX_OWN_GROUPS = 1_000_000;
 
