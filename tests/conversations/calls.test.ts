@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { type Account, expect, test } from '../support/fixtures';
+import { type Account, expect, test, workerReady } from '../support/fixtures';
 import { holdPermission, microphones, openMicrophones, voices, watchMedia, withWebRtc } from '../support/sound';
 import { befriend, conversationOf, dial, expectVoices, press, ready, readyToTalk, sendSignal } from './calling';
 
@@ -105,6 +105,16 @@ test('a microphone that is allowed late is heard, or closed when the call no lon
   await expect.poll(() => microphones(beto.page)).toHaveLength(1);
   expect(await openMicrophones(beto.page)).toBe(0);
   expect(await voices(ana.page)).toBe(0);
+});
+
+test('whoever loads the page anew during a call hangs up, also where the background worker stands between', async ({ someone }) => {
+  const [ana, beto] = [await someone('Ana', { serviceWorkers: 'allow' }), await someone('Beto')];
+  await readyToTalk(ana, beto);
+  await workerReady(ana.page);
+  await dial(ana, beto);
+  await expect(callScreen(beto.page)).toContainText('Ligação de voz chegando…');
+  await ana.page.reload();
+  await expect(callScreen(beto.page)).toContainText('Você perdeu uma chamada de voz de Ana.', { timeout: 5000 });
 });
 
 test('nobody answers by opening a link', async ({ someone, account }) => {
