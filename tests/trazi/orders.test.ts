@@ -148,12 +148,24 @@ test('an order without an account opens by code and token together, and pays the
   await expect.poll(alerts).toEqual([]);
   const carry = async (acao: string) => expect((await post(courier, `trazi/orders/${code}/courier`, { acao })).status).toBe(200);
   await carry('aceitar');
+  const { atual } = await get('trazi/courier/panel', courier);
+  expect(atual.pagamento, 'whoever has paid is not asked again').toMatch(/nada a cobrar/);
   expect(await phoneFor(courier)).toBe('(81) 90000-0000');
   expect(await reachable()).toEqual([['entregador']]);
   await carry('coletar');
   await carry('entregar');
   expect(await phoneFor(courier), 'delivered').toBeUndefined();
-  expect((await open(placed.token)).order.status, 'nobody could confirm it').toBe('confirmado');
+  expect((await open(placed.token)).order, 'nobody could confirm it').toMatchObject({
+    status: 'confirmado',
+    central: expect.stringMatching(/^mailto:/),
+  });
+  const [sold] = (await get('trazi/partner/panel', store)).pedidos;
+  expect(sold, 'the food may never have come').toMatchObject({
+    telefone: '(81) 90000-0000',
+    pagamento: expect.stringMatching(/^Pix direto ao comércio/),
+  });
+  await changeTown('UPDATE deliveries SET ended_at = 1');
+  expect((await get('trazi/partner/panel', store)).pedidos[0].telefone, 'a day later').toBeUndefined();
 });
 
 test.describe('ordered for later', () => {

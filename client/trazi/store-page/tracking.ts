@@ -63,6 +63,7 @@ export function renderAcompanhamento(followed: NonNullable<typeof page.pedido>) 
         <div class="notes">${drawNotes(order)}</div>
         ${order.lojaFora && !FINAIS.includes(order.status) && html`<p class="notice danger">Esta loja saiu do Trazi, e seu pedido pode não chegar. Não pague antes de receber.</p>`}
         ${order.status === 'cancelado' && html`<p class="notice danger">${order.cancelReason || 'O pedido foi cancelado. Fale com o comércio.'}</p>`}
+        ${pixHelp(order)}
       </section>
       ${pix && order.payment === 'pix' && blocoPix(pix, order)}
       <section class="card">
@@ -109,13 +110,33 @@ function notesOf({ status, scheduledAt, agendaLiberada, etaMin, prazoComercio, d
   return notes;
 }
 
-const blocoPix = ({ copiaECola, valor }: PixDoPedido, { total }: PedidoPublico): Markup => html`
+/** The store cannot be reached from here: it has the customer's number. */
+const pixHelp = ({ status, central }: PedidoPublico) =>
+  central &&
+  html`
+    <p>
+      ${
+        status === 'cancelado'
+          ? 'Já pagou o Pix? O valor está com o comércio, que tem seu WhatsApp por um dia para devolver.'
+          : 'O pedido não chegou? O comércio tem seu WhatsApp por um dia para resolver com você.'
+      }
+      Se ele não chamar, <a class="link" href="${central}" target="_blank" rel="noopener">fale com a central</a>.
+    </p>`;
+
+const blocoPix = ({ copiaECola, valor }: PixDoPedido, { total, status }: PedidoPublico): Markup => html`
   <section class="card pay">
     <h2>Pague com Pix</h2>
     <p class="price">${dinheiro(valor ?? total)}</p>
     <div class="qr">${qrCode(copiaECola, QR_SIZE, 'QR Code do Pix')}</div>
     <p class="code">${copiaECola}</p>
     <button type="button" class="btn wide" data-do="copy">Copiar Pix copia e cola</button>
+    <p>
+      ${
+        status === 'novo'
+          ? 'O comércio ainda não aceitou o pedido. Se preferir, pague depois: o código continua aqui.'
+          : 'Já pagou? Não pague de novo: esta página não vê o Pix.'
+      }
+    </p>
     <p class="hint">O Pix vai direto para o comércio, sem taxa da Voralê.</p>
   </section>`;
 

@@ -33,6 +33,7 @@ export function currentDelivery(delivery: EntregaAtual) {
     km,
     itens,
     total,
+    pagamento,
     entrega,
     deslocamento,
     cliente,
@@ -61,6 +62,7 @@ export function currentDelivery(delivery: EntregaAtual) {
         )
       }
     </div>
+    <p>💳 ${pagamento}</p>
     <p class="meta">${km.toFixed(1)} km · itens ${dinheiro(itens)} · total do pedido ${dinheiro(total)} · você recebe ${dinheiro(entrega)}</p>
     ${deslocamento > 0 && html`<p class="meta">Inclui ${dinheiro(deslocamento)} de deslocamento até a loja — vai 100% para você.</p>`}
     <div class="buttons">
@@ -79,7 +81,7 @@ export const offersList = (offers: EntregaOferecida[], isBusy: boolean) =>
     : html`<p class="waiting">Nenhuma entrega esperando agora. Deixamos a lista atualizando sozinha.</p>`;
 
 const offer = (
-  { code, store, chamado, despacho, enderecoLoja, enderecoCliente, km, veiculo, itens, entrega }: EntregaOferecida,
+  { code, store, chamado, despacho, enderecoLoja, enderecoCliente, km, veiculo, itens, pagamento, entrega }: EntregaOferecida,
   look: string,
 ) => html`
   <li class="offer">
@@ -91,6 +93,6 @@ const offer = (
       <p class="end"><span class="price">${dinheiro(entrega)}</span><span class="meta">para você</span></p>
     </div>
     <p>🏪 ${enderecoLoja || 'Endereço do comércio'}<br>📍 ${enderecoCliente || 'Endereço do cliente'}</p>
-    <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${dinheiro(itens)}</p>
+    <p class="meta">${km.toFixed(1)} km · ${veiculo || 'moto'} · itens ${dinheiro(itens)}<br>${pagamento}</p>
     ${button('accept', code, 'Aceitar', look)}
   </li>`;
